@@ -1,0 +1,64 @@
+// Numbers as they lie in emulated memory, and the bit games that every chip plays.
+#pragma once
+
+#include <bit>
+#include <concepts>
+#include <cstdint>
+#include <cstring>
+#include <type_traits>
+
+namespace ivra {
+
+static_assert(std::endian::native == std::endian::little);
+
+template <std::integral T>
+constexpr T swap_bytes(T value) {
+    if constexpr (sizeof(T) == 1) return value;
+    if constexpr (sizeof(T) == 2) return static_cast<T>(__builtin_bswap16(static_cast<uint16_t>(value)));
+    if constexpr (sizeof(T) == 4) return static_cast<T>(__builtin_bswap32(static_cast<uint32_t>(value)));
+    if constexpr (sizeof(T) == 8) return static_cast<T>(__builtin_bswap64(static_cast<uint64_t>(value)));
+}
+
+// Little and big endian, at any alignment.
+template <class T>
+T load_le(const void* from) {
+    T value;
+    std::memcpy(&value, from, sizeof value);
+    return value;
+}
+template <class T>
+void store_le(void* to, std::type_identity_t<T> value) {
+    std::memcpy(to, &value, sizeof value);
+}
+template <class T>
+T load_be(const void* from) {
+    return swap_bytes(load_le<T>(from));
+}
+template <class T>
+void store_be(void* to, std::type_identity_t<T> value) {
+    store_le<T>(to, swap_bytes(value));
+}
+
+// The unsigned little-endian value of 1 to 8 bytes.
+inline uint64_t load_le_value(const void* from, unsigned bytes) {
+    uint64_t value = 0;
+    std::memcpy(&value, from, bytes);
+    return value;
+}
+
+// Bits `low` to `low + count - 1` of a word.
+template <std::unsigned_integral T>
+constexpr T bits(T value, unsigned low, unsigned count) {
+    return static_cast<T>((value >> low) & ((T{1} << count) - 1));
+}
+template <std::unsigned_integral T>
+constexpr bool bit(T value, unsigned number) {
+    return (value >> number) & 1;
+}
+
+// The lowest `width` bits as a signed number.
+constexpr int32_t sign_extend(uint32_t value, unsigned width) {
+    return static_cast<int32_t>(value << (32 - width)) >> (32 - width);
+}
+
+}  // namespace ivra

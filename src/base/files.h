@@ -1,0 +1,22 @@
+// Whole files, read and written safely.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace ivra {
+
+// Nothing, and no message, when the file cannot be read.
+std::optional<std::vector<uint8_t>> read_file(const std::string& path);
+
+// As read_file, with one error line for a file of another size.
+std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path, size_t size);
+
+// Writes beside the old file, flushes to the disk and moves it over. On failure one error line is printed and
+// the old file is as it was.
+bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
+
+}  // namespace ivra

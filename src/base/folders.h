@@ -1,0 +1,29 @@
+// Where Ivra's own files lie, and the environment variables that move them.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace ivra {
+
+std::string exe_dir();                 // the folder of the program file
+std::string app_dir();                 // the same, or the folder of the packaged program's own file
+std::vector<std::string> data_dirs();  // where the games list and other data may lie
+std::string portable_dir();            // the program's folder when it keeps its files there, else empty
+std::string config_dir();              // the portable folder, else the player's own settings folder
+
+// A folder and a name joined with a slash; an empty folder gives an empty path.
+std::string path_join(std::string_view folder, std::string_view name);
+
+// "TRUE" in any case or "1" is on.
+bool env_flag(const char* variable);
+bool env_flag_or(const char* variable, bool otherwise);
+
+// The variable's path ("none": no file), else the given path, else the name in the settings folder.
+std::string env_path(const char* variable, const std::string& given, std::string_view name);
+
+// A file or folder of the player's kept memories, states and cards.
+std::string saves_path(std::string_view name, const std::string& saves_setting);
+
+}  // namespace ivra

@@ -1,0 +1,28 @@
+// The log file, and the filter that tells a repeated line once.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <string>
+#include <string_view>
+
+namespace ivra {
+
+// From here on all that is printed also goes to the file. False, after one error line, when it cannot be
+// written.
+bool log_start(const std::string& path);
+
+// Prints a text once, and at most eight different texts of one format. Chips report odd accesses with it.
+[[gnu::format(printf, 2, 3)]] int log_once_printf(std::FILE* stream, const char* format, ...);
+
+// The same test for a text that the caller prints itself. A format is known by its address.
+bool log_once_check(const char* format, std::string_view text);
+
+// Forgets what was told. With `tell_all` every line is told from now on.
+void log_once_reset(bool tell_all);
+bool log_tells_all();
+
+// How many lines were left out since this was last asked.
+uint32_t log_once_take_left_out();
+
+}  // namespace ivra

@@ -1,0 +1,55 @@
+// What the player's settings file says, section by section, and the known settings with their defaults.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace ivra {
+
+using SettingPairs = std::vector<std::pair<std::string, std::string>>;  // keys may repeat
+using SettingSections = std::map<std::string, SettingPairs, std::less<>>;
+
+struct SettingDefault {
+    std::string section;
+    std::string key;
+    std::string value;
+};
+
+const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
+                                   std::string_view key);
+
+class Settings {
+public:
+    SettingSections sections;
+    std::vector<SettingDefault> defaults;
+    std::map<std::string, std::string, std::less<>> aliases;  // a clone and the game whose settings it shares
+
+    // Adds the file's settings. True when the file is missing; false, after one error line, when it is
+    // unreadable.
+    bool load(const std::string& path);
+
+    // The pairs that a reader of the section sees; a clone's own come after its parent's.
+    SettingPairs section(std::string_view name) const;
+
+    // Changes one setting, in the file too when there is one. Without a value it goes back to its default.
+    void put(const std::string& path, std::string_view section, std::string_view key,
+             const std::optional<std::string>& value);
+
+    std::optional<std::string> resolve_section(std::string_view name) const;
+    std::vector<std::string> clone_sections(std::string_view name) const;
+
+private:
+    void set(const std::string& path, std::string_view section, std::string_view key,
+             const std::optional<std::string>& value);
+    void set_in_memory(std::string_view section, std::string_view key,
+                       const std::optional<std::string>& value);
+};
+
+// One line that names a value that a reader cannot use.
+void settings_error(std::string_view section, std::string_view key, std::string_view value);
+
+}  // namespace ivra

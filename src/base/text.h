@@ -1,0 +1,15 @@
+// Text as settings and lists write it. Blanks are tab, carriage return and space, and nothing else.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+namespace ivra {
+
+std::string_view trim_blanks(std::string_view text);
+
+// The pieces between commas, trimmed. A comma at the end adds no piece; an empty piece between two commas
+// counts.
+std::vector<std::string_view> split_list(std::string_view text);
+
+}  // namespace ivra

@@ -1,0 +1,240 @@
+// Everything the program knows of a game besides the games list's own text: checked once, here, for all who
+// read it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace ivra {
+
+// A switch of a player's two JVS switch bytes, read as one big-endian word.
+struct JvsSwitch {
+    uint8_t player = 0;
+    uint16_t mask = 0;
+    bool operator==(const JvsSwitch&) const = default;
+};
+
+// A bit of the input bytes of a Gaelco board.
+struct PortBit {
+    uint8_t byte = 0;
+    uint8_t bit = 0;
+    bool operator==(const PortBit&) const = default;
+};
+
+enum class ControlKind : uint8_t { Switch, Analog, Positions };
+
+// What the low end of an analog control's range means.
+enum class ControlLow : uint8_t { Left, Right, Up, Down, Released, Pressed };
+
+enum class ControlRole : uint8_t {
+    Start,
+    Service,
+    Up,
+    Down,
+    Left,
+    Right,
+    Button1,
+    Button2,
+    Button3,
+    Button4,
+    Button5,
+    Button6,
+    Button7,
+    Button8,
+    StickUp,
+    StickDown,
+    StickLeft,
+    StickRight,
+    Stick2Up,
+    Stick2Down,
+    Stick2Left,
+    Stick2Right,
+    GearUp,
+    GearDown,
+    GunOffscreen,
+    Steer,
+    Accel,
+    Brake,
+    StickX,
+    StickY,
+    Stick2X,
+    Stick2Y,
+    GunX,
+    GunY,
+    Gear,
+    Coin1,
+    Coin2,
+    Test,
+    BoardTest,
+    BoardService,  // the cabinet's fixed controls, in no game's list
+};
+extern const std::array<const char*, 40> control_role_names;
+
+// An axis of a stick that kicks.
+enum class BallAxis : uint8_t { None, Side, Forward };
+
+struct GearPosition {
+    std::string name;
+    std::vector<JvsSwitch> switches;  // closed while the lever stands here
+};
+
+struct Span {
+    uint8_t low = 0;
+    uint8_t high = 0;
+    bool operator==(const Span&) const = default;
+};
+
+struct GameControl {
+    std::string name;  // as the player sees it
+    std::string id;    // its key in the settings
+    ControlKind kind = ControlKind::Switch;
+    ControlRole role = ControlRole::Start;
+    uint8_t player = 0;
+    std::optional<PortBit> port;
+
+    JvsSwitch jvs_switch;           // Switch
+    std::vector<std::string> keys;  // Switch: what plays it by default
+    std::vector<std::string> pad;
+    std::string wheel;
+
+    uint8_t channel = 0;  // Analog
+    ControlLow low = ControlLow::Left;
+    std::optional<Span> span;  // what a Gaelco board reads at the two ends
+    BallAxis ball = BallAxis::None;
+    bool invertible = false;
+    bool mouse = false;
+
+    std::vector<GearPosition> positions;  // Positions
+    bool shifter = false;
+};
+
+enum class OutputRole : uint8_t { Lamp, Lock, CoinLock, Rumble, Mute, Counter };
+
+struct GameOutput {
+    std::string name;
+    std::string id;
+    uint32_t number = 0;  // 1 to 32
+    OutputRole role = OutputRole::Lamp;
+    uint8_t player = 0;
+};
+
+// A byte of a game's own settings that selects a cabinet.
+struct SettingByte {
+    uint16_t byte = 0;
+    uint8_t value = 0;
+    uint8_t standard = 0;
+};
+
+struct GameCabinet {
+    std::string id;
+    std::string name;
+    std::vector<GameControl> controls;  // all of them, as this cabinet has them
+    std::vector<JvsSwitch> grounded;
+    std::vector<uint8_t> grounded_analog;
+    std::optional<std::vector<GameOutput>> outputs;
+    std::optional<bool> motion_platform;
+    std::optional<bool> seated;
+    std::optional<bool> woofer;
+    std::optional<bool> wheel_motor;
+    bool woofer_optional = false;
+    std::optional<SettingByte> nand_setting;
+    std::optional<SettingByte> eeprom_setting;
+};
+
+enum class SoundPartKind : uint8_t { Speaker, Woofer, Shaker, Unwired };
+enum class SoundPlace : uint8_t {
+    None,
+    FrontLeft,
+    FrontRight,
+    Base,
+    Panel,
+    SeatLeft,
+    SeatRight,
+    Seat,
+    DashLeft,
+    DashRight
+};
+
+struct SoundPart {
+    SoundPartKind part = SoundPartKind::Speaker;
+    SoundPlace at = SoundPlace::None;
+    bool option = false;             // on the optional sound board
+    std::optional<uint8_t> channel;  // 0 to 3, in a game with a woofer board
+    std::string cabinet;             // empty: every cabinet
+};
+
+enum class SeatStore : uint8_t { None, Mie, Backup, Flash, Nand, Eeprom };
+
+// Where a game that links cabinets keeps its own place in the link.
+struct LinkSeat {
+    SeatStore in = SeatStore::None;
+    uint16_t byte = 0;
+    uint8_t shift = 0;
+    uint8_t bits = 8;
+    uint8_t first = 0;
+    bool letter = false;  // shown as a letter
+};
+
+using GameRoms = std::vector<std::pair<std::string, std::vector<uint8_t>>>;  // section name, bytes
+
+struct Game {
+    std::string name;
+    std::string title;
+    std::string mach;
+    std::string parent;   // the game it is a clone of
+    std::string cloneof;  // the set whose files it shares
+    std::string io = "837-13551";
+
+    std::vector<GameControl> controls;
+    std::vector<GameOutput> outputs;
+    std::vector<JvsSwitch> grounded;
+    std::vector<PortBit> grounded_ports;
+    std::vector<uint8_t> grounded_analog;
+    std::vector<GameCabinet> cabinets;
+    std::string cabinet = "standard";          // the one chosen
+    std::string default_cabinet = "standard";  // the one the settings choose when they say nothing
+
+    std::vector<uint8_t> mie_eeprom;
+    uint32_t eprom_mb = 0;
+    bool has_rom_board = false;
+
+    bool option_speakers = false;
+    bool option_vibration = false;
+    double option_level = 0;  // dB
+    bool woofer = false;
+    bool cabinet_woofer = true;
+    std::vector<SoundPart> sound_parts;
+
+    bool wheel_motor = false;
+    bool learns_range = false;
+    bool motion_platform = false;
+    bool widescreen = false;
+    bool seated = false;
+    uint32_t drive_board_first_output = 0;  // 0: no drive board
+    std::string card_reader;
+
+    uint32_t link_cabinets = 0;
+    LinkSeat link_seat;
+    std::vector<std::string> link_names;
+    std::string link_off;
+
+    GameRoms roms;
+};
+
+class GameList;
+
+// Nothing, after at most one error line, when the list has no sound game of that name.
+std::optional<Game> game_description(const GameList& list, std::string_view name);
+
+// Applies a variant of the cabinet. False when the game has no cabinet of that id.
+bool cabinet_choose(Game& game, std::string_view id);
+
+// Where a player's vibration comes from, for the menu.
+std::string sound_source_text(const Game& game, unsigned player);
+
+}  // namespace ivra

@@ -1,0 +1,37 @@
+// The games list: which games there are, how their ROM images are put together, and what their cabinets have.
+#pragma once
+
+#include <jansson.h>
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace ivra {
+
+class GameList {
+public:
+    // Replaces what the list held. False, after one error line and with an empty list, when the file is not
+    // right.
+    bool load(const std::string& path);
+
+    // The entry of a game, borrowed, or null.
+    const json_t* find(std::string_view name) const;
+
+    struct Row {
+        std::string name;
+        std::string title;
+        std::string mach;
+        std::string parent;
+    };
+    std::vector<Row> rows() const;  // in the order of the file
+
+private:
+    struct Release {
+        void operator()(json_t* root) const { json_decref(root); }
+    };
+    std::unique_ptr<json_t, Release> root_;
+};
+
+}  // namespace ivra
