@@ -32,6 +32,9 @@ public:
     // unreadable.
     bool load(const std::string& path);
 
+    // Writes into the file, as comments, every known setting that it lacks.
+    void complete_file(const std::string& path);
+
     // The pairs that a reader of the section sees; a clone's own come after its parent's.
     SettingPairs section(std::string_view name) const;
 

@@ -1,0 +1,88 @@
+// Every setting that Ivra knows: its default, what it accepts, and the records that it is read into.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/settings.h"
+#include "library/game.h"
+#include "library/game_list.h"
+#include "options/run_options.h"
+
+namespace ivra {
+
+// The settings that the player's file shows, in its order. Some hotkeys depend on the pad button that they
+// are held with.
+std::vector<SettingDefault> default_settings(const GameList& games, int hotkey_button);
+
+// The text of OPTIONS.md.
+std::string options_document();
+
+// Readers. The last value that a setting accepts counts; others are told in one error line each.
+
+// The command line completed with the settings.
+RunOptions make_game_settings(const RunOptions& command_line, const Settings& settings);
+
+struct GameSound {
+    double level_db = 0;        // of the optional sound board or the woofer
+    double woofer_cutoff = 0;   // Hz; 0: none
+    int32_t start_volume = 75;  // percent, where the board has such a dial
+};
+// Also settles the run's sound mode by what the chosen cabinet has.
+GameSound game_sound_settings(RunOptions& options, const Game& game, const Settings& settings);
+
+enum class LibrarySize : uint8_t { Auto, Large, Huge };
+struct LibrarySettings {
+    bool owned_only = false;
+    bool variants = true;
+    std::vector<std::string> systems;
+    LibrarySize size = LibrarySize::Auto;
+};
+LibrarySettings library_settings(const Settings& settings);
+
+enum class NetBoardMode : uint8_t { None, Loop, Ring };
+struct NetLinkSettings {
+    NetBoardMode board = NetBoardMode::None;
+    uint16_t port = 13404;
+    std::string next;  // "address" or "address:port" of the next cabinet
+    uint8_t cabinet = 1;
+};
+NetLinkSettings read_net_link_settings(const Settings& settings);
+
+struct HostPort {
+    std::string address;
+    uint16_t port = 0;
+};
+// Where the next cabinet listens. Nothing when the text is no address.
+std::optional<HostPort> parse_host_port(const NetLinkSettings& link);
+
+enum class DeviceKind : uint8_t { Keyboard, Pad, Joystick };
+
+// The white frame that a Sinden light gun looks for.
+struct SindenBorder {
+    bool enabled = false;
+    bool window_style = false;  // around the window, not the game's picture
+    int32_t size = 2;           // pixels
+};
+
+// A game's [players.GAME]. Reading it never prints.
+struct PlayerSettings {
+    std::array<std::optional<DeviceKind>, 2> device;
+    bool vibration = true;
+    int32_t vibration_force = 100;  // percent
+    int32_t wheel_force = 100;      // percent
+    int32_t wheel_rotation = 0;     // degrees; 0: as the wheel has it
+    bool keep_calibration = false;
+    SindenBorder sinden_border;
+    std::optional<std::string> cabinet;
+};
+PlayerSettings player_settings(const Settings& settings, std::string_view game);
+
+// Where save states lie when the settings name no folder. Empty when there is no place for them.
+std::string states_folder();
+
+}  // namespace ivra

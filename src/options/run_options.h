@@ -1,0 +1,76 @@
+// How a run goes: what the command line and the settings chose together.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace ivra {
+
+enum class Vsync : uint8_t { Off, On, Adaptive };
+enum class Bezel : uint8_t { Off, Blur, Image };
+enum class UpscaleMode : uint8_t { Raw, Snap, Native };
+enum class Aspect : uint8_t { Standard, Wide, Screen };  // 4:3, 16:9, the display's own
+
+// The speakers that are heard: the main board's, the optional board's, both on two channels, or all four.
+enum class SoundMode : uint8_t { Main, Option, Mix, Quad };
+
+struct DisplayOptions {
+    int32_t scale = 1;  // how many times finer than 640 by 480 the 3D is drawn
+    int32_t anisotropy = 1;
+    int32_t window_scale = 0;    // used when the window has no size of its own
+    uint32_t window_width = 0;   // pixels; 0: by the scale
+    uint32_t window_height = 0;  // pixels; 0: by the scale
+    bool fullscreen = false;
+    bool show_speed = true;
+    Vsync start_vsync = Vsync::Off;
+    std::string filter;  // empty: none
+    bool vulkan = false;
+    std::string gpu;  // empty: the system's choice
+    UpscaleMode upscale_mode = UpscaleMode::Raw;
+    bool gaelco3d_board_fields = true;
+    bool gaelco3d_wide_edges = false;
+    Aspect aspect = Aspect::Standard;
+};
+
+struct RunOptions {
+    std::string game;           // empty: the library chooses
+    std::string settings_file;  // as named on the command line
+    std::string log_file;       // the one that is really written; empty: none
+
+    std::string rom_dir;
+    std::string bios_dir;
+    std::string saves_dir;  // this and the next as the settings have them; empty: the usual place
+    std::string states_dir;
+    std::string artwork_dir;
+    std::string log_dir;
+
+    int32_t stop_frame = 0;  // 0: no end
+    std::string load_state;
+    std::vector<int32_t> save_frames;
+    bool unthrottled = false;
+    bool verbose = false;
+
+    std::optional<SoundMode> sound_mode = SoundMode::Main;  // nothing: no sound
+    std::string sound_device;                               // empty: the system's choice
+    int32_t volume = 100;                                   // percent
+    bool sound_in_background = true;
+
+    DisplayOptions display;
+    Vsync vsync = Vsync::Off;
+    Bezel bezel = Bezel::Image;
+
+    // What the command line gave; no setting replaces it.
+    bool rom_dir_given = false;
+    bool bios_dir_given = false;
+    bool scale_given = false;
+    bool anisotropy_given = false;
+    bool window_given = false;
+    bool fullscreen_given = false;
+    bool unthrottled_given = false;
+    bool sound_mode_given = false;
+    bool verbose_given = false;
+};
+
+}  // namespace ivra
