@@ -1,0 +1,35 @@
+// What an SH-4 calls on its board. Addresses are physical: 29 bits, 0 to 0x1FFFFFFF.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+namespace ivra {
+
+class Sh4Bus {
+public:
+    virtual ~Sh4Bus() = default;
+
+    // Devices and what else the board did not map into the core: 1, 2, 4 or 8 bytes, little-endian.
+    // Nothing, or false, when nothing answers there.
+    virtual std::optional<uint64_t> read(uint32_t address, uint32_t size) = 0;
+    virtual bool write(uint32_t address, uint32_t size, uint64_t value) = 0;
+
+    // An access that nothing answered, with the address as the program gave it. The board logs it once.
+    virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
+
+    // Host memory from an address on, for the DMA controller; empty where there is none.
+    virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
+    virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
+    virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}
+
+    // The 16 pins of port A.
+    virtual uint16_t port_read() { return 0; }
+    virtual void port_write(uint16_t) {}
+
+    // The program has come to the address that the board set with set_hook.
+    virtual void at_hook() {}
+};
+
+}  // namespace ivra

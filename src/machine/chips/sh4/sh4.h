@@ -1,0 +1,82 @@
+// Hitachi SH-4 (SH7750): processor, FPU and on-chip modules, without MMU and caches.
+//
+// A board builds a core on its Sh4Bus, maps its memory into it page by page, and runs it for a number of
+// cycles. Every instruction costs one cycle. What a program sees does not depend on how it is run
+// (interpreted, translated, with waiting loops skipped or not), because all ways keep to instruction
+// boundaries, a delayed branch and its slot being one step:
+//   - a slice ends at the first boundary where its cycles are used up; what was run beyond is taken off the
+//   next;
+//   - after an access that went to the bus or to an on-chip register, interrupts are looked at before the
+//   next step;
+//   - changed code is noticed before the next step, but for code that others write on pages not marked as
+//   shared.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "machine/chips/sh4/bus.h"
+#include "machine/chips/sh4/onchip.h"
+#include "machine/chips/sh4/registers.h"
+
+namespace ivra {
+
+enum class Sh4Access : uint8_t { ReadOnly, ReadWrite };
+
+class Sh4Core {
+public:
+    struct Config {
+        bool master = true;           // starts running; any other core is held until its board releases it
+        bool slave_bcr1_bit = false;  // BCR1 bit 31 after reset on a core that is no master
+        uint8_t clock_mode = 5;       // 0 to 5
+    };
+    enum class RunState : uint32_t { Running, Held, Sleeping };
+
+    // The register image is 64 KiB of the board's, so that the board can save it.
+    Sh4Core(Sh4Bus& bus, std::span<uint8_t> onchip_image, Config config);
+    ~Sh4Core();
+
+    // --- run.cpp
+    void reset();
+    uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after stop()
+    void stop();                   // called by the board during run(): it returns at the end of this slice
+    void set_run_state(RunState state);
+    void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
+    uint64_t time() const;                           // cycles at the instruction being run
+    void set_time(uint64_t cycles);
+
+    // Ways of running; none of them changes what a program does.
+    void set_translation(bool on);  // stays off when the host gives no executable memory
+    bool translates() const;
+    void set_idle_skip(bool on);      // waiting loops are skipped
+    void set_turn_analysis(bool on);  // also those that wait for a timer
+
+    // --- memory.cpp: the board's memory map. Areas 0 to 6 all show the same physical memory.
+    void map(uint32_t address, std::span<uint8_t> memory, Sh4Access access);  // whole 4 KiB pages
+    void unmap(uint32_t address, uint32_t bytes);
+    void mark_quiet(uint32_t address, uint32_t bytes,
+                    bool on);  // devices that never change code or interrupts
+    void mark_shared_code(uint32_t address, uint32_t bytes, bool on);  // others write code there
+    void track_writes(uint32_t address);  // from now on, for the page of the address
+    bool written_since_tracked(uint32_t address) const;
+    void drop_blocks();  // forget all decoded code
+
+    // Memory as the program sees it.
+    uint64_t read(uint32_t address, uint32_t size);
+    void write(uint32_t address, uint32_t size, uint64_t value);
+
+    // --- state.cpp
+    template <class Visitor>
+    void visit_state(Visitor& v);  // 1,056 bytes
+
+    [[noreturn]] void fatal(const char* message, uint32_t value) const;
+
+    Sh4Registers regs;
+    Sh4OnChip onchip;
+};
+
+}  // namespace ivra
