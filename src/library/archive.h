@@ -1,0 +1,59 @@
+// Zip and 7z archives, as the search for a game's files sees them.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace ivra {
+
+struct ArchiveEntry {
+    std::string name;  // as stored, with any folder
+    uint64_t size = 0;
+    std::optional<uint32_t> crc;  // a 7z need not store one
+    uint32_t block = 0;           // entries of one block unpack together
+    bool operator==(const ArchiveEntry&) const = default;
+};
+
+// An open archive belongs to one thread; another thread opens the path again.
+class Archive {
+public:
+    // Null when there is no such file. A file that is no sound archive gives null and says why.
+    static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
+    virtual ~Archive() = default;
+
+    // Files only, in the archive's own order.
+    const std::vector<ArchiveEntry>& entries() const { return entries_; }
+
+    // The first entry of that size with that CRC or, where one of the two CRCs is not known, of that name.
+    std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
+
+    // The whole content, or nothing when it does not unpack to the stored size and CRC.
+    virtual std::optional<std::vector<uint8_t>> read(size_t entry) = 0;
+
+protected:
+    std::vector<ArchiveEntry> entries_;
+};
+
+// Opens each path once, and remembers those that are no archive.
+class ArchiveCache {
+public:
+    Archive* get(const std::string& path);
+
+    // Why files that are there could not be opened, a line for each.
+    const std::vector<std::string>& troubles() const { return troubles_; }
+
+private:
+    std::map<std::string, std::unique_ptr<Archive>> archives_;
+    std::vector<std::string> troubles_;
+};
+
+// The form in which file names are compared: no "-", and A to Z in small letters.
+std::string name_fold(std::string_view text);
+
+}  // namespace ivra

@@ -1,0 +1,58 @@
+// Where the chips of a game lie in the player's folders.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "library/archive.h"
+
+namespace ivra {
+
+struct ChipEntry {
+    std::string name;  // its file name in its set
+    uint64_t size = 0;
+    std::optional<uint32_t> crc;
+    std::string set;      // the set that holds it, when it is not the game's own
+    std::string cloneof;  // the set whose files the game shares
+};
+
+struct GameFile {
+    std::string path;            // of the file or of the archive
+    Archive* archive = nullptr;  // lives as long as the finder
+    size_t entry = 0;
+};
+
+// The search of one launch: what it opened and read stays known until it ends.
+class RomFinder {
+public:
+    // An empty folder is not searched.
+    RomFinder(std::string rom_dir, std::string bios_dir);
+
+    // By name in the game's folder and archives, then in the chip's sets, and last by content in their
+    // folders.
+    std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
+
+    // Archives that are there and cannot be read, a line for each.
+    const std::vector<std::string>& troubles() const { return archives_.troubles(); }
+
+private:
+    std::optional<GameFile> find_in_folder(const std::string& folder, const ChipEntry& chip, bool by_crc);
+    std::optional<GameFile> find_in_archive(const std::string& path, const ChipEntry& chip);
+
+    std::string rom_dir_;
+    std::string bios_dir_;
+    ArchiveCache archives_;
+    std::map<std::string, std::optional<uint32_t>> crc_cache_;  // of plain files
+};
+
+// The file, if it has exactly that size.
+std::optional<std::vector<uint8_t>> read_file_exact(const std::string& path, uint64_t size);
+
+// Whether a folder has a set's archive or sub-folder, whatever it holds.
+bool game_folder_probe(const std::string& folder, std::string_view set);
+
+}  // namespace ivra

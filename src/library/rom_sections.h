@@ -1,0 +1,31 @@
+// Puts a game's ROM images together from the chips in the player's folders.
+#pragma once
+
+#include <jansson.h>
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "library/game.h"
+#include "library/game_list.h"
+#include "library/rom_finder.h"
+
+namespace ivra {
+
+// Nothing when the list describes the chip wrongly.
+std::optional<ChipEntry> chip_entry(const json_t* chip, std::string_view cloneof);
+
+// The game with its ROM sections. Reads and checks every chip; nothing when a section that the game needs
+// cannot be loaded.
+std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
+
+// The chips that a game needs and the player does not have. Looks for files, reads none and prints nothing.
+std::vector<ChipEntry> game_missing_chips(const GameList& list, RomFinder& finder, std::string_view name);
+
+// Tells the player what a game lacks, one error line for each missing chip and each unreadable archive. True
+// when nothing is missing.
+bool game_files_complete(const GameList& list, RomFinder& finder, std::string_view name);
+
+}  // namespace ivra
