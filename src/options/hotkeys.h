@@ -1,0 +1,74 @@
+// The player's shortcuts to Ivra itself, and the cabinet's test and service buttons.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "base/settings.h"
+
+namespace ivra {
+
+enum class Hotkey : uint8_t {
+    Menu,
+    Pause,
+    SaveState,
+    LoadState,
+    Reset,
+    FullScreen,
+    Card,
+    LightGun,
+    Test,
+    Service,
+    CloseGame,
+    Quit
+};
+
+// Modifiers are SDL's, folded: either Ctrl key stands for both, and so do the others.
+struct HotkeyKey {
+    uint32_t key = 0;  // an SDL keycode; 0: none
+    uint16_t modifiers = 0;
+    bool operator==(const HotkeyKey&) const = default;
+};
+
+// A pad button is pressed while the hotkey pad button is held; the guide button stands for that one alone.
+struct HotkeySlot {
+    std::array<HotkeyKey, 2> keys;
+    std::optional<uint8_t> pad;
+    bool operator==(const HotkeySlot&) const = default;
+};
+
+struct HotkeyInfo {
+    const char* key;    // in the section "hotkeys"
+    const char* label;  // in the menu
+    HotkeySlot standard;
+};
+extern const std::array<HotkeyInfo, 12> hotkey_table;
+
+class Hotkeys {
+public:
+    static constexpr uint8_t guide_button = 5;
+
+    std::array<HotkeySlot, 12> slots;
+    uint8_t pad_button = guide_button;  // the button that pad hotkeys are held with
+
+    static Hotkeys defaults(uint8_t pad_button);
+
+    // The section "hotkeys" over the defaults.
+    static Hotkeys load(const Settings& settings, bool report_errors);
+
+    HotkeySlot& operator[](Hotkey hotkey) { return slots[static_cast<size_t>(hotkey)]; }
+    const HotkeySlot& operator[](Hotkey hotkey) const { return slots[static_cast<size_t>(hotkey)]; }
+
+    // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
+    std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
+};
+
+std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"
+std::string hotkey_pad_text(const HotkeySlot& slot);  // the whole slot as the settings write it
+
+// The section "hotkeys" as it stands by default for a hotkey pad button.
+SettingPairs hotkey_defaults(uint8_t pad_button);
+
+}  // namespace ivra
