@@ -1,0 +1,39 @@
+#include "library/json.h"
+
+#include <charconv>
+
+namespace ivra {
+
+std::string_view json_text(const json_t* value) {
+    if (!json_is_string(value)) return {};
+    return {json_string_value(value), json_string_length(value)};
+}
+
+std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text) {
+    if (text.size() % 2 != 0) return {};
+    std::vector<uint8_t> bytes(text.size() / 2);
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        const char* pair = text.data() + 2 * i;
+        if (std::from_chars(pair, pair + 2, bytes[i], 16).ptr != pair + 2) return {};
+    }
+    return bytes;
+}
+
+std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes) {
+    const auto read = hex_to_bytes(json_text(value));
+    if (!read || read->size() != bytes) return {};
+    uint32_t number = 0;
+    for (const uint8_t byte : *read) number = number << 8 | byte;
+    return number;
+}
+
+std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
+                                        uint32_t maximum) {
+    const json_t* value = json_object_get(object, key);
+    if (!value) return otherwise;
+    const json_int_t number = json_is_integer(value) ? json_integer_value(value) : -1;
+    if (number < 0 || number > maximum) return {};
+    return static_cast<uint32_t>(number);
+}
+
+}  // namespace ivra

@@ -1,0 +1,65 @@
+// Readers of the values in the games list.
+#pragma once
+
+#include <jansson.h>
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+namespace ivra {
+
+// The elements of a JSON list, to loop over. A missing value and one that is no list have none.
+class JsonElements {
+public:
+    explicit JsonElements(const json_t* list) : list_(list) {}
+
+    struct Iterator {
+        const json_t* list;
+        size_t index;
+        const json_t* operator*() const { return json_array_get(list, index); }
+        Iterator& operator++() { return ++index, *this; }
+        bool operator==(const Iterator&) const = default;
+    };
+    Iterator begin() const { return {list_, 0}; }
+    Iterator end() const { return {list_, json_array_size(list_)}; }
+
+private:
+    const json_t* list_;
+};
+
+// The text of a string, as long as the value lives. Empty for everything else.
+std::string_view json_text(const json_t* value);
+
+// Two digits a byte, nothing between them.
+std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
+
+// The number that a string of exactly so many bytes (1 to 4) in hexadecimal gives, the highest first.
+std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
+
+// A whole number from 0 to the maximum, or `otherwise` where the key is not there.
+std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
+                                        uint32_t maximum);
+
+// Fills a bool or an optional one, and leaves it alone where the key is not there. False when the value is
+// neither true nor false.
+template <class Bool>
+bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
+    const json_t* value = json_object_get(object, key);
+    if (value && !json_is_boolean(value)) return false;
+    if (value) flag = json_is_true(value);
+    return true;
+}
+
+// The enumerator whose name the string is. One that no text names has an empty name.
+template <class Enum, size_t Count>
+std::optional<Enum> json_choice(const json_t* value, const std::array<const char*, Count>& names) {
+    const std::string_view text = json_text(value);
+    for (size_t i = 0; i < Count && !text.empty(); ++i)
+        if (text == names[i]) return static_cast<Enum>(i);
+    return {};
+}
+
+}  // namespace ivra
