@@ -19,4 +19,7 @@ std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path
 // the old file is as it was.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
+// The same without the error line, for callers that print one of their own.
+bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
+
 }  // namespace ivra

@@ -1,6 +1,7 @@
 // Text as settings and lists write it. Blanks are tab, carriage return and space, and nothing else.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -11,5 +12,8 @@ std::string_view trim_blanks(std::string_view text);
 // The pieces between commas, trimmed. A comma at the end adds no piece; an empty piece between two commas
 // counts.
 std::vector<std::string_view> split_list(std::string_view text);
+
+// Only A to Z change, so that a name means the same in every language.
+std::string lower_ascii(std::string_view text);
 
 }  // namespace ivra

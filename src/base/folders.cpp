@@ -1,0 +1,83 @@
+#include "base/folders.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "base/text.h"
+#include "platform/program.h"
+
+namespace ivra {
+
+namespace {
+
+std::string folder_of(const std::string& file) {
+    return std::filesystem::path(file).parent_path().string();
+}
+
+std::string_view env_text(const char* variable) {
+    const char* value = std::getenv(variable);
+    return value ? value : "";
+}
+
+}  // namespace
+
+std::string exe_dir() {
+    return folder_of(program_file());
+}
+
+std::string app_dir() {
+    const std::string packaged(env_text("APPIMAGE"));
+    return packaged.empty() ? exe_dir() : folder_of(packaged);
+}
+
+std::vector<std::string> data_dirs() {
+    std::vector<std::string> folders;
+    if (auto folder = app_dir(); !folder.empty()) folders.push_back(std::move(folder));
+    if (const auto folder = exe_dir(); !folder.empty()) {
+        folders.push_back((std::filesystem::path(folder).parent_path() / "share" / "ivra").string());
+    }
+    return folders;
+}
+
+std::string portable_dir() {
+    const std::string folder = app_dir();
+    for (const char* mark : {"portable.txt", "ivra.ini"}) {
+        std::error_code ignored;
+        if (std::filesystem::is_regular_file(path_join(folder, mark), ignored)) return folder;
+    }
+    return {};
+}
+
+std::string config_dir() {
+    const std::string folder = portable_dir();
+    return folder.empty() ? path_join(settings_home(), "ivra") : folder;
+}
+
+std::string path_join(std::string_view folder, std::string_view name) {
+    if (folder.empty()) return {};
+    return std::string(folder).append("/").append(name);
+}
+
+bool env_flag(const char* variable) {
+    return env_flag_or(variable, false);
+}
+
+bool env_flag_or(const char* variable, bool otherwise) {
+    const std::string value = lower_ascii(env_text(variable));
+    if (value == "true" || value == "1") return true;
+    if (value == "false" || value == "0") return false;
+    return otherwise;
+}
+
+std::string env_path(const char* variable, const std::string& given, std::string_view name) {
+    const std::string_view value = env_text(variable);
+    if (value == "none") return {};
+    if (!value.empty()) return std::string(value);
+    return given.empty() ? path_join(config_dir(), name) : given;
+}
+
+std::string saves_path(std::string_view name, const std::string& saves_setting) {
+    return path_join(env_path("IVRA_SAVES", saves_setting, "saves"), name);
+}
+
+}  // namespace ivra

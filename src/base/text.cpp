@@ -1,0 +1,32 @@
+#include "base/text.h"
+
+#include <algorithm>
+
+namespace ivra {
+
+std::string_view trim_blanks(std::string_view text) {
+    constexpr std::string_view blanks = "\t\r ";
+    const size_t first = text.find_first_not_of(blanks);
+    if (first == text.npos) return {};
+    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
+}
+
+std::vector<std::string_view> split_list(std::string_view text) {
+    std::vector<std::string_view> pieces;
+    while (!trim_blanks(text).empty()) {
+        const size_t comma = std::min(text.find(','), text.size());
+        pieces.push_back(trim_blanks(text.substr(0, comma)));
+        text.remove_prefix(std::min(comma + 1, text.size()));
+    }
+    return pieces;
+}
+
+std::string lower_ascii(std::string_view text) {
+    std::string lowered(text);
+    for (char& c : lowered) {
+        if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
+    }
+    return lowered;
+}
+
+}  // namespace ivra
