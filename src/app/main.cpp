@@ -1,0 +1,73 @@
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+#include <span>
+
+#include "app/start.h"
+#include "base/fatal.h"
+#include "base/folders.h"
+#include "base/log.h"
+#include "library/rom_sections.h"
+#include "options/command_line.h"
+#include "options/known_settings.h"
+
+namespace {
+
+using namespace ivra;
+
+void print_banner() {
+    std::printf("Ivra v" IVRA_VERSION
+                "\nFree software under the GNU General Public License, version 3 or later. No warranty.\n");
+}
+
+void show_fatal_box(const char* text) {
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
+}
+
+// Tells whether the player has all files of the named game or, without a name, of each game of the list.
+int check_games(const RunOptions& options, const GameList& games) {
+    RomFinder finder(options.rom_dir, options.bios_dir);
+    if (!options.game.empty()) {
+        if (!games.find(options.game)) {
+            std::fprintf(stderr, "ERROR: failed to load '%s': game name not in game list\n",
+                         options.game.c_str());
+            return 1;
+        }
+        if (game_files_complete(games, finder, options.game))
+            std::printf("%s: complete\n", options.game.c_str());
+        return 0;
+    }
+    for (const GameList::Row& row : games.rows()) {
+        if (game_files_complete(games, finder, row.name)) std::printf("%s: complete\n", row.name.c_str());
+    }
+    return 0;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const CommandLine command_line = parse_command_line(std::span(arguments, count));
+    if (command_line.outcome == CommandLine::Outcome::Version) {
+        std::printf("Ivra v" IVRA_VERSION "\n");
+        return 0;
+    }
+    RunOptions given = command_line.options;
+    given.log_file = start_log(given);
+    if (env_flag_or("IVRA_STOP_BOX", true)) set_fatal_hook(show_fatal_box);
+    print_banner();
+    if (command_line.outcome != CommandLine::Outcome::Parsed) {
+        std::fputs(usage_text(arguments[0]).c_str(), stdout);
+        return command_line.outcome == CommandLine::Outcome::Help ? 0 : 1;
+    }
+
+    GameList games;
+    if (!find_game_list(games)) return 1;
+    if (const std::string folder = portable_dir(); !folder.empty()) {
+        std::printf("portable: the files of this Ivra in '%s'\n", folder.c_str());
+    }
+    Settings settings;
+    load_settings(settings, given, games);
+    const RunOptions options = make_game_settings(given, settings);
+    log_once_reset(options.verbose || env_flag("IVRA_LOG_REPEATS"));
+    return check_games(options, games);
+}

@@ -1,0 +1,94 @@
+#include "app/start.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <vector>
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/log.h"
+#include "base/settings_file.h"
+#include "options/hotkeys.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+namespace {
+
+std::string settings_path(const RunOptions& command_line) {
+    return env_path("IVRA_CONFIG", command_line.settings_file, "ivra.ini");
+}
+
+// The folder that the settings file gives for the log. The file is read in full only when the games are
+// known.
+std::string log_folder(const RunOptions& command_line) {
+    Settings settings;
+    const std::string path = settings_path(command_line);
+    std::string folder;
+    if (path.empty() || !settings.load(path)) return folder;
+    for (const auto& [key, value] : settings.section("paths")) {
+        if (key == "log" && !value.empty()) folder = value;
+    }
+    return folder;
+}
+
+std::string home_folder() {
+    const char* home = std::getenv("HOME");
+    return home && *home ? home : ".";
+}
+
+// Adds to the file what it lacks, and leaves every line of the player's as it is.
+void complete_settings_file(Settings& settings, const std::string& path) {
+    const auto text = settings_read_text(path);
+    if (!text) return;
+    const std::string complete = settings_render(*text, settings.defaults);
+    if (complete == *text) return;
+    if (!write_file_replacing(path, std::as_bytes(std::span(complete)))) return;
+    settings.sections.clear();
+    settings_parse(settings.sections, complete, path);
+}
+
+}  // namespace
+
+std::string start_log(const RunOptions& command_line) {
+    const std::string path =
+        env_path("IVRA_LOG", path_join(log_folder(command_line), "ivra.log"), "ivra.log");
+    return log_start(path) ? path : std::string();
+}
+
+bool find_game_list(GameList& games) {
+    std::vector<std::string> candidates = {"./ivra-games.json"};
+    for (const std::string& folder : data_dirs()) candidates.push_back(path_join(folder, "ivra-games.json"));
+    candidates.push_back(path_join(home_folder(), "ivra-games.json"));
+    candidates.push_back(path_join(home_folder(), ".local/share/ivra/ivra-games.json"));
+
+    for (const std::string& path : candidates) {
+        std::error_code none;
+        if (!std::filesystem::exists(path, none)) continue;
+        if (games.load(path)) {
+            std::printf("loading game list from '%s'\n", path.c_str());
+            return true;
+        }
+        std::fprintf(stderr, "ERROR: failed to load the game list\n");
+        return false;
+    }
+    std::fprintf(stderr, "ERROR: game list not found in '%s', next to the program ('%s') or in '%s'\n",
+                 candidates.front().c_str(), candidates[1].c_str(), candidates.back().c_str());
+    std::fprintf(stderr, "ERROR: failed to load the game list\n");
+    return false;
+}
+
+std::string load_settings(Settings& settings, const RunOptions& command_line, const GameList& games) {
+    for (const GameList::Row& row : games.rows()) {
+        if (!row.parent.empty()) settings.aliases.emplace(row.name, row.parent);
+    }
+    const std::string path = settings_path(command_line);
+    if (path.empty() || !settings.load(path)) return path;
+    std::printf("settings: '%s'\n", path.c_str());
+    settings.defaults = default_settings(games, Hotkeys::load(settings, false).pad_button);
+    complete_settings_file(settings, path);
+    return path;
+}
+
+}  // namespace ivra

@@ -1,0 +1,23 @@
+// The steps from the command line to the first game.
+#pragma once
+
+#include <string>
+
+#include "base/settings.h"
+#include "library/game_list.h"
+#include "options/run_options.h"
+
+namespace ivra {
+
+// Starts the log where the settings or the environment want it. Its path, or empty when there is none.
+std::string start_log(const RunOptions& command_line);
+
+// The list beside the player's current folder, the program or in their home; false, after an error line, when
+// there is none or the first one found is not right.
+bool find_game_list(GameList& games);
+
+// Reads the settings file into the store and completes it with every known setting. The file's path, or empty
+// when the player wants none.
+std::string load_settings(Settings& settings, const RunOptions& command_line, const GameList& games);
+
+}  // namespace ivra
