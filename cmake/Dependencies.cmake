@@ -1,0 +1,45 @@
+# Everything that Ivra links, as targets named ivra_dep::NAME.
+
+execute_process(COMMAND tools/setup --where WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+  OUTPUT_VARIABLE IVRA_DEPS OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+
+function(ivra_missing NAME)
+  message(FATAL_ERROR "${NAME} is missing: run tools/setup")
+endfunction()
+
+find_package(PkgConfig QUIET)
+if(NOT PKG_CONFIG_FOUND)
+  ivra_missing(pkgconf)
+endif()
+
+# A target for packages of the system.
+function(ivra_packages NAME)
+  pkg_check_modules(IVRA_${NAME} QUIET IMPORTED_TARGET ${ARGN})
+  if(NOT IVRA_${NAME}_FOUND)
+    ivra_missing("One of ${ARGN}")
+  endif()
+  add_library(ivra_dep::${NAME} ALIAS PkgConfig::IVRA_${NAME})
+endfunction()
+
+# A target for a static library that tools/setup built.
+function(ivra_built NAME)
+  set(LIBRARY ${IVRA_DEPS}/${NAME}/lib/lib${NAME}.a)
+  if(NOT EXISTS ${LIBRARY})
+    ivra_missing(${NAME})
+  endif()
+  add_library(ivra_dep::${NAME} STATIC IMPORTED)
+  set_target_properties(ivra_dep::${NAME} PROPERTIES
+    IMPORTED_LOCATION ${LIBRARY} INTERFACE_INCLUDE_DIRECTORIES ${IVRA_DEPS}/${NAME}/include)
+endfunction()
+
+ivra_packages(zip libzip zlib)
+ivra_packages(jansson jansson)
+ivra_packages(gtest gtest_main gmock)
+ivra_built(sevenzip)
+
+find_package(SDL3 3.2 QUIET CONFIG PATHS ${IVRA_DEPS}/sdl3)
+if(NOT SDL3_FOUND)
+  ivra_missing(SDL3)
+endif()
+add_library(ivra_dep::sdl3 INTERFACE IMPORTED)
+target_link_libraries(ivra_dep::sdl3 INTERFACE SDL3::SDL3)
