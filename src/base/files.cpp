@@ -1,9 +1,7 @@
 #include "base/files.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <filesystem>
-#include <memory>
 
 #include "platform/disk.h"
 
@@ -12,37 +10,27 @@ namespace ivra {
 namespace {
 
 // Far above anything that Ivra reads whole.
-constexpr size_t largest_file = size_t{1} << 30;
-
-struct Close {
-    void operator()(std::FILE* file) const { std::fclose(file); }
-};
+constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
 std::optional<std::vector<uint8_t>> read_up_to(const std::string& path, size_t most) {
-    const std::unique_ptr<std::FILE, Close> file(std::fopen(path.c_str(), "rb"));
+    std::FILE* file = std::fopen(path.c_str(), "rb");
     if (!file) return {};
-    constexpr size_t chunk = 65536;
-    std::vector<uint8_t> bytes;
-    size_t count = 0;
-    do {
-        bytes.resize(std::min(count + chunk, most));
-        const size_t read = std::fread(&bytes[count], 1, bytes.size() - count, file.get());
-        if (read == 0) break;
-        count += read;
-    } while (count < most);
-    if (std::ferror(file.get())) return {};
-    bytes.resize(count);
+    std::vector<uint8_t> bytes(most);
+    bytes.resize(std::fread(bytes.data(), 1, most, file));
+    const bool failed = std::ferror(file);
+    std::fclose(file);
+    if (failed) return {};
     return bytes;
 }
 
 }  // namespace
 
 std::optional<std::vector<uint8_t>> read_file(const std::string& path) {
-    // Folders and devices have no size, and a device may have no end.
+    // Folders and devices have no size.
     std::error_code error;
-    const auto size = std::filesystem::file_size(path, error);
+    const uintmax_t size = std::filesystem::file_size(path, error);
     if (error || size > largest_file) return {};
-    return read_up_to(path, largest_file);
+    return read_up_to(path, size);
 }
 
 std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path, size_t size) {
@@ -54,17 +42,19 @@ std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path
 
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes) {
     std::error_code ignored;
-    const auto old = std::filesystem::status(path, ignored);
-    if (std::filesystem::exists(old) && !std::filesystem::is_regular_file(old)) return false;
     std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+    // A link stays a link, and a device is not replaced by a file.
+    const std::filesystem::path old = std::filesystem::canonical(path, ignored);
+    if (!old.empty() && !std::filesystem::is_regular_file(old, ignored)) return false;
+    const std::string target = old.empty() ? path : old.string();
 
-    const std::string beside = path + ".new";
+    const std::string beside = target + ".new";
     std::FILE* file = std::fopen(beside.c_str(), "wb");
     if (!file) return false;
     const bool written =
         std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && flush_to_disk(file);
     const bool closed = std::fclose(file) == 0;
-    if (written && closed && std::rename(beside.c_str(), path.c_str()) == 0) return true;
+    if (written && closed && std::rename(beside.c_str(), target.c_str()) == 0) return true;
     std::remove(beside.c_str());
     return false;
 }

@@ -7,23 +7,18 @@
 
 namespace ivra {
 
-namespace {
-
-// A program started without a terminal may find 0 to 2 free; they must not be taken for anything else.
-Descriptor above_standard(int number) {
-    if (number < 0 || number > standard_error) return Descriptor(number);
-    const Descriptor too_low(number);
-    return Descriptor::duplicate(number);
+Descriptor::Descriptor(int number) : number_(number) {
+    if (number < 0 || number > standard_error) return;
+    number_ = ::fcntl(number, F_DUPFD_CLOEXEC, standard_error + 1);
+    ::close(number);
 }
-
-}  // namespace
 
 Descriptor::~Descriptor() {
     if (number_ >= 0) ::close(number_);
 }
 
 Descriptor Descriptor::create_file(const std::string& path) {
-    return above_standard(::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, S_IRUSR | S_IWUSR));
+    return Descriptor(::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, S_IRUSR | S_IWUSR));
 }
 
 Descriptor Descriptor::duplicate(int number) {
@@ -54,7 +49,7 @@ bool Descriptor::stand_in_for(int other) const {
 Pipe make_pipe() {
     int ends[2];
     if (::pipe2(ends, O_CLOEXEC) != 0) return {};
-    return {above_standard(ends[0]), above_standard(ends[1])};
+    return {Descriptor(ends[0]), Descriptor(ends[1])};
 }
 
 }  // namespace ivra

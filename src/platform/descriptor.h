@@ -14,7 +14,9 @@ constexpr int standard_error = 2;
 class Descriptor {
 public:
     Descriptor() = default;
-    explicit Descriptor(int number) : number_(number) {}
+    // Takes over one that was just made. In a program started without a terminal that may be 0 to 2, which
+    // others print to, so it moves up.
+    explicit Descriptor(int number);
     Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept {
         std::swap(number_, other.number_);

@@ -1,0 +1,48 @@
+#include "base/worker.h"
+
+#include <utility>
+
+namespace ivra {
+
+Worker::Worker() : thread_([this] { run(); }) {}
+
+Worker::~Worker() {
+    wait_idle();
+    {
+        const std::lock_guard hold(lock_);
+        stopping_ = true;
+    }
+    wake_.notify_one();
+    thread_.join();
+}
+
+void Worker::post(std::function<void()> job) {
+    wait_idle();
+    {
+        const std::lock_guard hold(lock_);
+        job_ = std::move(job);
+        busy_ = true;
+    }
+    wake_.notify_one();
+}
+
+void Worker::wait_idle() {
+    if (!busy_) return;
+    std::unique_lock hold(lock_);
+    idle_.wait(hold, [this] { return !busy_; });
+}
+
+void Worker::run() {
+    std::unique_lock hold(lock_);
+    while (true) {
+        wake_.wait(hold, [this] { return busy_ || stopping_; });
+        if (!busy_) return;
+        hold.unlock();
+        std::exchange(job_, nullptr)();  // what the job holds is freed before the owner goes on
+        hold.lock();
+        busy_ = false;
+        idle_.notify_all();
+    }
+}
+
+}  // namespace ivra

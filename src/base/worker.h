@@ -1,0 +1,37 @@
+// A thread with a slot for one job, so that a frame is drawn while the next one is emulated.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+namespace ivra {
+
+class Worker {
+public:
+    Worker();
+    ~Worker();  // after the job under way
+    Worker(const Worker&) = delete;
+    Worker& operator=(const Worker&) = delete;
+
+    // Both wait for the job before. Only the owner calls them, never a job.
+    void post(std::function<void()> job);
+    void wait_idle();
+
+    bool busy() const { return busy_; }
+
+private:
+    void run();
+
+    std::mutex lock_;  // guards all below; `busy_` is only read without it
+    std::condition_variable wake_;
+    std::condition_variable idle_;
+    std::function<void()> job_;
+    std::atomic<bool> busy_ = false;
+    bool stopping_ = false;
+    std::thread thread_;
+};
+
+}  // namespace ivra

@@ -1,0 +1,14 @@
+// The pictures that a player keeps for the games: GAME_title.png, GAME_logo.png, GAME_bezel.png.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace ivra {
+
+// The game's picture of this kind, whatever the case of its letters; else that of the fallback game, which
+// may be empty.
+std::string find_artwork(const std::string& folder, std::string_view game, std::string_view kind,
+                         std::string_view fallback_game);
+
+}  // namespace ivra

@@ -1,0 +1,10 @@
+#include "platform/processor.h"
+
+namespace ivra {
+
+bool processor_has_x86_64_v2() {
+    __builtin_cpu_init();  // this may run before the C++ runtime has done it
+    return __builtin_cpu_supports("x86-64-v2");
+}
+
+}  // namespace ivra
