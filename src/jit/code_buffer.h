@@ -1,0 +1,42 @@
+// The memory that one translator writes its code to.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/executable_memory.h"
+
+namespace ivra::jit {
+
+// A jump in finished code that can be sent elsewhere, as when two blocks are linked.
+struct JumpSite {
+    uint32_t displacement_at = 0;  // offset in the buffer
+};
+
+// Pieces of code are appended by an X64Emitter and stay where they are until reset() drops all of them.
+class CodeBuffer {
+public:
+    explicit CodeBuffer(uint32_t bytes) : memory_(bytes) {}
+
+    // False: the system gives no executable memory, and the translator's processor interprets.
+    explicit operator bool() const { return memory_.data() != nullptr; }
+
+    void reset() { length_ = 0; }
+
+    // `target` lies in this buffer.
+    void send_jump(JumpSite site, const uint8_t* target);
+
+    uint32_t length() const { return length_; }
+    uint32_t room() const { return static_cast<uint32_t>(memory_.size()) - length_; }
+    uint64_t far_calls() const {
+        return far_calls_;
+    }  // calls ever written whose target was out of direct reach
+
+private:
+    friend class X64Emitter;
+
+    ExecutableMemory memory_;
+    uint32_t length_ = 0;
+    uint64_t far_calls_ = 0;
+};
+
+}  // namespace ivra::jit

@@ -1,0 +1,37 @@
+// Memory whose contents the processor may run, for translated code.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+
+namespace ivra {
+
+// Writable and executable at once. It lies within 2 GiB of the program's own code where there is room, so
+// that the two can call each other directly, and anywhere else otherwise. A system that allows no such memory
+// gives none: data() is null, and whoever asked goes on without translated code.
+class ExecutableMemory {
+public:
+    ExecutableMemory() = default;
+    explicit ExecutableMemory(size_t bytes);
+    ~ExecutableMemory();
+    ExecutableMemory(ExecutableMemory&& other) noexcept { swap(other); }
+    ExecutableMemory& operator=(ExecutableMemory other) noexcept {
+        swap(other);
+        return *this;
+    }
+
+    uint8_t* data() const { return data_; }
+    size_t size() const { return size_; }  // 0 without memory
+
+private:
+    void swap(ExecutableMemory& other) noexcept {
+        std::swap(data_, other.data_);
+        std::swap(size_, other.size_);
+    }
+
+    uint8_t* data_ = nullptr;
+    size_t size_ = 0;
+};
+
+}  // namespace ivra
