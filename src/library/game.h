@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -233,6 +234,12 @@ std::optional<Game> game_description(const GameList& list, std::string_view name
 
 // Applies a variant of the cabinet. False when the game has no cabinet of that id.
 bool cabinet_choose(Game& game, std::string_view id);
+
+// The first loaded ROM section of that name, or nothing.
+std::span<const uint8_t> game_section_data(const Game& game, std::string_view section);
+
+// Whether the optional sound board has a channel that drives no part of the chosen cabinet.
+bool option_board_unwired(const Game& game);
 
 // Where a player's vibration comes from, for the menu.
 std::string sound_source_text(const Game& game, unsigned player);

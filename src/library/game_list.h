@@ -1,12 +1,11 @@
 // The games list: which games there are, how their ROM images are put together, and what their cabinets have.
 #pragma once
 
-#include <jansson.h>
-
-#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "library/json.h"
 
 namespace ivra {
 
@@ -28,10 +27,7 @@ public:
     std::vector<Row> rows() const;  // in the order of the file
 
 private:
-    struct Release {
-        void operator()(json_t* root) const { json_decref(root); }
-    };
-    std::unique_ptr<json_t, Release> root_;
+    JsonOwner root_;
 };
 
 }  // namespace ivra

@@ -27,13 +27,26 @@ std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes) {
     return number;
 }
 
+std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum) {
+    if (!json_is_integer(value)) return {};
+    const json_int_t number = json_integer_value(value);
+    if (number < 0 || number > maximum) return {};
+    return static_cast<uint32_t>(number);
+}
+
 std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
                                         uint32_t maximum) {
     const json_t* value = json_object_get(object, key);
-    if (!value) return otherwise;
-    const json_int_t number = json_is_integer(value) ? json_integer_value(value) : -1;
-    if (number < 0 || number > maximum) return {};
-    return static_cast<uint32_t>(number);
+    return value ? json_int(value, maximum) : otherwise;
+}
+
+bool json_texts_member(const json_t* object, const char* key, std::vector<std::string>& texts) {
+    const json_t* list = json_object_get(object, key);
+    for (const json_t* text : JsonElements(list)) {
+        if (json_text(text).empty()) return false;
+        texts.emplace_back(json_text(text));
+    }
+    return !list || json_array_size(list) > 0;
 }
 
 }  // namespace ivra

@@ -5,11 +5,18 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
 namespace ivra {
+
+struct JsonRelease {
+    void operator()(json_t* value) const { json_decref(value); }
+};
+using JsonOwner = std::unique_ptr<json_t, JsonRelease>;
 
 // The elements of a JSON list, to loop over. A missing value and one that is no list have none.
 class JsonElements {
@@ -19,7 +26,7 @@ public:
     struct Iterator {
         const json_t* list;
         size_t index;
-        const json_t* operator*() const { return json_array_get(list, index); }
+        json_t* operator*() const { return json_array_get(list, index); }
         Iterator& operator++() { return ++index, *this; }
         bool operator==(const Iterator&) const = default;
     };
@@ -32,6 +39,9 @@ private:
 
 // The text of a string, as long as the value lives. Empty for everything else.
 std::string_view json_text(const json_t* value);
+inline std::string_view json_text(const json_t* object, const char* key) {
+    return json_text(json_object_get(object, key));
+}
 
 // Two digits a byte, nothing between them.
 std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
@@ -39,7 +49,10 @@ std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 // The number that a string of exactly so many bytes (1 to 4) in hexadecimal gives, the highest first.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
 
-// A whole number from 0 to the maximum, or `otherwise` where the key is not there.
+// A whole number from 0 to the maximum.
+std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum);
+
+// The same of a member, or `otherwise` where the key is not there.
 std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
                                         uint32_t maximum);
 
@@ -52,6 +65,10 @@ bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
     if (value) flag = json_is_true(value);
     return true;
 }
+
+// A list of one or more texts, none empty. False when the key holds anything else; without the key nothing is
+// changed.
+bool json_texts_member(const json_t* object, const char* key, std::vector<std::string>& texts);
 
 // The enumerator whose name the string is. One that no text names has an empty name.
 template <class Enum, size_t Count>

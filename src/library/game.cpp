@@ -1,0 +1,238 @@
+#include "library/game.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <set>
+
+#include "library/game_entry.h"
+#include "library/game_list.h"
+
+namespace ivra {
+namespace {
+
+constexpr size_t title_length = 48;
+constexpr double lowest_option_level = -60;  // dB
+constexpr double highest_option_level = 12;
+
+constexpr std::array<std::string_view, 7> gaelco_machines = {"gaelco3d", "atvtrack", "smashdrv", "footbpow",
+                                                             "speedup",  "surfplnt", "rollext"};
+
+// The cabinet's fixed controls, whose settings stand beside those of the game's own.
+constexpr std::array fixed_control_ids = {"1p_service", "2p_service", "coin1",        "coin2",
+                                          "test",       "board_test", "board_service"};
+
+struct GameFlag {
+    const char* key;
+    bool Game::*flag;
+};
+constexpr std::array<GameFlag, 7> game_flags = {{{"option_speakers", &Game::option_speakers},
+                                                 {"option_vibration", &Game::option_vibration},
+                                                 {"woofer", &Game::woofer},
+                                                 {"wheel_motor", &Game::wheel_motor},
+                                                 {"learns_range", &Game::learns_range},
+                                                 {"motion_platform", &Game::motion_platform},
+                                                 {"widescreen", &Game::widescreen}}};
+
+bool is_gaelco(const Game& game) {
+    return std::ranges::find(gaelco_machines, game.mach) != gaelco_machines.end();
+}
+
+void read_names(const json_t* entry, Game& game) {
+    game.mach = json_text(entry, "mach");
+    game.parent = json_text(entry, "parent");
+    const json_t* cloneof = json_object_get(entry, "cloneof");
+    game.cloneof = json_is_string(cloneof) ? json_text(cloneof) : game.parent;
+    const json_t* io = json_object_get(entry, "io");
+    if (json_is_string(io)) game.io = json_text(io);
+}
+
+bool read_title(const json_t* entry, Game& game) {
+    const json_t* title = json_object_get(entry, "title");
+    game.title = title ? json_text(title) : game.name;
+    const auto is_printable = [](char c) { return c >= 0x20 && c <= 0x7E; };
+    if (!title || (!game.title.empty() && game.title.size() <= title_length &&
+                   std::ranges::all_of(game.title, is_printable)))
+        return true;
+    return refuse(place_of(game), "\"title\" is not 1 to %zu printable ASCII characters", title_length);
+}
+
+// What a control's settings are called.
+std::vector<std::string> control_ids(const GameControl& control) {
+    const std::string& id = control.id;
+    if (control.kind == ControlKind::Positions) return {id + "_down", id + "_up"};
+    if (control.kind == ControlKind::Switch || control.low >= ControlLow::Released) return {id};
+    if (control.low <= ControlLow::Right) return {id, id + "_left", id + "_right"};
+    return {id, id + "_up", id + "_down"};
+}
+
+bool check_ids(const Game& game) {
+    std::vector<std::string> ids(fixed_control_ids.begin(), fixed_control_ids.end());
+    for (const GameControl& control : game.controls)
+        std::ranges::move(control_ids(control), std::back_inserter(ids));
+    for (const GameOutput& output : game.outputs) ids.push_back(output.id);
+    std::set<std::string_view> seen;
+    for (const std::string& id : ids)
+        if (!seen.insert(id).second) return refuse(place_of(game), "the id '%s' is used twice", id.c_str());
+    return true;
+}
+
+bool read_grounded(const json_t* entry, Game& game) {
+    const json_t* list = json_object_get(entry, "grounded");
+    bool sound = !list || json_is_array(list);
+    for (const json_t* value : JsonElements(list)) {
+        const auto jvs_switch = jvs_switch_from_name(value);
+        const auto port = port_bit_from_text(value);
+        if (jvs_switch) game.grounded.push_back(*jvs_switch);
+        if (port) game.grounded_ports.push_back(*port);
+        sound = sound && (jvs_switch || port);
+    }
+    return sound || refuse(place_of(game), "\"grounded\" is not a list of switches");
+}
+
+bool fits_board(const GameControl& control, bool gaelco) {
+    if (!gaelco) return control.ball == BallAxis::None && !control.port && !control.span;
+    switch (control.ball) {
+        case BallAxis::Side: return control.low == ControlLow::Left;
+        case BallAxis::Forward: return control.low == ControlLow::Up;
+        case BallAxis::None: break;
+    }
+    if (control.kind == ControlKind::Analog) return control.span && control.channel <= 3;
+    return control.port.has_value();
+}
+
+bool kick_sticks_are_whole(const std::vector<GameControl>& controls) {
+    const auto count = [&](uint8_t player, BallAxis axis) {
+        return std::ranges::count_if(controls, [&](const GameControl& control) {
+            return control.player == player && control.ball == axis;
+        });
+    };
+    return std::ranges::all_of(std::array<uint8_t, 2>{0, 1}, [&](uint8_t player) {
+        const auto sides = count(player, BallAxis::Side);
+        return sides <= 1 && sides == count(player, BallAxis::Forward);
+    });
+}
+
+bool check_controls(const Game& game, const std::vector<GameControl>& controls) {
+    for (const GameControl& control : controls)
+        if (!fits_board(control, is_gaelco(game)))
+            return refuse(place_of(game), "control '%s' does not go where its board takes it",
+                          control.id.c_str());
+    return kick_sticks_are_whole(controls) ||
+           refuse(place_of(game), "a stick that kicks has not one side and one forward");
+}
+
+// The cabinets' controls too: each names inputs of the board.
+bool check_inputs(const Game& game) {
+    if (!check_controls(game, game.controls)) return false;
+    for (const GameCabinet& cabinet : game.cabinets)
+        if (!check_controls(game, cabinet.controls)) return false;
+    if (is_gaelco(game) ? game.grounded.empty() : game.grounded_ports.empty()) return true;
+    return refuse(place_of(game), "\"grounded\" is not of its board");
+}
+
+bool read_flags(const json_t* entry, Game& game) {
+    return std::ranges::all_of(
+        game_flags, [&](const GameFlag& row) { return read_flag(game, entry, row.key, game.*row.flag); });
+}
+
+bool read_option_board(const json_t* entry, Game& game) {
+    const bool has_option_board = game.option_speakers || game.option_vibration;
+    if (game.woofer && has_option_board)
+        return refuse(place_of(game), "\"woofer\" with an optional sound board");
+    const json_t* level = json_object_get(entry, "option_level");
+    if (!level) return true;
+    game.option_level = json_number_value(level);
+    if (json_is_number(level) && has_option_board && game.option_level >= lowest_option_level &&
+        game.option_level <= highest_option_level)
+        return true;
+    return refuse(place_of(game),
+                  "\"option_level\" is not %g to %g dB for \"option_speakers\" or \"option_vibration\"",
+                  lowest_option_level, highest_option_level);
+}
+
+bool read_default_cabinet(const json_t* entry, Game& game) {
+    const json_t* cabinet = json_object_get(entry, "cabinet");
+    if (!json_is_string(cabinet)) return true;
+    game.default_cabinet = json_text(cabinet);
+    return game.default_cabinet == "standard" || find_cabinet(game, game.default_cabinet) ||
+           refuse(place_of(game), "\"cabinet\": no cabinet '%s'", game.default_cabinet.c_str());
+}
+
+}  // namespace
+
+std::string place_of(const Game& game) {
+    return "game '" + game.name + "'";
+}
+
+bool refuse(const std::string& place, const char* format, ...) {
+    std::fprintf(stderr, "ERROR: %s: ", place.c_str());
+    va_list arguments;
+    va_start(arguments, format);
+    std::vfprintf(stderr, format, arguments);
+    va_end(arguments);
+    std::fputc('\n', stderr);
+    return false;
+}
+
+std::optional<Game> game_description(const GameList& list, std::string_view name) {
+    const json_t* entry = list.find(name);
+    if (json_array_size(json_object_get(entry, "sections")) == 0) return {};
+    Game game;
+    game.name = name;
+    read_names(entry, game);
+    const std::string place = place_of(game);
+    if (read_title(entry, game) &&
+        read_list(place, entry, "controls", "control", game.controls, control_entry) &&
+        read_list(place, entry, "outputs", "output", game.outputs, output_entry) &&  //
+        check_ids(game) && read_grounded(entry, game) && cabinets_entry(entry, game) && check_inputs(game) &&
+        read_flags(entry, game) && read_option_board(entry, game) && sound_parts_entry(entry, game) &&
+        boards_entry(entry, game) && rom_board_entry(entry, game) && read_default_cabinet(entry, game))
+        return game;
+    return {};
+}
+
+bool cabinet_choose(Game& game, std::string_view id) {
+    if (id == "standard") return true;
+    const GameCabinet* cabinet = find_cabinet(game, id);
+    if (!cabinet) return false;
+    game.controls = cabinet->controls;
+    game.grounded = cabinet->grounded;
+    game.grounded_analog = cabinet->grounded_analog;
+    game.motion_platform = cabinet->motion_platform.value_or(game.motion_platform);
+    game.seated = cabinet->seated.value_or(game.seated);
+    game.wheel_motor = cabinet->wheel_motor.value_or(game.wheel_motor);
+    game.cabinet_woofer = cabinet->woofer.value_or(game.cabinet_woofer);
+    if (cabinet->outputs) game.outputs = *cabinet->outputs;
+    game.cabinet = cabinet->id;
+    return true;
+}
+
+std::span<const uint8_t> game_section_data(const Game& game, std::string_view section) {
+    const auto found = std::ranges::find(game.roms, section, &GameRoms::value_type::first);
+    if (found == game.roms.end()) return {};
+    return found->second;
+}
+
+bool option_board_unwired(const Game& game) {
+    return std::ranges::any_of(game.sound_parts, [&](const SoundPart& part) {
+        return part.option && part.part == SoundPartKind::Unwired &&
+               (part.cabinet.empty() || part.cabinet == game.cabinet);
+    });
+}
+
+std::string sound_source_text(const Game& game, unsigned player) {
+    std::string text;
+    for (const GameOutput& output : game.outputs)
+        if (output.role == OutputRole::Rumble && output.player == player)
+            text += (text.empty() ? "from output " : ", ") + output.name;
+    if (!text.empty() || player != 0) return text;
+    if (game.option_vibration)
+        return game.cabinet_woofer && !option_board_unwired(game)
+                   ? "from the panel shaker"
+                   : "from the seat shaker (the main board's lows)";
+    return game.drive_board_first_output != 0 || game.wheel_motor ? "from the jolts of the cabinet's wheel"
+                                                                  : "";
+}
+
+}  // namespace ivra

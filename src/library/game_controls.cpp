@@ -1,0 +1,208 @@
+#include <algorithm>
+
+#include "library/game_entry.h"
+
+namespace ivra {
+
+const std::array<const char*, 40> control_role_names = {
+    "start",        "service",    "up",         "down",          "left",         "right",       "button1",
+    "button2",      "button3",    "button4",    "button5",       "button6",      "button7",     "button8",
+    "stick_up",     "stick_down", "stick_left", "stick_right",   "stick2_up",    "stick2_down", "stick2_left",
+    "stick2_right", "gear_up",    "gear_down",  "gun_offscreen", "steer",        "accel",       "brake",
+    "stick_x",      "stick_y",    "stick2_x",   "stick2_y",      "gun_x",        "gun_y",       "gear",
+    "coin1",        "coin2",      "test",       "board_test",    "board_service"};
+
+namespace {
+
+constexpr std::array control_low_names = {"left", "right", "up", "down", "released", "pressed"};
+constexpr std::array ball_axis_names = {"", "side", "forward"};
+constexpr std::array output_role_names = {"lamp", "lock", "coin_lock", "rumble", "mute", "counter"};
+
+// From the highest bit of a player's word down.
+constexpr std::array<std::string_view, 16> jvs_switch_names = {
+    "START", "SERVICE", "UP",    "DOWN",  "LEFT",  "RIGHT", "PUSH1", "PUSH2",
+    "PUSH3", "PUSH4",   "PUSH5", "PUSH6", "PUSH7", "PUSH8", "PUSH9", "PUSH10"};
+
+// A row a kind: the key that makes a control of that kind, and the roles it can play.
+struct KindRow {
+    const char* key;
+    ControlRole first;
+    ControlRole last;
+};
+constexpr std::array<KindRow, 3> kind_rows = {{
+    {"switch", ControlRole::Start, ControlRole::GunOffscreen},
+    {"analog", ControlRole::Steer, ControlRole::GunY},
+    {"positions", ControlRole::Gear, ControlRole::Gear},
+}};
+
+// Keys that only controls of one kind have.
+struct KindKey {
+    const char* key;
+    ControlKind kind;
+};
+constexpr std::array<KindKey, 8> kind_keys = {{
+    {"keys", ControlKind::Switch},
+    {"pad", ControlKind::Switch},
+    {"wheel", ControlKind::Switch},
+    {"span", ControlKind::Analog},
+    {"ball", ControlKind::Analog},
+    {"invertible", ControlKind::Analog},
+    {"mouse", ControlKind::Analog},
+    {"shifter", ControlKind::Positions},
+}};
+
+bool is_id(std::string_view text) {
+    const auto fits = [](char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_'; };
+    return !text.empty() && std::ranges::all_of(text, fits);
+}
+
+bool read_player(const json_t* entry, uint8_t& player) {
+    const auto number = json_int_member(entry, "player", 1, 2);
+    if (!number || *number == 0) return false;
+    player = static_cast<uint8_t>(*number - 1);
+    return true;
+}
+
+std::optional<ControlKind> control_kind(const json_t* entry) {
+    std::optional<ControlKind> kind;
+    for (size_t i = 0; i < kind_rows.size(); ++i) {
+        if (!json_object_get(entry, kind_rows[i].key)) continue;
+        if (kind) return {};
+        kind = static_cast<ControlKind>(i);
+    }
+    return kind;
+}
+
+bool read_port(const json_t* entry, GameControl& control) {
+    const json_t* port = json_object_get(entry, "port");
+    control.port = port_bit_from_text(port);
+    return control.port || !port;
+}
+
+bool read_switch(const json_t* entry, GameControl& control) {
+    const auto jvs_switch = jvs_switch_from_name(json_object_get(entry, "switch"));
+    if (!jvs_switch) return false;
+    control.jvs_switch = *jvs_switch;
+    const json_t* wheel = json_object_get(entry, "wheel");
+    control.wheel = json_text(wheel);
+    return (!wheel || json_is_string(wheel)) && json_texts_member(entry, "keys", control.keys) &&
+           json_texts_member(entry, "pad", control.pad) && read_port(entry, control);
+}
+
+std::optional<Span> read_span(const json_t* list) {
+    const auto low = json_int(json_array_get(list, 0), 0xFF);
+    const auto high = json_int(json_array_get(list, 1), 0xFF);
+    if (json_array_size(list) != 2 || !low || !high) return {};
+    return Span{static_cast<uint8_t>(*low), static_cast<uint8_t>(*high)};
+}
+
+bool read_analog(const json_t* entry, GameControl& control) {
+    const auto channel = json_int_member(entry, "analog", 0, 7);
+    const auto low = json_choice<ControlLow>(json_object_get(entry, "low"), control_low_names);
+    if (!channel || !low || json_object_get(entry, "port")) return false;
+    control.channel = static_cast<uint8_t>(*channel);
+    control.low = *low;
+
+    const json_t* span = json_object_get(entry, "span");
+    const json_t* ball = json_object_get(entry, "ball");
+    if (span && ball) return false;
+    control.span = read_span(span);
+    if (span && !control.span) return false;
+    const auto axis = json_choice<BallAxis>(ball, ball_axis_names);
+    if (ball && !axis) return false;
+    control.ball = axis.value_or(BallAxis::None);
+
+    if (!json_bool_member(entry, "invertible", control.invertible) ||
+        !json_bool_member(entry, "mouse", control.mouse))
+        return false;
+    const bool has_direction = control.low < ControlLow::Released;
+    return has_direction || !control.invertible;
+}
+
+bool read_positions(const json_t* entry, GameControl& control) {
+    for (const json_t* position : JsonElements(json_object_get(entry, "positions"))) {
+        const std::string_view name = json_text(position, "name");
+        const auto switches = jvs_switches(json_object_get(position, "switches"));
+        if (name.empty() || !switches) return false;
+        control.positions.push_back({std::string(name), *switches});
+    }
+    return !control.positions.empty() && json_bool_member(entry, "shifter", control.shifter) &&
+           read_port(entry, control);
+}
+
+bool read_kind(const json_t* entry, GameControl& control) {
+    switch (control.kind) {
+        case ControlKind::Switch: return read_switch(entry, control);
+        case ControlKind::Analog: return read_analog(entry, control);
+        case ControlKind::Positions: return read_positions(entry, control);
+    }
+    return false;
+}
+
+}  // namespace
+
+bool name_and_id(const json_t* entry, std::string& name, std::string& id) {
+    name = json_text(entry, "name");
+    id = json_text(entry, "id");
+    return !name.empty() && is_id(id);
+}
+
+std::optional<JvsSwitch> jvs_switch_from_name(const json_t* name) {
+    const std::string_view text = json_text(name);
+    const bool second = text.starts_with("2P ");
+    if (!second && !text.starts_with("1P ")) return {};
+    const auto found = std::ranges::find(jvs_switch_names, text.substr(3));
+    if (found == jvs_switch_names.end()) return {};
+    return JvsSwitch{second, static_cast<uint16_t>(0x8000 >> (found - jvs_switch_names.begin()))};
+}
+
+std::optional<std::vector<JvsSwitch>> jvs_switches(const json_t* list) {
+    if (!json_is_array(list)) return {};
+    std::vector<JvsSwitch> switches;
+    for (const json_t* name : JsonElements(list)) {
+        const auto jvs_switch = jvs_switch_from_name(name);
+        if (!jvs_switch) return {};
+        switches.push_back(*jvs_switch);
+    }
+    return switches;
+}
+
+std::optional<PortBit> port_bit_from_text(const json_t* text) {
+    const std::string_view port = json_text(text);
+    if (port.size() != 3 || port[0] < '0' || port[0] > '3' || port[1] != '.' || port[2] < '0' ||
+        port[2] > '7')
+        return {};
+    return PortBit{static_cast<uint8_t>(port[0] - '0'), static_cast<uint8_t>(port[2] - '0')};
+}
+
+std::optional<GameControl> control_entry(const json_t* entry) {
+    GameControl control;
+    const auto kind = control_kind(entry);
+    const auto role = json_choice<ControlRole>(json_object_get(entry, "role"), control_role_names);
+    if (!name_and_id(entry, control.name, control.id) || !kind || !role ||
+        !read_player(entry, control.player))
+        return {};
+    control.kind = *kind;
+    control.role = *role;
+
+    const KindRow& row = kind_rows[static_cast<size_t>(*kind)];
+    if (*role < row.first || *role > row.last) return {};
+    for (const KindKey& own : kind_keys)
+        if (own.kind != *kind && json_object_get(entry, own.key)) return {};
+    if (!read_kind(entry, control)) return {};
+    return control;
+}
+
+std::optional<GameOutput> output_entry(const json_t* entry) {
+    GameOutput output;
+    const auto number = json_int_member(entry, "output", 0, 32);
+    const auto role = json_choice<OutputRole>(json_object_get(entry, "role"), output_role_names);
+    if (!name_and_id(entry, output.name, output.id) || !number || *number == 0 || !role ||
+        !read_player(entry, output.player))
+        return {};
+    output.number = *number;
+    output.role = *role;
+    return output;
+}
+
+}  // namespace ivra

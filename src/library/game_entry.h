@@ -1,0 +1,62 @@
+// How an entry of the games list becomes a Game. A reader that takes the Game gives false, after one error
+// line, at the first thing that is not right; the others give nothing and leave the line to their caller.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "library/game.h"
+#include "library/json.h"
+
+namespace ivra {
+
+// Prints an error line of what is wrong in a place of the list, and gives false.
+[[gnu::format(printf, 2, 3)]] bool refuse(const std::string& place, const char* format, ...);
+std::string place_of(const Game& game);
+
+// Reads each element of a list that may be missing, with a reader that gives nothing for a wrong one.
+template <class Item, class Reader>
+bool read_list(const std::string& place, const json_t* entry, const char* key, const char* element,
+               std::vector<Item>& items, Reader read) {
+    const json_t* list = json_object_get(entry, key);
+    if (list && !json_is_array(list)) return refuse(place, "\"%s\" is not a list", key);
+    for (const json_t* value : JsonElements(list)) {
+        std::optional<Item> item = read(value);
+        if (!item) return refuse(place, "%s %zu is not valid", element, items.size() + 1);
+        items.push_back(std::move(*item));
+    }
+    return true;
+}
+
+template <class Bool>
+bool read_flag(const Game& game, const json_t* entry, const char* key, Bool& flag) {
+    return json_bool_member(entry, key, flag) || refuse(place_of(game), "\"%s\" is not true or false", key);
+}
+
+// Fills both. An id is of small letters, digits and "_".
+bool name_and_id(const json_t* entry, std::string& name, std::string& id);
+
+// A list of names such as "1P START".
+std::optional<std::vector<JvsSwitch>> jvs_switches(const json_t* list);
+std::optional<JvsSwitch> jvs_switch_from_name(const json_t* name);
+
+// A text such as "3.7".
+std::optional<PortBit> port_bit_from_text(const json_t* text);
+
+std::optional<GameControl> control_entry(const json_t* entry);
+std::optional<GameOutput> output_entry(const json_t* entry);
+
+const GameCabinet* find_cabinet(const Game& game, std::string_view id);
+
+// In this order, after the game's controls and switches: sound parts name cabinets.
+bool cabinets_entry(const json_t* entry, Game& game);
+bool sound_parts_entry(const json_t* entry, Game& game);
+bool boards_entry(const json_t* entry, Game& game);
+bool rom_board_entry(const json_t* entry, Game& game);
+
+// The serial EEPROM in which a Gaelco board keeps its game's settings.
+constexpr uint32_t gaelco_eeprom_bytes = 512;
+
+}  // namespace ivra

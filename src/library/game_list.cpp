@@ -1,0 +1,145 @@
+#include "library/game_list.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "base/files.h"
+
+namespace ivra {
+namespace {
+
+constexpr uint32_t list_version = 2;
+
+json_t* find_game(const json_t* games, std::string_view name) {
+    for (json_t* game : JsonElements(games))
+        if (json_text(game, "name") == name) return game;
+    return nullptr;
+}
+
+bool is_control(char c) {
+    return static_cast<unsigned char>(c) < 0x20 || c == 0x7F;
+}
+
+// Names of games, sets and chips become parts of paths, which must not lead out of the player's folders.
+bool is_file_name(std::string_view name) {
+    return !name.empty() && name.front() != '.' && name.find_first_of("/\\") == name.npos &&
+           std::ranges::none_of(name, is_control);
+}
+
+// The first name of the game that cannot be a file's, if there is one. A chip without a name is no fault of
+// the list: it is told when the game's files are looked for.
+std::optional<std::string_view> find_bad_name(const json_t* game) {
+    const auto bad_set = [](std::string_view set) { return !set.empty() && !is_file_name(set); };
+    if (!is_file_name(json_text(game, "name"))) return json_text(game, "name");
+    if (bad_set(json_text(game, "cloneof"))) return json_text(game, "cloneof");
+    for (const json_t* section : JsonElements(json_object_get(game, "sections"))) {
+        for (const json_t* chip : JsonElements(json_object_get(section, "data"))) {
+            const json_t* name = json_object_get(chip, "name");
+            if (json_is_string(name) && !is_file_name(json_text(name))) return json_text(name);
+            if (bad_set(json_text(chip, "set"))) return json_text(chip, "set");
+        }
+    }
+    return {};
+}
+
+std::string printable(std::string_view text) {
+    std::string shown(text);
+    std::ranges::replace_if(shown, is_control, '?');
+    return shown;
+}
+
+bool check_games(const json_t* games) {
+    for (const json_t* game : JsonElements(games)) {
+        if (!json_is_string(json_object_get(game, "name")) ||
+            !json_is_string(json_object_get(game, "mach"))) {
+            std::fprintf(stderr, "ERROR: failed to parse rom list\n");
+            return false;
+        }
+    }
+    for (const json_t* game : JsonElements(games)) {
+        if (const auto name = find_bad_name(game)) {
+            std::fprintf(stderr, "ERROR: game '%s': '%s' cannot be the name of a file\n",
+                         printable(json_text(game, "name")).c_str(), printable(*name).c_str());
+            return false;
+        }
+    }
+    return true;
+}
+
+// A clone has all that its parent has, but for the title, the ROM sections and what it says itself.
+bool complete_clones(const json_t* games) {
+    for (json_t* clone : JsonElements(games)) {
+        if (!json_object_get(clone, "parent")) continue;
+        const std::string_view name = json_text(clone, "name");
+        const std::string_view parent_name = json_text(clone, "parent");
+        json_t* parent = find_game(games, parent_name);
+        if (!parent || parent_name == name || json_object_get(parent, "parent")) {
+            std::fprintf(stderr, "ERROR: game '%.*s': \"parent\" is not another game of the list\n",
+                         static_cast<int>(name.size()), name.data());
+            return false;
+        }
+        JsonOwner inherited(json_copy(parent));
+        json_object_del(inherited.get(), "title");
+        json_object_del(inherited.get(), "sections");
+        json_object_update_missing(clone, inherited.get());
+    }
+    return true;
+}
+
+bool check_version(const json_t* root) {
+    const json_t* version = json_object_get(root, "version");
+    if (!json_is_integer(version)) {
+        std::fprintf(stderr, "ERROR: the game list has no version number\n");
+        return false;
+    }
+    if (json_integer_value(version) == list_version) return true;
+    std::fprintf(stderr, "ERROR: invalid game list version: found %u, expected %u\n",
+                 static_cast<uint32_t>(json_integer_value(version)), list_version);
+    return false;
+}
+
+}  // namespace
+
+bool GameList::load(const std::string& path) {
+    root_.reset();
+    const auto text = read_file(path);
+    if (!text) {
+        std::fprintf(stderr, "ERROR: could not open game list '%s'\n", path.c_str());
+        return false;
+    }
+    json_error_t error;
+    const char* first = text->empty() ? "" : reinterpret_cast<const char*>(text->data());
+    JsonOwner root(json_loadb(first, text->size(), 0, &error));
+    if (!root) {
+        std::fprintf(stderr, "ERROR: can't load game list '%s': %s (line %d, column %d)\n", path.c_str(),
+                     error.text, error.line, error.column);
+        return false;
+    }
+    if (!check_version(root.get())) return false;
+    const json_t* games = json_object_get(root.get(), "roms");
+    if (!json_is_array(games)) {
+        std::fprintf(stderr, "ERROR: invalid game list format\n");
+        return false;
+    }
+    if (!check_games(games) || !complete_clones(games)) return false;
+    root_ = std::move(root);
+    return true;
+}
+
+const json_t* GameList::find(std::string_view name) const {
+    return find_game(json_object_get(root_.get(), "roms"), name);
+}
+
+std::vector<GameList::Row> GameList::rows() const {
+    std::vector<Row> rows;
+    for (const json_t* game : JsonElements(json_object_get(root_.get(), "roms"))) {
+        if (json_array_size(json_object_get(game, "controls")) == 0) continue;
+        const std::string_view name = json_text(game, "name");
+        const std::string_view title = json_text(game, "title");
+        rows.push_back({std::string(name), std::string(title.empty() ? name : title),
+                        std::string(json_text(game, "mach")), std::string(json_text(game, "parent"))});
+    }
+    return rows;
+}
+
+}  // namespace ivra
