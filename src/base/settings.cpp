@@ -1,0 +1,139 @@
+#include "base/settings.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+
+#include "base/files.h"
+#include "base/settings_file.h"
+
+namespace ivra {
+
+namespace {
+
+// "controls.GAME" and its like: the sections that a clone shares with its parent.
+struct GameSection {
+    std::string_view kind;  // with its dot
+    std::string_view game;
+};
+
+std::optional<GameSection> game_section(std::string_view name) {
+    constexpr std::array<std::string_view, 4> kinds = {"controls.", "players.", "outputs.", "sound."};
+    for (const std::string_view kind : kinds) {
+        if (name.starts_with(kind)) return GameSection{kind, name.substr(kind.size())};
+    }
+    return {};
+}
+
+std::string section_name(std::string_view kind, std::string_view game) {
+    return std::string(kind).append(game);
+}
+
+void remove_key(SettingPairs& pairs, std::string_view key) {
+    std::erase_if(pairs, [&](const auto& pair) { return pair.first == key; });
+}
+
+bool write_text(const std::string& path, const std::string& text) {
+    return write_file_replacing(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+}
+
+}  // namespace
+
+const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
+                                   std::string_view key) {
+    const auto known = std::ranges::find_if(
+        defaults, [&](const SettingDefault& row) { return row.section == section && row.key == key; });
+    return known == defaults.end() ? nullptr : &*known;
+}
+
+bool Settings::load(const std::string& path) {
+    const auto text = settings_read_text(path);
+    if (text) settings_parse(sections, *text, path);
+    return text.has_value();
+}
+
+void Settings::complete_file(const std::string& path) {
+    const auto text = settings_read_text(path);
+    if (!text) return;
+    // What is added are comments, so the sections stay as they are.
+    const std::string complete = settings_render(*text, defaults);
+    if (complete != *text) write_text(path, complete);
+}
+
+SettingPairs Settings::section(std::string_view name) const {
+    SettingPairs pairs;
+    const auto add = [&](std::string_view from) {
+        const auto found = sections.find(from);
+        if (found != sections.end()) pairs.insert(pairs.end(), found->second.begin(), found->second.end());
+    };
+    if (const auto shared = resolve_section(name)) add(*shared);
+    add(name);
+    return pairs;
+}
+
+void Settings::put(const std::string& path, std::string_view section, std::string_view key,
+                   const std::optional<std::string>& value) {
+    if (value && !setting_reads_back(section, key, *value)) {
+        std::fprintf(stderr, "ERROR: settings: [%.*s]: the file cannot hold this value: %.*s\n",
+                     static_cast<int>(section.size()), section.data(), static_cast<int>(key.size()),
+                     key.data());
+        return;
+    }
+    const std::string place = resolve_section(section).value_or(std::string(section));
+    if (path.empty()) {
+        set_in_memory(place, key, value);
+    } else {
+        set(path, place, key, value);
+    }
+}
+
+void Settings::set(const std::string& path, std::string_view section, std::string_view key,
+                   const std::optional<std::string>& value) {
+    auto text = settings_read_text(path);
+    if (!text) return;
+    const SettingDefault* known = find_default(defaults, section, key);
+    text = settings_edit_text(*text, section, key, value, known ? std::optional(known->value) : std::nullopt);
+    for (const std::string& clone : clone_sections(section)) {
+        text = settings_edit_text(*text, clone, key, {}, {});
+    }
+    if (!write_text(path, *text)) return;
+    sections.clear();
+    settings_parse(sections, *text, path);
+}
+
+void Settings::set_in_memory(std::string_view section, std::string_view key,
+                             const std::optional<std::string>& value) {
+    for (const std::string& clone : clone_sections(section)) {
+        const auto found = sections.find(clone);
+        if (found != sections.end()) remove_key(found->second, key);
+    }
+    SettingPairs& pairs = sections[std::string(section)];
+    remove_key(pairs, key);
+    if (value) pairs.emplace_back(key, *value);
+}
+
+std::optional<std::string> Settings::resolve_section(std::string_view name) const {
+    const auto section = game_section(name);
+    if (!section) return {};
+    const auto parent = aliases.find(section->game);
+    if (parent == aliases.end()) return {};
+    return section_name(section->kind, parent->second);
+}
+
+std::vector<std::string> Settings::clone_sections(std::string_view name) const {
+    std::vector<std::string> clones;
+    const auto section = game_section(name);
+    if (!section) return clones;
+    for (const auto& [clone, parent] : aliases) {
+        if (parent == section->game) clones.push_back(section_name(section->kind, clone));
+    }
+    return clones;
+}
+
+void settings_error(std::string_view section, std::string_view key, std::string_view value) {
+    std::fprintf(stderr, "ERROR: settings: [%.*s]: not right: %.*s = %.*s\n",
+                 static_cast<int>(section.size()), section.data(), static_cast<int>(key.size()), key.data(),
+                 static_cast<int>(value.size()), value.data());
+}
+
+}  // namespace ivra

@@ -1,0 +1,240 @@
+#include "base/settings_file.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <filesystem>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "base/files.h"
+#include "base/log.h"
+#include "base/text.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr std::array<std::string_view, 3> header = {
+    "# The settings of Ivra. A line that starts with # is a setting at its value",
+    "# by default: take the # away and change the value to change it. OPTIONS",
+    "# tells what each one does.",
+};
+
+struct Line {
+    enum class Kind { Blank, Comment, Section, Setting, ShownDefault, Other };
+    Kind kind = Kind::Other;
+    std::string_view name;  // of the section, or the key
+    std::string_view value;
+};
+
+Line read_line(std::string_view text) {
+    text = trim_blanks(text);
+    if (text.empty()) return {Line::Kind::Blank, {}, {}};
+    if (text.front() == ';') return {Line::Kind::Comment, {}, {}};
+    if (text.size() >= 3 && text.front() == '[' && text.back() == ']') {
+        return {Line::Kind::Section, trim_blanks(text.substr(1, text.size() - 2)), {}};
+    }
+    const bool is_comment = text.front() == '#';
+    if (is_comment) text.remove_prefix(1);
+
+    const size_t equals = text.find('=');
+    const std::string_view key = trim_blanks(text.substr(0, equals));
+    // Prose that happens to hold "=" shows no default.
+    const bool is_prose = is_comment && key.find_first_of("\t #") != key.npos;
+    if (equals == text.npos || key.empty() || is_prose) {
+        return {is_comment ? Line::Kind::Comment : Line::Kind::Other, {}, {}};
+    }
+    return {is_comment ? Line::Kind::ShownDefault : Line::Kind::Setting, key,
+            trim_blanks(text.substr(equals + 1))};
+}
+
+std::vector<std::string_view> split_lines(std::string_view text) {
+    std::vector<std::string_view> lines;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find('\n'), text.size());
+        lines.push_back(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return lines;
+}
+
+// What an added line ends in before its "\n": the file's first line decides.
+std::string_view carriage_return(const std::vector<std::string_view>& lines) {
+    return !lines.empty() && lines.front().ends_with('\r') ? "\r" : "";
+}
+
+std::string section_line(std::string_view name) {
+    return "[" + std::string(name) + "]";
+}
+
+std::string default_line(std::string_view key, std::string_view value) {
+    std::string line = "# " + std::string(key) + " =";
+    if (!value.empty()) line.append(" ").append(value);
+    return line;
+}
+
+std::string add_header(std::string_view text) {
+    const std::vector<std::string_view> lines = split_lines(text);
+    if (std::ranges::find(lines, header.front(), trim_blanks) != lines.end()) return std::string(text);
+    std::string whole;
+    for (const std::string_view line : header) whole.append(line).append(carriage_return(lines)).append("\n");
+    return whole.append(carriage_return(lines)).append("\n").append(text);
+}
+
+bool has_control_character(std::string_view text) {
+    return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
+}
+
+}  // namespace
+
+std::optional<std::string> settings_read_text(const std::string& path) {
+    std::error_code error;
+    const bool exists = std::filesystem::exists(path, error);
+    if (!exists && !error) return "";
+    if (const auto bytes = error ? std::nullopt : read_file(path)) {
+        return std::string(bytes->begin(), bytes->end());
+    }
+    std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
+    return {};
+}
+
+void settings_parse(SettingSections& sections, std::string_view text, const std::string& path) {
+    SettingPairs* section = &sections[""];
+    unsigned number = 0;
+    for (const std::string_view line : split_lines(text)) {
+        ++number;
+        const Line read = read_line(line);
+        if (read.kind == Line::Kind::Section) {
+            section = &sections[std::string(read.name)];
+        } else if (read.kind == Line::Kind::Setting) {
+            section->emplace_back(read.name, read.value);
+        } else if (read.kind == Line::Kind::Other) {
+            constexpr size_t longest_shown = 200;  // a longer line is hardly one that a player wrote
+            const std::string shown(trim_blanks(line).substr(0, longest_shown));
+            log_once_printf(stderr, "ERROR: settings: %s:%u: not a setting: %s\n", path.c_str(), number,
+                            shown.c_str());
+        }
+    }
+}
+
+std::string settings_render(std::string_view text, const std::vector<SettingDefault>& defaults) {
+    struct Section {
+        std::unordered_map<std::string_view, std::string_view> defaults;
+        std::unordered_set<std::string_view> present;
+        std::optional<size_t> last_line;
+    };
+    std::unordered_map<std::string_view, Section> sections;
+    for (const SettingDefault& known : defaults)
+        sections[known.section].defaults.emplace(known.key, known.value);
+
+    const std::string with_header = add_header(text);
+    const std::vector<std::string_view> lines = split_lines(with_header);
+    const std::string line_end = std::string(carriage_return(lines)) + "\n";
+    std::vector<std::string> rendered;  // each line, and what is added after it
+    Section* section = &sections[""];
+    for (const std::string_view text_line : lines) {
+        rendered.push_back(std::string(text_line) + "\n");
+        const Line line = read_line(text_line);
+        if (line.kind == Line::Kind::Blank) continue;
+        if (line.kind == Line::Kind::Section) section = &sections[line.name];
+        section->last_line = rendered.size() - 1;
+        if (line.kind == Line::Kind::Setting) section->present.insert(line.name);
+        if (line.kind != Line::Kind::ShownDefault) continue;
+        const auto known = section->defaults.find(line.name);
+        if (known == section->defaults.end()) continue;
+        section->present.insert(line.name);
+        if (line.value != known->second) rendered.back() = default_line(line.name, known->second) + line_end;
+    }
+
+    std::string new_sections;
+    std::string_view newest;
+    bool needs_blank = !trim_blanks(lines.back()).empty();
+    for (const SettingDefault& known : defaults) {
+        const Section& place = sections[known.section];
+        if (place.present.contains(known.key)) continue;
+        const std::string line = default_line(known.key, known.value) + line_end;
+        if (place.last_line) {
+            rendered[*place.last_line] += line;
+            continue;
+        }
+        if (new_sections.empty() || newest != known.section) {
+            if (needs_blank) new_sections += line_end;
+            new_sections += section_line(known.section) + line_end;
+            newest = known.section;
+            needs_blank = true;
+        }
+        new_sections += line;
+    }
+
+    std::string whole;
+    for (const std::string& line : rendered) whole += line;
+    return whole + new_sections;
+}
+
+std::string settings_edit_text(std::string_view text, std::string_view section, std::string_view key,
+                               const std::optional<std::string>& value,
+                               const std::optional<std::string>& standard) {
+    std::vector<std::string_view> lines = split_lines(text);
+    bool inside = section.empty();
+    bool has_section = inside;
+    size_t section_end = 0;
+    std::vector<size_t> matching;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const Line line = read_line(lines[i]);
+        if (line.kind == Line::Kind::Blank) continue;
+        if (line.kind == Line::Kind::Section) inside = line.name == section;
+        if (!inside) continue;
+        has_section = true;
+        section_end = i + 1;
+        const bool shows_key =
+            line.kind == Line::Kind::Setting || (standard && line.kind == Line::Kind::ShownDefault);
+        if (shows_key && line.name == key) matching.push_back(i);
+    }
+
+    const std::string_view end = carriage_return(lines);
+    std::optional<std::string> changed;
+    if (value) {
+        changed = std::string(key).append(" = ").append(*value).append(end);
+    } else if (standard) {
+        changed = default_line(key, *standard).append(end);
+    }
+    const std::string new_section = section_line(section).append(end);
+    if (changed && !matching.empty()) {
+        lines[matching.back()] = *changed;
+        matching.pop_back();
+    } else if (changed) {
+        if (!has_section) {
+            if (!lines.empty() && !trim_blanks(lines.back()).empty()) lines.push_back(end);
+            lines.push_back(new_section);
+            section_end = lines.size();
+        }
+        lines.insert(lines.begin() + static_cast<ptrdiff_t>(section_end), *changed);
+    }
+
+    std::string edited;
+    auto dropped = matching.begin();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (dropped != matching.end() && *dropped == i) {
+            ++dropped;
+        } else {
+            edited.append(lines[i]).append("\n");
+        }
+    }
+    if (!changed && !text.ends_with('\n') && !edited.empty()) edited.pop_back();
+    return edited;
+}
+
+bool setting_reads_back(std::string_view section, std::string_view key, std::string_view value) {
+    for (const std::string_view text : {section, key, value}) {
+        if (has_control_character(text)) return false;
+    }
+    const std::string header_line = section_line(section);
+    const Line place = read_line(header_line);
+    const std::string setting_line = std::string(key).append(" = ").append(value);
+    const Line setting = read_line(setting_line);
+    return (section.empty() || (place.kind == Line::Kind::Section && place.name == section)) &&
+           setting.kind == Line::Kind::Setting && setting.name == key;
+}
+
+}  // namespace ivra
