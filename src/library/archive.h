@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace ivra {
@@ -45,8 +46,8 @@ class ArchiveCache {
 public:
     Archive* get(const std::string& path);
 
-    // Why files that are there could not be opened, a line for each.
-    const std::vector<std::string>& troubles() const { return troubles_; }
+    // Why files that are there could not be opened, a line for each. Told once.
+    std::vector<std::string> take_troubles() { return std::exchange(troubles_, {}); }
 
 private:
     std::map<std::string, std::unique_ptr<Archive>> archives_;

@@ -36,12 +36,12 @@ public:
     // folders.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
-    // Archives that are there and cannot be read, a line for each.
-    const std::vector<std::string>& troubles() const { return archives_.troubles(); }
+    // Why archives that are there could not be opened, a line for each. Told once.
+    std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
 private:
-    std::optional<GameFile> find_in_folder(const std::string& folder, const ChipEntry& chip, bool by_crc);
-    std::optional<GameFile> find_in_archive(const std::string& path, const ChipEntry& chip);
+    std::optional<GameFile> find_in_archives(const std::string& stem, const ChipEntry& chip);
+    std::optional<GameFile> find_by_content(const std::string& folder, const ChipEntry& chip);
 
     std::string rom_dir_;
     std::string bios_dir_;

@@ -1,8 +1,6 @@
 // Puts a game's ROM images together from the chips in the player's folders.
 #pragma once
 
-#include <jansson.h>
-
 #include <optional>
 #include <string>
 #include <string_view>
@@ -13,9 +11,6 @@
 #include "library/rom_finder.h"
 
 namespace ivra {
-
-// Nothing when the list describes the chip wrongly.
-std::optional<ChipEntry> chip_entry(const json_t* chip, std::string_view cloneof);
 
 // The game with its ROM sections. Reads and checks every chip; nothing when a section that the game needs
 // cannot be loaded.

@@ -1,0 +1,52 @@
+// Reads the chips of one game, each from where the search finds it.
+#pragma once
+
+#include <jansson.h>
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "library/rom_finder.h"
+
+namespace ivra {
+
+// What the games list says of a chip; nothing when it says it wrongly.
+std::optional<ChipEntry> chip_entry(const json_t* chip, std::string_view cloneof);
+
+class ChipLoader {
+public:
+    ChipLoader(RomFinder& finder, std::string_view game, std::string_view cloneof)
+        : finder_(finder), game_(game), cloneof_(cloneof) {}
+
+    bool find(const json_t* chip) { return look_up(chip).file.has_value(); }
+    const std::optional<ChipEntry>& entry(const json_t* chip) { return look_up(chip).entry; }
+
+    // Reads chips that were found on all of the computer's cores, so that load() has them at hand.
+    void read_ahead(const std::vector<const json_t*>& chips);
+
+    // The chip's bytes. Nothing for a chip that is not there, and after one error line when it is damaged.
+    std::optional<std::vector<uint8_t>> load(const json_t* chip);
+
+private:
+    struct Chip {
+        std::optional<ChipEntry> entry;
+        std::optional<GameFile> file;
+        bool is_read = false;
+        std::optional<std::vector<uint8_t>> bytes;
+        std::optional<uint32_t> crc;  // of a plain file whose CRC the list knows
+    };
+
+    Chip& look_up(const json_t* chip);
+    static void read(Chip& chip, Archive* archive);
+
+    RomFinder& finder_;
+    std::string game_;
+    std::string cloneof_;
+    std::map<const json_t*, Chip> chips_;
+};
+
+}  // namespace ivra
