@@ -43,3 +43,7 @@ if(NOT SDL3_FOUND)
 endif()
 add_library(ivra_dep::sdl3 INTERFACE IMPORTED)
 target_link_libraries(ivra_dep::sdl3 INTERFACE SDL3::SDL3)
+
+ivra_built(imgui)
+set_target_properties(ivra_dep::imgui PROPERTIES
+  INTERFACE_COMPILE_DEFINITIONS IMGUI_IMPL_VULKAN_NO_PROTOTYPES INTERFACE_LINK_LIBRARIES ivra_dep::sdl3)
