@@ -27,12 +27,11 @@ public:
 
 private:
     friend class X64Emitter;
-    static constexpr uint32_t none = UINT32_MAX;
+    static constexpr uint32_t unbound = UINT32_MAX;
 
-    uint32_t position_ = none;
-    uint32_t last_near_ =
-        none;  // the latest displacement to be filled in; it holds the way to the one before
-    uint32_t last_short_ = none;
+    uint32_t position_ = unbound;
+    uint32_t last_near_ = 0;  // where the latest jump's displacement waits to be filled in
+    uint32_t last_short_ = 0;
 };
 
 // Short promises that the label follows within 127 bytes. Jumps back find their length themselves.
@@ -481,7 +480,7 @@ private:
     void encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand,
                     Constant constant = {0, 0});
     void encode_in_opcode(Opcode opcode, Field low_bits, Constant constant = {0, 0});
-    void encode_alone(Opcode opcode);
+    bool encode_alone(Opcode opcode, Constant constant = {0, 0});  // false: no room
     void mov_constant(Gp64 to, int64_t value);
 
     template <int Bits>
@@ -506,10 +505,16 @@ private:
         encode(sized(in.bits, 0x0FBA), digit, GpOrMem(in), byte_constant(number));
     }
 
+    void jump(Opcode short_form, Opcode near_form, Label& label, Reach reach);
+    JumpSite jump(Opcode near_form, const uint8_t* code);
+    void fill_in(uint32_t last, int bytes);
+    uint32_t offset(const uint8_t* at) const { return static_cast<uint32_t>(at - buffer_.memory_.data()); }
+    bool has_room();
+
     CodeBuffer& buffer_;
     uint8_t* start_;
     uint8_t* at_;
-    uint8_t* last_start_;  // where the last instruction can begin
+    uint8_t* end_;
     uint32_t open_jumps_ = 0;
     bool full_ = false;
 };

@@ -1,0 +1,40 @@
+#include "platform/executable_memory.h"
+
+#include <sys/mman.h>
+
+namespace ivra {
+
+namespace {
+
+constexpr intptr_t step = 0x4000000;       // 64 MiB
+constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB: the program and the memory itself need room, too
+
+uint8_t* map(intptr_t address, size_t bytes, int flags) {
+    void* memory = mmap(reinterpret_cast<void*>(address), bytes, PROT_READ | PROT_WRITE | PROT_EXEC,
+                        MAP_PRIVATE | MAP_ANONYMOUS | flags, -1, 0);
+    return memory == MAP_FAILED ? nullptr : static_cast<uint8_t*>(memory);
+}
+
+uint8_t* map_near_program(size_t bytes) {
+    const intptr_t program = reinterpret_cast<intptr_t>(&map_near_program) & ~(step - 1);
+    for (intptr_t distance = step; distance < farthest; distance += step) {
+        // Below first: the heap grows above the program.
+        if (distance < program) {
+            if (uint8_t* memory = map(program - distance, bytes, MAP_FIXED_NOREPLACE)) return memory;
+        }
+        if (uint8_t* memory = map(program + distance, bytes, MAP_FIXED_NOREPLACE)) return memory;
+    }
+    return map(0, bytes, 0);
+}
+
+}  // namespace
+
+ExecutableMemory::ExecutableMemory(size_t bytes) : data_(map_near_program(bytes)) {
+    if (data_ != nullptr) size_ = bytes;
+}
+
+ExecutableMemory::~ExecutableMemory() {
+    if (data_ != nullptr) munmap(data_, size_);
+}
+
+}  // namespace ivra
