@@ -36,31 +36,48 @@ enum class Sh4Form : uint8_t {
 
 enum class Sh4Kind : uint8_t {
     Ordinary,
-    PcRelative,     // not allowed in a delay slot, like all below
+    PcRelative,     // not allowed in a delay slot, like the branches
     Branch,         // BF, BT
     SlottedBranch,  // BF/S, BT/S: the slot runs in either case
     Jump,           // always taken, with a delay slot
-    EndsBlock,      // what follows must be looked at afresh
+    EndsBlock,      // allowed in a slot; what follows must be looked at afresh
 };
 
 // What a step comes to when its function returns.
 enum class Sh4Flow : uint8_t {
     Next,      // the next instruction
     Stop,      // the next instruction, after the run loop has looked at interrupts, code and time
-    Jump,      // PC is set
-    SlotJump,  // PC is set; the next instruction is the delay slot
+    Jump,      // PC is the branch's target
+    SlotJump,  // the same, but the delay slot runs first
 };
 
 // A decoded instruction: operands taken out, PC-relative addresses absolute.
 struct Sh4Op {
-    Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
     uint32_t imm;
     uint8_t n;
     uint8_t m;
-    uint8_t row;        // in sh4_instructions; 255 for an invalid word
+    uint8_t row;        // in sh4_instructions(); the row after the last is the invalid instruction
     bool slot_refused;  // a branch whose delay slot holds what is not allowed there
 };
-static_assert(sizeof(Sh4Op) == 16);
+static_assert(sizeof(Sh4Op) == 8);
+
+// Sets of registers. Bits 0 to 45 are the words of Sh4Registers from R0 to FR15.
+namespace sh4 {
+inline constexpr uint64_t reg_pr = 1ull << 17, reg_gbr = 1ull << 18, reg_vbr = 1ull << 19;
+inline constexpr uint64_t reg_dbr = 1ull << 20, reg_mach = 1ull << 21, reg_macl = 1ull << 22;
+inline constexpr uint64_t reg_spc = 1ull << 23, reg_ssr = 1ull << 24, reg_sgr = 1ull << 25;
+inline constexpr uint64_t reg_sr = 1ull << 26, reg_t = 1ull << 27, reg_fpul = 1ull << 28;
+inline constexpr uint64_t reg_fpscr = 1ull << 29, reg_fr0 = 1ull << 30;
+inline constexpr uint64_t reg_bank = 1ull << 46;  // any register of the other bank
+inline constexpr uint64_t reg_xf = 1ull << 47;    // any register of the other FPU bank
+inline constexpr uint64_t reg_memory = 1ull << 48;
+}  // namespace sh4
+
+// What one instruction reads and writes, as sets of the bits above.
+struct Sh4Effects {
+    uint64_t reads;
+    uint64_t writes;
+};
 
 struct Sh4Instruction {
     uint16_t mask;
@@ -68,11 +85,16 @@ struct Sh4Instruction {
     const char* name;  // "MOV.L Rm,@(disp,Rn)"
     Sh4Form form;
     Sh4Kind kind;
-    uint32_t effects;  // registers read and written, memory touched
+    Sh4Effects effects;  // with operand registers by their role; sh4_effects names them
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
 };
 
-// The first row that matches a word is its instruction.
+// The first row that matches a word is its instruction. The last row matches what no other does.
 std::span<const Sh4Instruction> sh4_instructions();
+
+Sh4Op sh4_decode(uint16_t word, uint32_t address);
+
+// What an instruction reads and writes while FPSCR.SZ and PR are as given.
+Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr);
 
 }  // namespace ivra

@@ -8,14 +8,14 @@ namespace ivra {
 
 struct Sh4Registers {
     std::array<uint32_t, 16> r;  // R0 to R7 of the bank in use
-    uint32_t pc, pr, gbr, vbr, dbr, mach, macl, spc, ssr, sgr;
-    uint32_t sr;                   // without T
-    uint32_t t;                    // 0 or 1
-    std::array<uint32_t, 8> bank;  // R0 to R7 of the other bank
-    std::array<uint32_t, 16>
-        fr;  // the bits of the floats; DRn holds its upper half in FRn, its lower in FRn+1
-    std::array<uint32_t, 16> xf;  // the other FPU bank
+    uint32_t pc;                 // of the instruction being run, also while it is a delay slot
+    uint32_t pr, gbr, vbr, dbr, mach, macl, spc, ssr, sgr;
+    uint32_t sr;  // without T
+    uint32_t t;   // 0 or 1
     uint32_t fpul, fpscr;
+    std::array<uint32_t, 16> fr;   // the bits of the floats; DRn holds its upper half in FRn
+    std::array<uint32_t, 8> bank;  // R0 to R7 of the other bank
+    std::array<uint32_t, 16> xf;   // the other FPU bank
 
     uint32_t status() const { return sr | t; }
     bool operator==(const Sh4Registers&) const = default;

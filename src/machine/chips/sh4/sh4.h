@@ -19,7 +19,9 @@
 #include <span>
 #include <string_view>
 
+#include "base/bytes.h"
 #include "machine/chips/sh4/bus.h"
+#include "machine/chips/sh4/instruction.h"
 #include "machine/chips/sh4/onchip.h"
 #include "machine/chips/sh4/registers.h"
 
@@ -69,14 +71,64 @@ public:
     uint64_t read(uint32_t address, uint32_t size);
     void write(uint32_t address, uint32_t size, uint64_t value);
 
+    // Host memory from an address to the end of its 4 KiB page; null where a device answers.
+    const uint8_t* memory_at(uint32_t address) const;
+    uint8_t* writable_memory_at(uint32_t address);  // whoever writes there calls memory_changed()
+
     // --- state.cpp
     template <class Visitor>
     void visit_state(Visitor& v);  // 1,056 bytes
 
+    // --- For instructions. An access tells how the step goes on: Next or Stop.
+    template <class T>
+    struct Loaded {
+        T value;
+        Sh4Flow flow;
+    };
+    template <class T>
+    Loaded<T> load(uint32_t address);
+    template <class T>
+    Sh4Flow store(uint32_t address, std::type_identity_t<T> value);
+
+    // --- For the on-chip modules.
+    Sh4Bus& bus() { return bus_; }
+    void end_slice();       // a timer's deadline has changed: run() works out the next slice afresh
+    void memory_changed();  // not by this core's own stores: code is compared before it runs again
+
+    // Ends the program: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
 
+    const Config config;
     Sh4Registers regs;
     Sh4OnChip onchip;
+
+private:
+    Sh4Flow load_slow(uint32_t address, uint32_t size, uint64_t& value);
+    Sh4Flow store_slow(uint32_t address, uint32_t size, uint64_t value);
+
+    Sh4Bus& bus_;
+    // A page's entry is its host address less its own: adding an address to it gives the host's. 0 for none.
+    std::unique_ptr<uintptr_t[]> read_table_;
+    std::unique_ptr<uintptr_t[]> write_table_;  // without pages that hold decoded code
 };
+
+template <class T>
+Sh4Core::Loaded<T> Sh4Core::load(uint32_t address) {
+    const uintptr_t page = read_table_[address >> 12];
+    if (page != 0 && address % sizeof(T) == 0) [[likely]]
+        return {load_le<T>(reinterpret_cast<const void*>(page + address)), Sh4Flow::Next};
+    uint64_t value = 0;
+    const Sh4Flow flow = load_slow(address, sizeof(T), value);
+    return {static_cast<T>(value), flow};
+}
+
+template <class T>
+Sh4Flow Sh4Core::store(uint32_t address, std::type_identity_t<T> value) {
+    const uintptr_t page = write_table_[address >> 12];
+    if (page == 0 || address % sizeof(T) != 0) [[unlikely]]
+        return store_slow(address, sizeof(T), value);
+    store_le<T>(reinterpret_cast<void*>(page + address), value);
+    return Sh4Flow::Next;
+}
 
 }  // namespace ivra
