@@ -1,8 +1,16 @@
 #include "jit/code_buffer.h"
 
+#include <algorithm>
+
 #include "base/bytes.h"
 
 namespace ivra::jit {
+
+std::span<uint8_t> CodeBuffer::room() const {
+    constexpr size_t alignment = 16;  // the processor fetches code in such pieces
+    const size_t start = (length_ + alignment - 1) & ~(alignment - 1);
+    return {memory_.data() + std::min(start, memory_.size()), memory_.data() + memory_.size()};
+}
 
 void CodeBuffer::send_jump(JumpSite site, const uint8_t* target) {
     uint8_t* displacement = memory_.data() + site.displacement_at;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "platform/executable_memory.h"
 
@@ -26,7 +27,7 @@ public:
     void send_jump(JumpSite site, const uint8_t* target);
 
     uint32_t length() const { return length_; }
-    uint32_t room() const { return static_cast<uint32_t>(memory_.size()) - length_; }
+    std::span<uint8_t> room() const;  // where the next piece goes
     uint64_t far_calls() const {
         return far_calls_;
     }  // calls ever written whose target was out of direct reach

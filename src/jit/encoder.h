@@ -1,0 +1,90 @@
+// The bytes of one x86-64 instruction after another. instructions.h gives them their names.
+#pragma once
+
+#include <cassert>
+#include <cstdint>
+#include <span>
+
+#include "jit/operands.h"
+
+namespace ivra::jit {
+
+class X64Encoder {
+protected:
+    explicit X64Encoder(std::span<uint8_t> room) : at_(room.data()), end_(at_ + room.size()) {}
+
+    // The bytes of an opcode as the manuals print them, with a mandatory prefix before 0F.
+    struct Opcode {
+        uint8_t prefix;
+        uint8_t map;  // 0, or 1 to 3 for 0F, 0F 38 and 0F 3A
+        uint8_t last;
+        bool wide = false;  // REX.W
+
+        constexpr Opcode(uint32_t bytes) : last(static_cast<uint8_t>(bytes)) {
+            bytes >>= 8;
+            const bool three_bytes = (bytes & 0xFFFF) == 0x0F38 || (bytes & 0xFFFF) == 0x0F3A;
+            map = three_bytes ? 2 + (bytes >> 1 & 1) : (bytes & 0xFF) == 0x0F;
+            prefix = static_cast<uint8_t>(bytes >> (three_bytes ? 16 : map * 8));
+        }
+    };
+    static constexpr Opcode wide(Opcode opcode) {
+        opcode.wide = true;
+        return opcode;
+    }
+    static constexpr Opcode sized(int bits, Opcode opcode) {
+        assert(bits != 16 || opcode.prefix == 0);
+        if (bits == 16) opcode.prefix = 0x66;
+        return bits == 64 ? wide(opcode) : opcode;
+    }
+    // Of an instruction that works on bytes, too; the lowest bit tells.
+    static constexpr Opcode any_size(int bits, Opcode opcode) {
+        opcode.last |= bits != 8;
+        return sized(bits, opcode);
+    }
+
+    struct Constant {
+        int64_t value = 0;
+        int bytes = 0;
+    };
+    static constexpr Constant constant(int bits, auto written) {
+        const auto value = static_cast<int64_t>(written);
+        const int kept = bits == 64 ? 32 : bits;
+        assert(value >= -(int64_t{1} << (kept - 1)) && value < int64_t{1} << (bits == 64 ? 31 : kept));
+        return {value << (64 - kept) >> (64 - kept), kept / 8};
+    }
+    static constexpr Constant byte_constant(auto value) { return {static_cast<int64_t>(value), 1}; }
+
+    // What the middle of a ModRM byte names: a register, or more of the opcode.
+    struct Field {
+        uint8_t number;
+        bool is_byte_register = false;
+
+        constexpr Field(int digit) : number(static_cast<uint8_t>(digit)) {}
+        constexpr Field(Xmm xmm) : number(xmm.number) {}
+        template <int Bits>
+        constexpr Field(Gp<Bits> gp) : number(gp.number), is_byte_register(Bits == 8) {}
+    };
+
+    template <class T>
+    static constexpr bool fits(int64_t value) {
+        return value == static_cast<T>(value);
+    }
+
+    void encode(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant = {0, 0});
+    // Opcodes with a second form for constants that fit a byte: bit 1 tells.
+    void encode_shortest(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant);
+    void encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand,
+                    Constant constant = {0, 0});
+    void encode_in_opcode(Opcode opcode, Field low_bits, Constant constant = {0, 0});
+    bool encode_alone(Opcode opcode, Constant constant = {0, 0});  // false: no room
+    void mov_constant(Gp64 to, int64_t value);
+
+    uint8_t* at_;
+    uint8_t* end_;
+    bool full_ = false;  // an instruction was left out for lack of room
+
+private:
+    bool has_room();
+};
+
+}  // namespace ivra::jit
