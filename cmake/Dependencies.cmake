@@ -43,6 +43,8 @@ if(NOT SDL3_FOUND)
 endif()
 add_library(ivra_dep::sdl3 INTERFACE IMPORTED)
 target_link_libraries(ivra_dep::sdl3 INTERFACE SDL3::SDL3)
+target_include_directories(ivra_dep::sdl3 SYSTEM INTERFACE
+  $<TARGET_PROPERTY:SDL3::Headers,INTERFACE_INCLUDE_DIRECTORIES>)
 
 ivra_built(imgui)
 set_target_properties(ivra_dep::imgui PROPERTIES
