@@ -1,7 +1,6 @@
 // Every setting that Ivra knows: its default, what it accepts, and the records that it is read into.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -12,12 +11,13 @@
 #include "library/game.h"
 #include "library/game_list.h"
 #include "options/run_options.h"
+#include "options/setting_values.h"
 
 namespace ivra {
 
 // The settings that the player's file shows, in its order. Some hotkeys depend on the pad button that they
 // are held with.
-std::vector<SettingDefault> default_settings(const GameList& games, int hotkey_button);
+std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
 // The text of OPTIONS.md.
 std::string options_document();
@@ -31,6 +31,7 @@ struct GameSound {
     double level_db = 0;        // of the optional sound board or the woofer
     double woofer_cutoff = 0;   // Hz; 0: none
     int32_t start_volume = 75;  // percent, where the board has such a dial
+    bool operator==(const GameSound&) const = default;
 };
 // Also settles the run's sound mode by what the chosen cabinet has.
 GameSound game_sound_settings(RunOptions& options, const Game& game, const Settings& settings);
@@ -41,24 +42,19 @@ struct LibrarySettings {
     bool variants = true;
     std::vector<std::string> systems;
     LibrarySize size = LibrarySize::Auto;
+    bool operator==(const LibrarySettings&) const = default;
 };
 LibrarySettings library_settings(const Settings& settings);
 
 enum class NetBoardMode : uint8_t { None, Loop, Ring };
 struct NetLinkSettings {
     NetBoardMode board = NetBoardMode::None;
-    uint16_t port = 13404;
+    uint16_t port = standard_link_port;
     std::string next;  // "address" or "address:port" of the next cabinet
     uint8_t cabinet = 1;
+    bool operator==(const NetLinkSettings&) const = default;
 };
 NetLinkSettings read_net_link_settings(const Settings& settings);
-
-struct HostPort {
-    std::string address;
-    uint16_t port = 0;
-};
-// Where the next cabinet listens. Nothing when the text is no address.
-std::optional<HostPort> parse_host_port(const NetLinkSettings& link);
 
 enum class DeviceKind : uint8_t { Keyboard, Pad, Joystick };
 
@@ -67,11 +63,13 @@ struct SindenBorder {
     bool enabled = false;
     bool window_style = false;  // around the window, not the game's picture
     int32_t size = 2;           // pixels
+    bool operator==(const SindenBorder&) const = default;
 };
 
 // A game's [players.GAME]. Reading it never prints.
 struct PlayerSettings {
-    std::array<std::optional<DeviceKind>, 2> device;
+    std::optional<DeviceKind> device1;
+    std::optional<DeviceKind> device2;
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
@@ -79,6 +77,7 @@ struct PlayerSettings {
     bool keep_calibration = false;
     SindenBorder sinden_border;
     std::optional<std::string> cabinet;
+    bool operator==(const PlayerSettings&) const = default;
 };
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
 

@@ -32,6 +32,7 @@ struct DisplayOptions {
     bool gaelco3d_board_fields = true;
     bool gaelco3d_wide_edges = false;
     Aspect aspect = Aspect::Standard;
+    bool operator==(const DisplayOptions&) const = default;
 };
 
 struct RunOptions {
@@ -71,6 +72,7 @@ struct RunOptions {
     bool unthrottled_given = false;
     bool sound_mode_given = false;
     bool verbose_given = false;
+    bool operator==(const RunOptions&) const = default;
 };
 
 }  // namespace ivra

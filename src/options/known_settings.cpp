@@ -1,0 +1,116 @@
+#include "options/known_settings.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "base/folders.h"
+#include "options/hotkeys.h"
+#include "options/setting_table.h"
+
+namespace ivra {
+
+namespace {
+
+// The pairs that the table does not know or whose values it does not accept.
+SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records) {
+    SettingPairs refused;
+    for (const auto& [key, value] : settings.section(section.name)) {
+        const auto known = std::ranges::find(section.settings, key, &KnownSetting::key);
+        const bool is_right =
+            known != section.settings.end() && (!known->value.read || known->value.read(records, value));
+        if (!is_right) refused.emplace_back(key, value);
+    }
+    return refused;
+}
+
+void read_and_report(const KnownSection& section, const Settings& settings, SettingRecords& records) {
+    for (const auto& [key, value] : read_section(section, settings, records)) {
+        settings_error(section.name, key, value);
+    }
+}
+
+// Folders beside the program serve where nothing else is said.
+void find_folder(std::string& folder, std::string_view name) {
+    const std::string beside = path_join(app_dir(), name);
+    std::error_code error;
+    if (folder.empty() && std::filesystem::is_directory(beside, error)) folder = beside;
+}
+
+// The optional speakers are heard only in a cabinet that has them.
+bool plays_option(const Game& game) {
+    return game.cabinet_woofer && std::ranges::none_of(game.sound_parts, [&](const SoundPart& part) {
+               return part.part == SoundPartKind::Unwired && part.option &&
+                      (part.cabinet.empty() || part.cabinet == game.cabinet);
+           });
+}
+
+}  // namespace
+
+std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button) {
+    std::vector<SettingDefault> defaults;
+    const auto add = [&](const std::vector<KnownSection>& sections) {
+        for (const KnownSection& section : sections) {
+            for (const KnownSetting& known : section.settings) {
+                if (known.shown) defaults.push_back({section.name, known.key, known.standard});
+            }
+        }
+    };
+    add(common_sections(hotkey_button));
+    for (const GameList::Row& row : games.rows()) {
+        const auto game = game_description(games, row.name);
+        if (game && game->parent.empty()) add(game_sections(*game));
+    }
+    return defaults;
+}
+
+RunOptions make_game_settings(const RunOptions& command_line, const Settings& settings) {
+    SettingRecords records;
+    records.run = command_line;
+    for (const KnownSection& section : {paths_section(), log_section(), display_section(), sound_section()}) {
+        read_and_report(section, settings, records);
+    }
+    find_folder(records.run.rom_dir, "roms");
+    find_folder(records.run.bios_dir, "bios");
+    find_folder(records.run.artwork_dir, "artwork");
+    return records.run;
+}
+
+GameSound game_sound_settings(RunOptions& options, const Game& game, const Settings& settings) {
+    SettingRecords records;
+    records.run = options;
+    const KnownSection section = game_sound_section(game);
+    for (const KnownSetting& known : section.settings) {
+        if (known.shown) known.value.read(records, known.standard);
+    }
+    read_and_report(section, settings, records);
+
+    options.sound_mode = records.run.sound_mode;
+    if (!options.sound_mode_given && !plays_option(game)) options.sound_mode = SoundMode::Main;
+    return records.sound;
+}
+
+LibrarySettings library_settings(const Settings& settings) {
+    SettingRecords records;
+    read_and_report(library_section(), settings, records);
+    return records.library;
+}
+
+NetLinkSettings read_net_link_settings(const Settings& settings) {
+    SettingRecords records;
+    read_and_report(network_section(), settings, records);
+    return records.link;
+}
+
+PlayerSettings player_settings(const Settings& settings, std::string_view game) {
+    SettingRecords records;
+    Game named;
+    named.name = game;
+    read_section(game_players_section(named), settings, records);
+    return records.player;
+}
+
+std::string states_folder() {
+    return path_join(config_dir(), "states");
+}
+
+}  // namespace ivra

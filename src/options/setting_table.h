@@ -1,0 +1,63 @@
+// The table behind default_settings, the readers and OPTIONS.md: a row for each setting.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <vector>
+
+#include "options/known_settings.h"
+
+namespace ivra {
+
+// All that settings are read into.
+struct SettingRecords {
+    RunOptions run;
+    GameSound sound;
+    LibrarySettings library;
+    NetLinkSettings link;
+    PlayerSettings player;
+
+    template <class Record>
+    Record& get() {
+        return std::get<Record&>(
+            std::tie(run, run.display, sound, library, link, player, player.sinden_border));
+    }
+};
+
+// What a setting accepts, and the field that it is read into.
+struct SettingValue {
+    std::string told;                                             // as OPTIONS.md has it
+    std::function<bool(SettingRecords&, std::string_view)> read;  // false: not right, and nothing is changed
+};
+
+struct KnownSetting {
+    std::string key;
+    std::string standard;
+    SettingValue value;
+    std::string help;
+    bool shown = true;               // in the player's file; some games lack what others have
+    std::string told_standard = {};  // for OPTIONS.md, where the default is not the same everywhere
+};
+
+struct KnownSection {
+    std::string name;
+    std::string help;
+    std::vector<KnownSetting> settings;
+};
+
+KnownSection display_section();
+KnownSection sound_section();
+KnownSection network_section();
+KnownSection paths_section();
+KnownSection log_section();
+KnownSection library_section();
+KnownSection game_sound_section(const Game& game);
+KnownSection game_players_section(const Game& game);
+
+// Every section, in the order of the player's file: first those that hold for all games.
+std::vector<KnownSection> common_sections(uint8_t hotkey_button);
+std::vector<KnownSection> game_sections(const Game& game);
+
+}  // namespace ivra

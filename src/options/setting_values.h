@@ -1,0 +1,40 @@
+// The values that settings are written with. Nothing when a text is not right.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "options/run_options.h"
+
+namespace ivra {
+
+std::optional<bool> parse_on_off(std::string_view text);
+std::optional<int32_t> parse_whole_number(std::string_view text, int32_t low, int32_t high);
+std::optional<double> parse_decimal(std::string_view text, double low, double high);
+std::optional<SoundMode> parse_sound_mode(std::string_view text);
+
+inline constexpr uint16_t standard_link_port = 13404;
+
+// "address", "address:port" or ":port". An empty text is this computer, at `own_port`.
+struct HostPort {
+    std::string address;
+    uint16_t port = 0;
+    bool operator==(const HostPort&) const = default;
+};
+std::optional<HostPort> parse_host_port(std::string_view text, uint16_t own_port);
+
+// Digits alone, at most five of them.
+std::optional<uint16_t> parse_port(std::string_view text);
+
+// What a game's rumble output drives: nothing, or the motor or the recoil of a light gun.
+struct OutputRoute {
+    enum class Target : uint8_t { None, Motor, Recoil };
+    Target target = Target::None;
+    uint8_t gun = 0;
+    bool operator==(const OutputRoute&) const = default;
+};
+std::optional<OutputRoute> parse_output_route(std::string_view text);
+
+}  // namespace ivra
