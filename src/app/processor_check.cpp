@@ -14,7 +14,7 @@ constexpr int before_all_others = 101;
 
 [[gnu::constructor(before_all_others)]] void check_processor() {
     if (processor_has_x86_64_v2()) return;
-    constexpr char reason[] =
+    static constexpr char reason[] =
         "This build of Ivra needs a processor with SSE4.2 and POPCNT (x86-64-v2), from 2009 or later.";
     std::fprintf(stderr, "Ivra: %s\n", reason);
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra", reason, nullptr);

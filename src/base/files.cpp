@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/disk.h"
 
@@ -13,13 +14,12 @@ namespace {
 constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
 std::optional<std::vector<uint8_t>> read_up_to(const std::string& path, size_t most) {
-    std::FILE* file = std::fopen(path.c_str(), "rb");
+    std::ifstream file(path, std::ios::binary);
     if (!file) return {};
     std::vector<uint8_t> bytes(most);
-    bytes.resize(std::fread(bytes.data(), 1, most, file));
-    const bool failed = std::ferror(file);
-    std::fclose(file);
-    if (failed) return {};
+    file.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(most));
+    if (file.bad()) return {};
+    bytes.resize(static_cast<size_t>(file.gcount()));
     return bytes;
 }
 
@@ -52,7 +52,7 @@ bool replace_file(const std::string& path, std::span<const uint8_t> bytes) {
     std::FILE* file = std::fopen(beside.c_str(), "wb");
     if (!file) return false;
     const bool written =
-        std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && flush_to_disk(file);
+        (bytes.empty() || std::fwrite(bytes.data(), bytes.size(), 1, file) == 1) && flush_to_disk(file);
     const bool closed = std::fclose(file) == 0;
     if (written && closed && std::rename(beside.c_str(), target.c_str()) == 0) return true;
     std::remove(beside.c_str());

@@ -15,6 +15,16 @@
 
 #include "platform/descriptor.h"
 
+#ifdef __SANITIZE_ADDRESS__
+// A sanitizer's report passes the log too, so the program must end by the signal that waits for it.
+extern "C" const char* __asan_default_options() {
+    return "abort_on_error=1:handle_segv=2";
+}
+extern "C" const char* __ubsan_default_options() {
+    return "abort_on_error=1";
+}
+#endif
+
 namespace ivra {
 
 namespace {

@@ -47,9 +47,9 @@ bool StateFile::write_item(std::span<const uint8_t> payload) {
 
 bool StateFile::read_item(std::span<uint8_t> payload) {
     if (!reading_) return false;
-    if (bytes_.size() - position_ < 4 || peek_item_size() != payload.size()) return refuse_item();
+    if (peek_item_size() != payload.size()) return refuse_item();
     const auto stored = take_item();
-    if (!stored) return false;
+    if (!stored) return refuse_item();
     std::copy(stored->begin(), stored->end(), payload.begin());
     return true;
 }

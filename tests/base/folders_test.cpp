@@ -1,0 +1,87 @@
+#include "base/folders.h"
+
+#include <optional>
+
+#include "base/temporary_folder.h"
+
+namespace ivra {
+namespace {
+
+// Sets a variable, or takes it away, until the test ends.
+class Variable {
+public:
+    Variable(const char* name, const char* value) : name_(name) {
+        if (const char* old = std::getenv(name)) old_ = old;
+        set(value);
+    }
+    ~Variable() { set(old_ ? old_->c_str() : nullptr); }
+    void set(const char* value) { value ? setenv(name_, value, 1) : unsetenv(name_); }
+
+private:
+    const char* name_;
+    std::optional<std::string> old_;
+};
+
+TEST(Folders, FlagsOfTheEnvironment) {
+    Variable variable("IVRA_TEST", nullptr);
+    const struct {
+        const char* value;
+        bool flag;
+        bool flag_or_on;
+    } cases[] = {{nullptr, false, true}, {"", false, true},       {"1", true, true},   {"tRUe", true, true},
+                 {"0", false, false},    {"False", false, false}, {"01", false, true}, {"yes", false, true}};
+    for (const auto& c : cases) {
+        variable.set(c.value);
+        EXPECT_EQ(env_flag("IVRA_TEST"), c.flag) << c.value;
+        EXPECT_EQ(env_flag_or("IVRA_TEST", true), c.flag_or_on) << c.value;
+    }
+}
+
+TEST(Folders, SettingsLieWithAPortableProgramElseWithThePlayer) {
+    const TemporaryFolder program;
+    Variable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
+    Variable home("HOME", "/home/player");
+    Variable given("XDG_CONFIG_HOME", nullptr);
+    EXPECT_EQ(config_dir(), "/home/player/.config/ivra");
+    given.set("relative");
+    EXPECT_EQ(config_dir(), "/home/player/.config/ivra");
+    given.set("/settings");
+    EXPECT_EQ(config_dir(), "/settings/ivra");
+
+    std::filesystem::create_directory(program / "portable.txt");
+    EXPECT_EQ(portable_dir(), "");
+    program.write("ivra.ini", "");
+    EXPECT_EQ(config_dir(), program.path());
+
+    ASSERT_EQ(data_dirs().size(), 2u);
+    EXPECT_EQ(data_dirs()[0], program.path());
+    EXPECT_EQ(data_dirs()[1], std::filesystem::path(exe_dir()).parent_path() / "share/ivra");
+    packaged.set(nullptr);
+    EXPECT_EQ(data_dirs()[0], exe_dir());
+}
+
+TEST(Folders, PathsOfFiles) {
+    Variable packaged("APPIMAGE", "/nowhere/Ivra.AppImage");
+    Variable home("HOME", nullptr);
+    Variable settings("XDG_CONFIG_HOME", "/settings");
+    Variable saves("IVRA_SAVES", nullptr);
+    const struct {
+        const char* variable;
+        const char* given;
+        const char* path;
+    } cases[] = {{nullptr, "", "/settings/ivra/saves/x"},
+                 {"", "/given", "/given/x"},
+                 {"none", "/given", ""},
+                 {"None", "/given", "None/x"},
+                 {"/moved", "", "/moved/x"}};
+    for (const auto& c : cases) {
+        saves.set(c.variable);
+        EXPECT_EQ(saves_path("x", c.given), c.path);
+    }
+    saves.set(nullptr);
+    settings.set(nullptr);
+    EXPECT_EQ(saves_path("x", ""), "");
+}
+
+}  // namespace
+}  // namespace ivra
