@@ -54,7 +54,7 @@ bool read_title(const json_t* entry, Game& game) {
     if (!title || (!game.title.empty() && game.title.size() <= title_length &&
                    std::ranges::all_of(game.title, is_printable)))
         return true;
-    return refuse(place_of(game), "\"title\" is not 1 to %zu printable ASCII characters", title_length);
+    return refuse(place_of(game.name), "\"title\" is not 1 to %zu printable ASCII characters", title_length);
 }
 
 // What a control's settings are called.
@@ -73,7 +73,8 @@ bool check_ids(const Game& game) {
     for (const GameOutput& output : game.outputs) ids.push_back(output.id);
     std::set<std::string_view> seen;
     for (const std::string& id : ids)
-        if (!seen.insert(id).second) return refuse(place_of(game), "the id '%s' is used twice", id.c_str());
+        if (!seen.insert(id).second)
+            return refuse(place_of(game.name), "the id '%s' is used twice", id.c_str());
     return true;
 }
 
@@ -87,7 +88,7 @@ bool read_grounded(const json_t* entry, Game& game) {
         if (port) game.grounded_ports.push_back(*port);
         sound = sound && (jvs_switch || port);
     }
-    return sound || refuse(place_of(game), "\"grounded\" is not a list of switches");
+    return sound || refuse(place_of(game.name), "\"grounded\" is not a list of switches");
 }
 
 bool fits_board(const GameControl& control, bool gaelco) {
@@ -114,12 +115,13 @@ bool kick_sticks_are_whole(const std::vector<GameControl>& controls) {
 }
 
 bool check_controls(const Game& game, const std::vector<GameControl>& controls) {
+    const bool gaelco = is_gaelco(game);
     for (const GameControl& control : controls)
-        if (!fits_board(control, is_gaelco(game)))
-            return refuse(place_of(game), "control '%s' does not go where its board takes it",
+        if (!fits_board(control, gaelco))
+            return refuse(place_of(game.name), "control '%s' does not go where its board takes it",
                           control.id.c_str());
     return kick_sticks_are_whole(controls) ||
-           refuse(place_of(game), "a stick that kicks has not one side and one forward");
+           refuse(place_of(game.name), "a stick that kicks has not one side and one forward");
 }
 
 // The cabinets' controls too: each names inputs of the board.
@@ -128,7 +130,7 @@ bool check_inputs(const Game& game) {
     for (const GameCabinet& cabinet : game.cabinets)
         if (!check_controls(game, cabinet.controls)) return false;
     if (is_gaelco(game) ? game.grounded.empty() : game.grounded_ports.empty()) return true;
-    return refuse(place_of(game), "\"grounded\" is not of its board");
+    return refuse(place_of(game.name), "\"grounded\" is not of its board");
 }
 
 bool read_flags(const json_t* entry, Game& game) {
@@ -139,14 +141,14 @@ bool read_flags(const json_t* entry, Game& game) {
 bool read_option_board(const json_t* entry, Game& game) {
     const bool has_option_board = game.option_speakers || game.option_vibration;
     if (game.woofer && has_option_board)
-        return refuse(place_of(game), "\"woofer\" with an optional sound board");
+        return refuse(place_of(game.name), "\"woofer\" with an optional sound board");
     const json_t* level = json_object_get(entry, "option_level");
     if (!level) return true;
     game.option_level = json_number_value(level);
     if (json_is_number(level) && has_option_board && game.option_level >= lowest_option_level &&
         game.option_level <= highest_option_level)
         return true;
-    return refuse(place_of(game),
+    return refuse(place_of(game.name),
                   "\"option_level\" is not %g to %g dB for \"option_speakers\" or \"option_vibration\"",
                   lowest_option_level, highest_option_level);
 }
@@ -156,13 +158,13 @@ bool read_default_cabinet(const json_t* entry, Game& game) {
     if (!json_is_string(cabinet)) return true;
     game.default_cabinet = json_text(cabinet);
     return game.default_cabinet == "standard" || find_cabinet(game, game.default_cabinet) ||
-           refuse(place_of(game), "\"cabinet\": no cabinet '%s'", game.default_cabinet.c_str());
+           refuse(place_of(game.name), "\"cabinet\": no cabinet '%s'", game.default_cabinet.c_str());
 }
 
 }  // namespace
 
-std::string place_of(const Game& game) {
-    return "game '" + game.name + "'";
+std::string place_of(std::string_view game) {
+    return "game '" + std::string(game) + "'";
 }
 
 bool refuse(const std::string& place, const char* format, ...) {
@@ -181,11 +183,11 @@ std::optional<Game> game_description(const GameList& list, std::string_view name
     Game game;
     game.name = name;
     read_names(entry, game);
-    const std::string place = place_of(game);
+    const std::string place = place_of(game.name);
     if (read_title(entry, game) &&
         read_list(place, entry, "controls", "control", game.controls, control_entry) &&
-        read_list(place, entry, "outputs", "output", game.outputs, output_entry) &&  //
-        check_ids(game) && read_grounded(entry, game) && cabinets_entry(entry, game) && check_inputs(game) &&
+        read_list(place, entry, "outputs", "output", game.outputs, output_entry) && check_ids(game) &&
+        read_grounded(entry, game) && cabinets_entry(entry, game) && check_inputs(game) &&
         read_flags(entry, game) && read_option_board(entry, game) && sound_parts_entry(entry, game) &&
         boards_entry(entry, game) && rom_board_entry(entry, game) && read_default_cabinet(entry, game))
         return game;

@@ -85,7 +85,7 @@ bool read_link(const json_t* link, Game& game) {
 
 bool sound_parts_entry(const json_t* entry, Game& game) {
     return read_flag(game, entry, "seated", game.seated) &&
-           read_list(place_of(game), entry, "sound_parts", "sound part", game.sound_parts,
+           read_list(place_of(game.name), entry, "sound_parts", "sound part", game.sound_parts,
                      [&](const json_t* part) { return sound_part_entry(part, game); });
 }
 
@@ -93,17 +93,17 @@ bool boards_entry(const json_t* entry, Game& game) {
     if (const json_t* drive_board = json_object_get(entry, "drive_board")) {
         const auto first = json_int(json_object_get(drive_board, "first_output"), 25);
         if (!first || *first == 0)
-            return refuse(place_of(game), "\"drive_board\" has no \"first_output\" of 1 to 25");
+            return refuse(place_of(game.name), "\"drive_board\" has no \"first_output\" of 1 to 25");
         game.drive_board_first_output = *first;
     }
     if (const json_t* card_reader = json_object_get(entry, "card_reader")) {
         game.card_reader = json_text(card_reader);
         if (game.card_reader != card_reader_name)
-            return refuse(place_of(game), "\"card_reader\" is not \"%s\"", card_reader_name);
+            return refuse(place_of(game.name), "\"card_reader\" is not \"%s\"", card_reader_name);
     }
     const json_t* link = json_object_get(entry, "link");
     return !link || read_link(link, game) ||
-           refuse(place_of(game),
+           refuse(place_of(game.name),
                   "\"link\" is not {\"cabinets\": 2 to 8, \"seat\": {\"in\": \"mie\" or \"backup\", "
                   "\"byte\": \"hhhh\", \"shift\", \"bits\", \"first\", \"letter\"}}");
 }
@@ -112,14 +112,14 @@ bool rom_board_entry(const json_t* entry, Game& game) {
     if (const json_t* rom_board = json_object_get(entry, "rom_board")) {
         const auto megabytes = json_int(json_object_get(rom_board, "eprom_mb"), 4);
         if (!megabytes || (*megabytes != 2 && *megabytes != 4))
-            return refuse(place_of(game), "\"rom_board\" is not valid");
+            return refuse(place_of(game.name), "\"rom_board\" is not valid");
         game.eprom_mb = *megabytes;
         game.has_rom_board = true;
     }
     if (const json_t* contents = json_object_get(entry, "mie_eeprom")) {
         auto bytes = hex_to_bytes(json_text(contents));
         if (!bytes || bytes->size() != 2 * settings_page_bytes)
-            return refuse(place_of(game), "\"mie_eeprom\" is not 128 bytes in hexadecimal");
+            return refuse(place_of(game.name), "\"mie_eeprom\" is not 128 bytes in hexadecimal");
         game.mie_eeprom = std::move(*bytes);
     }
     return true;

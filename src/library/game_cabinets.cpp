@@ -84,12 +84,12 @@ const GameCabinet* find_cabinet(const Game& game, std::string_view id) {
 
 bool cabinets_entry(const json_t* entry, Game& game) {
     const json_t* list = json_object_get(entry, "cabinets");
-    if (list && !json_is_array(list)) return refuse(place_of(game), "\"cabinets\" is not a list");
+    if (list && !json_is_array(list)) return refuse(place_of(game.name), "\"cabinets\" is not a list");
     for (const json_t* value : JsonElements(list)) {
         GameCabinet cabinet;
         if (!read_head(value, game, cabinet))
-            return refuse(place_of(game), "cabinet %zu is not valid", game.cabinets.size() + 1);
-        const std::string place = place_of(game) + ": cabinet '" + cabinet.id + "'";
+            return refuse(place_of(game.name), "cabinet %zu is not valid", game.cabinets.size() + 1);
+        const std::string place = place_of(game.name) + ": cabinet '" + cabinet.id + "'";
         if (!read_controls(place, entry, json_object_get(value, "controls"), game.controls, cabinet) ||
             !read_grounded_analog(place, json_object_get(value, "grounded_analog"), cabinet) ||
             !read_setting(place, value, "nand_setting", 0x10000, cabinet.nand_setting) ||

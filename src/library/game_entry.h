@@ -14,7 +14,7 @@ namespace ivra {
 
 // Prints an error line of what is wrong in a place of the list, and gives false.
 [[gnu::format(printf, 2, 3)]] bool refuse(const std::string& place, const char* format, ...);
-std::string place_of(const Game& game);
+std::string place_of(std::string_view game);
 
 // Reads each element of a list that may be missing, with a reader that gives nothing for a wrong one.
 template <class Item, class Reader>
@@ -32,7 +32,8 @@ bool read_list(const std::string& place, const json_t* entry, const char* key, c
 
 template <class Bool>
 bool read_flag(const Game& game, const json_t* entry, const char* key, Bool& flag) {
-    return json_bool_member(entry, key, flag) || refuse(place_of(game), "\"%s\" is not true or false", key);
+    return json_bool_member(entry, key, flag) ||
+           refuse(place_of(game.name), "\"%s\" is not true or false", key);
 }
 
 // Fills both. An id is of small letters, digits and "_".

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/files.h"
+#include "library/game_entry.h"
 
 namespace ivra {
 namespace {
@@ -58,9 +59,8 @@ bool check_games(const json_t* games) {
     }
     for (const json_t* game : JsonElements(games)) {
         if (const auto name = find_bad_name(game)) {
-            std::fprintf(stderr, "ERROR: game '%s': '%s' cannot be the name of a file\n",
-                         printable(json_text(game, "name")).c_str(), printable(*name).c_str());
-            return false;
+            const std::string place = place_of(printable(json_text(game, "name")));
+            return refuse(place, "'%s' cannot be the name of a file", printable(*name).c_str());
         }
     }
     return true;
@@ -73,11 +73,8 @@ bool complete_clones(const json_t* games) {
         const std::string_view name = json_text(clone, "name");
         const std::string_view parent_name = json_text(clone, "parent");
         json_t* parent = find_game(games, parent_name);
-        if (!parent || parent_name == name || json_object_get(parent, "parent")) {
-            std::fprintf(stderr, "ERROR: game '%.*s': \"parent\" is not another game of the list\n",
-                         static_cast<int>(name.size()), name.data());
-            return false;
-        }
+        if (!parent || parent_name == name || json_object_get(parent, "parent"))
+            return refuse(place_of(name), "\"parent\" is not another game of the list");
         JsonOwner inherited(json_copy(parent));
         json_object_del(inherited.get(), "title");
         json_object_del(inherited.get(), "sections");

@@ -1,0 +1,34 @@
+// Games lists that tests write themselves.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <string>
+
+#include "library/game_list.h"
+
+namespace ivra {
+
+// Loads a list with this text. True when it is taken.
+inline bool load_text(GameList& list, const std::string& text) {
+    const std::string path = testing::TempDir() + "ivra-games-test.json";
+    std::ofstream(path, std::ios::binary) << text;
+    const bool loaded = list.load(path);
+    std::remove(path.c_str());
+    return loaded;
+}
+
+inline std::string list_of(const std::string& games) {
+    return R"({"version": 2, "roms": [)" + games + "]}";
+}
+
+// What a call prints on the standard error.
+template <class Call>
+std::string errors_of(Call call) {
+    testing::internal::CaptureStderr();
+    call();
+    return testing::internal::GetCapturedStderr();
+}
+
+}  // namespace ivra
