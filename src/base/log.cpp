@@ -151,11 +151,7 @@ void Log::stop() {
     });
     for (Stream& stream : streams_) {
         if (!stream.thread.joinable()) continue;
-        if (!stream.done) {
-            stream.thread.detach();
-            continue;
-        }
-        stream.thread.join();
+        stream.done ? stream.thread.join() : stream.thread.detach();
     }
     file_ = {};
 }

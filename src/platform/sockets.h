@@ -17,7 +17,7 @@ enum class ReachableFrom : uint8_t { ThisComputer, Network };
 Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 // None when nobody waits to come in.
 Descriptor socket_accept(const Descriptor& listener);
-// None when nobody answers within a second.
+// None when nobody answers within a second; to look up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port);
 
 // Waits up to 100 ms until there is something to read, to accept, or the peer is gone. Either may be none.
