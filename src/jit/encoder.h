@@ -52,7 +52,7 @@ protected:
         assert(value >= -(int64_t{1} << (kept - 1)) && value < int64_t{1} << (bits == 64 ? 31 : kept));
         return {value << (64 - kept) >> (64 - kept), kept / 8};
     }
-    static constexpr Constant byte_constant(auto value) { return {static_cast<int64_t>(value), 1}; }
+    static constexpr Constant imm8(auto value) { return {static_cast<int64_t>(value), 1}; }
 
     // What the middle of a ModRM byte names: a register, or more of the opcode.
     struct Field {

@@ -44,8 +44,8 @@ public:
         encode(sized(Bits, 0x8D), to, GpOrMem(Mem<Bits>{address}));
     }
     template <int Bits>
-    void xchg(Gp<Bits> one, std::type_identity_t<GpOrMem<Bits>> other) {
-        encode(any_size(Bits, 0x86), one, other);
+    void xchg(std::type_identity_t<GpOrMem<Bits>> one, Gp<Bits> other) {
+        encode(any_size(Bits, 0x86), other, one);
     }
     void push(Gp64 from) { encode_in_opcode(0x50, from); }
     void pop(Gp64 to) { encode_in_opcode(0x58, to); }
@@ -70,12 +70,8 @@ public:
     void xor_(auto to, auto from) { alu(Alu::Xor, to, from); }
     void cmp(auto to, auto from) { alu(Alu::Cmp, to, from); }
     template <int Bits>
-    void test(Gp<Bits> one, std::type_identity_t<GpOrMem<Bits>> other) {
-        encode(any_size(Bits, 0x84), one, other);
-    }
-    template <int Bits>
-    void test(Mem<Bits> one, Gp<Bits> other) {
-        encode(any_size(Bits, 0x84), other, GpOrMem(one));
+    void test(std::type_identity_t<GpOrMem<Bits>> one, Gp<Bits> other) {
+        encode(any_size(Bits, 0x84), other, one);
     }
     void test(auto one, std::integral auto mask) {
         encode(any_size(one.bits, 0xF6), 0, GpOrMem(one), constant(one.bits, mask));
@@ -85,7 +81,7 @@ public:
     void not_(auto to) { encode(any_size(to.bits, 0xF6), 2, GpOrMem(to)); }
     void neg(auto to) { encode(any_size(to.bits, 0xF6), 3, GpOrMem(to)); }
 
-    // The short forms work on RDX:RAX (AX for bytes).
+    // With one operand they work on RDX:RAX, for bytes on AX.
     void mul(auto by) { encode(any_size(by.bits, 0xF6), 4, GpOrMem(by)); }
     void imul(auto by) { encode(any_size(by.bits, 0xF6), 5, GpOrMem(by)); }
     void div(auto by) { encode(any_size(by.bits, 0xF6), 6, GpOrMem(by)); }
@@ -99,7 +95,7 @@ public:
 
     // By a constant or by CL.
     void shift(Shift op, auto to, std::integral auto count) {
-        encode(any_size(to.bits, 0xC0), static_cast<int>(op), GpOrMem(to), byte_constant(count));
+        encode(any_size(to.bits, 0xC0), static_cast<int>(op), GpOrMem(to), imm8(count));
     }
     void shift(Shift op, auto to, Gp8 count) {
         assert(count == cl);
@@ -153,7 +149,7 @@ public:
         encode_vex(sized(to.bits, 0xF30F38F7), to, count, GpOrMem(from));
     }
     void rorx(auto to, auto from, int count) {
-        encode_vex(sized(to.bits, 0xF20F3AF0), to, 0, GpOrMem(from), byte_constant(count));
+        encode_vex(sized(to.bits, 0xF20F3AF0), to, 0, GpOrMem(from), imm8(count));
     }
 
     // Moves of floating-point and packed numbers.
@@ -219,14 +215,14 @@ public:
     void comiss(Xmm to, XmmOrMem<32> from) { encode(0x0F2F, to, from); }
     void ucomisd(Xmm to, XmmOrMem<64> from) { encode(0x660F2E, to, from); }
     void comisd(Xmm to, XmmOrMem<64> from) { encode(0x660F2F, to, from); }
-    void cmpss(Xmm to, XmmOrMem<32> from, Compare how) { encode(0xF30FC2, to, from, byte_constant(how)); }
-    void cmpsd(Xmm to, XmmOrMem<64> from, Compare how) { encode(0xF20FC2, to, from, byte_constant(how)); }
-    void cmpps(Xmm to, XmmOrMem<128> from, Compare how) { encode(0x0FC2, to, from, byte_constant(how)); }
-    void cmppd(Xmm to, XmmOrMem<128> from, Compare how) { encode(0x660FC2, to, from, byte_constant(how)); }
-    void roundss(Xmm to, XmmOrMem<32> from, Round how) { encode(0x660F3A0A, to, from, byte_constant(how)); }
-    void roundsd(Xmm to, XmmOrMem<64> from, Round how) { encode(0x660F3A0B, to, from, byte_constant(how)); }
-    void roundps(Xmm to, XmmOrMem<128> from, Round how) { encode(0x660F3A08, to, from, byte_constant(how)); }
-    void roundpd(Xmm to, XmmOrMem<128> from, Round how) { encode(0x660F3A09, to, from, byte_constant(how)); }
+    void cmpss(Xmm to, XmmOrMem<32> from, Compare how) { encode(0xF30FC2, to, from, imm8(how)); }
+    void cmpsd(Xmm to, XmmOrMem<64> from, Compare how) { encode(0xF20FC2, to, from, imm8(how)); }
+    void cmpps(Xmm to, XmmOrMem<128> from, Compare how) { encode(0x0FC2, to, from, imm8(how)); }
+    void cmppd(Xmm to, XmmOrMem<128> from, Compare how) { encode(0x660FC2, to, from, imm8(how)); }
+    void roundss(Xmm to, XmmOrMem<32> from, Round how) { encode(0x660F3A0A, to, from, imm8(how)); }
+    void roundsd(Xmm to, XmmOrMem<64> from, Round how) { encode(0x660F3A0B, to, from, imm8(how)); }
+    void roundps(Xmm to, XmmOrMem<128> from, Round how) { encode(0x660F3A08, to, from, imm8(how)); }
+    void roundpd(Xmm to, XmmOrMem<128> from, Round how) { encode(0x660F3A09, to, from, imm8(how)); }
 
     // Conversions; those with two t cut towards zero, the others round as MXCSR says.
     void cvtsi2ss(Xmm to, GpOrMem<32> from) { encode(0xF30F2A, to, from); }
@@ -261,28 +257,18 @@ public:
     void cvttpd2dq(Xmm to, XmmOrMem<128> from) { encode(0x660FE6, to, from); }
 
     // Shuffles.
-    void shufps(Xmm to, XmmOrMem<128> from, int order) { encode(0x0FC6, to, from, byte_constant(order)); }
-    void shufpd(Xmm to, XmmOrMem<128> from, int order) { encode(0x660FC6, to, from, byte_constant(order)); }
-    void pshufd(Xmm to, XmmOrMem<128> from, int order) { encode(0x660F70, to, from, byte_constant(order)); }
-    void pshuflw(Xmm to, XmmOrMem<128> from, int order) { encode(0xF20F70, to, from, byte_constant(order)); }
-    void pshufhw(Xmm to, XmmOrMem<128> from, int order) { encode(0xF30F70, to, from, byte_constant(order)); }
-    void blendps(Xmm to, XmmOrMem<128> from, int order) {
-        encode(0x660F3A0C, to, from, byte_constant(order));
-    }
-    void insertps(Xmm to, XmmOrMem<32> from, int order) {
-        encode(0x660F3A21, to, from, byte_constant(order));
-    }
-    void extractps(GpOrMem<32> to, Xmm from, int number) {
-        encode(0x660F3A17, from, to, byte_constant(number));
-    }
-    void pinsrd(Xmm to, GpOrMem<32> from, int number) { encode(0x660F3A22, to, from, byte_constant(number)); }
-    void pinsrq(Xmm to, GpOrMem<64> from, int number) {
-        encode(wide(0x660F3A22), to, from, byte_constant(number));
-    }
-    void pextrd(GpOrMem<32> to, Xmm from, int number) { encode(0x660F3A16, from, to, byte_constant(number)); }
-    void pextrq(GpOrMem<64> to, Xmm from, int number) {
-        encode(wide(0x660F3A16), from, to, byte_constant(number));
-    }
+    void shufps(Xmm to, XmmOrMem<128> from, int order) { encode(0x0FC6, to, from, imm8(order)); }
+    void shufpd(Xmm to, XmmOrMem<128> from, int order) { encode(0x660FC6, to, from, imm8(order)); }
+    void pshufd(Xmm to, XmmOrMem<128> from, int order) { encode(0x660F70, to, from, imm8(order)); }
+    void pshuflw(Xmm to, XmmOrMem<128> from, int order) { encode(0xF20F70, to, from, imm8(order)); }
+    void pshufhw(Xmm to, XmmOrMem<128> from, int order) { encode(0xF30F70, to, from, imm8(order)); }
+    void blendps(Xmm to, XmmOrMem<128> from, int order) { encode(0x660F3A0C, to, from, imm8(order)); }
+    void insertps(Xmm to, XmmOrMem<32> from, int order) { encode(0x660F3A21, to, from, imm8(order)); }
+    void extractps(GpOrMem<32> to, Xmm from, int number) { encode(0x660F3A17, from, to, imm8(number)); }
+    void pinsrd(Xmm to, GpOrMem<32> from, int number) { encode(0x660F3A22, to, from, imm8(number)); }
+    void pinsrq(Xmm to, GpOrMem<64> from, int number) { encode(wide(0x660F3A22), to, from, imm8(number)); }
+    void pextrd(GpOrMem<32> to, Xmm from, int number) { encode(0x660F3A16, from, to, imm8(number)); }
+    void pextrq(GpOrMem<64> to, Xmm from, int number) { encode(wide(0x660F3A16), from, to, imm8(number)); }
     void movmskps(Gp32 to, Xmm from) { encode(0x0F50, to, XmmOrMem<128>(from)); }
     void movmskpd(Gp32 to, Xmm from) { encode(0x660F50, to, XmmOrMem<128>(from)); }
     void pmovmskb(Gp32 to, Xmm from) { encode(0x660FD7, to, XmmOrMem<128>(from)); }
@@ -327,16 +313,16 @@ public:
     void pminud(Xmm to, XmmOrMem<128> from) { encode(0x660F383B, to, from); }
     void pmaxud(Xmm to, XmmOrMem<128> from) { encode(0x660F383F, to, from); }
     void ptest(Xmm to, XmmOrMem<128> from) { encode(0x660F3817, to, from); }
-    void psrlw(Xmm to, int count) { encode(0x660F71, 2, XmmOrMem<128>(to), byte_constant(count)); }
-    void psraw(Xmm to, int count) { encode(0x660F71, 4, XmmOrMem<128>(to), byte_constant(count)); }
-    void psllw(Xmm to, int count) { encode(0x660F71, 6, XmmOrMem<128>(to), byte_constant(count)); }
-    void psrld(Xmm to, int count) { encode(0x660F72, 2, XmmOrMem<128>(to), byte_constant(count)); }
-    void psrad(Xmm to, int count) { encode(0x660F72, 4, XmmOrMem<128>(to), byte_constant(count)); }
-    void pslld(Xmm to, int count) { encode(0x660F72, 6, XmmOrMem<128>(to), byte_constant(count)); }
-    void psrlq(Xmm to, int count) { encode(0x660F73, 2, XmmOrMem<128>(to), byte_constant(count)); }
-    void psrldq(Xmm to, int count) { encode(0x660F73, 3, XmmOrMem<128>(to), byte_constant(count)); }
-    void psllq(Xmm to, int count) { encode(0x660F73, 6, XmmOrMem<128>(to), byte_constant(count)); }
-    void pslldq(Xmm to, int count) { encode(0x660F73, 7, XmmOrMem<128>(to), byte_constant(count)); }
+    void psrlw(Xmm to, int count) { encode(0x660F71, 2, XmmOrMem<128>(to), imm8(count)); }
+    void psraw(Xmm to, int count) { encode(0x660F71, 4, XmmOrMem<128>(to), imm8(count)); }
+    void psllw(Xmm to, int count) { encode(0x660F71, 6, XmmOrMem<128>(to), imm8(count)); }
+    void psrld(Xmm to, int count) { encode(0x660F72, 2, XmmOrMem<128>(to), imm8(count)); }
+    void psrad(Xmm to, int count) { encode(0x660F72, 4, XmmOrMem<128>(to), imm8(count)); }
+    void pslld(Xmm to, int count) { encode(0x660F72, 6, XmmOrMem<128>(to), imm8(count)); }
+    void psrlq(Xmm to, int count) { encode(0x660F73, 2, XmmOrMem<128>(to), imm8(count)); }
+    void psrldq(Xmm to, int count) { encode(0x660F73, 3, XmmOrMem<128>(to), imm8(count)); }
+    void psllq(Xmm to, int count) { encode(0x660F73, 6, XmmOrMem<128>(to), imm8(count)); }
+    void pslldq(Xmm to, int count) { encode(0x660F73, 7, XmmOrMem<128>(to), imm8(count)); }
 
     void ldmxcsr(Mem<32> from) { encode(0x0FAE, 2, GpOrMem(from)); }
     void stmxcsr(Mem<32> to) { encode(0x0FAE, 3, GpOrMem(to)); }
@@ -366,7 +352,7 @@ private:
     }
     template <int Bits>
     void double_shift(Opcode opcode, Gp<Bits> to, Gp<Bits> from, std::integral auto count) {
-        encode(sized(Bits, opcode), from, GpOrMem(to), byte_constant(count));
+        encode(sized(Bits, opcode), from, GpOrMem(to), imm8(count));
     }
     template <int Bits>
     void double_shift(Opcode opcode, Gp<Bits> to, Gp<Bits> from, Gp8 count) {
@@ -379,7 +365,7 @@ private:
         encode(sized(Bits, 0x0F83 + digit * 8), number, GpOrMem(in));
     }
     void bit_test(int digit, auto in, std::integral auto number) {
-        encode(sized(in.bits, 0x0FBA), digit, GpOrMem(in), byte_constant(number));
+        encode(sized(in.bits, 0x0FBA), digit, GpOrMem(in), imm8(number));
     }
 };
 

@@ -114,6 +114,7 @@ struct RegisterOrMemory {
 };
 template <int Bits>
 struct GpOrMem : RegisterOrMemory {
+    static constexpr int bits = Bits;
     constexpr GpOrMem(Gp<Bits> gp) : RegisterOrMemory{false, Bits == 8, gp.number, rax} {}
     constexpr GpOrMem(Mem<Bits> mem) : RegisterOrMemory{true, false, 0, mem.address} {}
 };

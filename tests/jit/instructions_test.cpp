@@ -1,0 +1,550 @@
+// Every instruction over all its registers, some of every kind of address, and the edges of its numbers.
+// objdump reads the bytes back, and what it says is compared with the text that this test makes from the
+// operands.
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <array>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <sstream>
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "jit/emitter.h"
+
+namespace ivra::jit {
+namespace {
+
+std::string hex(uint64_t value) {
+    std::ostringstream text;
+    text << "0x" << std::hex << value;
+    return text.str();
+}
+
+template <int Bits>
+std::string text(Gp<Bits> gp) {
+    static constexpr std::array words{"ax", "cx", "dx", "bx", "sp", "bp", "si", "di"};
+    static constexpr std::array bytes{"al", "cl", "dl", "bl", "spl", "bpl", "sil", "dil"};
+    if (gp.number >= 8) {
+        const char* size = Bits == 8 ? "b" : Bits == 16 ? "w" : Bits == 32 ? "d" : "";
+        return "r" + std::to_string(gp.number) + size;
+    }
+    if (Bits == 8) return bytes[gp.number];
+    return (Bits == 64 ? "r" : Bits == 32 ? "e" : "") + std::string(words[gp.number]);
+}
+
+std::string text(Xmm xmm) {
+    return "xmm" + std::to_string(xmm.number);
+}
+
+std::string text(const Address& address) {
+    std::string sum;
+    if (address.base != Address::none) sum = text(Gp64(address.base));
+    if (address.index != Address::none) {
+        if (!sum.empty()) sum += "+";
+        sum += text(Gp64(address.index)) + "*" + std::to_string(address.scale);
+    }
+    // A zero is shown where the processor has no form without it.
+    const bool always_shown = address.base == Address::none || (address.base & 7) == 5;
+    const int64_t displacement = address.displacement;
+    if (displacement != 0 || always_shown) {
+        sum += (displacement < 0 ? "-" : "+") + hex(std::abs(displacement));
+    }
+    return "[" + sum + "]";
+}
+
+std::string text_in_memory(int bits, const Address& address) {
+    const char* size = bits == 8    ? "BYTE"
+                       : bits == 16 ? "WORD"
+                       : bits == 32 ? "DWORD"
+                       : bits == 64 ? "QWORD"
+                                    : "XMMWORD";
+    return size + std::string(" PTR ") + text(address);
+}
+template <int Bits>
+std::string text(const Mem<Bits>& mem) {
+    return text_in_memory(Bits, mem.address);
+}
+template <int Bits>
+std::string text(const GpOrMem<Bits>& operand) {
+    return operand.in_memory ? text_in_memory(Bits, operand.address) : text(Gp<Bits>(operand.number));
+}
+template <int Bits>
+std::string text(const XmmOrMem<Bits>& operand) {
+    return operand.in_memory ? text_in_memory(Bits, operand.address) : text(Xmm(operand.number));
+}
+
+// A constant, as an instruction of so many bits sees it.
+template <int Bits>
+struct Number {
+    int64_t value;
+};
+template <int Bits>
+std::string text(Number<Bits> number) {
+    return hex(Bits == 64 ? number.value : number.value & ((int64_t{1} << (Bits & 63)) - 1));
+}
+std::string text(Round how) {
+    return hex(static_cast<int>(how));
+}
+
+// What the emitter is given for an operand of this test.
+auto given(auto operand) {
+    return operand;
+}
+template <int Bits>
+auto given(Number<Bits> number) {
+    return number.value;
+}
+
+template <class Operand, class Register, class Memory = std::array<Operand, 0>>
+std::vector<Operand> operands(const Memory& memory = {}) {
+    std::vector<Operand> all;
+    for (int number = 0; number < 16; ++number) all.push_back(Register(number));
+    all.insert(all.end(), memory.begin(), memory.end());
+    return all;
+}
+template <int Bits>
+std::vector<Number<Bits>> numbers() {
+    std::vector<Number<Bits>> all{{0}, {1}, {-1}, {127}, {-128}};
+    if (Bits == 8) all.push_back({0xFF});
+    if (Bits >= 16) all.insert(all.end(), {{128}, {-129}, {0x7FFF}, {-0x8000}});
+    if (Bits == 16) all.push_back({0xFF80});
+    if (Bits >= 32) all.insert(all.end(), {{0x8000}, {0x7FFFFFFF}, {-0x80000000LL}});
+    if (Bits == 32) all.push_back({0xFFFFFF80});
+    return all;
+}
+
+template <int Bits>
+std::vector<Mem<Bits>> mems() {
+    return {{rcx},
+            {r12 + 127},
+            {r13},
+            {rsp + r12 * 2 + 128},
+            {rbp + r15},
+            {r8 + rdi * 8 - 129},
+            {r14 * 4 + 0x12345678}};
+}
+template <int Bits>
+auto gps() {
+    return operands<Gp<Bits>, Gp<Bits>>();
+}
+template <int Bits>
+auto gps_and_mems() {
+    return operands<GpOrMem<Bits>, Gp<Bits>>(mems<Bits>());
+}
+const auto xmms = operands<Xmm, Xmm>();
+template <int Bits>
+auto xmms_and_mems() {
+    return operands<XmmOrMem<Bits>, Xmm>(mems<Bits>());
+}
+const std::vector<Number<8>> counts{{1}, {7}, {31}};
+const std::vector by_cl{cl};
+const std::vector roundings{Round::Nearest, Round::AsControlled};
+
+constexpr std::array conditions{"o", "no", "b", "ae", "e", "ne", "be", "a",
+                                "s", "ns", "p", "np", "l", "ge", "le", "g"};
+constexpr std::array comparisons{"eq", "lt", "le", "unord", "neq", "nlt", "nle", "ord"};
+
+class Listing {
+public:
+    // One instruction with every combination of the operands listed.
+    void add(const std::string& name, auto write, const auto&... operands_listed) {
+        combine(name.substr(0, name.find('_')), write, std::tuple(), operands_listed...);
+    }
+
+    void compare_with_objdump() {
+        const uint8_t* code = emitter_.finish();
+        ASSERT_NE(code, nullptr);
+        const std::string file = testing::TempDir() + "ivra-instructions-" + std::to_string(getpid());
+        std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(code), buffer_.length());
+        const std::string command =
+            "objdump -D -w -b binary -m i386:x86-64 -M intel --no-show-raw-insn " + file;
+        std::FILE* objdump = popen(command.c_str(), "r");
+        ASSERT_NE(objdump, nullptr);
+
+        size_t read = 0;
+        int wrong = 0;
+        for (char line[256]; std::fgets(line, sizeof line, objdump) != nullptr;) {
+            const char* instruction = std::strchr(line, '\t');
+            if (instruction == nullptr) continue;
+            const std::string shown = single_spaced(instruction);
+            if (read < expected_.size() && shown != expected_[read] && ++wrong <= 20) {
+                ADD_FAILURE() << "meant: " << expected_[read] << "\nread:  " << shown;
+            }
+            ++read;
+        }
+        EXPECT_EQ(pclose(objdump), 0);
+        EXPECT_EQ(read, expected_.size());
+        EXPECT_EQ(wrong, 0);
+        std::remove(file.c_str());
+    }
+
+private:
+    void combine(const std::string& line, auto write, const auto& chosen) {
+        std::apply([&](const auto&... operand) { write(emitter_, given(operand)...); }, chosen);
+        expected_.push_back(line);
+    }
+    template <class Chosen>
+    void combine(const std::string& line, auto write, const Chosen& chosen, const auto& first,
+                 const auto&... rest) {
+        const char* separator = std::tuple_size_v<Chosen> == 0 ? " " : ",";
+        for (const auto& operand : first) {
+            combine(line + separator + text(operand), write, std::tuple_cat(chosen, std::tuple(operand)),
+                    rest...);
+        }
+    }
+
+    static std::string single_spaced(const std::string& line) {
+        std::istringstream words(line);
+        std::string joined;
+        for (std::string word; words >> word;) joined += (joined.empty() ? "" : " ") + word;
+        return joined;
+    }
+
+    CodeBuffer buffer_{16 << 20};
+    X64Emitter emitter_{buffer_};
+    std::vector<std::string> expected_;
+};
+
+// Every base and index, with and without each other, and the displacements around which the form changes.
+std::vector<Address> all_addresses() {
+    std::vector<Address> all;
+    for (const int64_t displacement :
+         {0LL, 1LL, 127LL, 128LL, 0x7FFFFFFFLL, -1LL, -128LL, -129LL, -0x80000000LL}) {
+        for (const Gp64 base : gps<64>()) all.push_back(base + displacement);
+        for (const Gp64 index : gps<64>()) {
+            if (index == rsp) continue;
+            for (const int scale : {1, 2, 4, 8}) {
+                all.push_back(index * scale + displacement);
+                for (const Gp64 base : gps<64>()) all.push_back(base + index * scale + displacement);
+            }
+        }
+    }
+    return all;
+}
+
+#define SHOWN_AS(shown, name) shown, [](X64Emitter& e, auto... operand) { e.name(operand...); }
+#define INSTRUCTION(name) SHOWN_AS(#name, name)
+
+template <int Bits>
+void list_whole_numbers(Listing& listing) {
+    const auto arithmetic = [&](const char* name, auto write) {
+        listing.add(name, write, gps<Bits>(), gps_and_mems<Bits>());
+        listing.add(name, write, mems<Bits>(), gps<Bits>());
+        listing.add(name, write, gps_and_mems<Bits>(), numbers<Bits>());
+    };
+    arithmetic(INSTRUCTION(add));
+    arithmetic(INSTRUCTION(or_));
+    arithmetic(INSTRUCTION(adc));
+    arithmetic(INSTRUCTION(sbb));
+    arithmetic(INSTRUCTION(and_));
+    arithmetic(INSTRUCTION(sub));
+    arithmetic(INSTRUCTION(xor_));
+    arithmetic(INSTRUCTION(cmp));
+
+    listing.add(INSTRUCTION(mov), gps<Bits>(), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(mov), mems<Bits>(), gps<Bits>());
+    listing.add(INSTRUCTION(mov), mems<Bits>(), numbers<Bits>());
+    listing.add(INSTRUCTION(test), gps_and_mems<Bits>(), gps<Bits>());
+    listing.add(INSTRUCTION(test), gps_and_mems<Bits>(), numbers<Bits>());
+    listing.add(INSTRUCTION(xchg), gps_and_mems<Bits>(), gps<Bits>());
+    listing.add(INSTRUCTION(inc), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(dec), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(not_), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(neg), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(mul), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(imul), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(div), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(idiv), gps_and_mems<Bits>());
+
+    const auto shift = [&](const char* name, auto write) {
+        listing.add(name, write, gps_and_mems<Bits>(), counts);
+        listing.add(name, write, gps_and_mems<Bits>(), by_cl);
+    };
+    shift(INSTRUCTION(rol));
+    shift(INSTRUCTION(ror));
+    shift(INSTRUCTION(rcl));
+    shift(INSTRUCTION(rcr));
+    shift(INSTRUCTION(shl));
+    shift(INSTRUCTION(shr));
+    shift(INSTRUCTION(sar));
+}
+
+// What has no form for bytes.
+template <int Bits>
+void list_wider_numbers(Listing& listing) {
+    listing.add(INSTRUCTION(movzx), gps<Bits>(), gps_and_mems<8>());
+    listing.add(INSTRUCTION(movsx), gps<Bits>(), gps_and_mems<8>());
+    listing.add(INSTRUCTION(imul), gps<Bits>(), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(imul), gps<Bits>(), gps_and_mems<Bits>(), numbers<Bits>());
+    listing.add(INSTRUCTION(bsf), gps<Bits>(), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(bsr), gps<Bits>(), gps_and_mems<Bits>());
+    for (int i = 0; i < 16; ++i) {
+        const auto write = [i](X64Emitter& e, auto to, auto from) { e.cmovcc(Cond(i), to, from); };
+        listing.add(std::string("cmov") + conditions[i], write, gps<Bits>(), gps_and_mems<Bits>());
+    }
+
+    const auto double_shift = [&](const char* name, auto write) {
+        listing.add(name, write, gps<Bits>(), gps<Bits>(), counts);
+        listing.add(name, write, gps<Bits>(), gps<Bits>(), by_cl);
+    };
+    double_shift(INSTRUCTION(shld));
+    double_shift(INSTRUCTION(shrd));
+
+    const auto bit_test = [&](const char* name, auto write) {
+        listing.add(name, write, gps<Bits>(), gps<Bits>());
+        listing.add(name, write, gps_and_mems<Bits>(), counts);
+    };
+    bit_test(INSTRUCTION(bt));
+    bit_test(INSTRUCTION(bts));
+    bit_test(INSTRUCTION(btr));
+    bit_test(INSTRUCTION(btc));
+}
+
+template <int Bits>
+void list_32_and_64_bits(Listing& listing) {
+    listing.add(INSTRUCTION(movzx), gps<Bits>(), gps_and_mems<16>());
+    listing.add(INSTRUCTION(movsx), gps<Bits>(), gps_and_mems<16>());
+    listing.add(INSTRUCTION(popcnt), gps<Bits>(), gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(bswap), gps<Bits>());
+    listing.add(INSTRUCTION(shlx), gps<Bits>(), gps_and_mems<Bits>(), gps<Bits>());
+    listing.add(INSTRUCTION(shrx), gps<Bits>(), gps_and_mems<Bits>(), gps<Bits>());
+    listing.add(INSTRUCTION(sarx), gps<Bits>(), gps_and_mems<Bits>(), gps<Bits>());
+    listing.add(INSTRUCTION(rorx), gps<Bits>(), gps_and_mems<Bits>(), counts);
+    listing.add(INSTRUCTION(cvtsi2ss), xmms, gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(cvtsi2sd), xmms, gps_and_mems<Bits>());
+    listing.add(INSTRUCTION(cvtss2si), gps<Bits>(), xmms_and_mems<32>());
+    listing.add(INSTRUCTION(cvttss2si), gps<Bits>(), xmms_and_mems<32>());
+    listing.add(INSTRUCTION(cvtsd2si), gps<Bits>(), xmms_and_mems<64>());
+    listing.add(INSTRUCTION(cvttsd2si), gps<Bits>(), xmms_and_mems<64>());
+}
+
+void list_single_forms(Listing& listing) {
+    listing.add(INSTRUCTION(mov), gps<8>(), numbers<8>());
+    listing.add(INSTRUCTION(mov), gps<16>(), numbers<16>());
+    listing.add(INSTRUCTION(mov), gps<32>(), numbers<32>());
+    listing.add(SHOWN_AS("movsxd", movsx), gps<64>(), gps_and_mems<32>());
+    listing.add(INSTRUCTION(lea), std::vector{eax}, all_addresses());
+    listing.add(INSTRUCTION(lea), gps<64>(), std::vector<Address>{rax, r13 + r14 * 8 + 5});
+    listing.add(INSTRUCTION(push), gps<64>());
+    listing.add(INSTRUCTION(pop), gps<64>());
+    listing.add(INSTRUCTION(call), gps_and_mems<64>());
+    listing.add(INSTRUCTION(jmp), gps_and_mems<64>());
+    for (int i = 0; i < 16; ++i) {
+        const auto write = [i](X64Emitter& e, auto to) { e.setcc(Cond(i), to); };
+        listing.add(std::string("set") + conditions[i], write, gps_and_mems<8>());
+    }
+    listing.add(INSTRUCTION(cdq));
+    listing.add(INSTRUCTION(cqo));
+    listing.add(INSTRUCTION(lahf));
+    listing.add(INSTRUCTION(sahf));
+    listing.add(INSTRUCTION(clc));
+    listing.add(INSTRUCTION(stc));
+    listing.add(INSTRUCTION(cmc));
+    listing.add(INSTRUCTION(ret));
+    listing.add(INSTRUCTION(ud2));
+}
+
+void list_floating_point(Listing& listing) {
+    const auto single = [&](const std::string& name, auto write, const auto&... more) {
+        listing.add(name, write, xmms, xmms_and_mems<32>(), more...);
+    };
+    const auto double_ = [&](const std::string& name, auto write, const auto&... more) {
+        listing.add(name, write, xmms, xmms_and_mems<64>(), more...);
+    };
+    const auto packed = [&](const std::string& name, auto write, const auto&... more) {
+        listing.add(name, write, xmms, xmms_and_mems<128>(), more...);
+    };
+
+    single(INSTRUCTION(movss));
+    single(INSTRUCTION(addss));
+    single(INSTRUCTION(mulss));
+    single(INSTRUCTION(subss));
+    single(INSTRUCTION(minss));
+    single(INSTRUCTION(divss));
+    single(INSTRUCTION(maxss));
+    single(INSTRUCTION(sqrtss));
+    single(INSTRUCTION(ucomiss));
+    single(INSTRUCTION(comiss));
+    single(INSTRUCTION(cvtss2sd));
+    single(INSTRUCTION(insertps), counts);
+    single(INSTRUCTION(roundss), roundings);
+
+    double_(INSTRUCTION(movsd));
+    double_(INSTRUCTION(movq));
+    double_(INSTRUCTION(addsd));
+    double_(INSTRUCTION(mulsd));
+    double_(INSTRUCTION(subsd));
+    double_(INSTRUCTION(minsd));
+    double_(INSTRUCTION(divsd));
+    double_(INSTRUCTION(maxsd));
+    double_(INSTRUCTION(sqrtsd));
+    double_(INSTRUCTION(ucomisd));
+    double_(INSTRUCTION(comisd));
+    double_(INSTRUCTION(cvtsd2ss));
+    double_(INSTRUCTION(cvtps2pd));
+    double_(INSTRUCTION(cvtdq2pd));
+    double_(INSTRUCTION(roundsd), roundings);
+
+    packed(INSTRUCTION(movaps));
+    packed(INSTRUCTION(movups));
+    packed(INSTRUCTION(movdqa));
+    packed(INSTRUCTION(movdqu));
+    packed(INSTRUCTION(addps));
+    packed(INSTRUCTION(addpd));
+    packed(INSTRUCTION(mulps));
+    packed(INSTRUCTION(mulpd));
+    packed(INSTRUCTION(subps));
+    packed(INSTRUCTION(subpd));
+    packed(INSTRUCTION(minps));
+    packed(INSTRUCTION(minpd));
+    packed(INSTRUCTION(divps));
+    packed(INSTRUCTION(divpd));
+    packed(INSTRUCTION(maxps));
+    packed(INSTRUCTION(maxpd));
+    packed(INSTRUCTION(sqrtps));
+    packed(INSTRUCTION(sqrtpd));
+    packed(INSTRUCTION(andps));
+    packed(INSTRUCTION(andpd));
+    packed(INSTRUCTION(andnps));
+    packed(INSTRUCTION(andnpd));
+    packed(INSTRUCTION(orps));
+    packed(INSTRUCTION(orpd));
+    packed(INSTRUCTION(xorps));
+    packed(INSTRUCTION(xorpd));
+    packed(INSTRUCTION(cvtpd2ps));
+    packed(INSTRUCTION(cvtdq2ps));
+    packed(INSTRUCTION(cvtps2dq));
+    packed(INSTRUCTION(cvttps2dq));
+    packed(INSTRUCTION(cvtpd2dq));
+    packed(INSTRUCTION(cvttpd2dq));
+    packed(INSTRUCTION(unpcklps));
+    packed(INSTRUCTION(unpckhps));
+    packed(INSTRUCTION(unpcklpd));
+    packed(INSTRUCTION(unpckhpd));
+    packed(INSTRUCTION(haddps));
+    packed(INSTRUCTION(pshufb));
+    packed(INSTRUCTION(punpcklbw));
+    packed(INSTRUCTION(punpcklwd));
+    packed(INSTRUCTION(punpckldq));
+    packed(INSTRUCTION(punpcklqdq));
+    packed(INSTRUCTION(packssdw));
+    packed(INSTRUCTION(packuswb));
+    packed(INSTRUCTION(packusdw));
+    packed(INSTRUCTION(pand));
+    packed(INSTRUCTION(pandn));
+    packed(INSTRUCTION(por));
+    packed(INSTRUCTION(pxor));
+    packed(INSTRUCTION(paddb));
+    packed(INSTRUCTION(paddw));
+    packed(INSTRUCTION(paddd));
+    packed(INSTRUCTION(paddq));
+    packed(INSTRUCTION(psubb));
+    packed(INSTRUCTION(psubw));
+    packed(INSTRUCTION(psubd));
+    packed(INSTRUCTION(psubq));
+    packed(INSTRUCTION(pmullw));
+    packed(INSTRUCTION(pmulld));
+    packed(INSTRUCTION(pmuludq));
+    packed(INSTRUCTION(pcmpeqb));
+    packed(INSTRUCTION(pcmpeqw));
+    packed(INSTRUCTION(pcmpeqd));
+    packed(INSTRUCTION(pcmpgtb));
+    packed(INSTRUCTION(pcmpgtw));
+    packed(INSTRUCTION(pcmpgtd));
+    packed(INSTRUCTION(pminsd));
+    packed(INSTRUCTION(pmaxsd));
+    packed(INSTRUCTION(pminud));
+    packed(INSTRUCTION(pmaxud));
+    packed(INSTRUCTION(ptest));
+    packed(INSTRUCTION(shufps), counts);
+    packed(INSTRUCTION(shufpd), counts);
+    packed(INSTRUCTION(pshufd), counts);
+    packed(INSTRUCTION(pshuflw), counts);
+    packed(INSTRUCTION(pshufhw), counts);
+    packed(INSTRUCTION(blendps), counts);
+    packed(INSTRUCTION(roundps), roundings);
+    packed(INSTRUCTION(roundpd), roundings);
+
+    for (int i = 0; i < 8; ++i) {
+        const std::string name = std::string("cmp") + comparisons[i];
+        const auto how = static_cast<Compare>(i);
+        single(name + "ss", [how](X64Emitter& e, auto to, auto from) { e.cmpss(to, from, how); });
+        double_(name + "sd", [how](X64Emitter& e, auto to, auto from) { e.cmpsd(to, from, how); });
+        packed(name + "ps", [how](X64Emitter& e, auto to, auto from) { e.cmpps(to, from, how); });
+        packed(name + "pd", [how](X64Emitter& e, auto to, auto from) { e.cmppd(to, from, how); });
+    }
+
+    listing.add(INSTRUCTION(psrlw), xmms, counts);
+    listing.add(INSTRUCTION(psraw), xmms, counts);
+    listing.add(INSTRUCTION(psllw), xmms, counts);
+    listing.add(INSTRUCTION(psrld), xmms, counts);
+    listing.add(INSTRUCTION(psrad), xmms, counts);
+    listing.add(INSTRUCTION(pslld), xmms, counts);
+    listing.add(INSTRUCTION(psrlq), xmms, counts);
+    listing.add(INSTRUCTION(psrldq), xmms, counts);
+    listing.add(INSTRUCTION(psllq), xmms, counts);
+    listing.add(INSTRUCTION(pslldq), xmms, counts);
+
+    listing.add(INSTRUCTION(vfmadd132ss), xmms, xmms, xmms_and_mems<32>());
+    listing.add(INSTRUCTION(vfmadd132sd), xmms, xmms, xmms_and_mems<64>());
+    listing.add(INSTRUCTION(vfmadd132ps), xmms, xmms, xmms_and_mems<128>());
+    listing.add(INSTRUCTION(vfmadd132pd), xmms, xmms, xmms_and_mems<128>());
+    listing.add(INSTRUCTION(vfmadd213ss), xmms, xmms, xmms_and_mems<32>());
+    listing.add(INSTRUCTION(vfmadd213sd), xmms, xmms, xmms_and_mems<64>());
+    listing.add(INSTRUCTION(vfmadd213ps), xmms, xmms, xmms_and_mems<128>());
+    listing.add(INSTRUCTION(vfmadd213pd), xmms, xmms, xmms_and_mems<128>());
+    listing.add(INSTRUCTION(vfmadd231ss), xmms, xmms, xmms_and_mems<32>());
+    listing.add(INSTRUCTION(vfmadd231sd), xmms, xmms, xmms_and_mems<64>());
+    listing.add(INSTRUCTION(vfmadd231ps), xmms, xmms, xmms_and_mems<128>());
+    listing.add(INSTRUCTION(vfmadd231pd), xmms, xmms, xmms_and_mems<128>());
+}
+
+void list_moves_from_xmm(Listing& listing) {
+    listing.add(INSTRUCTION(movss), mems<32>(), xmms);
+    listing.add(INSTRUCTION(movsd), mems<64>(), xmms);
+    listing.add(INSTRUCTION(movq), mems<64>(), xmms);
+    listing.add(INSTRUCTION(movaps), mems<128>(), xmms);
+    listing.add(INSTRUCTION(movups), mems<128>(), xmms);
+    listing.add(INSTRUCTION(movdqa), mems<128>(), xmms);
+    listing.add(INSTRUCTION(movdqu), mems<128>(), xmms);
+    listing.add(INSTRUCTION(movd), xmms, gps_and_mems<32>());
+    listing.add(INSTRUCTION(movd), gps_and_mems<32>(), xmms);
+    listing.add(INSTRUCTION(movq), xmms, gps<64>());
+    listing.add(INSTRUCTION(movq), gps<64>(), xmms);
+    listing.add(INSTRUCTION(movhlps), xmms, xmms);
+    listing.add(INSTRUCTION(movlhps), xmms, xmms);
+    listing.add(INSTRUCTION(movmskps), gps<32>(), xmms);
+    listing.add(INSTRUCTION(movmskpd), gps<32>(), xmms);
+    listing.add(INSTRUCTION(pmovmskb), gps<32>(), xmms);
+    listing.add(INSTRUCTION(pinsrd), xmms, gps_and_mems<32>(), counts);
+    listing.add(INSTRUCTION(pinsrq), xmms, gps_and_mems<64>(), counts);
+    listing.add(INSTRUCTION(pextrd), gps_and_mems<32>(), xmms, counts);
+    listing.add(INSTRUCTION(pextrq), gps_and_mems<64>(), xmms, counts);
+    listing.add(INSTRUCTION(extractps), gps_and_mems<32>(), xmms, counts);
+    listing.add(INSTRUCTION(ldmxcsr), mems<32>());
+    listing.add(INSTRUCTION(stmxcsr), mems<32>());
+}
+
+TEST(Instructions, ReadAsTheyWereMeant) {
+    Listing listing;
+    list_whole_numbers<8>(listing);
+    list_whole_numbers<16>(listing);
+    list_whole_numbers<32>(listing);
+    list_whole_numbers<64>(listing);
+    list_wider_numbers<16>(listing);
+    list_wider_numbers<32>(listing);
+    list_wider_numbers<64>(listing);
+    list_32_and_64_bits<32>(listing);
+    list_32_and_64_bits<64>(listing);
+    list_single_forms(listing);
+    list_floating_point(listing);
+    list_moves_from_xmm(listing);
+    listing.compare_with_objdump();
+}
+
+}  // namespace
+}  // namespace ivra::jit
