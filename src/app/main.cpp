@@ -2,6 +2,8 @@
 
 #include <cstdio>
 #include <span>
+#include <string>
+#include <vector>
 
 #include "app/start.h"
 #include "base/fatal.h"
@@ -26,20 +28,24 @@ void show_fatal_box(const char* text) {
 
 // Tells whether the player has all files of the named game or, without a name, of each game of the list.
 int check_games(const RunOptions& options, const GameList& games) {
+    std::vector<std::string> names;
+    if (options.game.empty()) {
+        for (const GameList::Row& row : games.rows()) names.push_back(row.name);
+    } else if (games.find(options.game)) {
+        names.push_back(options.game);
+    } else {
+        std::fprintf(stderr, "ERROR: failed to load '%s': game name not in game list\n",
+                     options.game.c_str());
+        return 1;
+    }
     RomFinder finder(options.rom_dir, options.bios_dir);
-    if (!options.game.empty()) {
-        if (!games.find(options.game)) {
-            std::fprintf(stderr, "ERROR: failed to load '%s': game name not in game list\n",
-                         options.game.c_str());
-            return 1;
-        }
-        if (game_files_complete(games, finder, options.game))
-            std::printf("%s: complete\n", options.game.c_str());
-        return 0;
+    size_t complete = 0;
+    for (const std::string& name : names) {
+        if (!game_files_complete(games, finder, name)) continue;
+        std::printf("%s: complete\n", name.c_str());
+        ++complete;
     }
-    for (const GameList::Row& row : games.rows()) {
-        if (game_files_complete(games, finder, row.name)) std::printf("%s: complete\n", row.name.c_str());
-    }
+    std::printf("games: %zu of %zu complete\n", complete, names.size());
     return 0;
 }
 

@@ -44,7 +44,8 @@ void complete_settings_file(Settings& settings, const std::string& path) {
     if (!text) return;
     const std::string complete = settings_render(*text, settings.defaults);
     if (complete == *text) return;
-    if (!write_file_replacing(path, std::as_bytes(std::span(complete)))) return;
+    if (!write_file_replacing(path, {reinterpret_cast<const uint8_t*>(complete.data()), complete.size()}))
+        return;
     settings.sections.clear();
     settings_parse(settings.sections, complete, path);
 }
