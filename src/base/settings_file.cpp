@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <filesystem>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "base/files.h"
 #include "base/log.h"
@@ -119,14 +118,17 @@ void settings_parse(SettingSections& sections, std::string_view text, const std:
 }
 
 std::string settings_render(std::string_view text, const std::vector<SettingDefault>& defaults) {
+    struct Known {
+        std::string_view standard;
+        bool present = false;
+    };
     struct Section {
-        std::unordered_map<std::string_view, std::string_view> defaults;
-        std::unordered_set<std::string_view> present;
+        std::unordered_map<std::string_view, Known> keys;
         std::optional<size_t> last_line;
     };
     std::unordered_map<std::string_view, Section> sections;
     for (const SettingDefault& known : defaults)
-        sections[known.section].defaults.emplace(known.key, known.value);
+        sections[known.section].keys.try_emplace(known.key, Known{known.value});
 
     const std::string with_header = add_header(text);
     const std::vector<std::string_view> lines = split_lines(with_header);
@@ -139,12 +141,12 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
         if (line.kind == Line::Kind::Blank) continue;
         if (line.kind == Line::Kind::Section) section = &sections[line.name];
         section->last_line = rendered.size() - 1;
-        if (line.kind == Line::Kind::Setting) section->present.insert(line.name);
-        if (line.kind != Line::Kind::ShownDefault) continue;
-        const auto known = section->defaults.find(line.name);
-        if (known == section->defaults.end()) continue;
-        section->present.insert(line.name);
-        if (line.value != known->second) rendered.back() = default_line(line.name, known->second) + line_end;
+        const auto known = section->keys.find(line.name);
+        if (line.kind == Line::Kind::Section || known == section->keys.end()) continue;
+        known->second.present = true;
+        if (line.kind == Line::Kind::ShownDefault && line.value != known->second.standard) {
+            rendered.back() = default_line(line.name, known->second.standard) + line_end;
+        }
     }
 
     std::string new_sections;
@@ -152,7 +154,7 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
     bool needs_blank = !trim_blanks(lines.back()).empty();
     for (const SettingDefault& known : defaults) {
         const Section& place = sections[known.section];
-        if (place.present.contains(known.key)) continue;
+        if (place.keys.at(known.key).present) continue;
         const std::string line = default_line(known.key, known.value) + line_end;
         if (place.last_line) {
             rendered[*place.last_line] += line;

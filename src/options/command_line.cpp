@@ -72,8 +72,8 @@ constexpr Option known_options[] = {
     {'v', false, [](Options& o, Value) { return give(o.verbose, o.verbose_given, true); }},
 };
 
-Outcome bad_word(std::string_view word, const char* problem) {
-    std::fprintf(stderr, "ERROR: %s: %s\n", std::string(word).c_str(), problem);
+Outcome bad_option(std::string_view word, const std::string& problem) {
+    std::fprintf(stderr, "ERROR: %s: %s\n", std::string(word).c_str(), problem.c_str());
     return Outcome::Bad;
 }
 
@@ -87,19 +87,19 @@ Outcome read_word(RunOptions& options, std::string_view word, std::span<char* co
         if (letter == 'h') return Outcome::Help;
         if (letter == '?') return Outcome::Bad;
         const auto* option = std::ranges::find(known_options, letter, &Option::letter);
-        if (option == std::end(known_options)) return bad_word(word, "unknown option");
+        if (option == std::end(known_options)) return bad_option(word, "unknown option");
         if (!option->takes_value) {
             option->take(options, {});
             continue;
         }
         std::string_view value = word.substr(at + 1);
         if (value.empty()) {
-            if (next.empty()) return bad_word(word, "needs a value");
+            if (next.empty()) return bad_option(word, "needs a value");
             value = next.front();
             next = next.subspan(1);
         }
-        return option->take(options, value) ? Outcome::Parsed
-                                            : bad_word(value, "no such value of this option");
+        if (option->take(options, value)) return Outcome::Parsed;
+        return bad_option(word, "does not take '" + std::string(value) + "'");
     }
     return Outcome::Parsed;
 }

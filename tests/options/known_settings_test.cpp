@@ -1,0 +1,378 @@
+#include "options/known_settings.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "library/game_fixture.h"
+#include "options/setting_table.h"
+
+using namespace ivra;
+
+namespace {
+
+constexpr uint8_t guide = 5;
+
+Game game_named(const std::string& name) {
+    Game game;
+    game.name = name;
+    return game;
+}
+
+// The per-game part of the table, a line for each section.
+std::string game_defaults(const std::string& games) {
+    GameList list;
+    EXPECT_TRUE(load_text(list, list_of(games)));
+    std::string text;
+    std::string section;
+    for (const SettingDefault& known : default_settings(list, guide)) {
+        if (known.section.find('.') == std::string::npos || known.section.starts_with("controls.")) continue;
+        if (known.section != section) text += "\n[" + known.section + "]";
+        section = known.section;
+        text += " " + known.key + "=" + known.value;
+    }
+    return text;
+}
+
+std::string entry(const std::string& name, const std::string& machine, const std::string& more) {
+    return R"({"name": ")" + name + R"(", "mach": ")" + machine + R"(", "sections": [{}])" + more + "}";
+}
+
+constexpr const char* start = R"({"name": "Start", "id": "start", "switch": "1P START", "role": "start"})";
+constexpr const char* start_at_port =
+    R"({"name": "Start", "id": "start", "switch": "1P START", "role": "start", "port": "0.1"})";
+
+std::string controls(const std::string& list) {
+    return R"(, "controls": [)" + list + "]";
+}
+
+}  // namespace
+
+// A default stands in the table and in the record that it is read into.
+TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
+    std::vector<KnownSection> sections = common_sections(guide);
+    sections.push_back(game_players_section(game_named("abc")));
+    for (const KnownSection& section : sections) {
+        for (const KnownSetting& known : section.settings) {
+            if (!known.value.read || known.standard.empty() || section.name == "paths") continue;
+            SettingRecords records;
+            EXPECT_TRUE(known.value.read(records, known.standard)) << known.key;
+            if (known.key == "window") records.run.display.window_scale = 0;
+            if (known.key == "cabinet") records.player.cabinet.reset();
+            const SettingRecords untouched;
+            EXPECT_EQ(records.run, untouched.run) << known.key;
+            EXPECT_EQ(records.library, untouched.library) << known.key;
+            EXPECT_EQ(records.link, untouched.link) << known.key;
+            EXPECT_EQ(records.player, untouched.player) << known.key;
+        }
+    }
+}
+
+TEST(KnownSettings, GamesHaveWhatTheirCabinetsHave) {
+    const std::string players = " p1= p2= joy1= joy2= device1= device2=";
+    EXPECT_EQ(game_defaults(entry("plain", "hikaru", controls(start))), "\n[players.plain]" + players);
+    EXPECT_EQ(game_defaults(entry("speed", "speedup", controls(start_at_port)) + "," +
+                            entry("smash", "smashdrv", controls(start_at_port)) + "," +
+                            entry("clone", "smashdrv", R"(, "parent": "smash")")),
+              "\n[sound.speed] woofer_cutoff=120\n[players.speed]" + players +
+                  "\n[sound.smash] start_volume=75\n[players.smash]" + players);
+    EXPECT_EQ(game_defaults(
+                  entry("guns", "hikaru", R"(, "option_vibration": true, "option_level": -4.5)" + controls(R"(
+        {"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x", "player": 2}
+    )"))),
+              "\n[sound.guns] mode=main option_level=-4.5\n[players.guns]" + players +
+                  " gun2= vibration=on vibration_force=100");
+    EXPECT_EQ(game_defaults(entry("all", "hikaru",
+                                  R"(, "woofer": true, "learns_range": true, "wheel_motor": true,
+        "cabinets": [{"id": "twin", "name": "Twin", "outputs": [
+            {"name": "Motor", "id": "motor", "output": 3, "role": "rumble"},
+            {"name": "Belt", "id": "belt", "output": 4, "role": "rumble"}]}], "cabinet": "twin",
+        "outputs": [{"name": "Lamp", "id": "lamp", "output": 1, "role": "lamp"},
+                    {"name": "Motor", "id": "motor", "output": 2, "role": "rumble"}])" +
+                                      controls(R"(
+        {"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"},
+        {"name": "Wheel", "id": "wheel", "analog": 1, "low": "left", "role": "steer", "invertible": true}
+    )"))),
+              "\n[sound.all] mode=mix woofer_level=0 woofer_cutoff=120\n[players.all]" + players +
+                  " gun1= hide_cursor=on sinden_border=off sinden_border_style=game sinden_border_size=2"
+                  " vibration=on vibration_force=100 wheel_force=100 wheel_rotation=0 keep_calibration=off"
+                  " invert= cabinet=twin\n[outputs.all] motor= belt=");
+}
+
+TEST(KnownSettings, CommonOnesComeFirstAndFollowTheHotkeyButton) {
+    const GameList none;
+    const std::vector<SettingDefault> defaults = default_settings(none, guide);
+    EXPECT_EQ(defaults.size(), 64u);
+    EXPECT_EQ(defaults.front().key, "scale");
+    EXPECT_EQ(find_default(defaults, "hotkeys", "pause")->value, "P, pad:guide+back");
+    EXPECT_EQ(find_default(default_settings(none, 4), "hotkeys", "pause")->value, "P");
+}
+
+TEST(KnownSettings, TheOptionsDocumentIsCurrent) {
+    std::ostringstream committed;
+    committed << std::ifstream(IVRA_SOURCE_DIR "/OPTIONS.md").rdbuf();
+    EXPECT_EQ(committed.str(), options_document()) << "build/tests/options-document > OPTIONS.md renews it";
+}
+
+TEST(SettingsReaders, FillTheOptionsOfARun) {
+    Settings settings;
+    settings.sections = {
+        {"paths",
+         {{"roms", "/r"},
+          {"bios", "/b"},
+          {"saves", "/s"},
+          {"states", "/t"},
+          {"artwork", "/a"},
+          {"log", "/l"}}},
+        {"log", {{"verbose", "on"}}},
+        {"display",
+         {{"scale", "6"},
+          {"anisotropy", "16"},
+          {"window", "1280x720"},
+          {"fullscreen", "on"},
+          {"show_speed", "off"},
+          {"unthrottled", "on"},
+          {"vsync", "adaptive"},
+          {"filter", "tube"},
+          {"api", "vulkan"},
+          {"gpu", "card"},
+          {"upscale_mode", "native"},
+          {"gaelco3d_fields", "one_picture"},
+          {"gaelco3d_edges", "wide"},
+          {"aspect", "screen"},
+          {"bezel", "blur"}}},
+        {"sound", {{"device", "speakers"}, {"volume", "0"}, {"volume", "30"}, {"background", "off"}}},
+    };
+    RunOptions expected;
+    expected.rom_dir = "/r";
+    expected.bios_dir = "/b";
+    expected.saves_dir = "/s";
+    expected.states_dir = "/t";
+    expected.artwork_dir = "/a";
+    expected.log_dir = "/l";
+    expected.verbose = expected.unthrottled = true;
+    expected.sound_device = "speakers";
+    expected.volume = 30;
+    expected.sound_in_background = false;
+    expected.vsync = Vsync::Adaptive;
+    expected.bezel = Bezel::Blur;
+    DisplayOptions& display = expected.display;
+    display.scale = 6;
+    display.anisotropy = 16;
+    display.window_width = 1280;
+    display.window_height = 720;
+    display.fullscreen = display.vulkan = display.gaelco3d_wide_edges = true;
+    display.show_speed = display.gaelco3d_board_fields = false;
+    display.filter = "tube";
+    display.gpu = "card";
+    display.upscale_mode = UpscaleMode::Native;
+    display.aspect = Aspect::Screen;
+    EXPECT_EQ(errors_of([&] { EXPECT_EQ(make_game_settings({}, settings), expected); }), "");
+
+    settings.sections["display"] = {
+        {"window", "1280x720"}, {"window", "2"}, {"filter", "tube"}, {"filter", "none"}};
+    display = make_game_settings({}, settings).display;
+    EXPECT_EQ(display.window_scale, 2);
+    EXPECT_EQ(display.window_width + display.window_height, 0u);
+    EXPECT_EQ(display.filter, "");
+}
+
+TEST(SettingsReaders, TellWhatIsNotRightAndKeepWhatWasThere) {
+    const struct {
+        const char* section;
+        std::vector<const char*> keys;
+        std::vector<const char*> values;
+    } cases[] = {
+        {"display", {"scale", "window"}, {"0", "7", "-1", "", "2 ", "0x2", "two"}},
+        {"display", {"window"}, {"319x240", "640x480x", "640x", "x480", "640x-480", "16385x480"}},
+        {"display", {"fullscreen", "vsync", "api", "bezel"}, {"", "On", "yes", "1"}},
+        {"display", {"filter", "volume"}, {""}},
+        {"paths", {"roms", "log", "games"}, {""}},
+        {"log", {"verbose"}, {"true"}},
+        {"sound", {"device", "volume"}, {""}},
+        {"sound", {"volume"}, {"101", "-0x0", "5%"}},
+        {"library", {"size", "owned_only"}, {"small"}},
+        {"network", {"port"}, {"0", "65536", "+80", "123456", ""}},
+        {"network", {"cabinet"}, {"0", "9", "01", "+1"}},
+        {"network", {"next"}, {"a:b", "a:1:2", "a b", "a:0"}},
+    };
+    for (const auto& c : cases) {
+        for (const char* key : c.keys) {
+            for (const char* value : c.values) {
+                Settings settings;
+                settings.sections[c.section] = {{key, value}};
+                const std::string told = errors_of([&] {
+                    EXPECT_EQ(make_game_settings({}, settings), RunOptions());
+                    EXPECT_EQ(library_settings(settings), LibrarySettings());
+                    EXPECT_EQ(read_net_link_settings(settings), NetLinkSettings());
+                });
+                EXPECT_EQ(told, std::string("ERROR: settings: [") + c.section + "]: not right: " + key +
+                                    " = " + value + "\n");
+            }
+        }
+    }
+}
+
+TEST(SettingsReaders, LeaveWhatTheCommandLineGave) {
+    RunOptions given;
+    given.display.scale = 3;
+    given.rom_dir = "/mine";
+    given.scale_given = given.rom_dir_given = true;
+    Settings settings;
+    settings.sections = {{"display", {{"scale", "5"}, {"scale", "9"}}}, {"paths", {{"roms", "/other"}}}};
+    const std::string told = errors_of([&] { EXPECT_EQ(make_game_settings(given, settings), given); });
+    EXPECT_EQ(told, "ERROR: settings: [display]: not right: scale = 9\n");
+}
+
+TEST(SettingsReaders, FindFoldersBesideTheProgram) {
+    std::string folder = testing::TempDir() + "ivra-program-XXXXXX";
+    folder = mkdtemp(folder.data());
+    std::filesystem::create_directory(folder + "/roms");
+    std::ofstream(folder + "/bios") << "no folder";
+    setenv("APPIMAGE", (folder + "/ivra.AppImage").c_str(), 1);
+    const RunOptions options = make_game_settings({}, {});
+    unsetenv("APPIMAGE");
+    EXPECT_EQ(options.rom_dir, folder + "/roms");
+    EXPECT_EQ(options.bios_dir, "");
+    std::filesystem::remove_all(folder);
+}
+
+TEST(SettingsReaders, SettleTheSoundOfAGame) {
+    Game plain = game_named("abc");
+    Game speakers = plain;
+    speakers.option_speakers = true;
+    speakers.option_level = -6;
+    Game unwired = speakers;
+    unwired.sound_parts = {
+        {.part = SoundPartKind::Unwired, .option = true, .channel = {}, .cabinet = "twin"}};
+    Game unwired_twin = unwired;
+    unwired_twin.cabinet = "twin";
+    Game woofer = plain;
+    woofer.woofer = true;
+    Game without_woofer = woofer;
+    without_woofer.cabinet_woofer = false;
+    Game speedup = plain;
+    speedup.mach = "speedup";
+    Game smashdrv = plain;
+    smashdrv.mach = "smashdrv";
+
+    using Mode = SoundMode;
+    const struct {
+        const char* what;
+        const Game& game;
+        SettingPairs settings;
+        Mode mode;
+        GameSound sound;
+        const char* told;  // the key that is not right
+    } cases[] = {
+        {"plain", plain, {}, Mode::Main, {0, 0, 75}, ""},
+        {"plain, set", plain, {{"mode", "quad"}, {"option_level", "-1.5"}}, Mode::Quad, {-1.5, 0, 75}, ""},
+        {"speakers", speakers, {}, Mode::Mix, {-6, 0, 75}, ""},
+        {"speakers, set", speakers, {{"mode", "main"}, {"option_level", "12"}}, Mode::Main, {12, 0, 75}, ""},
+        {"too loud", speakers, {{"option_level", "12.5"}}, Mode::Mix, {-6, 0, 75}, "option_level"},
+        {"no number", speakers, {{"option_level", "nan"}}, Mode::Mix, {-6, 0, 75}, "option_level"},
+        {"wired", unwired, {{"mode", "quad"}}, Mode::Quad, {-6, 0, 75}, ""},
+        {"unwired", unwired_twin, {{"mode", "quad"}}, Mode::Main, {-6, 0, 75}, ""},
+        {"woofer", woofer, {{"woofer_level", "3"}, {"woofer_cutoff", "off"}}, Mode::Mix, {3, 0, 75}, ""},
+        {"the other level", woofer, {{"option_level", "3"}}, Mode::Mix, {0, 120, 75}, "option_level"},
+        {"no woofer", plain, {{"woofer_cutoff", "80"}}, Mode::Main, {0, 0, 75}, "woofer_cutoff"},
+        {"cabinet without", without_woofer, {}, Mode::Main, {0, 120, 75}, ""},
+        {"speedup", speedup, {{"option_level", "2"}}, Mode::Main, {2, 120, 75}, ""},
+        {"smashdrv", smashdrv, {{"start_volume", "25"}}, Mode::Main, {0, 0, 25}, ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Settings settings;
+        settings.sections["sound.abc"] = c.settings;
+        RunOptions options;
+        GameSound sound;
+        const std::string told = errors_of([&] { sound = game_sound_settings(options, c.game, settings); });
+        EXPECT_EQ(options.sound_mode, c.mode);
+        EXPECT_EQ(sound, c.sound);
+        EXPECT_EQ(told.empty(), *c.told == '\0') << told;
+        EXPECT_NE(told.find(c.told), std::string::npos) << told;
+
+        RunOptions silent;
+        silent.sound_mode.reset();
+        silent.sound_mode_given = true;
+        errors_of([&] { game_sound_settings(silent, c.game, settings); });
+        EXPECT_EQ(silent.sound_mode, std::nullopt);
+    }
+}
+
+TEST(SettingsReaders, ReadThePlayersOfAGameWithoutAWord) {
+    Settings settings;
+    settings.aliases = {{"clone", "abc"}};
+    settings.sections = {
+        {"players.abc",
+         {{"device1", "pad"},
+          {"device2", "joystick"},
+          {"device2", "mouse"},
+          {"vibration", "yes"},
+          {"vibration_force", "80"},
+          {"wheel_force", "201"},
+          {"wheel_rotation", "900"},
+          {"wheel_rotation", "720"},
+          {"keep_calibration", "on"},
+          {"sinden_border", "on"},
+          {"sinden_border_style", "window"},
+          {"sinden_border_size", "30"},
+          {"cabinet", "twin"},
+          {"light_gun_mode", "on"}}},
+        {"players.clone", {{"vibration_force", "50"}, {"cabinet", ""}}},
+    };
+    PlayerSettings expected;
+    expected.device1 = DeviceKind::Pad;
+    expected.device2 = DeviceKind::Joystick;
+    expected.vibration_force = 80;
+    expected.wheel_rotation = 900;
+    expected.keep_calibration = true;
+    expected.sinden_border = {true, true, 30};
+    expected.cabinet = "twin";
+    const std::string told = errors_of([&] {
+        EXPECT_EQ(player_settings(settings, "abc"), expected);
+        expected.vibration_force = 50;
+        expected.cabinet = "";
+        EXPECT_EQ(player_settings(settings, "clone"), expected);
+    });
+    EXPECT_EQ(told, "");
+}
+
+TEST(SettingsReaders, ReadTheLibraryAndTheLink) {
+    Settings settings;
+    settings.sections = {
+        {"library",
+         {{"owned_only", "on"},
+          {"variants", "off"},
+          {"size", "huge"},
+          {"systems", "x"},
+          {"systems", "a b ,,c"}}},
+        {"network", {{"board", "ring"}, {"port", "00080"}, {"next", "10.0.0.2:99"}, {"cabinet", "8"}}},
+    };
+    EXPECT_EQ(library_settings(settings), (LibrarySettings{true, false, {"ab", "c"}, LibrarySize::Huge}));
+    EXPECT_EQ(read_net_link_settings(settings), (NetLinkSettings{NetBoardMode::Ring, 80, "10.0.0.2:99", 8}));
+}
+
+TEST(SettingValues, HostAndPort) {
+    const std::pair<const char*, HostPort> right[] = {
+        {"", {"127.0.0.1", 7}},           {"cab2", {"cab2", 13404}},    {"cab2:80", {"cab2", 80}},
+        {":65535", {"127.0.0.1", 65535}}, {"cab2:00080", {"cab2", 80}},
+    };
+    for (const auto& [text, host] : right) EXPECT_EQ(parse_host_port(text, 7), host) << text;
+    for (const char* text :
+         {"cab2:", "cab2:0", "cab2:65536", "cab2:+1", "cab2:000080", "a:b:1", "a b:1", "a\t"}) {
+        EXPECT_EQ(parse_host_port(text, 7), std::nullopt) << text;
+    }
+}
+
+TEST(SettingValues, OutputRoutes) {
+    using Target = OutputRoute::Target;
+    EXPECT_EQ(parse_output_route("none"), OutputRoute());
+    EXPECT_EQ(parse_output_route("gun2"), (OutputRoute{Target::Motor, 1}));
+    EXPECT_EQ(parse_output_route("gun1 recoil"), (OutputRoute{Target::Recoil, 0}));
+    EXPECT_EQ(parse_output_route("gun3"), std::nullopt);
+    EXPECT_EQ(parse_output_route(""), std::nullopt);
+}
