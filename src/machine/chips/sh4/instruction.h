@@ -56,8 +56,7 @@ struct Sh4Op {
     uint32_t imm;
     uint8_t n;
     uint8_t m;
-    uint8_t row;        // in sh4_instructions(); the row after the last is the invalid instruction
-    bool slot_refused;  // a branch whose delay slot holds what is not allowed there
+    uint16_t row;  // in sh4_instructions()
 };
 static_assert(sizeof(Sh4Op) == 8);
 

@@ -5,11 +5,11 @@
 // (interpreted, translated, with waiting loops skipped or not), because all ways keep to instruction
 // boundaries, a delayed branch and its slot being one step:
 //   - a slice ends at the first boundary where its cycles are used up; what was run beyond is taken off the
-//   next;
+//     next;
 //   - after an access that went to the bus or to an on-chip register, interrupts are looked at before the
-//   next step;
+//     next step;
 //   - changed code is noticed before the next step, but for code that others write on pages not marked as
-//   shared.
+//     shared.
 #pragma once
 
 #include <array>
@@ -17,9 +17,12 @@
 #include <memory>
 #include <optional>
 #include <span>
-#include <string_view>
+#include <string>
+#include <unordered_map>
+#include <vector>
 
 #include "base/bytes.h"
+#include "machine/chips/sh4/blocks.h"
 #include "machine/chips/sh4/bus.h"
 #include "machine/chips/sh4/instruction.h"
 #include "machine/chips/sh4/onchip.h"
@@ -40,22 +43,20 @@ public:
 
     // The register image is 64 KiB of the board's, so that the board can save it.
     Sh4Core(Sh4Bus& bus, std::span<uint8_t> onchip_image, Config config);
+    Sh4Core(const Sh4Core&) = delete;
     ~Sh4Core();
 
     // --- run.cpp
     void reset();
     uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after stop()
+    void step();                   // run(1) the plain way: the instruction is fetched and decoded anew
     void stop();                   // called by the board during run(): it returns at the end of this slice
+    RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
-    uint64_t time() const;                           // cycles at the instruction being run
+    // Cycles at the instruction being run.
+    uint64_t time() const { return slice_end_ - static_cast<uint64_t>(int64_t{budget_}); }
     void set_time(uint64_t cycles);
-
-    // Ways of running; none of them changes what a program does.
-    void set_translation(bool on);  // stays off when the host gives no executable memory
-    bool translates() const;
-    void set_idle_skip(bool on);      // waiting loops are skipped
-    void set_turn_analysis(bool on);  // also those that wait for a timer
 
     // --- memory.cpp: the board's memory map. Areas 0 to 6 all show the same physical memory.
     void map(uint32_t address, std::span<uint8_t> memory, Sh4Access access);  // whole 4 KiB pages
@@ -65,7 +66,7 @@ public:
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);  // others write code there
     void track_writes(uint32_t address);  // from now on, for the page of the address
     bool written_since_tracked(uint32_t address) const;
-    void drop_blocks();  // forget all decoded code
+    void memory_changed();  // not by this core's own stores: code is compared before it runs again
 
     // Memory as the program sees it.
     uint64_t read(uint32_t address, uint32_t size);
@@ -75,7 +76,6 @@ public:
     const uint8_t* memory_at(uint32_t address) const;
     uint8_t* writable_memory_at(uint32_t address);  // whoever writes there calls memory_changed()
 
-    // --- state.cpp
     template <class Visitor>
     void visit_state(Visitor& v);  // 1,056 bytes
 
@@ -89,27 +89,88 @@ public:
     Loaded<T> load(uint32_t address);
     template <class T>
     Sh4Flow store(uint32_t address, std::type_identity_t<T> value);
+    void set_status(uint32_t value);  // SR with T
 
     // --- For the on-chip modules.
     Sh4Bus& bus() { return bus_; }
-    void end_slice();       // a timer's deadline has changed: run() works out the next slice afresh
-    void memory_changed();  // not by this core's own stores: code is compared before it runs again
+    void end_slice();  // a timer's deadline has changed: run() works out the next slice afresh
 
     // Ends the program: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
 
     const Config config;
-    Sh4Registers regs;
+    Sh4Registers regs{};
     Sh4OnChip onchip;
 
 private:
+    // 4 KiB of the board's memory, seen at one physical page or more.
+    struct Frame {
+        uint8_t* memory;
+        bool tracked = false;  // and not written since
+        bool has_code = false;
+        std::array<uint64_t, 32> code{};  // a bit for every halfword that was decoded
+        std::vector<uint32_t> pages{};
+    };
+    struct Page {
+        Frame* frame = nullptr;
+        bool writable = false;
+        bool quiet = false;
+        bool shared_code = false;
+    };
+
+    // --- run.cpp
+    void begin_slice(int32_t cycles);
+    uint32_t finish_slice();
+    bool ready();        // false when no more instructions run in this slice
+    bool look_around();  // at what only changes when a step sets attention_
+    bool call_hook();
+    void take_interrupt();
+
+    // --- instructions.cpp
+    void interpret(const Sh4Block& block);
+    void step_instruction();
+    void finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op& slot);
+
+    // --- memory.cpp
+    const Sh4Block* block_at(uint32_t pc);
+    const Sh4Block* renew_block(uint32_t pc, Sh4Block& block);
+    void guard_code(const Sh4Block& block);
+    void mark_code(Frame& frame, uint32_t first, uint32_t halfwords);
+    uint16_t fetch(uint32_t pc);
     Sh4Flow load_slow(uint32_t address, uint32_t size, uint64_t& value);
     Sh4Flow store_slow(uint32_t address, uint32_t size, uint64_t value);
+    void wait_for_bus(uint32_t address, bool write);
+    std::optional<uint64_t> find_value(uint32_t address, uint32_t size);
+    bool put_value(uint32_t address, uint32_t size, uint64_t value);
+    void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value);
+    Page& page(uint32_t address) { return pages_[address >> 12 & 0x1FFFF]; }
+    const Page& page(uint32_t address) const { return pages_[address >> 12 & 0x1FFFF]; }
+    void update_write_table(const Frame& frame);
+    void store_in_frame(Frame& frame, uint32_t offset, uint32_t size, uint64_t value);
 
     Sh4Bus& bus_;
+
+    RunState run_state_ = RunState::Running;
+    int32_t budget_ = 0;  // cycles left in the slice before the instruction being run
+    int32_t slice_ = 0;   // what the slice began with
+    uint32_t overrun_ = 0;
+    uint64_t slice_end_ = 0;
+    uint32_t hook_;
+    bool attention_ = true;  // ready() must look around before the next step
+    bool slice_over_ = false;
+    bool stop_ = false;
+
     // A page's entry is its host address less its own: adding an address to it gives the host's. 0 for none.
-    std::unique_ptr<uintptr_t[]> read_table_;
-    std::unique_ptr<uintptr_t[]> write_table_;  // without pages that hold decoded code
+    std::vector<uintptr_t> read_table_;
+    std::vector<uintptr_t> write_table_;  // without pages that hold decoded code or are tracked
+    std::vector<Page> pages_;
+    std::unordered_map<uint8_t*, Frame> frames_;
+
+    Sh4Blocks blocks_;
+    uint64_t generation_ =
+        1;  // moves when memory may have changed; blocks of an older one are compared first
+    bool drop_blocks_ = false;
+    bool ran_shared_code_ = false;
 };
 
 template <class T>
@@ -129,6 +190,21 @@ Sh4Flow Sh4Core::store(uint32_t address, std::type_identity_t<T> value) {
         return store_slow(address, sizeof(T), value);
     store_le<T>(reinterpret_cast<void*>(page + address), value);
     return Sh4Flow::Next;
+}
+
+template <class Visitor>
+void Sh4Core::visit_state(Visitor& v) {
+    uint32_t status = regs.status();
+    v(regs.r, regs.pc, status);
+    regs.sr = status & sh4::sr_kept;
+    regs.t = status & 1;
+    v(regs.pr, regs.gbr, regs.vbr, regs.dbr, regs.mach, regs.macl, regs.spc, regs.ssr, regs.sgr);
+    v(regs.bank, regs.fr, regs.xf, regs.fpul, regs.fpscr);
+    v.range(run_state_, RunState::Running, RunState::Sleeping);
+    v(onchip);
+    v.range(overrun_, 0u, 1000u);  // one step with its bus accesses takes less
+    v.gap(4);
+    memory_changed();
 }
 
 }  // namespace ivra

@@ -1,0 +1,55 @@
+// Runs of decoded instructions, found by the address of their first.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "machine/chips/sh4/instruction.h"
+
+namespace ivra {
+
+struct Sh4Block {
+    uint32_t start = 1;       // PC of the first instruction; never odd but where there is no block
+    uint32_t count = 0;       // instructions, without the delay slot of the last
+    uint64_t generation = 0;  // of the core when the code was last compared with memory
+    const Sh4Op* ops = nullptr;
+    std::span<const uint8_t> code;     // in the board's memory, delay slot included
+    const uint8_t* decoded = nullptr;  // the same bytes as they were decoded
+};
+
+class Sh4Blocks {
+public:
+    static constexpr size_t most_instructions = 64;
+
+    Sh4Blocks();
+
+    // The block that starts at an address, or an empty one that starts nowhere.
+    Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
+
+    // Decodes at most `most` instructions and puts their block in the place of an older one. The code may
+    // hold one halfword more, for the delay slot of the last. Null when a branch comes first and its slot is
+    // missing.
+    Sh4Block* add(uint32_t pc, std::span<const uint8_t> code, size_t most);
+
+    bool full() const;
+    void clear();
+
+private:
+    using Page = std::array<Sh4Block*, 2048>;
+
+    Sh4Block nowhere_;
+    Page empty_page_;
+    std::vector<Page*> pages_;  // one for each 4 KiB of the program's addresses
+    std::vector<std::pair<uint32_t, std::unique_ptr<Page>>> used_pages_;
+    std::deque<Sh4Block> blocks_;
+    std::unique_ptr<Sh4Op[]> ops_;
+    std::unique_ptr<uint8_t[]> code_;
+    size_t ops_used_ = 0;
+    size_t code_used_ = 0;
+};
+
+}  // namespace ivra

@@ -1,0 +1,252 @@
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "base/fatal.h"
+#include "machine/chips/sh4/sh4.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint32_t page_size = 0x1000;
+constexpr uint32_t physical = 0x1FFFFFFF;
+constexpr uint32_t area_size = physical + 1;
+constexpr uint32_t store_queues = 0xE0000000, store_queues_end = 0xE4000000;  // area 7 begins here
+constexpr uint32_t cache_arrays = 0xF0000000, cache_arrays_end = 0xF8000000;
+
+bool is_onchip(uint32_t address) {
+    return address >> 24 == 0xFF || address >> 24 == 0x1F;
+}
+bool in_area_7(uint32_t address) {
+    return address >= store_queues;
+}
+bool in_store_queues(uint32_t address) {
+    return address >= store_queues && address < store_queues_end;
+}
+bool in_cache_arrays(uint32_t address) {
+    return address >= cache_arrays && address < cache_arrays_end;
+}
+
+void set_entries(std::vector<uintptr_t>& table, uint32_t page, const uint8_t* memory) {
+    for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
+        table[address / page_size] = memory ? reinterpret_cast<uintptr_t>(memory) - address : 0;
+    }
+}
+
+}  // namespace
+
+// --- The map
+
+void Sh4Core::map(uint32_t address, std::span<uint8_t> memory, Sh4Access access) {
+    if (address % page_size || memory.size() % page_size || address + memory.size() > area_size)
+        fatal("memory mapped in parts of pages", address);
+    unmap(address, static_cast<uint32_t>(memory.size()));
+    for (size_t offset = 0; offset < memory.size(); offset += page_size) {
+        const uint32_t number = (address + static_cast<uint32_t>(offset)) / page_size;
+        uint8_t* const host = &memory[offset];
+        Frame& frame = frames_.try_emplace(host, Frame{.memory = host}).first->second;
+        frame.pages.push_back(number);
+        pages_[number] = {.frame = &frame, .writable = access == Sh4Access::ReadWrite};
+        set_entries(read_table_, number, host);
+        update_write_table(frame);
+    }
+}
+
+void Sh4Core::unmap(uint32_t address, uint32_t bytes) {
+    for (uint32_t number = address / page_size; number < (address + bytes) / page_size; ++number) {
+        if (Frame* frame = pages_[number].frame) std::erase(frame->pages, number);
+        pages_[number] = {};
+        set_entries(read_table_, number, nullptr);
+        set_entries(write_table_, number, nullptr);
+    }
+    drop_blocks_ = attention_ = true;
+}
+
+void Sh4Core::mark_quiet(uint32_t address, uint32_t bytes, bool on) {
+    for (uint32_t at = address; at < address + bytes; at += page_size) page(at).quiet = on;
+}
+
+void Sh4Core::mark_shared_code(uint32_t address, uint32_t bytes, bool on) {
+    for (uint32_t at = address; at < address + bytes; at += page_size) page(at).shared_code = on;
+}
+
+void Sh4Core::track_writes(uint32_t address) {
+    if (Frame* frame = page(address).frame) {
+        frame->tracked = true;
+        update_write_table(*frame);
+    }
+}
+
+bool Sh4Core::written_since_tracked(uint32_t address) const {
+    const Frame* frame = page(address).frame;
+    return frame && !frame->tracked;
+}
+
+void Sh4Core::update_write_table(const Frame& frame) {
+    for (const uint32_t number : frame.pages) {
+        const bool direct = pages_[number].writable && !frame.tracked && !frame.has_code;
+        set_entries(write_table_, number, direct ? frame.memory : nullptr);
+    }
+}
+
+const uint8_t* Sh4Core::memory_at(uint32_t address) const {
+    const Frame* frame = in_area_7(address) ? nullptr : page(address).frame;
+    return frame ? frame->memory + address % page_size : nullptr;
+}
+
+uint8_t* Sh4Core::writable_memory_at(uint32_t address) {
+    if (in_area_7(address) || !page(address).writable) return nullptr;
+    Frame& frame = *page(address).frame;
+    if (std::exchange(frame.tracked, false)) update_write_table(frame);
+    return frame.memory + address % page_size;
+}
+
+// --- Code in memory
+
+void Sh4Core::memory_changed() {
+    ++generation_;
+    attention_ = true;
+}
+
+const Sh4Block* Sh4Core::block_at(uint32_t pc) {
+    Sh4Block& block = blocks_.at(pc);
+    if (block.start == pc && block.generation == generation_) [[likely]]
+        return &block;
+    return renew_block(pc, block);
+}
+
+// Null where the code has to be fetched through the bus.
+const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
+    Sh4Block* block = &old;
+    if (old.start != pc || std::memcmp(old.code.data(), old.decoded, old.code.size()) != 0) {
+        const uint8_t* code = memory_at(pc);
+        if (!code || pc & 1) return nullptr;
+        size_t bytes = page_size - pc % page_size;
+        size_t most = bytes / 2;
+        const uint32_t to_hook = hook_ - (pc & physical);
+        if (to_hook < bytes) most = to_hook / 2;
+        if (memory_at(pc + static_cast<uint32_t>(bytes)) == code + bytes) bytes += 2;
+        if (blocks_.full()) blocks_.clear();
+        block = blocks_.add(pc, {code, bytes}, most);
+        if (!block) return nullptr;
+    }
+    block->generation = generation_;
+    guard_code(*block);
+    return block;
+}
+
+// From now on this core's stores into the code of a block are noticed.
+void Sh4Core::guard_code(const Sh4Block& block) {
+    const uint32_t end = block.start + static_cast<uint32_t>(block.code.size());
+    for (uint32_t at = block.start; at != end;) {
+        const uint32_t bytes = std::min(end - at, page_size - at % page_size);
+        ran_shared_code_ |= page(at).shared_code;
+        if (page(at).writable) mark_code(*page(at).frame, at % page_size / 2, bytes / 2);
+        at += bytes;
+    }
+}
+
+void Sh4Core::mark_code(Frame& frame, uint32_t first, uint32_t halfwords) {
+    for (uint32_t at = first; at != first + halfwords;) {
+        const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);
+        frame.code[at / 64] |= ~uint64_t{0} >> (64 - count) << at % 64;
+        at += count;
+    }
+    if (!std::exchange(frame.has_code, true)) update_write_table(frame);
+}
+
+void Sh4Core::store_in_frame(Frame& frame, uint32_t offset, uint32_t size, uint64_t value) {
+    std::memcpy(frame.memory + offset, &value, size);
+    const uint64_t written = ((uint64_t{1} << (size + 1) / 2) - 1) << offset / 2 % 64;
+    const bool hit = frame.code[offset / 128] & written;
+    if (hit) {
+        frame.code = {};
+        frame.has_code = false;
+        memory_changed();
+    }
+    if (std::exchange(frame.tracked, false) || hit) update_write_table(frame);
+}
+
+uint16_t Sh4Core::fetch(uint32_t pc) {
+    if (const uint8_t* code = memory_at(pc); code && pc % 2 == 0) return load_le<uint16_t>(code);
+    memory_changed();
+    const auto word = bus_.read(pc & physical, 2);
+    if (!word) fatal("instruction fetch nothing answers", pc);
+    return static_cast<uint16_t>(*word);
+}
+
+// --- Data
+
+uint64_t Sh4Core::read(uint32_t address, uint32_t size) {
+    const auto value = find_value(address, size);
+    if (!value) report_unhandled(false, address, size, 0);
+    return value.value_or(0);
+}
+
+void Sh4Core::write(uint32_t address, uint32_t size, uint64_t value) {
+    if (!put_value(address, size, value)) report_unhandled(true, address, size, value);
+}
+
+Sh4Flow Sh4Core::load_slow(uint32_t address, uint32_t size, uint64_t& value) {
+    value = read(address, size);
+    if (!in_area_7(address) && !page(address).frame) wait_for_bus(address, false);
+    return attention_ ? Sh4Flow::Stop : Sh4Flow::Next;
+}
+
+Sh4Flow Sh4Core::store_slow(uint32_t address, uint32_t size, uint64_t value) {
+    write(address, size, value);
+    if (!in_area_7(address) && !page(address).writable) wait_for_bus(address, true);
+    return attention_ ? Sh4Flow::Stop : Sh4Flow::Next;
+}
+
+void Sh4Core::wait_for_bus(uint32_t address, bool write) {
+    const uint32_t cycles = onchip.bus_cycles(address, write);
+    budget_ -= static_cast<int32_t>(cycles);
+    if (cycles != 0) attention_ = true;
+}
+
+void Sh4Core::report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) {
+    memory_changed();
+    bus_.report_unhandled(write, address, size, value);
+}
+
+std::optional<uint64_t> Sh4Core::find_value(uint32_t address, uint32_t size) {
+    if (const uint8_t* memory = memory_at(address); memory && address % size == 0)
+        return load_le_value(memory, size);
+    if (is_onchip(address)) {
+        attention_ = true;
+        return onchip.read(address, size);
+    }
+    if (in_cache_arrays(address)) return 0;
+    if (in_store_queues(address)) {
+        const uint32_t target = onchip.store_queue_target(address);
+        const auto value = find_value(target, size);
+        if (!value) report_unhandled(false, target, size, 0);
+        return value;
+    }
+    if (!page(address).quiet) memory_changed();
+    return bus_.read(address & physical, size);
+}
+
+bool Sh4Core::put_value(uint32_t address, uint32_t size, uint64_t value) {
+    if (!in_area_7(address) && page(address).writable && address % size == 0) {
+        store_in_frame(*page(address).frame, address % page_size, size, value);
+        return true;
+    }
+    if (is_onchip(address)) {
+        attention_ = true;
+        return onchip.write(address, size, value);
+    }
+    if (in_cache_arrays(address)) fatal("write to the cache or TLB arrays", address);
+    if (in_store_queues(address)) {
+        const uint32_t target = onchip.store_queue_target(address);
+        const bool done = put_value(target, size, value);
+        if (!done) report_unhandled(true, target, size, value);
+        return done;
+    }
+    if (!page(address).quiet) memory_changed();
+    return bus_.write(address & physical, size, value);
+}
+
+}  // namespace ivra

@@ -1,0 +1,174 @@
+#include <algorithm>
+#include <utility>
+
+#include "base/fatal.h"
+#include "machine/chips/sh4/sh4.h"
+
+namespace ivra {
+
+using namespace sh4;
+
+namespace {
+
+constexpr uint32_t no_hook = 0xFFFFFFFF;
+
+}  // namespace
+
+Sh4Core::Sh4Core(Sh4Bus& bus, std::span<uint8_t> onchip_image, Config settings)
+    : config(settings),
+      onchip(*this, onchip_image),
+      bus_(bus),
+      hook_(no_hook),
+      read_table_(1 << 20),
+      write_table_(1 << 20),
+      pages_(1 << 17) {
+    reset();
+}
+
+Sh4Core::~Sh4Core() = default;
+
+void Sh4Core::reset() {
+    regs = {};
+    regs.pc = 0xA0000000;
+    regs.sr = sr_md | sr_rb | sr_bl | sr_imask;
+    regs.fpscr = 0x00040001;
+    run_state_ = config.master ? RunState::Running : RunState::Held;
+    budget_ = slice_ = 0;
+    overrun_ = 0;
+    slice_end_ = 0;
+    attention_ = true;
+    onchip.reset();
+}
+
+uint32_t Sh4Core::run(int32_t cycles) {
+    stop_ = false;
+    int32_t passed = 0;
+    while (passed < cycles && !stop_) {
+        begin_slice(cycles - passed);
+        while (budget_ > 0 && ready()) {
+            if (const Sh4Block* block = call_hook() ? nullptr : block_at(regs.pc)) {
+                interpret(*block);
+            } else {
+                step_instruction();
+            }
+        }
+        passed += finish_slice();
+    }
+    return static_cast<uint32_t>(passed);
+}
+
+void Sh4Core::step() {
+    begin_slice(1);
+    if (budget_ > 0 && ready()) {
+        call_hook();
+        step_instruction();
+    }
+    finish_slice();
+}
+
+void Sh4Core::stop() {
+    stop_ = true;
+}
+
+void Sh4Core::set_run_state(RunState state) {
+    run_state_ = state;
+    attention_ = true;
+}
+
+void Sh4Core::set_hook(std::optional<uint32_t> address) {
+    hook_ = address.value_or(no_hook);
+    drop_blocks_ = attention_ = true;
+}
+
+void Sh4Core::set_time(uint64_t cycles) {
+    slice_end_ = cycles + static_cast<uint64_t>(int64_t{budget_});
+    onchip.sync_timers(cycles);
+}
+
+void Sh4Core::end_slice() {
+    slice_over_ = attention_ = true;
+}
+
+// --- A slice: no timer that interrupts passes its end
+
+void Sh4Core::begin_slice(int32_t cycles) {
+    const uint64_t now = slice_end_;
+    const uint64_t underflow = onchip.next_underflow();
+    if (underflow <= now)
+        cycles = 1;
+    else if (underflow - now < static_cast<uint64_t>(cycles))
+        cycles = static_cast<int32_t>(underflow - now);
+    slice_ = cycles;
+    slice_end_ = now + static_cast<uint64_t>(cycles);
+    budget_ = cycles - static_cast<int32_t>(std::exchange(overrun_, 0));
+    slice_over_ = false;
+    attention_ = true;
+    if (std::exchange(ran_shared_code_, false)) memory_changed();
+}
+
+uint32_t Sh4Core::finish_slice() {
+    const int32_t left = std::max(budget_, 0);
+    const auto passed = static_cast<uint32_t>(slice_ - left);
+    overrun_ = static_cast<uint32_t>(left - budget_);
+    slice_end_ -= static_cast<uint64_t>(left);
+    budget_ = 0;
+    onchip.sync_timers(slice_end_);
+    onchip.count_cycles(passed);
+    return passed;
+}
+
+bool Sh4Core::ready() {
+    while (attention_) [[unlikely]] {
+            attention_ = false;
+            if (!look_around()) return false;
+        }
+    return true;
+}
+
+bool Sh4Core::look_around() {
+    if (std::exchange(drop_blocks_, false)) blocks_.clear();
+    if (slice_over_) return false;
+    const bool interrupted = onchip.interrupt_due();
+    if (interrupted && run_state_ == RunState::Sleeping) run_state_ = RunState::Running;
+    if (run_state_ != RunState::Running) {
+        budget_ = 0;
+        return false;
+    }
+    if (interrupted) take_interrupt();
+    return true;
+}
+
+// What the board changes here is looked at after one instruction, not after a block.
+bool Sh4Core::call_hook() {
+    if ((regs.pc & 0x1FFFFFFF) != hook_) [[likely]]
+        return false;
+    bus_.at_hook();
+    memory_changed();
+    return true;
+}
+
+void Sh4Core::take_interrupt() {
+    regs.spc = regs.pc;
+    regs.ssr = regs.status();
+    regs.sgr = regs.r[15];
+    set_status(regs.ssr | sr_md | sr_rb | sr_bl);
+    regs.pc = regs.vbr + onchip.take_interrupt();
+}
+
+void Sh4Core::set_status(uint32_t value) {
+    constexpr uint32_t second_bank = sr_md | sr_rb;
+    const uint32_t old = std::exchange(regs.sr, value & sr_kept);
+    regs.t = value & 1;
+    if (((old & second_bank) == second_bank) != ((value & second_bank) == second_bank)) {
+        std::swap_ranges(regs.bank.begin(), regs.bank.end(), regs.r.begin());
+    }
+    if ((old ^ value) & (sr_bl | sr_imask)) onchip.update_interrupts();
+    attention_ = true;
+}
+
+void Sh4Core::fatal(const char* message, uint32_t value) const {
+    ivra::fatal("sh4 %c pc %08X pr %08X sr %08X: %s (%08X)", config.master ? 'M' : 'S', regs.pc, regs.pr,
+                regs.status(), message, value);
+}
+
+}  // namespace ivra
