@@ -91,11 +91,32 @@ std::optional<std::string> settings_read_text(const std::string& path) {
     std::error_code error;
     const bool exists = std::filesystem::exists(path, error);
     if (!exists && !error) return "";
-    if (const auto bytes = error ? std::nullopt : read_file(path)) {
-        return std::string(bytes->begin(), bytes->end());
+    const auto bytes = error ? std::nullopt : read_file(path);
+    if (!bytes) {
+        std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
+        return {};
     }
-    std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
-    return {};
+    // Another file that was named by mistake must not be completed.
+    if (std::ranges::count(*bytes, 0) != 0) {
+        std::fprintf(stderr, "ERROR: settings: '%s' is no text file\n", path.c_str());
+        return {};
+    }
+    return std::string(bytes->begin(), bytes->end());
+}
+
+std::string peek_setting(const std::string& path, std::string_view section, std::string_view key) {
+    const auto bytes = read_file(path);
+    if (!bytes) return {};
+    const std::string text(bytes->begin(), bytes->end());
+    std::string_view place;
+    std::string_view value;
+    for (const std::string_view text_line : split_lines(text)) {
+        const Line line = read_line(text_line);
+        if (line.kind == Line::Kind::Section) place = line.name;
+        const bool is_it = line.kind == Line::Kind::Setting && place == section && line.name == key;
+        if (is_it && !line.value.empty()) value = line.value;
+    }
+    return std::string(value);
 }
 
 void settings_parse(SettingSections& sections, std::string_view text, const std::string& path) {

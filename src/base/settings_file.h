@@ -14,6 +14,10 @@ namespace ivra {
 // Empty when there is no such file; nothing, after one error line, when it cannot be read.
 std::optional<std::string> settings_read_text(const std::string& path);
 
+// The last value of one setting that is not empty. Tells nothing of what is wrong in the file: for what must
+// be known before there is a log.
+std::string peek_setting(const std::string& path, std::string_view section, std::string_view key);
+
 // Adds the settings of the text. The path only names the file in messages.
 void settings_parse(SettingSections& sections, std::string_view text, const std::string& path);
 

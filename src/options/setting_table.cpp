@@ -90,9 +90,10 @@ bool read_window(SettingRecords& records, std::string_view text) {
         display.window_width = display.window_height = 0;
         return true;
     }
-    const size_t cross = std::min(text.find('x'), text.size());
+    const size_t cross = text.find('x');
+    if (cross == text.npos) return false;
     const auto width = parse_whole_number(text.substr(0, cross), 320, 16384);
-    const auto height = parse_whole_number(text.substr(std::min(cross + 1, text.size())), 240, 16384);
+    const auto height = parse_whole_number(text.substr(cross + 1), 240, 16384);
     if (!width || !height) return false;
     display.window_width = static_cast<uint32_t>(*width);
     display.window_height = static_cast<uint32_t>(*height);
@@ -354,8 +355,7 @@ KnownSection game_sound_section(const Game& game) {
             "The speakers of one game's cabinet.",
             {{"mode", game.option_speakers || game.woofer ? "mix" : "main",
               unless(&RunOptions::sound_mode_given,
-                     choice(&RunOptions::sound_mode,
-                            {{"main", SoundMode::Main}, {"mix", SoundMode::Mix}, {"quad", SoundMode::Quad}})),
+                     parsed("`main`, `mix` or `quad`", &RunOptions::sound_mode, parse_sound_mode)),
               "The speakers of the main board, all on two channels, or all on four",
               has_optional_board || game.woofer, "what the cabinet has"},
              {"option_level", decibels(game.option_level), level(!game.woofer),

@@ -19,12 +19,6 @@ std::optional<Number> parse_number(std::string_view text, Number low, Number hig
 
 }  // namespace
 
-std::optional<bool> parse_on_off(std::string_view text) {
-    if (text == "on") return true;
-    if (text == "off") return false;
-    return {};
-}
-
 std::optional<int32_t> parse_whole_number(std::string_view text, int32_t low, int32_t high) {
     return parse_number(text, low, high);
 }

@@ -10,7 +10,6 @@
 
 namespace ivra {
 
-std::optional<bool> parse_on_off(std::string_view text);
 std::optional<int32_t> parse_whole_number(std::string_view text, int32_t low, int32_t high);
 std::optional<double> parse_decimal(std::string_view text, double low, double high);
 std::optional<SoundMode> parse_sound_mode(std::string_view text);

@@ -222,18 +222,34 @@ TEST_F(SettingsFile, CompletesOnceAndKeepsWhatThePlayerWrote) {
 }
 
 TEST_F(SettingsFile, ThatCannotBeReadIsLeftAlone) {
+    const auto refuse = [&](const std::string& line) {
+        Settings settings;
+        settings.defaults = known;
+        settings.sections["sound"] = {{"volume", "5"}};
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(settings.load(path));
+        settings.complete_file(path);
+        settings.put(path, "sound", "volume", "6");
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), line + line + line);
+        EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "5"}}));
+    };
+    const std::string archive("PK\3\4\0\0\n[sound]\n", 15);
+    write(archive);
+    refuse("ERROR: settings: '" + path + "' is no text file\n");
+    EXPECT_EQ(file_text(path), archive);
+    std::filesystem::remove(path);
     std::filesystem::create_directory(path);
-    Settings settings;
-    settings.defaults = known;
-    settings.sections["sound"] = {{"volume", "5"}};
-    testing::internal::CaptureStderr();
-    EXPECT_FALSE(settings.load(path));
-    settings.complete_file(path);
-    settings.put(path, "sound", "volume", "6");
-    const std::string line = "ERROR: settings: cannot read '" + path + "'\n";
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), line + line + line);
-    EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "5"}}));
+    refuse("ERROR: settings: cannot read '" + path + "'\n");
     EXPECT_TRUE(std::filesystem::is_directory(path));
+}
+
+TEST_F(SettingsFile, OneSettingIsReadAheadWithoutAWord) {
+    write("log = /0\nnonsense\n[paths]\nlog = /1\nlog = /2\nlog =\n# log = /3\n[sound]\nlog = /4\n");
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(peek_setting(path, "paths", "log"), "/2");
+    EXPECT_EQ(peek_setting(path, "paths", "roms"), "");
+    EXPECT_EQ(peek_setting(path + "/none", "paths", "log"), "");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST_F(SettingsFile, ClonesShareTheirParentsSettings) {
