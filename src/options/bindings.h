@@ -2,7 +2,6 @@
 // "key:Left Ctrl", "pad:-leftx", "mouse:off", "joy:axis0".
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -14,8 +13,8 @@ namespace ivra {
 struct Binding {
     enum class Kind : uint8_t { Key, Pad, Mouse, Joystick };
     enum class Part : uint8_t {
-        Button,
-        Axis,
+        Button,  // of a mouse: left, middle, right, side, extra
+        Axis,    // of a mouse: x, y
         InvertedAxis,
         NegativeHalf,
         PositiveHalf,
@@ -23,45 +22,43 @@ struct Binding {
         HatRight,
         HatDown,
         HatLeft,
-        Wheel,      // what a wheel calls gas, brake and so on, wherever it has it
+        Wheel,      // gas, brake, paddle_left, paddle_right, start, select: wherever a wheel has them
         OffScreen,  // the mouse has left the picture
     };
 
     Kind kind = Kind::Key;
     Part part = Part::Button;
-    uint32_t number = 0;          // an SDL keycode, or which button, axis, hat or wheel part
-    std::optional<uint8_t> held;  // a pad button that must be held as well
-    std::string joystick;         // the GUID text of one joystick; empty: the player's own
+    uint32_t number = 0;               // an SDL keycode, or which button, axis, hat or wheel part
+    std::optional<uint8_t> held = {};  // a pad button that must be held as well
+    std::string joystick = {};         // the GUID text of one joystick; empty: the player's own
 
     bool operator==(const Binding&) const = default;
 };
 using BindingList = std::vector<Binding>;
 
-// By number.
-inline constexpr std::array<std::string_view, 5> mouse_button_names = {"left", "middle", "right", "side",
-                                                                       "extra"};
-inline constexpr std::array<std::string_view, 6> wheel_part_names = {"gas",          "brake", "paddle_left",
-                                                                     "paddle_right", "start", "select"};
-
 // Nothing when the text is not right.
 std::optional<Binding> parse_binding(std::string_view text);
 std::string binding_text(const Binding& binding);
 
+// What a binding can play. A trigger and a part of a wheel can do both.
+bool works_as_switch(const Binding& binding);
+bool works_as_analog(const Binding& binding);
+bool works_in_menu(const Binding& binding);
+
+// Binding texts between commas. Nothing when one is not right or not accepted.
+std::optional<BindingList> parse_binding_list(std::string_view text, bool (*accepts)(const Binding&));
 std::string bindings_text(const BindingList& list);
 
 // Nothing when the list says what the defaults say.
 std::optional<std::string> changed_bindings_text(const BindingList& list, const BindingList& defaults);
 
-// A list that moves about in the menu: keys, pad buttons, triggers and halves of sticks. Nothing when any
-// piece is not right.
-std::optional<BindingList> parse_binding_list(std::string_view text);
-
-// What a binding can play. A trigger and a wheel part can do both.
-bool works_as_switch(const Binding& binding);
-bool works_as_analog(const Binding& binding);
-
-// A key's name in the settings, where a comma would end it. Empty when no name leads back to the key.
+// Keys go by the keycode of their events. One that its name does not lead back to cannot be bound: the next
+// start would lose it.
 std::string key_name(uint32_t key);
 uint32_t key_from_name(std::string_view name);  // 0: none
+bool can_bind_key(uint32_t key);
+
+std::string pad_button_name(uint8_t button);
+std::optional<uint8_t> pad_button_from_name(std::string_view name);
 
 }  // namespace ivra

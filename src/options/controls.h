@@ -1,7 +1,8 @@
-// The controls of a game's cabinet and what plays them: defaults first, then the player's own section
+// The controls of a game's cabinet and what plays them: the defaults, and over them the player's own section
 // "controls.GAME".
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,12 +15,12 @@
 
 namespace ivra {
 
-// A control has one list of bindings for each way to play it.
+// A control has a list of bindings for each way to play it.
 enum ControlList : size_t {
-    MainList,       // plays the switch, or drives the analog value
-    FirstList,      // pushes left or up, or shifts a position down
-    SecondList,     // pushes right or down, presses a pedal, or shifts a position up
-    PositionLists,  // from here on: one for each position of a shifter
+    MainList,      // plays the switch, or gives the analog value
+    FirstList,     // pushes to the left or up, or shifts a position down
+    SecondList,    // pushes to the right or down, presses a pedal, or shifts a position up
+    PositionList,  // and those after it: one for each position of a shifter
 };
 
 struct BoundControl {
@@ -28,24 +29,28 @@ struct BoundControl {
     std::vector<BindingList> defaults;
 };
 
-// The controls of the game's list, then coin1, coin2, test, board_test and board_service.
+// The game's controls, then the cabinet's own switches: coin1, coin2, test, board_test and board_service.
 using BindingTable = std::vector<BoundControl>;
 
-// The game's own controls, or a standard set for two players, and the two service switches.
+// The game's controls as the player turned them round, or a standard set for two players, and the two service
+// switches.
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 
-// Prints one error line for each line of the section that is not right, and leaves that line out.
+// A line of the player's section that is not right is told and left out.
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// The default bindings as lines of the controls section.
-SettingPairs bindings_as_settings(const BindingTable& table);
+// The section as it stands by default.
 SettingPairs control_defaults(const Game& game);
 
-// The line that the controls section needs for a control with this list; no value when the defaults do.
-std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& control, size_t list,
+// The line of the section that gives a control this list. No value when the defaults do.
+std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& bound, size_t list,
                                                                    const BindingList& bindings);
+
+// Replaces the bindings of the given kinds by the defaults, or by none.
+BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
+                           const std::vector<Binding::Kind>& kinds, bool take_defaults);
 
 // The analog controls that the player turned round, by id.
 std::vector<std::string> read_invert_list(const Settings& settings, std::string_view game);

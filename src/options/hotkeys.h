@@ -39,10 +39,13 @@ struct HotkeySlot {
     bool operator==(const HotkeySlot&) const = default;
 };
 
+// A hotkey and its defaults.
 struct HotkeyInfo {
     const char* key;    // in the section "hotkeys"
     const char* label;  // in the menu
-    HotkeySlot standard;
+    HotkeyKey first_key;
+    HotkeyKey second_key;
+    std::optional<uint8_t> pad;
 };
 extern const std::array<HotkeyInfo, 12> hotkey_table;
 
@@ -63,6 +66,9 @@ public:
 
     // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
+
+private:
+    void replace(Hotkey hotkey, const HotkeySlot& slot);
 };
 
 std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"

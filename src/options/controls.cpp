@@ -1,0 +1,194 @@
+#include "options/controls.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "options/controls_defaults.h"
+
+namespace ivra {
+
+namespace {
+
+// In the order of the control roles, and of the bits of a player's JVS word from the highest down.
+constexpr std::string_view panel_names[] = {"START", "SERVICE", "UP",    "DOWN",  "LEFT",  "RIGHT",
+                                            "PUSH1", "PUSH2",   "PUSH3", "PUSH4", "PUSH5", "PUSH6"};
+
+GameControl panel_switch(uint8_t player, size_t number) {
+    GameControl control;
+    control.name = std::to_string(player + 1) + "P " + std::string(panel_names[number]);
+    control.id = lower_ascii(control.name);
+    std::ranges::replace(control.id, ' ', '_');
+    control.role = static_cast<ControlRole>(number);
+    control.player = player;
+    control.jvs_switch = {player, static_cast<uint16_t>(0x8000 >> number)};
+    return control;
+}
+
+constexpr size_t service_number = static_cast<size_t>(ControlRole::Service);
+
+std::vector<GameControl> standard_controls() {
+    std::vector<GameControl> controls;
+    for (uint8_t player = 0; player < 2; ++player) {
+        for (size_t number = 0; number < std::size(panel_names); ++number) {
+            if (number != service_number) controls.push_back(panel_switch(player, number));
+        }
+    }
+    return controls;
+}
+
+ControlLow opposite(ControlLow low) {
+    switch (low) {
+        case ControlLow::Left: return ControlLow::Right;
+        case ControlLow::Right: return ControlLow::Left;
+        case ControlLow::Up: return ControlLow::Down;
+        case ControlLow::Down: return ControlLow::Up;
+        default: return low;
+    }
+}
+
+// The switches that the cabinet has beside the game's controls, by their roles.
+GameControl cabinet_switch(ControlRole role) {
+    GameControl control;
+    control.id = control_role_names[static_cast<size_t>(role)];
+    control.role = role;
+    control.player = role == ControlRole::Coin2 ? 1 : 0;
+    return control;
+}
+
+bool is_pedal(const GameControl& control) {
+    return control.kind == ControlKind::Analog &&
+           (control.low == ControlLow::Released || control.low == ControlLow::Pressed);
+}
+
+// The key of a list in the section. None for a list that the control does not have, and for the keys of a
+// pedal, which share its line.
+std::string list_key(const GameControl& control, size_t list) {
+    const bool has_positions = control.kind == ControlKind::Positions;
+    if (list >= PositionList)
+        return control.id + "_" + lower_ascii(control.positions[list - PositionList].name);
+    if (list == MainList) return has_positions ? "" : control.id;
+    if (control.kind == ControlKind::Switch || is_pedal(control)) return {};
+    if (has_positions) return control.id + (list == FirstList ? "_down" : "_up");
+    const bool sideways = control.low == ControlLow::Left || control.low == ControlLow::Right;
+    if (sideways) return control.id + (list == FirstList ? "_left" : "_right");
+    return control.id + (list == FirstList ? "_up" : "_down");
+}
+
+BindingList joined(BindingList list, const BindingList& more) {
+    list.insert(list.end(), more.begin(), more.end());
+    return list;
+}
+
+// What the line of a list holds.
+BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
+    return is_pedal(control) ? joined(lists[MainList], lists[SecondList]) : lists[list];
+}
+
+bool read_list(BoundControl& bound, size_t list, std::string_view text) {
+    if (is_pedal(bound.control)) {
+        auto bindings = parse_binding_list(text, [](const Binding&) { return true; });
+        if (!bindings) return false;
+        const auto keys = std::stable_partition(bindings->begin(), bindings->end(), works_as_analog);
+        bound.lists[MainList].assign(bindings->begin(), keys);
+        bound.lists[SecondList].assign(keys, bindings->end());
+        return true;
+    }
+    const bool analog = bound.control.kind == ControlKind::Analog && list == MainList;
+    auto bindings = parse_binding_list(text, analog ? works_as_analog : works_as_switch);
+    if (!bindings) return false;
+    bound.lists[list] = std::move(*bindings);
+    return true;
+}
+
+bool read_line(BindingTable& table, std::string_view key, std::string_view text) {
+    for (BoundControl& bound : table) {
+        for (size_t list = 0; list < bound.lists.size(); ++list) {
+            if (list_key(bound.control, list) != key) continue;
+            return bound.control.role == ControlRole::GunOffscreen || read_list(bound, list, text);
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
+                                              const Settings& settings, std::string_view game) {
+    std::vector<GameControl> controls = game_controls.empty() ? standard_controls() : game_controls;
+    const std::vector<std::string> turned = read_invert_list(settings, game);
+    for (GameControl& control : controls) {
+        if (control.invertible && std::ranges::count(turned, control.id)) control.low = opposite(control.low);
+    }
+    controls.push_back(panel_switch(0, service_number));
+    controls.push_back(panel_switch(1, service_number));
+    return controls;
+}
+
+BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
+                           std::string_view game) {
+    std::vector<GameControl> controls = cabinet_control_list(game_controls, settings, game);
+    for (const ControlRole role : {ControlRole::Coin1, ControlRole::Coin2, ControlRole::Test,
+                                   ControlRole::BoardTest, ControlRole::BoardService}) {
+        controls.push_back(cabinet_switch(role));
+    }
+    BindingTable table = default_bindings(controls, settings, game);
+
+    const std::string section = "controls." + std::string(game);
+    for (const auto& [key, value] : settings.section(section)) {
+        if (read_line(table, key, value)) continue;
+        log_once_printf(stderr, "ERROR: controls: [%s]: not right: %s = %s\n", section.c_str(), key.c_str(),
+                        value.c_str());
+    }
+    return table;
+}
+
+SettingPairs control_defaults(const Game& game) {
+    SettingPairs lines;
+    for (const BoundControl& bound : load_controls(game.controls, {}, game.name)) {
+        if (bound.control.role == ControlRole::GunOffscreen) continue;
+        for (size_t list = 0; list < bound.lists.size(); ++list) {
+            const std::string key = list_key(bound.control, list);
+            if (key.empty()) continue;
+            lines.emplace_back(key, bindings_text(line_bindings(bound.control, bound.defaults, list)));
+        }
+    }
+    return lines;
+}
+
+std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& bound, size_t list,
+                                                                   const BindingList& bindings) {
+    std::vector<BindingList> lists = bound.lists;
+    lists[list] = bindings;
+    return {list_key(bound.control, is_pedal(bound.control) ? MainList : list),
+            changed_bindings_text(line_bindings(bound.control, lists, list),
+                                  line_bindings(bound.control, bound.defaults, list))};
+}
+
+BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
+                           const std::vector<Binding::Kind>& kinds, bool take_defaults) {
+    const auto is_reset = [&](const Binding& binding) { return std::ranges::count(kinds, binding.kind) > 0; };
+    BindingList list;
+    if (take_defaults) {
+        std::ranges::copy_if(defaults, std::back_inserter(list), [&](const Binding& binding) {
+            return is_reset(binding) || std::ranges::count(current, binding);
+        });
+    }
+    for (const Binding& binding : current) {
+        if (!is_reset(binding) && !std::ranges::count(list, binding)) list.push_back(binding);
+    }
+    return list;
+}
+
+std::vector<std::string> read_invert_list(const Settings& settings, std::string_view game) {
+    std::vector<std::string> ids;
+    for (const auto& [key, value] : settings.section("players." + std::string(game))) {
+        if (key != "invert") continue;
+        const std::vector<std::string_view> pieces = split_list(value);
+        ids.assign(pieces.begin(), pieces.end());
+    }
+    return ids;
+}
+
+}  // namespace ivra

@@ -1,0 +1,214 @@
+#include "options/hotkeys.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "base/text.h"
+#include "options/bindings.h"
+
+namespace ivra {
+
+static_assert(Hotkeys::guide_button == SDL_GAMEPAD_BUTTON_GUIDE);
+
+const std::array<HotkeyInfo, 12> hotkey_table = {{
+    {"menu", "Settings (pauses the game)", {SDLK_ESCAPE}, {SDLK_F10}, SDL_GAMEPAD_BUTTON_GUIDE},
+    {"pause", "Pause", {SDLK_P}, {}, SDL_GAMEPAD_BUTTON_BACK},
+    {"save_state", "Save state", {SDLK_F2}, {}, SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER},
+    {"load_state", "Load state", {SDLK_F4}, {}, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER},
+    {"reset", "Reset", {SDLK_R, SDL_KMOD_CTRL}, {}, {}},
+    {"fullscreen", "Full screen", {SDLK_F11}, {SDLK_RETURN, SDL_KMOD_ALT}, {}},
+    {"card", "Insert / remove card (Virtual-On)", {SDLK_F6}, {}, SDL_GAMEPAD_BUTTON_NORTH},
+    {"light_gun", "Hide cursor (on / off)", {SDLK_F7}, {}, {}},
+    {"test", "Test (the cabinet, every game)", {SDLK_0}, {}, SDL_GAMEPAD_BUTTON_RIGHT_STICK},
+    {"service", "Service (player 1, every game)", {SDLK_9}, {}, SDL_GAMEPAD_BUTTON_LEFT_STICK},
+    {"close_game", "Close game", {SDLK_C, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_EAST},
+    {"quit", "Quit", {SDLK_Q, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_START},
+}};
+
+namespace {
+
+constexpr SDL_GamepadButton buttons_to_hold[] = {
+    SDL_GAMEPAD_BUTTON_GUIDE,          SDL_GAMEPAD_BUTTON_BACK,        SDL_GAMEPAD_BUTTON_START,
+    SDL_GAMEPAD_BUTTON_LEFT_STICK,     SDL_GAMEPAD_BUTTON_RIGHT_STICK, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER,
+    SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER, SDL_GAMEPAD_BUTTON_MISC1,       SDL_GAMEPAD_BUTTON_TOUCHPAD,
+};
+
+struct ModifierWord {
+    std::string_view word;
+    uint16_t bits;
+};
+constexpr ModifierWord modifier_words[] = {
+    {"Ctrl+", SDL_KMOD_CTRL}, {"Alt+", SDL_KMOD_ALT}, {"Shift+", SDL_KMOD_SHIFT}, {"Gui+", SDL_KMOD_GUI}};
+
+uint16_t fold_modifiers(uint16_t held) {
+    uint16_t folded = 0;
+    for (const ModifierWord& modifier : modifier_words) {
+        if (held & modifier.bits) folded |= modifier.bits;
+    }
+    return folded;
+}
+
+// A modifier alone is none.
+bool can_be_hotkey(uint32_t key) {
+    const bool is_modifier = (key >= SDLK_LCTRL && key <= SDLK_RGUI) || key == SDLK_MODE;
+    return !is_modifier && can_bind_key(key);
+}
+
+// "Ctrl+R". Names of keys may hold a "+" themselves.
+std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
+    HotkeyKey key;
+    const auto starts_text = [&](const ModifierWord& modifier) { return text.starts_with(modifier.word); };
+    for (;;) {
+        const auto modifier = std::ranges::find_if(modifier_words, starts_text);
+        if (modifier == std::end(modifier_words)) break;
+        key.modifiers |= modifier->bits;
+        text.remove_prefix(modifier->word.size());
+    }
+    key.key = key_from_name(text);
+    if (!can_be_hotkey(key.key)) return {};
+    return key;
+}
+
+constexpr std::string_view pad_alone = "pad:guide";  // whichever button pad hotkeys are held with
+
+std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {
+    if (text == pad_alone) return Hotkeys::guide_button;
+    if (!text.starts_with("pad:guide+")) return {};
+    const auto button = pad_button_from_name(text.substr(pad_alone.size() + 1));
+    return button == Hotkeys::guide_button ? std::nullopt : button;
+}
+
+std::optional<HotkeySlot> parse_hotkey_slot(std::string_view text) {
+    HotkeySlot slot;
+    if (trim_blanks(text) == "none") return slot;
+    size_t keys = 0;
+    for (const std::string_view item : split_list(text)) {
+        if (item.starts_with("pad:")) {
+            if (slot.pad) return {};
+            slot.pad = parse_hotkey_pad(item);
+            if (!slot.pad) return {};
+        } else {
+            const auto key = parse_hotkey_key(item);
+            if (!key || keys == slot.keys.size()) return {};
+            slot.keys[keys++] = *key;
+        }
+    }
+    return slot;
+}
+
+std::optional<uint8_t> default_pad(const HotkeyInfo& info, uint8_t pad_button) {
+    if (pad_button == Hotkeys::guide_button) return info.pad;
+    const auto pad = info.pad == Hotkeys::guide_button ? SDL_GAMEPAD_BUTTON_SOUTH : info.pad;
+    return pad == pad_button ? std::nullopt : pad;
+}
+
+}  // namespace
+
+Hotkeys Hotkeys::defaults(uint8_t pad_button) {
+    Hotkeys hotkeys;
+    hotkeys.pad_button = pad_button;
+    for (size_t i = 0; i < hotkey_table.size(); ++i) {
+        const HotkeyInfo& info = hotkey_table[i];
+        hotkeys.slots[i] = {{info.first_key, info.second_key}, default_pad(info, pad_button)};
+    }
+    return hotkeys;
+}
+
+Hotkeys Hotkeys::load(const Settings& settings, bool report_errors) {
+    const SettingPairs lines = settings.section("hotkeys");
+    const auto report = [&](const auto& line) {
+        if (report_errors) settings_error("hotkeys", line.first, line.second);
+    };
+
+    uint8_t pad_button = guide_button;
+    for (const auto& line : lines) {
+        if (line.first != "button") continue;
+        const auto button = pad_button_from_name(trim_blanks(line.second));
+        if (button && std::ranges::count(buttons_to_hold, *button)) {
+            pad_button = *button;
+        } else {
+            report(line);
+        }
+    }
+
+    Hotkeys hotkeys = defaults(pad_button);
+    for (const auto& line : lines) {
+        if (line.first == "button") continue;
+        const auto info = std::ranges::find(hotkey_table, line.first, &HotkeyInfo::key);
+        const auto slot = info == hotkey_table.end() ? std::nullopt : parse_hotkey_slot(line.second);
+        if (slot) {
+            hotkeys.replace(static_cast<Hotkey>(info - hotkey_table.begin()), *slot);
+        } else {
+            report(line);
+        }
+    }
+    return hotkeys;
+}
+
+std::optional<Hotkey> Hotkeys::assign(Hotkey hotkey, size_t which, HotkeyKey key) {
+    const bool is_cabinet_button = hotkey == Hotkey::Test || hotkey == Hotkey::Service;
+    key.modifiers = is_cabinet_button ? 0 : fold_modifiers(key.modifiers);
+    if (key.key == 0) {
+        (*this)[hotkey].keys[which] = {};
+        return {};
+    }
+    if (!can_be_hotkey(key.key)) return {};
+
+    std::optional<Hotkey> taken_from;
+    for (size_t i = 0; i < slots.size(); ++i) {
+        for (HotkeyKey& other : slots[i].keys) {
+            if (other != key) continue;
+            other = {};
+            if (static_cast<Hotkey>(i) != hotkey) taken_from = static_cast<Hotkey>(i);
+        }
+    }
+    (*this)[hotkey].keys[which] = key;
+    return taken_from;
+}
+
+void Hotkeys::replace(Hotkey hotkey, const HotkeySlot& slot) {
+    (*this)[hotkey] = {};
+    for (size_t which = 0; which < slot.keys.size(); ++which) assign(hotkey, which, slot.keys[which]);
+
+    const bool is_held_button = slot.pad == guide_button || slot.pad == pad_button;
+    if (!slot.pad || (is_held_button && pad_button != guide_button)) return;
+    for (HotkeySlot& other : slots) {
+        if (other.pad == slot.pad) other.pad.reset();
+    }
+    (*this)[hotkey].pad = slot.pad;
+}
+
+std::string hotkey_key_text(const HotkeyKey& key) {
+    std::string text;
+    for (const ModifierWord& modifier : modifier_words) {
+        if (key.modifiers & modifier.bits) text += modifier.word;
+    }
+    return text + key_name(key.key);
+}
+
+std::string hotkey_pad_text(const HotkeySlot& slot) {
+    std::string text;
+    const auto add = [&](const std::string& item) { text += (text.empty() ? "" : ", ") + item; };
+    for (const HotkeyKey& key : slot.keys) {
+        if (key.key != 0) add(hotkey_key_text(key));
+    }
+    if (slot.pad == Hotkeys::guide_button) {
+        add(std::string(pad_alone));
+    } else if (slot.pad) {
+        add(std::string(pad_alone) + "+" + pad_button_name(*slot.pad));
+    }
+    return text.empty() ? "none" : text;
+}
+
+SettingPairs hotkey_defaults(uint8_t pad_button) {
+    SettingPairs lines = {{"button", pad_button_name(Hotkeys::guide_button)}};
+    const Hotkeys hotkeys = Hotkeys::defaults(pad_button);
+    for (size_t i = 0; i < hotkey_table.size(); ++i) {
+        lines.emplace_back(hotkey_table[i].key, hotkey_pad_text(hotkeys.slots[i]));
+    }
+    return lines;
+}
+
+}  // namespace ivra

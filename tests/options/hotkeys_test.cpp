@@ -1,0 +1,126 @@
+#include "options/hotkeys.h"
+
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "options/bindings.h"
+
+using namespace ivra;
+
+namespace {
+
+Settings settings_with(SettingPairs lines) {
+    Settings settings;
+    settings.sections["hotkeys"] = std::move(lines);
+    return settings;
+}
+
+Hotkeys load(SettingPairs lines) {
+    return Hotkeys::load(settings_with(std::move(lines)), false);
+}
+
+TEST(Hotkeys, DefaultsFollowTheHotkeyPadButton) {
+    const SettingPairs guide = {{"button", "guide"},
+                                {"menu", "Escape, F10, pad:guide"},
+                                {"pause", "P, pad:guide+back"},
+                                {"save_state", "F2, pad:guide+rightshoulder"},
+                                {"load_state", "F4, pad:guide+leftshoulder"},
+                                {"reset", "Ctrl+R"},
+                                {"fullscreen", "F11, Alt+Return"},
+                                {"card", "F6, pad:guide+y"},
+                                {"light_gun", "F7"},
+                                {"test", "0, pad:guide+rightstick"},
+                                {"service", "9, pad:guide+leftstick"},
+                                {"close_game", "Ctrl+C, pad:guide+b"},
+                                {"quit", "Ctrl+Q, pad:guide+start"}};
+    EXPECT_EQ(hotkey_defaults(SDL_GAMEPAD_BUTTON_GUIDE), guide);
+
+    SettingPairs back = guide;
+    back[1].second = "Escape, F10, pad:guide+a";
+    back[2].second = "P";
+    EXPECT_EQ(hotkey_defaults(SDL_GAMEPAD_BUTTON_BACK), back);
+}
+
+TEST(Hotkeys, DefaultsReadBack) {
+    for (const uint8_t button :
+         {SDL_GAMEPAD_BUTTON_GUIDE, SDL_GAMEPAD_BUTTON_BACK, SDL_GAMEPAD_BUTTON_START}) {
+        SettingPairs lines = hotkey_defaults(button);
+        lines[0].second = pad_button_name(button);
+        EXPECT_EQ(load(lines).pad_button, button);
+        EXPECT_EQ(load(lines).slots, Hotkeys::defaults(button).slots);
+        EXPECT_EQ(load({lines[0]}).slots, Hotkeys::defaults(button).slots);
+    }
+}
+
+TEST(Hotkeys, LinesOfThePlayer) {
+    struct Row {
+        const char* key;
+        const char* text;
+        const char* written;
+    };
+    const Row rows[] = {
+        {"pause", "none", "none"},
+        {"pause", "", "none"},
+        {"pause", "A", "A"},
+        {"pause", "Shift+Gui+Alt+Ctrl+a , pad:guide+X", "Ctrl+Alt+Shift+Gui+A, pad:guide+x"},
+        {"pause", "Ctrl+Keypad +, Comma", "Ctrl+Keypad +, Comma"},
+        {"pause", "Keypad +/-", "Keypad +/-"},
+        {"pause", "pad:guide", "pad:guide"},
+        {"test", "Ctrl+T", "T"},
+    };
+    for (const Row& row : rows) {
+        const Hotkeys hotkeys = load({{row.key, row.text}});
+        const Hotkey hotkey = row.key == std::string("test") ? Hotkey::Test : Hotkey::Pause;
+        EXPECT_EQ(hotkey_pad_text(hotkeys[hotkey]), row.written) << row.text;
+    }
+}
+
+TEST(Hotkeys, WrongLinesAreToldAndLeftOut) {
+    const SettingPairs wrong = {{"button", "a"},
+                                {"button", "nothing"},
+                                {"pause", "A, B, C"},
+                                {"pause", "Left Ctrl"},
+                                {"pause", "ctrl+A"},
+                                {"pause", "Ctrl+"},
+                                {"pause", "A,,B"},
+                                {"pause", "pad:a"},
+                                {"pause", "pad:guide+guide"},
+                                {"pause", "pad:guide+a, pad:guide+b"},
+                                {"PAUSE", "A"},
+                                {"no_such", "A"}};
+    testing::internal::CaptureStderr();
+    const Hotkeys hotkeys = Hotkeys::load(settings_with(wrong), true);
+    std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), static_cast<long>(wrong.size())) << told;
+    EXPECT_EQ(hotkeys.slots, Hotkeys::defaults(Hotkeys::guide_button).slots);
+}
+
+TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
+    const Hotkeys hotkeys =
+        load({{"pause", "F2"}, {"load_state", "pad:guide+back"}, {"quit", "pad:guide+back"}});
+    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Pause]), "F2");
+    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::SaveState]), "pad:guide+rightshoulder");
+    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::LoadState]), "none");
+    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
+
+    // The held button itself is no hotkey.
+    const Hotkeys held =
+        load({{"button", "back"}, {"pause", "P, pad:guide+back"}, {"menu", "F1, pad:guide"}});
+    EXPECT_EQ(hotkey_pad_text(held[Hotkey::Pause]), "P");
+    EXPECT_EQ(hotkey_pad_text(held[Hotkey::Menu]), "F1");
+}
+
+TEST(Hotkeys, AssigningTakesAKeyFromItsOldHotkey) {
+    Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
+    EXPECT_EQ(hotkeys.assign(Hotkey::Pause, 1, {SDLK_R, SDL_KMOD_LCTRL | SDL_KMOD_NUM}), Hotkey::Reset);
+    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Pause]), "P, Ctrl+R, pad:guide+back");
+    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Reset]), "none");
+    EXPECT_EQ(hotkeys.assign(Hotkey::Pause, 0, {}), std::nullopt);
+    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Pause]), "Ctrl+R, pad:guide+back");
+    EXPECT_EQ(hotkeys.assign(Hotkey::Pause, 0, {SDLK_LCTRL, 0}), std::nullopt);
+    EXPECT_EQ(hotkeys[Hotkey::Pause].keys[0], HotkeyKey());
+}
+
+}  // namespace
