@@ -34,7 +34,7 @@ void X64Emitter::leave() {
 }
 
 void X64Emitter::call(const uint8_t* code) {
-    const int64_t distance = code - (at_ + 5);
+    const int64_t distance = code - at_ - 5;
     if (fits<int32_t>(distance)) {
         encode_alone(0xE8, {distance, 4});
     } else {
@@ -76,7 +76,7 @@ void X64Emitter::jcc(Cond cond, Label& label, Reach reach) {
 void X64Emitter::jump(Opcode short_form, Opcode near_form, Label& label, Reach reach) {
     if (label.position_ != Label::unbound) {
         const uint8_t* target = buffer_.memory_.data() + label.position_;
-        const int64_t distance = target - (at_ + 2);
+        const int64_t distance = target - at_ - 2;
         if (fits<int8_t>(distance)) {
             encode_alone(short_form, {distance, 1});
         } else {
