@@ -48,10 +48,11 @@ bool plays_option(const Game& game) {
 
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button) {
     std::vector<SettingDefault> defaults;
-    const auto add = [&](const std::vector<KnownSection>& sections) {
-        for (const KnownSection& section : sections) {
-            for (const KnownSetting& known : section.settings) {
-                if (known.shown) defaults.push_back({section.name, known.key, known.standard});
+    const auto add = [&](auto sections) {
+        for (KnownSection& section : sections) {
+            for (KnownSetting& known : section.settings) {
+                if (!known.shown) continue;
+                defaults.push_back({section.name, std::move(known.key), std::move(known.standard)});
             }
         }
     };

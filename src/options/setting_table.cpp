@@ -1,7 +1,6 @@
 #include "options/setting_table.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdio>
 #include <type_traits>
 #include <utility>
@@ -184,8 +183,8 @@ KnownSection game_controls_section(const Game& game) {
         "as "
         "in `key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. Empty: nothing does.",
         {}};
-    for (const auto& [key, bindings] : control_defaults(game)) {
-        section.settings.push_back({key, bindings, elsewhere("bindings"), {}});
+    for (auto& [key, bindings] : control_defaults(game)) {
+        section.settings.push_back({std::move(key), std::move(bindings), elsewhere("bindings"), {}});
     }
     return section;
 }
@@ -431,14 +430,14 @@ KnownSection game_players_section(const Game& game) {
          {"card", "", elsewhere("a card's name"), "The card in hand", !game.card_reader.empty()}}};
 }
 
-std::vector<KnownSection> common_sections(uint8_t hotkey_button) {
+std::array<KnownSection, 10> common_sections(uint8_t hotkey_button) {
     return {display_section(), sound_section(),   hotkeys_section(hotkey_button),
             outputs_section(), network_section(), paths_section(),
             log_section(),     library_section(), menu_section(),
             gamepads_section()};
 }
 
-std::vector<KnownSection> game_sections(const Game& game) {
+std::array<KnownSection, 4> game_sections(const Game& game) {
     return {game_sound_section(game), game_controls_section(game), game_players_section(game),
             game_outputs_section(game)};
 }

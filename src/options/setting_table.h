@@ -1,6 +1,7 @@
 // The table behind default_settings, the readers and OPTIONS.md: a row for each setting.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -57,7 +58,7 @@ KnownSection game_sound_section(const Game& game);
 KnownSection game_players_section(const Game& game);
 
 // Every section, in the order of the player's file: first those that hold for all games.
-std::vector<KnownSection> common_sections(uint8_t hotkey_button);
-std::vector<KnownSection> game_sections(const Game& game);
+std::array<KnownSection, 10> common_sections(uint8_t hotkey_button);
+std::array<KnownSection, 4> game_sections(const Game& game);
 
 }  // namespace ivra

@@ -53,7 +53,8 @@ std::string controls(const std::string& list) {
 
 // A default stands in the table and in the record that it is read into.
 TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
-    std::vector<KnownSection> sections = common_sections(guide);
+    const auto common = common_sections(guide);
+    std::vector<KnownSection> sections(common.begin(), common.end());
     sections.push_back(game_players_section(game_named("abc")));
     for (const KnownSection& section : sections) {
         for (const KnownSetting& known : section.settings) {
