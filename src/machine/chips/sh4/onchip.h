@@ -1,6 +1,7 @@
 // The SH-4's on-chip modules behind their registers: clock ratios, interrupt controller, three timers, four
 // DMA channels, bus state controller, port A and performance counters. Registers lie in an image that the
-// board owns; what moves by itself (timers, counters) is worked out from the core's time when somebody looks.
+// board owns. Timers and counters are worked out from the core's time when somebody looks at them; a DMA
+// transfer is over with the write that starts it.
 #pragma once
 
 #include <array>
@@ -8,34 +9,24 @@
 #include <optional>
 #include <span>
 
+#include "base/bytes.h"
+#include "machine/chips/sh4/onchip_registers.h"
+
 namespace ivra {
 
 class Sh4Core;
-
-// An interrupt source: requested, how urgent, and the code that INTEVT tells the program.
-struct Sh4IrqSource {
-    uint32_t requested;
-    uint32_t priority;  // 0: masked
-    uint32_t vector;
-    uint32_t code;
-
-    template <class Visitor>
-    void visit_state(Visitor& v) {
-        v(requested, priority, vector, code);
-    }
-};
 
 class Sh4OnChip {
 public:
     static constexpr size_t image_size = 0x10000;
 
     Sh4OnChip(Sh4Core& core, std::span<uint8_t> image);
-    void reset();
 
     // --- onchip.cpp: registers by their address in P4 or its mirror in area 7
+    void reset();
     std::optional<uint64_t> read(uint32_t address, uint32_t size);
     bool write(uint32_t address, uint32_t size, uint64_t value);
-    void accept_serial(bool on);  // the board wants SCI and SCIF registers answered
+    void accept_serial(bool on) { serial_ = on; }             // SCI and SCIF registers are answered
     uint32_t bus_cycles(uint32_t address, bool write) const;  // of one access to external memory
     uint32_t store_queue_target(uint32_t address) const;      // where a store queue's area leads
 
@@ -44,22 +35,137 @@ public:
     void set_irl_pin(unsigned pin, bool low);  // pins 0 to 3, each an interrupt of its own
     void update_interrupts();                  // after a source, SR.BL or SR.IMASK changed
     bool interrupt_due() const;                // a source is chosen and its priority exceeds SR.IMASK
-    uint32_t take_interrupt();                 // sets INTEVT; the vector's offset
+    uint32_t take_interrupt();  // while SR is still the old one: sets INTEVT; the vector's offset from VBR
 
     // --- timers.cpp: times are the core's cycles
-    uint64_t next_underflow() const;  // of a timer that interrupts; far away when there is none
-    void sync_timers(uint64_t time);
-    uint32_t timer_period(unsigned channel) const;                   // cycles a count
+    uint64_t next_underflow() const;                // of a timer that interrupts; far away when there is none
+    void sync_timers(uint64_t time);                // brings all that counts up to a time
+    void count_cycles(uint32_t) {}                  // sync_timers counts them
+    void set_time(uint64_t time);                   // without counting what lies between
+    uint32_t timer_period(unsigned channel) const;  // cycles a count
     uint32_t timer_count_at(unsigned channel, uint64_t time) const;  // without changing anything
-    bool timer_counts(unsigned channel) const;
-    void count_cycles(uint32_t cycles);  // performance counters
+    bool timer_counts(unsigned channel) const { return timer_on_[channel]; }
 
     // --- dma.cpp
     bool dma_request() const;  // channel 0 waits for data that the board moves itself
 
+    template <class Visitor>
+    void visit_state(Visitor& v);
+
 private:
+    // In the order of their urgency where priorities are equal.
+    enum Source {
+        Nmi = 0,
+        IrlLevel = 1,
+        IrlPin = 16,
+        Module = 20,
+        Dmte = 22,
+        Dmae = 26,
+        Tuni = 27,
+        Sources = 45
+    };
+    struct Interrupt {
+        uint32_t requested;
+        uint32_t priority;  // 0: masked
+        uint32_t vector;    // from VBR
+        uint32_t code;      // in INTEVT
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v(requested, priority, vector, code);
+        }
+    };
+    struct Clocks {  // CPU cycles in one of theirs
+        uint32_t bus;
+        uint32_t peripheral;
+    };
+
+    // --- onchip.cpp
+    struct Row;
+    struct Found {
+        const Row& row;
+        unsigned channel;
+    };
+    std::optional<Found> find(uint32_t address) const;
+    template <class T>
+    T get(Sh4OnChipRegister<T> reg) const {
+        return load_le<T>(&image_[sh4_image_offset(reg.address)]);
+    }
+    template <class T>
+    void set(Sh4OnChipRegister<T> reg, std::type_identity_t<T> value) {
+        store_le<T>(&image_[sh4_image_offset(reg.address)], value);
+    }
+    Clocks clocks() const;
+    void write_frqcr(unsigned, uint32_t value);
+    uint16_t merge_port_a(uint32_t outputs, uint32_t others) const;
+    uint32_t read_pdtra(unsigned);
+    void write_pdtra(unsigned, uint32_t value);
+    void write_scssr1(unsigned, uint32_t value);
+    void write_scfsr2(unsigned, uint32_t value);
+
+    // --- interrupts.cpp
+    void reset_interrupts();
+    void write_icr(unsigned, uint32_t value);
+    void write_ipr(unsigned number, uint32_t value);
+
+    // --- timers.cpp
+    void reset_timers();
+    uint64_t timer_ticks(unsigned channel, uint64_t time) const;
+    void set_timer_control(unsigned channel, uint32_t value);
+    void write_tstr(unsigned, uint32_t value);
+    void write_tcnt(unsigned channel, uint32_t value);
+    uint32_t read_tcnt(unsigned channel);
+    void write_tcr(unsigned channel, uint32_t value);
+    void write_pmcr(unsigned counter, uint32_t value);
+    void write_pmctr(unsigned, uint32_t) {}
+    uint32_t read_pmctr_high(unsigned counter);
+    uint32_t read_pmctr_low(unsigned counter);
+    uint32_t refreshes() const;
+    void write_rtcsr(unsigned, uint32_t value);
+    void write_rtcor(unsigned, uint32_t value);
+    void write_rfcr(unsigned, uint32_t value);
+    uint32_t read_rfcr(unsigned);
+
+    // --- dma.cpp
+    bool dma_register_open(Sh4OnChipRegister<uint32_t> reg, unsigned channel) const;
+    template <Sh4OnChipRegister<uint32_t> reg>
+    void write_dma_setting(unsigned channel, uint32_t value) {
+        if (dma_register_open(reg, channel)) set(reg[channel], value);
+    }
+    void write_chcr(unsigned channel, uint32_t value);
+    void write_dmaor(unsigned, uint32_t value);
+    void update_dma_interrupts();
+    void run_dma(unsigned channel);
+    uint32_t copy_units(uint32_t from, uint32_t to, uint32_t unit, uint32_t most);
+
     Sh4Core& core_;
     std::span<uint8_t> image_;
+    bool serial_ = false;
+
+    std::array<Interrupt, Sources> interrupts_{};
+    int32_t chosen_ = -1;  // the interrupt to be taken next, -1 for none
+
+    uint64_t synced_ = 0;  // the time that timers and counters have been brought to
+    std::array<bool, 3> timer_on_{};
+    std::array<uint32_t, 3> timer_count_{};
+    std::array<bool, 2> counter_on_{};
+    std::array<uint64_t, 2> counter_{};
+
+    std::array<bool, 4> dma_running_{};
 };
+
+template <class Visitor>
+void Sh4OnChip::visit_state(Visitor& v) {
+    uint32_t pending = chosen_ >= 0;
+    v.range(pending, 0, 1);
+    v.range(chosen_, -1, Sources - 1);
+    v(interrupts_);
+    v.gap(4);  // DMA channels, which never run between instructions
+    v(timer_on_);
+    v.gap(1);
+    v(timer_count_, counter_on_);
+    v.gap(2);
+    v(counter_);
+}
 
 }  // namespace ivra

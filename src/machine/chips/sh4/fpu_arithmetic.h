@@ -1,0 +1,25 @@
+// The FPU's sums of products. Every step of one is rounded once, as the host's FMA does it; a host without it
+// gets the same results by exact arithmetic.
+#pragma once
+
+#include <array>
+
+namespace ivra::sh4 {
+
+using Vector = std::array<float, 4>;
+using Matrix = std::array<Vector, 4>;  // columns
+
+struct ProductSums {
+    float (*fmac)(float a, float b, float c);  // a * b + c
+    float (*fipr)(const Vector& x, const Vector& y);
+    Vector (*ftrv)(const Vector& vector, const Matrix& matrix);
+};
+extern const ProductSums fused_sums;  // only for a host with FMA
+extern const ProductSums exact_sums;
+
+extern const bool use_fma;  // the host has it, and IVRA_SH4_NO_FMA is not on
+inline const ProductSums& product_sums() {
+    return use_fma ? fused_sums : exact_sums;
+}
+
+}  // namespace ivra::sh4

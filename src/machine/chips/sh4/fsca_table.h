@@ -1,0 +1,17 @@
+// The sines and cosines that FSCA reads, bit for bit.
+#pragma once
+
+#include <array>
+
+namespace ivra {
+
+struct Sh4SineCosine {
+    float sine;
+    float cosine;
+};
+using Sh4FscaTable = std::array<Sh4SineCosine, 0x10000>;  // by the angle, a full turn being 65536
+
+// Made when it is first asked for.
+const Sh4FscaTable& sh4_fsca_table();
+
+}  // namespace ivra
