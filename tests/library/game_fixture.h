@@ -2,7 +2,9 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <cstdio>
 #include <fstream>
 #include <string>
 
@@ -12,7 +14,7 @@ namespace ivra {
 
 // Loads a list with this text. True when it is taken.
 inline bool load_text(GameList& list, const std::string& text) {
-    const std::string path = testing::TempDir() + "ivra-games-test.json";
+    const std::string path = testing::TempDir() + "ivra-games-" + std::to_string(getpid()) + ".json";
     std::ofstream(path, std::ios::binary) << text;
     const bool loaded = list.load(path);
     std::remove(path.c_str());

@@ -82,7 +82,7 @@ TEST(GameList, FindsTheFirstOfAName) {
     EXPECT_EQ(list.find(""), nullptr);
 }
 
-TEST(GameList, AClonesHasWhatItDoesNotSayFromItsParent) {
+TEST(GameList, ACloneHasWhatItDoesNotSayFromItsParent) {
     GameList list;
     ASSERT_TRUE(load_text(list, list_of(R"(
         {"name": "clone", "mach": "m", "parent": "abc", "io": 5},
