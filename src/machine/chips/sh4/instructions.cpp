@@ -290,7 +290,7 @@ constexpr std::array table = std::to_array<Sh4Instruction>({
     {0xF00F, 0xF00B, "FMOV.S FRm,@-Rn", NM, Ordinary, {Rn | Sm | FPSCR, Rn | Mem}, fmov_store_dec},
     {0xF00F, 0xF00C, "FMOV FRm,FRn", NM, Ordinary, {Sm | FPSCR, Sn}, fmov},
     {0xF00F, 0xF00E, "FMAC FR0,FRm,FRn", NM, Ordinary, {FR0 | Pn | Pm | FPSCR, Pn}, fmac},
-    {0x0000, 0x0000, "invalid", None, EndsBlock, {0, 0}, invalid},
+    {0x0000, 0x0000, "INVALID", None, EndsBlock, {0, 0}, invalid},
 });
 
 // For every word the row that it belongs to.

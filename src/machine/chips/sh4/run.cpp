@@ -82,7 +82,7 @@ void Sh4Core::set_hook(std::optional<uint32_t> address) {
 
 void Sh4Core::set_time(uint64_t cycles) {
     slice_end_ = cycles + static_cast<uint64_t>(int64_t{budget_});
-    onchip.sync_timers(cycles);
+    onchip.set_time(cycles);
 }
 
 void Sh4Core::end_slice() {
@@ -113,7 +113,6 @@ uint32_t Sh4Core::finish_slice() {
     slice_end_ -= static_cast<uint64_t>(left);
     budget_ = 0;
     onchip.sync_timers(slice_end_);
-    onchip.count_cycles(passed);
     return passed;
 }
 
@@ -148,11 +147,12 @@ bool Sh4Core::call_hook() {
 }
 
 void Sh4Core::take_interrupt() {
+    const uint32_t vector = onchip.take_interrupt();
     regs.spc = regs.pc;
     regs.ssr = regs.status();
     regs.sgr = regs.r[15];
     set_status(regs.ssr | sr_md | sr_rb | sr_bl);
-    regs.pc = regs.vbr + onchip.take_interrupt();
+    regs.pc = regs.vbr + vector;
 }
 
 void Sh4Core::set_status(uint32_t value) {

@@ -1,0 +1,11 @@
+// Instruction words as text, for logs and tests: "mov.l r1,@(4,r2)".
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace ivra {
+
+std::string sh4_disassemble(uint16_t word, uint32_t address);
+
+}  // namespace ivra

@@ -1,0 +1,138 @@
+// Where an access goes, and what the board learns of it.
+#include <gtest/gtest.h>
+
+#include "machine/chips/sh4/sh4_machine.h"
+
+namespace ivra {
+namespace {
+
+using Access = Sh4Machine::Access;
+constexpr uint32_t ram = Sh4Machine::ram, device = Sh4Machine::device, nothing = Sh4Machine::nothing;
+constexpr uint16_t nop = 0x0009;
+
+TEST(Sh4Memory, EveryAreaButTheLastShowsTheSameMemory) {
+    Sh4Machine machine;
+    for (uint32_t area = 0; area < 7; ++area) {
+        const uint32_t address = area << 29 | (ram + 4 * area);
+        machine.core.store<uint32_t>(address, area + 1);
+        EXPECT_EQ(machine.word(ram + 4 * area), area + 1);
+        EXPECT_EQ(machine.core.load<uint32_t>(address).value, area + 1);
+    }
+    EXPECT_TRUE(machine.accesses.empty());
+}
+
+TEST(Sh4Memory, BusAnswersWhatIsNotMapped) {
+    Sh4Machine machine;
+    std::array<uint8_t, 0x1000> rom{0x34, 0x12};
+    machine.core.map(0, rom, Sh4Access::ReadOnly);
+    machine.device_value = 0xFFFFFFFFFFFFFF80;
+
+    EXPECT_EQ(machine.core.load<uint16_t>(0xA0000000).value, 0x1234);
+    machine.core.store<uint16_t>(0xA0000000, 0x5678);
+    EXPECT_EQ(rom[0], 0x34);
+    machine.core.store<uint32_t>(0x80000000 | device, 0x80);
+    EXPECT_EQ(machine.core.load<int8_t>(device).value, -0x80);
+    machine.core.load<uint32_t>(ram + 2);  // an address that is no multiple of the size
+    machine.core.store<uint16_t>(ram + 1, 7);
+    EXPECT_EQ(machine.core.load<uint32_t>(0xA0000000 | nothing).value, 0u);
+    machine.core.store<uint8_t>(nothing + 1, 9);
+
+    const std::vector<Access> expected{
+        {'w', 0, 2, 0x5678, 0},      {'w', device, 4, 0x80, 0}, {'r', device, 1, 0x80, 0},
+        {'r', ram + 2, 4, 0x80, 0},  {'w', ram + 1, 2, 7, 0},   {'?', 0xA0000000 | nothing, 4, 0, 0},
+        {'?', nothing + 1, 1, 9, 0},
+    };
+    EXPECT_EQ(machine.accesses, expected);
+}
+
+TEST(Sh4Memory, BusSeesTheExactTimeAndAddressOfAnAccess) {
+    Sh4Machine machine;
+    // Three instructions, then a load in the slot of a branch.
+    machine.put(ram, {nop, nop, nop, 0xA001, 0x6142, nop, 0x6142, 0xAFFE, nop});
+    machine.core.regs.r[4] = device;
+    std::vector<uint32_t> addresses;
+    machine.on_read = [&](uint32_t, uint32_t) { return addresses.push_back(machine.core.regs.pc), 0; };
+    machine.core.run(3);
+    machine.core.run(20);
+    ASSERT_EQ(machine.accesses.size(), 2u);
+    EXPECT_EQ(machine.accesses[0].time, 4u);
+    EXPECT_EQ(machine.accesses[1].time, 5u);
+    EXPECT_EQ(addresses, (std::vector{ram + 8, ram + 12}));
+}
+
+TEST(Sh4Memory, QuietDevicesDoNotEndAStep) {
+    Sh4Machine machine;
+    EXPECT_EQ(machine.core.load<uint32_t>(device).flow, Sh4Flow::Stop);
+    machine.core.mark_quiet(device, 0x1000, true);
+    machine.core.run(0);
+    machine.put(ram, {nop});
+    machine.core.run(1);
+    EXPECT_EQ(machine.core.load<uint32_t>(device).flow, Sh4Flow::Next);
+    EXPECT_EQ(machine.core.store<uint32_t>(device, 1), Sh4Flow::Next);
+    EXPECT_EQ(machine.core.load<uint32_t>(device + 0x1000).flow, Sh4Flow::Stop);
+}
+
+TEST(Sh4Memory, FirstWriteOfATrackedPageIsSeen) {
+    Sh4Machine machine;
+    std::span<uint8_t> second(&machine.memory[0x2000], 0x1000);
+    machine.core.map(0, second, Sh4Access::ReadWrite);  // the same memory at another address
+    const uint32_t page = ram + 0x2000;
+    machine.core.track_writes(page);
+    machine.core.load<uint32_t>(page);
+    machine.core.store<uint32_t>(page + 0x1000, 1);
+    EXPECT_FALSE(machine.core.written_since_tracked(page));
+    machine.core.store<uint32_t>(0xA0000010, 0x1234);
+    EXPECT_TRUE(machine.core.written_since_tracked(page));
+    EXPECT_EQ(machine.word(page + 0x10), 0x1234u);
+
+    machine.core.track_writes(page);
+    EXPECT_FALSE(machine.core.written_since_tracked(page));
+    machine.core.writable_memory_at(page);
+    EXPECT_TRUE(machine.core.written_since_tracked(page));
+}
+
+TEST(Sh4Memory, CodeIsGuardedAtEveryAddressOfItsMemory) {
+    constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
+    Sh4Machine machine;
+    machine.core.map(0, std::span(machine.memory).first(0x1000), Sh4Access::ReadWrite);
+    machine.put(ram, {add_1_to_r1, 0xAFFD, nop});
+    machine.core.run(3);
+    machine.core.store<uint32_t>(0x100, 5);  // beside the code
+    machine.core.store<uint16_t>(0, add_2_to_r1);
+    machine.core.run(1);
+    EXPECT_EQ(machine.core.regs.r[1], 3u);
+    EXPECT_EQ(machine.word(ram + 0x100), 5u);
+}
+
+TEST(Sh4Memory, UnmappedPagesAreForgotten) {
+    Sh4Machine machine;
+    machine.put(ram, {nop, 0xAFFD, nop});
+    machine.core.run(10);
+    machine.core.unmap(ram, 0x1000);
+    machine.core.regs.pc = ram;
+    machine.on_read = [](uint32_t, uint32_t) { return 0x7101; };
+    machine.core.run(5);
+    EXPECT_EQ(machine.core.regs.r[1], 5u);
+    machine.core.store<uint32_t>(ram, 1);
+    EXPECT_EQ(machine.accesses.back().kind, 'w');
+}
+
+TEST(Sh4Memory, AreasOfTheProcessorItself) {
+    Sh4Machine machine;
+    machine.core.store<uint32_t>(0xFF000038, 3 << 2);  // QACR0 and QACR1 lead to area 3 and 4
+    machine.core.store<uint32_t>(0xFF00003C, 4 << 2);
+    machine.core.store<uint32_t>(0xE0000040, 0x1234);
+    EXPECT_EQ(machine.word(ram + 0x40), 0x1234u);
+    EXPECT_EQ(machine.core.load<uint32_t>(0xE0000040).value, 0x1234u);
+    machine.core.store<uint64_t>(0xE0000020, 5);
+    EXPECT_EQ(machine.accesses, (std::vector<Access>{{'w', device + 0x20, 8, 5, 0}}));
+
+    EXPECT_EQ(machine.core.load<uint32_t>(0xF4000000).value, 0u);
+    EXPECT_NE(fatal_text_of([&] {
+                  machine.core.store<uint32_t>(0xF4000000, 1);
+              }).find("write to the cache or TLB arrays (F4000000)"),
+              std::string::npos);
+}
+
+}  // namespace
+}  // namespace ivra
