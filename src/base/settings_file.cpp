@@ -85,6 +85,13 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
+// A default whose line does not read back would be added again at every start.
+bool can_show(const SettingDefault& known) {
+    return !has_control_character(known.section) && trim_blanks(known.section) == known.section &&
+           !has_control_character(known.key) && !known.key.empty() &&
+           known.key.find_first_of(" #=") == std::string::npos && !has_control_character(known.value);
+}
+
 }  // namespace
 
 std::optional<std::string> settings_read_text(const std::string& path) {
@@ -148,8 +155,9 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
         std::optional<size_t> last_line;
     };
     std::unordered_map<std::string_view, Section> sections;
-    for (const SettingDefault& known : defaults)
-        sections[known.section].keys.try_emplace(known.key, Known{known.value});
+    for (const SettingDefault& known : defaults) {
+        if (can_show(known)) sections[known.section].keys.try_emplace(known.key, Known{known.value});
+    }
 
     const std::string with_header = add_header(text);
     const std::vector<std::string_view> lines = split_lines(with_header);
@@ -175,7 +183,8 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
     bool needs_blank = !trim_blanks(lines.back()).empty();
     for (const SettingDefault& known : defaults) {
         const Section& place = sections[known.section];
-        if (place.keys.at(known.key).present) continue;
+        const auto key = place.keys.find(known.key);
+        if (key == place.keys.end() || key->second.present) continue;
         const std::string line = default_line(known.key, known.value) + line_end;
         if (place.last_line) {
             rendered[*place.last_line] += line;

@@ -180,8 +180,7 @@ KnownSection game_controls_section(const Game& game) {
     KnownSection section{
         "controls." + game.name,
         "What plays each control of the cabinet: keys, pads, mouse buttons and joysticks, parted by commas, "
-        "as "
-        "in `key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. Empty: nothing does.",
+        "as in `key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. Empty: nothing does.",
         {}};
     for (auto& [key, bindings] : control_defaults(game)) {
         section.settings.push_back({std::move(key), std::move(bindings), elsewhere("bindings"), {}});

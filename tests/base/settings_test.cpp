@@ -174,6 +174,14 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
+// Else the file would grow at every start.
+TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
+    const std::vector<SettingDefault> defaults = {
+        {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};
+    EXPECT_EQ(settings_render("", defaults), header);
+    EXPECT_EQ(settings_render(header + "[sound]\n# a = 0\n", defaults), header + "[sound]\n# a = 0\n");
+}
+
 // Whatever a file holds: completing it changes no setting and is done after one time, and a changed key reads
 // back and leaves all others alone.
 TEST(SettingsText, HoldsForRandomFiles) {
