@@ -27,10 +27,8 @@ public:
     void send_jump(JumpSite site, const uint8_t* target);
 
     uint32_t length() const { return length_; }
-    std::span<uint8_t> room() const;  // where the next piece goes
-    uint64_t far_calls() const {
-        return far_calls_;
-    }  // calls ever written whose target was out of direct reach
+    std::span<uint8_t> room() const;                   // where the next piece goes
+    uint64_t far_calls() const { return far_calls_; }  // calls ever written that are out of direct reach
 
 private:
     friend class X64Emitter;

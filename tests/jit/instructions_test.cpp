@@ -98,6 +98,8 @@ template <int Bits>
 auto given(Number<Bits> number) {
     return number.value;
 }
+template <class Operand>
+using Given = decltype(given(std::declval<Operand>()));
 
 template <class Operand, class Register, class Memory = std::array<Operand, 0>>
 std::vector<Operand> operands(const Memory& memory = {}) {
@@ -144,15 +146,33 @@ const std::vector<Number<8>> counts{{1}, {7}, {31}};
 const std::vector by_cl{cl};
 const std::vector roundings{Round::Nearest, Round::AsControlled};
 
-constexpr std::array conditions{"o", "no", "b", "ae", "e", "ne", "be", "a",
-                                "s", "ns", "p", "np", "l", "ge", "le", "g"};
-constexpr std::array comparisons{"eq", "lt", "le", "unord", "neq", "nlt", "nle", "ord"};
+// Operands that are part of the name.
+std::string text(Cond cond) {
+    static constexpr std::array names{"o", "no", "b", "ae", "e", "ne", "be", "a",
+                                      "s", "ns", "p", "np", "l", "ge", "le", "g"};
+    return names[static_cast<int>(cond)];
+}
+std::string text(Compare how) {
+    static constexpr std::array names{"eq", "lt", "le", "unord", "neq", "nlt", "nle", "ord"};
+    return names[static_cast<int>(how)];
+}
+template <class Name>
+std::vector<Name> all(int count) {
+    std::vector<Name> names;
+    for (int i = 0; i < count; ++i) names.push_back(static_cast<Name>(i));
+    return names;
+}
+const auto conditions = all<Cond>(16);
+const auto comparisons = all<Compare>(8);
 
 class Listing {
 public:
     // One instruction with every combination of the operands listed.
-    void add(const std::string& name, auto write, const auto&... operands_listed) {
-        combine(name.substr(0, name.find('_')), write, std::tuple(), operands_listed...);
+    template <class... Operands>
+    void add(const std::string& name, auto write, const std::vector<Operands>&... listed) {
+        // As a plain function, so that the compiler sees add_all once for each kind of operands.
+        void (*const function)(X64Emitter&, Given<Operands>...) = write;
+        add_all<Operands...>(name.substr(0, name.find('_')), function, listed...);
     }
 
     void compare_with_objdump() {
@@ -183,19 +203,35 @@ public:
     }
 
 private:
-    void combine(const std::string& line, auto write, const auto& chosen) {
-        std::apply([&](const auto&... operand) { write(emitter_, given(operand)...); }, chosen);
-        expected_.push_back(line);
-    }
-    template <class Chosen>
-    void combine(const std::string& line, auto write, const Chosen& chosen, const auto& first,
-                 const auto&... rest) {
-        const char* separator = std::tuple_size_v<Chosen> == 0 ? " " : ",";
-        for (const auto& operand : first) {
-            combine(line + separator + text(operand), write, std::tuple_cat(chosen, std::tuple(operand)),
-                    rest...);
+    template <class... Operands>
+    void add_all(const std::string& name, void (*write)(X64Emitter&, Given<Operands>...),
+                 const std::vector<Operands>&... listed) {
+        const size_t combinations = (size_t{1} * ... * listed.size());
+        for (size_t combination = 0; combination < combinations; ++combination) {
+            size_t rest = combination;
+            [[maybe_unused]] const auto choose = [&rest](const auto& from) {
+                const size_t chosen = rest % from.size();
+                rest /= from.size();
+                return from[chosen];
+            };
+            const std::tuple<Operands...> chosen{choose(listed)...};
+            std::string line = name;
+            char separator = ' ';
+            const auto write_one = [&](const auto&... operand) {
+                (show(line, separator, operand), ...);
+                write(emitter_, given(operand)...);
+            };
+            std::apply(write_one, chosen);
+            expected_.push_back(line);
         }
     }
+
+    static void show(std::string& line, char& separator, const auto& operand) {
+        line += separator + text(operand);
+        separator = ',';
+    }
+    static void show(std::string& line, char&, Cond cond) { line.replace(line.find('*'), 1, text(cond)); }
+    static void show(std::string& line, char&, Compare how) { line.replace(line.find('*'), 1, text(how)); }
 
     static std::string single_spaced(const std::string& line) {
         std::istringstream words(line);
@@ -282,10 +318,7 @@ void list_wider_numbers(Listing& listing) {
     listing.add(INSTRUCTION(imul), gps<Bits>(), gps_and_mems<Bits>(), numbers<Bits>());
     listing.add(INSTRUCTION(bsf), gps<Bits>(), gps_and_mems<Bits>());
     listing.add(INSTRUCTION(bsr), gps<Bits>(), gps_and_mems<Bits>());
-    for (int i = 0; i < 16; ++i) {
-        const auto write = [i](X64Emitter& e, auto to, auto from) { e.cmovcc(Cond(i), to, from); };
-        listing.add(std::string("cmov") + conditions[i], write, gps<Bits>(), gps_and_mems<Bits>());
-    }
+    listing.add(SHOWN_AS("cmov*", cmovcc), conditions, gps<Bits>(), gps_and_mems<Bits>());
 
     const auto double_shift = [&](const char* name, auto write) {
         listing.add(name, write, gps<Bits>(), gps<Bits>(), counts);
@@ -333,10 +366,7 @@ void list_single_forms(Listing& listing) {
     listing.add(INSTRUCTION(pop), gps<64>());
     listing.add(INSTRUCTION(call), gps_and_mems<64>());
     listing.add(INSTRUCTION(jmp), gps_and_mems<64>());
-    for (int i = 0; i < 16; ++i) {
-        const auto write = [i](X64Emitter& e, auto to) { e.setcc(Cond(i), to); };
-        listing.add(std::string("set") + conditions[i], write, gps_and_mems<8>());
-    }
+    listing.add(SHOWN_AS("set*", setcc), conditions, gps_and_mems<8>());
     listing.add(INSTRUCTION(cdq));
     listing.add(INSTRUCTION(cqo));
     listing.add(INSTRUCTION(lahf));
@@ -469,14 +499,10 @@ void list_floating_point(Listing& listing) {
     packed(INSTRUCTION(roundps), roundings);
     packed(INSTRUCTION(roundpd), roundings);
 
-    for (int i = 0; i < 8; ++i) {
-        const std::string name = std::string("cmp") + comparisons[i];
-        const auto how = static_cast<Compare>(i);
-        single(name + "ss", [how](X64Emitter& e, auto to, auto from) { e.cmpss(to, from, how); });
-        double_(name + "sd", [how](X64Emitter& e, auto to, auto from) { e.cmpsd(to, from, how); });
-        packed(name + "ps", [how](X64Emitter& e, auto to, auto from) { e.cmpps(to, from, how); });
-        packed(name + "pd", [how](X64Emitter& e, auto to, auto from) { e.cmppd(to, from, how); });
-    }
+    single(SHOWN_AS("cmp*ss", cmpss), comparisons);
+    double_(SHOWN_AS("cmp*sd", cmpsd), comparisons);
+    packed(SHOWN_AS("cmp*ps", cmpps), comparisons);
+    packed(SHOWN_AS("cmp*pd", cmppd), comparisons);
 
     listing.add(INSTRUCTION(psrlw), xmms, counts);
     listing.add(INSTRUCTION(psraw), xmms, counts);
