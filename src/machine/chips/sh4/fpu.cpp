@@ -278,7 +278,7 @@ Sh4Flow ftrv(Sh4Core& core, const Sh4Op& op) {
     if (double_precision(core)) return Sh4Flow::Next;
     Vector vector;
     std::memcpy(&vector, &core.regs.fr[op.n], sizeof vector);
-    vector = product_sums().ftrv(vector, std::bit_cast<Matrix>(core.regs.xf));
+    product_sums().ftrv(vector, std::bit_cast<Matrix>(core.regs.xf));
     std::memcpy(&core.regs.fr[op.n], &vector, sizeof vector);
     return Sh4Flow::Next;
 }

@@ -12,12 +12,33 @@ namespace ivra::sh4 {
 
 namespace {
 
-// Of several NaNs a's goes on, then b's, then c's. Written as an instruction because that depends on its
-// form.
+constexpr unsigned order[] = {1, 0, 2, 3};  // of the products in a sum
+
+template <auto fmac>
+float fipr(const Vector& x, const Vector& y) {
+    float sum = -0.0f;  // leaves the first product as it is, a zero's sign too
+    for (const unsigned i : order) sum = fmac(x[i], y[i], sum);
+    return sum;
+}
+
+// --- With FMA. Of several NaNs a's goes on, then b's, then c's: that depends on the instruction's form,
+// which a compiler chooses as it likes.
+
 float fused_fmac(float a, float b, float c) {
     asm("vfmadd231ss %2, %1, %0" : "+x"(c) : "x"(a), "x"(b));
     return c;
 }
+
+void fused_ftrv(Vector& vector, const Matrix& matrix) {
+    __m128 sums = _mm_set1_ps(-0.0f);
+    for (const unsigned i : order) {
+        const __m128 element = _mm_set1_ps(vector[i]), column = _mm_loadu_ps(matrix[i].data());
+        asm("vfmadd231ps %2, %1, %0" : "+x"(sums) : "x"(element), "x"(column));
+    }
+    _mm_storeu_ps(vector.data(), sums);
+}
+
+// --- Without
 
 float nan_of(float a, float b, float c) {
     constexpr uint32_t quiet = 0x00400000, invalid_operation = 0xFFC00000;
@@ -32,7 +53,7 @@ float exact_fmac(float a, float b, float c) {
     const double sum = product + c;
     if (std::isnan(sum)) return nan_of(a, b, c);
     if (std::isinf(sum)) return static_cast<float>(sum);
-    // What the sum lost by rounding decides a tie of the second rounding: an odd last bit keeps it in mind.
+    // An odd last bit tells the second rounding that the first one lost something.
     const double added = sum - product;
     const double lost = (product - (sum - added)) + (c - added);
     auto bits = std::bit_cast<uint64_t>(sum);
@@ -40,29 +61,19 @@ float exact_fmac(float a, float b, float c) {
     return static_cast<float>(std::bit_cast<double>(bits));
 }
 
-// The second product comes first.
-constexpr unsigned order[] = {1, 0, 2, 3};
-
-template <auto fmac>
-float fipr(const Vector& x, const Vector& y) {
-    float sum = -0.0f;  // which leaves the first product as it is, a zero's sign too
-    for (const unsigned i : order) sum = fmac(x[i], y[i], sum);
-    return sum;
-}
-
-template <auto fmac>
-Vector ftrv(const Vector& vector, const Matrix& matrix) {
-    Vector sums = {-0.0f, -0.0f, -0.0f, -0.0f};
-    for (const unsigned i : order) {
-        for (unsigned row = 0; row < 4; ++row) sums[row] = fmac(vector[i], matrix[i][row], sums[row]);
+void exact_ftrv(Vector& vector, const Matrix& matrix) {
+    Vector sums;
+    for (unsigned row = 0; row < 4; ++row) {
+        sums[row] =
+            fipr<exact_fmac>(vector, {matrix[0][row], matrix[1][row], matrix[2][row], matrix[3][row]});
     }
-    return sums;
+    vector = sums;
 }
 
 }  // namespace
 
-const ProductSums fused_sums = {fused_fmac, fipr<fused_fmac>, ftrv<fused_fmac>};
-const ProductSums exact_sums = {exact_fmac, fipr<exact_fmac>, ftrv<exact_fmac>};
+const ProductSums fused_sums = {fused_fmac, fipr<fused_fmac>, fused_ftrv};
+const ProductSums exact_sums = {exact_fmac, fipr<exact_fmac>, exact_ftrv};
 
 const bool use_fma = __builtin_cpu_supports("fma") && !env_flag("IVRA_SH4_NO_FMA");
 

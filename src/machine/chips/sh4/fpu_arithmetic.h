@@ -12,7 +12,7 @@ using Matrix = std::array<Vector, 4>;  // columns
 struct ProductSums {
     float (*fmac)(float a, float b, float c);  // a * b + c
     float (*fipr)(const Vector& x, const Vector& y);
-    Vector (*ftrv)(const Vector& vector, const Matrix& matrix);
+    void (*ftrv)(Vector& vector, const Matrix& matrix);
 };
 extern const ProductSums fused_sums;  // only for a host with FMA
 extern const ProductSums exact_sums;

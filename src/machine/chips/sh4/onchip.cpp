@@ -54,41 +54,18 @@ void Sh4OnChip::reset() {
 // --- The registers. A row without functions reads and writes the bytes of the image.
 
 struct Sh4OnChip::Row {
-    using Write = void (Sh4OnChip::*)(unsigned channel, uint32_t value);
-    using Read = uint32_t (Sh4OnChip::*)(unsigned channel);
-
-    uint32_t address, channels, stride, first_channel;
-    uint8_t read_sizes, write_sizes;
-    uint32_t refused;
-    Write write;
-    Read read;
-
-    template <class T>
-    constexpr Row(Sh4OnChipRegister<T> reg, uint8_t reads, uint8_t writes, uint32_t refused_bits = 0,
-                  Write on_write = nullptr, Read on_read = nullptr)
-        : address(reg.address),
-          channels(reg.channels),
-          stride(reg.stride),
-          first_channel(reg.first_channel),
-          read_sizes(reads),
-          write_sizes(writes),
-          refused(refused_bits),
-          write(on_write),
-          read(on_read) {}
-
-    // The channel whose register lies at an address, if one does.
-    std::optional<unsigned> channel_at(uint32_t at) const {
-        const uint32_t distance = at - address;
-        if (distance >= channels * stride || distance % stride != 0) return {};
-        return first_channel + distance / stride;
-    }
+    Sh4OnChipPlace place;
+    uint8_t read_sizes;  // sums of 1, 2, 4 and 8
+    uint8_t write_sizes;
+    uint32_t refused = 0;  // written bits that end the program
+    void (Sh4OnChip::*write)(unsigned channel, uint32_t value) = nullptr;
+    uint32_t (Sh4OnChip::*read)(unsigned channel) = nullptr;
 };
 
 std::optional<Sh4OnChip::Found> Sh4OnChip::find(uint32_t address) const {
     using Self = Sh4OnChip;
     constexpr uint8_t none = 0, any = 1 | 2 | 4 | 8;
     static constexpr Row rows[] = {
-        // sizes that may be read and written, written bits that stop the program
         {tcnt, 4, 4, 0, &Self::write_tcnt, &Self::read_tcnt},
         {tcr.part(0, 2), 2 | 4, 2, ~0x013Fu, &Self::write_tcr},
         {tcr[2], 2 | 4, 2, ~0x037Fu, &Self::write_tcr},
@@ -142,9 +119,10 @@ std::optional<Sh4OnChip::Found> Sh4OnChip::find(uint32_t address) const {
         {sci, any, any},
         {scif, any, any},
     };
-    if (address >= sci.address && !serial_) return {};
+    const bool in_serial_modules = address >= sci.address;
+    if (in_serial_modules && !serial_) return {};
     for (const Row& row : rows) {
-        if (const auto channel = row.channel_at(address)) return Found{row, *channel};
+        if (const auto channel = row.place.channel_at(address)) return Found{row, *channel};
     }
     return {};
 }

@@ -40,7 +40,6 @@ public:
     // --- timers.cpp: times are the core's cycles
     uint64_t next_underflow() const;                // of a timer that interrupts; far away when there is none
     void sync_timers(uint64_t time);                // brings all that counts up to a time
-    void count_cycles(uint32_t) {}                  // sync_timers counts them
     void set_time(uint64_t time);                   // without counting what lies between
     uint32_t timer_period(unsigned channel) const;  // cycles a count
     uint32_t timer_count_at(unsigned channel, uint64_t time) const;  // without changing anything

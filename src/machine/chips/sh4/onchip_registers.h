@@ -2,19 +2,28 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 namespace ivra {
 
-// A register, or one for each of several channels.
-template <class T>
-struct Sh4OnChipRegister {
+// Where a register lies, or one for each of several channels.
+struct Sh4OnChipPlace {
     uint32_t address;
     uint32_t channels = 1;
     uint32_t stride = 4;
     uint32_t first_channel = 0;
 
+    constexpr std::optional<unsigned> channel_at(uint32_t at) const {
+        const uint32_t distance = at - address;
+        if (distance >= channels * stride || distance % stride != 0) return {};
+        return first_channel + distance / stride;
+    }
+};
+
+template <class T>
+struct Sh4OnChipRegister : Sh4OnChipPlace {
     constexpr Sh4OnChipRegister part(unsigned first, unsigned count) const {
-        return {address + first * stride, count, stride, first};
+        return {{address + first * stride, count, stride, first}};
     }
     constexpr Sh4OnChipRegister operator[](unsigned channel) const { return part(channel, 1); }
 };
