@@ -117,10 +117,10 @@ uint32_t Sh4Core::finish_slice() {
 }
 
 bool Sh4Core::ready() {
-    while (attention_) [[unlikely]] {
-            attention_ = false;
-            if (!look_around()) return false;
-        }
+    while (attention_) {
+        attention_ = false;
+        if (!look_around()) return false;
+    }
     return true;
 }
 
