@@ -92,6 +92,40 @@ bool can_show(const SettingDefault& known) {
            known.key.find_first_of(" #=") == std::string::npos && !has_control_character(known.value);
 }
 
+struct Known {
+    const SettingDefault* setting;
+    bool present = false;  // in the file, set or as a default
+};
+struct Section {
+    std::unordered_map<std::string_view, Known> keys;
+    std::optional<size_t> last_line;  // none: the file lacks the section
+};
+using Sections = std::unordered_map<std::string_view, Section>;
+
+// The lines with their ends and with present defaults. Notes in the sections what the file has.
+std::vector<std::string> renew_defaults(const std::vector<std::string_view>& lines,
+                                        const std::string& line_end, Sections& sections) {
+    std::vector<std::string> renewed;
+    Section* section = &sections[""];
+    for (const std::string_view text : lines) {
+        renewed.push_back(std::string(text) + "\n");
+        const Line line = read_line(text);
+        if (line.kind == Line::Kind::Blank) continue;
+        if (line.kind == Line::Kind::Section) section = &sections[line.name];
+        section->last_line = renewed.size() - 1;
+        if (line.kind != Line::Kind::Setting && line.kind != Line::Kind::ShownDefault) continue;
+
+        const auto known = section->keys.find(line.name);
+        if (known == section->keys.end()) continue;
+        known->second.present = true;
+        const SettingDefault& setting = *known->second.setting;
+        if (line.kind == Line::Kind::ShownDefault && line.value != setting.value && can_show(setting)) {
+            renewed.back() = default_line(setting.key, setting.value) + line_end;
+        }
+    }
+    return renewed;
+}
+
 }  // namespace
 
 std::optional<std::string> settings_read_text(const std::string& path) {
@@ -146,51 +180,26 @@ void settings_parse(SettingSections& sections, std::string_view text, const std:
 }
 
 std::string settings_render(std::string_view text, const std::vector<SettingDefault>& defaults) {
-    struct Known {
-        std::string_view standard;
-        bool present = false;
-    };
-    struct Section {
-        std::unordered_map<std::string_view, Known> keys;
-        std::optional<size_t> last_line;
-    };
-    std::unordered_map<std::string_view, Section> sections;
-    for (const SettingDefault& known : defaults) {
-        if (can_show(known)) sections[known.section].keys.try_emplace(known.key, Known{known.value});
-    }
-
+    Sections sections;
+    for (const SettingDefault& known : defaults)
+        sections[known.section].keys.try_emplace(known.key, Known{&known});
     const std::string with_header = add_header(text);
     const std::vector<std::string_view> lines = split_lines(with_header);
     const std::string line_end = std::string(carriage_return(lines)) + "\n";
-    std::vector<std::string> rendered;  // each line, and what is added after it
-    Section* section = &sections[""];
-    for (const std::string_view text_line : lines) {
-        rendered.push_back(std::string(text_line) + "\n");
-        const Line line = read_line(text_line);
-        if (line.kind == Line::Kind::Blank) continue;
-        if (line.kind == Line::Kind::Section) section = &sections[line.name];
-        section->last_line = rendered.size() - 1;
-        const auto known = section->keys.find(line.name);
-        if (line.kind == Line::Kind::Section || known == section->keys.end()) continue;
-        known->second.present = true;
-        if (line.kind == Line::Kind::ShownDefault && line.value != known->second.standard) {
-            rendered.back() = default_line(line.name, known->second.standard) + line_end;
-        }
-    }
+    std::vector<std::string> rendered = renew_defaults(lines, line_end, sections);
 
     std::string new_sections;
     std::string_view newest;
     bool needs_blank = !trim_blanks(lines.back()).empty();
     for (const SettingDefault& known : defaults) {
-        const Section& place = sections[known.section];
-        const auto key = place.keys.find(known.key);
-        if (key == place.keys.end() || key->second.present) continue;
+        const Section& section = sections[known.section];
+        if (section.keys.at(known.key).present || !can_show(known)) continue;
         const std::string line = default_line(known.key, known.value) + line_end;
-        if (place.last_line) {
-            rendered[*place.last_line] += line;
+        if (section.last_line) {
+            rendered[*section.last_line] += line;
             continue;
         }
-        if (new_sections.empty() || newest != known.section) {
+        if (newest != known.section) {
             if (needs_blank) new_sections += line_end;
             new_sections += section_line(known.section) + line_end;
             newest = known.section;
