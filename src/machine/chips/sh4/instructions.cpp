@@ -439,7 +439,7 @@ bool allowed_in_slot(const Sh4Op& op) {
         budget_ = left;
         const Sh4Flow flow = execute(*this, *op);
         if (flow != Sh4Flow::Next) [[unlikely]]
-            return finish_step(pc, flow, op[1]);
+            return finish_step(pc, flow, op + 1);
         ++op;
         pc += 2;
         --left;
@@ -452,22 +452,22 @@ void Sh4Core::step_instruction() {
     const uint32_t pc = regs.pc;
     const Sh4Op op = sh4_decode(fetch(pc), pc);
     const Sh4Flow flow = table[op.row].execute(*this, op);
-    finish_step(pc, flow, flow == Sh4Flow::SlotJump ? sh4_decode(fetch(pc + 2), pc + 2) : op);
+    finish_step(pc, flow, nullptr);
 }
 
-// After the instruction at pc, if need be with its delay slot.
-[[gnu::noinline]] void Sh4Core::finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op& slot) {
+// After the instruction at pc, if need be with its delay slot, which is fetched when it is not given.
+[[gnu::noinline]] void Sh4Core::finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op* slot) {
     --budget_;
     if (flow == Sh4Flow::Jump) return;
-    if (flow != Sh4Flow::SlotJump) {
-        regs.pc = pc + 2;
-        return;
-    }
-    const uint32_t target = std::exchange(regs.pc, pc);
-    if (!allowed_in_slot(slot) || ((pc + 2) & 0x1FFFFFFF) == hook_)
+    const uint32_t target = std::exchange(regs.pc, pc + 2);
+    if (flow != Sh4Flow::SlotJump) return;
+
+    const Sh4Op op = slot ? *slot : sh4_decode(fetch(pc + 2), pc + 2);
+    if (!allowed_in_slot(op) || (regs.pc & 0x1FFFFFFF) == hook_) {
+        regs.pc = pc;
         fatal("instruction not allowed in a delay slot", pc);
-    regs.pc = pc + 2;
-    table[slot.row].execute(*this, slot);
+    }
+    table[op.row].execute(*this, op);
     --budget_;
     regs.pc = target;
 }

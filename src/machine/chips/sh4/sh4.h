@@ -129,7 +129,7 @@ private:
     // --- instructions.cpp
     void interpret(const Sh4Block& block);
     void step_instruction();
-    void finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op& slot);
+    void finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op* slot);
 
     // --- memory.cpp
     const Sh4Block* block_at(uint32_t pc);
