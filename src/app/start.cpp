@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <vector>
 
-#include "base/files.h"
 #include "base/folders.h"
 #include "base/log.h"
 #include "base/settings_file.h"
@@ -20,41 +19,16 @@ std::string settings_path(const RunOptions& command_line) {
     return env_path("IVRA_CONFIG", command_line.settings_file, "ivra.ini");
 }
 
-// The folder that the settings file gives for the log. The file is read in full only when the games are
-// known.
-std::string log_folder(const RunOptions& command_line) {
-    Settings settings;
-    const std::string path = settings_path(command_line);
-    std::string folder;
-    if (path.empty() || !settings.load(path)) return folder;
-    for (const auto& [key, value] : settings.section("paths")) {
-        if (key == "log" && !value.empty()) folder = value;
-    }
-    return folder;
-}
-
 std::string home_folder() {
     const char* home = std::getenv("HOME");
     return home && *home ? home : ".";
 }
 
-// Adds to the file what it lacks, and leaves every line of the player's as it is.
-void complete_settings_file(Settings& settings, const std::string& path) {
-    const auto text = settings_read_text(path);
-    if (!text) return;
-    const std::string complete = settings_render(*text, settings.defaults);
-    if (complete == *text) return;
-    if (!write_file_replacing(path, {reinterpret_cast<const uint8_t*>(complete.data()), complete.size()}))
-        return;
-    settings.sections.clear();
-    settings_parse(settings.sections, complete, path);
-}
-
 }  // namespace
 
 std::string start_log(const RunOptions& command_line) {
-    const std::string path =
-        env_path("IVRA_LOG", path_join(log_folder(command_line), "ivra.log"), "ivra.log");
+    const std::string folder = peek_setting(settings_path(command_line), "paths", "log");
+    const std::string path = env_path("IVRA_LOG", path_join(folder, "ivra.log"), "ivra.log");
     return log_start(path) ? path : std::string();
 }
 
@@ -88,7 +62,7 @@ std::string load_settings(Settings& settings, const RunOptions& command_line, co
     if (path.empty() || !settings.load(path)) return path;
     std::printf("settings: '%s'\n", path.c_str());
     settings.defaults = default_settings(games, Hotkeys::load(settings, false).pad_button);
-    complete_settings_file(settings, path);
+    settings.complete_file(path);
     return path;
 }
 
