@@ -55,7 +55,10 @@ void Sh4Core::map(uint32_t address, std::span<uint8_t> memory, Sh4Access access)
 
 void Sh4Core::unmap(uint32_t address, uint32_t bytes) {
     for (uint32_t number = address / page_size; number < (address + bytes) / page_size; ++number) {
-        if (Frame* frame = pages_[number].frame) std::erase(frame->pages, number);
+        if (Frame* frame = pages_[number].frame) {
+            std::erase(frame->pages, number);
+            if (frame->pages.empty()) frames_.erase(frame->memory);
+        }
         pages_[number] = {};
         set_entries(read_table_, number, nullptr);
         set_entries(write_table_, number, nullptr);
@@ -69,6 +72,7 @@ void Sh4Core::mark_quiet(uint32_t address, uint32_t bytes, bool on) {
 
 void Sh4Core::mark_shared_code(uint32_t address, uint32_t bytes, bool on) {
     for (uint32_t at = address; at < address + bytes; at += page_size) page(at).shared_code = on;
+    memory_changed();
 }
 
 void Sh4Core::track_writes(uint32_t address) {

@@ -46,11 +46,12 @@ uint32_t Sh4Core::run(int32_t cycles) {
     while (passed < cycles && !stop_) {
         begin_slice(cycles - passed);
         while (budget_ > 0 && ready()) {
-            if (const Sh4Block* block = call_hook() ? nullptr : block_at(regs.pc)) {
+            const bool hooked = call_hook();
+            const Sh4Block* block = hooked ? nullptr : block_at(regs.pc);
+            if (block)
                 interpret(*block);
-            } else {
+            else
                 step_instruction();
-            }
         }
         passed += finish_slice();
     }
@@ -76,8 +77,8 @@ void Sh4Core::set_run_state(RunState state) {
 }
 
 void Sh4Core::set_hook(std::optional<uint32_t> address) {
-    hook_ = address.value_or(no_hook);
-    drop_blocks_ = attention_ = true;
+    const uint32_t hook = address.value_or(no_hook);
+    if (std::exchange(hook_, hook) != hook) drop_blocks_ = attention_ = true;
 }
 
 void Sh4Core::set_time(uint64_t cycles) {
