@@ -1,0 +1,24 @@
+// What a Z80 calls on its board.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+class Z80Bus {
+public:
+    virtual ~Z80Bus() = default;
+
+    // Memory. 0xFF is read where nothing answers.
+    virtual uint8_t read(uint16_t address) = 0;
+    virtual void write(uint16_t address, uint8_t value) = 0;
+
+    // Ports, with all 16 address lines: B and C for IN r,(C), A and n for IN A,(n).
+    virtual uint8_t io_read(uint16_t port) = 0;
+    virtual void io_write(uint16_t port, uint8_t value) = 0;
+
+    // An interrupt is accepted: the byte that its device puts on the data bus, 0xFF when it puts none.
+    virtual uint8_t acknowledge() = 0;
+};
+
+}  // namespace ivra
