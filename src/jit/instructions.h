@@ -20,6 +20,10 @@ public:
     void mov(Mem<Bits> to, Gp<Bits> from) {
         encode(any_size(Bits, 0x88), from, GpOrMem(to));
     }
+    template <int Bits>
+    void mov(GpOrMem<Bits> to, Gp<Bits> from) {
+        encode(any_size(Bits, 0x88), from, to);
+    }
     void mov(auto to, std::integral auto value) {
         encode(any_size(to.bits, 0xC6), 0, GpOrMem(to), constant(to.bits, value));
     }
@@ -57,6 +61,10 @@ public:
     template <int Bits>
     void alu(Alu op, Mem<Bits> to, Gp<Bits> from) {
         encode(any_size(Bits, static_cast<int>(op) * 8), from, GpOrMem(to));
+    }
+    template <int Bits>
+    void alu(Alu op, GpOrMem<Bits> to, Gp<Bits> from) {
+        encode(any_size(Bits, static_cast<int>(op) * 8), from, to);
     }
     void alu(Alu op, auto to, std::integral auto value) {
         encode_shortest(any_size(to.bits, 0x80), static_cast<int>(op), GpOrMem(to), constant(to.bits, value));

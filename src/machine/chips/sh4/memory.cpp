@@ -28,7 +28,7 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-void set_entries(std::vector<uintptr_t>& table, uint32_t page, const uint8_t* memory) {
+void set_entries(std::span<uintptr_t> table, uint32_t page, const uint8_t* memory) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
         table[address / page_size] = memory ? reinterpret_cast<uintptr_t>(memory) - address : 0;
     }
@@ -48,7 +48,7 @@ void Sh4Core::map(uint32_t address, std::span<uint8_t> memory, Sh4Access access)
         Frame& frame = frames_.try_emplace(host, Frame{.memory = host}).first->second;
         frame.pages.push_back(number);
         pages_[number] = {.frame = &frame, .writable = access == Sh4Access::ReadWrite};
-        set_entries(read_table_, number, host);
+        set_entries(lookups_->read, number, host);
         update_write_table(frame);
     }
 }
@@ -60,8 +60,8 @@ void Sh4Core::unmap(uint32_t address, uint32_t bytes) {
             if (frame->pages.empty()) frames_.erase(frame->memory);
         }
         pages_[number] = {};
-        set_entries(read_table_, number, nullptr);
-        set_entries(write_table_, number, nullptr);
+        set_entries(lookups_->read, number, nullptr);
+        set_entries(lookups_->write, number, nullptr);
     }
     drop_blocks_ = attention_ = true;
 }
@@ -90,7 +90,7 @@ bool Sh4Core::written_since_tracked(uint32_t address) const {
 void Sh4Core::update_write_table(const Frame& frame) {
     for (const uint32_t number : frame.pages) {
         const bool direct = pages_[number].writable && !frame.tracked && !frame.has_code;
-        set_entries(write_table_, number, direct ? frame.memory : nullptr);
+        set_entries(lookups_->write, number, direct ? frame.memory : nullptr);
     }
 }
 

@@ -19,8 +19,7 @@ Sh4Core::Sh4Core(Sh4Bus& bus, std::span<uint8_t> onchip_image, Config settings)
       onchip(*this, onchip_image),
       bus_(bus),
       hook_(no_hook),
-      read_table_(1 << 20),
-      write_table_(1 << 20),
+      lookups_(std::make_unique<Sh4Lookups>()),
       pages_(1 << 17) {
     reset();
 }

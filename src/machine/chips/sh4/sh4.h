@@ -25,6 +25,7 @@
 #include "machine/chips/sh4/blocks.h"
 #include "machine/chips/sh4/bus.h"
 #include "machine/chips/sh4/instruction.h"
+#include "machine/chips/sh4/lookups.h"
 #include "machine/chips/sh4/onchip.h"
 #include "machine/chips/sh4/registers.h"
 
@@ -160,9 +161,7 @@ private:
     bool slice_over_ = false;
     bool stop_ = false;
 
-    // A page's entry is its host address less its own: adding an address to it gives the host's. 0 for none.
-    std::vector<uintptr_t> read_table_;
-    std::vector<uintptr_t> write_table_;  // without pages that hold decoded code or are tracked
+    const std::unique_ptr<Sh4Lookups> lookups_;
     std::vector<Page> pages_;
     std::unordered_map<uint8_t*, Frame> frames_;
 
@@ -175,7 +174,7 @@ private:
 
 template <class T>
 Sh4Core::Loaded<T> Sh4Core::load(uint32_t address) {
-    const uintptr_t page = read_table_[address >> 12];
+    const uintptr_t page = lookups_->read[address >> 12];
     if (page != 0 && address % sizeof(T) == 0) [[likely]]
         return {load_le<T>(reinterpret_cast<const void*>(page + address)), Sh4Flow::Next};
     uint64_t value = 0;
@@ -185,7 +184,7 @@ Sh4Core::Loaded<T> Sh4Core::load(uint32_t address) {
 
 template <class T>
 Sh4Flow Sh4Core::store(uint32_t address, std::type_identity_t<T> value) {
-    const uintptr_t page = write_table_[address >> 12];
+    const uintptr_t page = lookups_->write[address >> 12];
     if (page == 0 || address % sizeof(T) != 0) [[unlikely]]
         return store_slow(address, sizeof(T), value);
     store_le<T>(reinterpret_cast<void*>(page + address), value);
