@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdio>
 #include <iterator>
 #include <utility>
 
@@ -176,53 +177,62 @@ bool is_whole_axis(const Binding& binding) {
 }
 
 bool is_trigger(const Binding& binding) {
-    return binding.kind == Kind::Pad && binding.part != Part::Button &&
+    return binding.kind == Kind::Pad && binding.part == Part::Axis &&
            binding.number >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
 }
 
-// Keys whose SDL name would end a list's item, or is another key's.
-constexpr std::pair<SDL_Keycode, const char*> own_key_names[] = {
-    {SDLK_COMMA, "Comma"}, {SDLK_KP_COMMA, "Keypad Comma"}, {SDLK_RETURN2, "Return 2"}};
+// SDL calls them "," and "Keypad ,", which would end an item of a list.
+constexpr std::pair<SDL_Keycode, const char*> own_key_names[] = {{SDLK_COMMA, "Comma"},
+                                                                 {SDLK_KP_COMMA, "Keypad Comma"}};
 
-SDL_Keycode named_key(const std::string& name) {
+std::string plain_key_name(SDL_Keycode key) {
+    for (const auto& [named, own_name] : own_key_names) {
+        if (named == key) return own_name;
+    }
+    return SDL_GetKeyName(key);
+}
+
+SDL_Keycode key_of_plain_name(const std::string& name) {
+    if (const SDL_Keycode key = SDL_GetKeyFromName(name.c_str())) return key;
     for (const auto& [key, own_name] : own_key_names) {
         if (SDL_strcasecmp(name.c_str(), own_name) == 0) return key;
     }
-    return SDL_GetKeyFromName(name.c_str());
+    return SDLK_UNKNOWN;
 }
 
-uint32_t key_at(SDL_Scancode place, bool in_event) {
+SDL_Keycode key_at(SDL_Scancode place, bool in_event) {
     return SDL_GetKeyFromScancode(place, SDL_KMOD_NONE, in_event);
 }
 
-// The keycode of the events that the key of this name sends.
-uint32_t event_key(std::string_view name) {
-    const SDL_Keycode key = named_key(std::string(name));
+// What the events of a key bring on the player's keyboard layout.
+SDL_Keycode event_key(SDL_Keycode key) {
     const bool events_follow_layout = key_at(SDL_SCANCODE_A, true) == key_at(SDL_SCANCODE_A, false);
     if (key == SDLK_UNKNOWN || !events_follow_layout) return key;
     const SDL_Scancode place = SDL_GetScancodeFromKey(key, nullptr);
     return place == SDL_SCANCODE_UNKNOWN ? key : key_at(place, true);
 }
 
+// Stands before the keycode of a key whose name means another key. Such are the dead keys of many layouts.
+constexpr const char* code_word = "Code ";
+
 }  // namespace
 
 std::string key_name(uint32_t key) {
-    for (const auto& [named, own_name] : own_key_names) {
-        if (named == key) return own_name;
-    }
-    std::string name = SDL_GetKeyName(key);
-    const bool fits_in_list =
+    std::string name = plain_key_name(key);
+    const bool is_one_item =
         std::ranges::none_of(name, [](char c) { return c == ',' || (c >= 0 && c < ' '); });
-    return fits_in_list ? name : "";
-}
+    if (is_one_item && event_key(key_of_plain_name(name)) == key) return name;
 
-bool can_bind_key(uint32_t key) {
-    return key != 0 && event_key(key_name(key)) == key;
+    char code[16];
+    std::snprintf(code, sizeof code, "%s%X", code_word, key);
+    return code;
 }
 
 uint32_t key_from_name(std::string_view name) {
-    const uint32_t key = event_key(name);
-    return key_name(key) == name || can_bind_key(key) ? key : 0;
+    if (!cut_prefix(name, code_word)) return event_key(key_of_plain_name(std::string(name)));
+    uint32_t key = 0;
+    const char* const end = name.data() + name.size();
+    return std::from_chars(name.data(), end, key, 16).ptr == end ? key : 0;
 }
 
 std::string pad_button_name(uint8_t button) {

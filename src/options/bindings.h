@@ -52,11 +52,9 @@ std::string bindings_text(const BindingList& list);
 // Nothing when the list says what the defaults say.
 std::optional<std::string> changed_bindings_text(const BindingList& list, const BindingList& defaults);
 
-// Keys go by the keycode of their events. One that its name does not lead back to cannot be bound: the next
-// start would lose it.
+// Keys go by the keycode of their events, and every name leads back to its key.
 std::string key_name(uint32_t key);
 uint32_t key_from_name(std::string_view name);  // 0: none
-bool can_bind_key(uint32_t key);
 
 std::string pad_button_name(uint8_t button);
 std::optional<uint8_t> pad_button_from_name(std::string_view name);

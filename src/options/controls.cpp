@@ -11,6 +11,14 @@ namespace ivra {
 
 namespace {
 
+// A name as part of a key, which the settings file ends at a blank or "=".
+std::string key_part(std::string_view name) {
+    std::string part = lower_ascii(name);
+    std::ranges::replace_if(
+        part, [](char c) { return (c >= 0 && c <= ' ') || c == '=' || c == '#'; }, '_');
+    return part;
+}
+
 // In the order of the control roles, and of the bits of a player's JVS word from the highest down.
 constexpr std::string_view panel_names[] = {"START", "SERVICE", "UP",    "DOWN",  "LEFT",  "RIGHT",
                                             "PUSH1", "PUSH2",   "PUSH3", "PUSH4", "PUSH5", "PUSH6"};
@@ -18,8 +26,7 @@ constexpr std::string_view panel_names[] = {"START", "SERVICE", "UP",    "DOWN",
 GameControl panel_switch(uint8_t player, size_t number) {
     GameControl control;
     control.name = std::to_string(player + 1) + "P " + std::string(panel_names[number]);
-    control.id = lower_ascii(control.name);
-    std::ranges::replace(control.id, ' ', '_');
+    control.id = key_part(control.name);
     control.role = static_cast<ControlRole>(number);
     control.player = player;
     control.jvs_switch = {player, static_cast<uint16_t>(0x8000 >> number)};
@@ -66,8 +73,7 @@ bool is_pedal(const GameControl& control) {
 // pedal, which share its line.
 std::string list_key(const GameControl& control, size_t list) {
     const bool has_positions = control.kind == ControlKind::Positions;
-    if (list >= PositionList)
-        return control.id + "_" + lower_ascii(control.positions[list - PositionList].name);
+    if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     if (list == MainList) return has_positions ? "" : control.id;
     if (control.kind == ControlKind::Switch || is_pedal(control)) return {};
     if (has_positions) return control.id + (list == FirstList ? "_down" : "_up");
@@ -133,7 +139,7 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
                                    ControlRole::BoardTest, ControlRole::BoardService}) {
         controls.push_back(cabinet_switch(role));
     }
-    BindingTable table = default_bindings(controls, settings, game);
+    BindingTable table = build_default_bindings(controls, settings, game);
 
     const std::string section = "controls." + std::string(game);
     for (const auto& [key, value] : settings.section(section)) {

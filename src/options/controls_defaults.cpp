@@ -82,112 +82,115 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-void add(BindingList& list, std::string_view device, std::string_view input) {
+void add(BindingList& list, const char* device, std::string_view input) {
     if (input.empty()) return;
-    if (auto binding = parse_binding(std::string(device).append(input))) list.push_back(std::move(*binding));
+    if (auto binding = parse_binding(device + std::string(input))) list.push_back(std::move(*binding));
 }
 
-BindingList role_bindings(ControlRole role, uint8_t player) {
-    const RoleDefaults& defaults = role_defaults(role);
-    BindingList list;
-    add(list, "key:", defaults.keys[player]);
-    add(list, "pad:", defaults.pad);
-    add(list, "joy:", defaults.joystick);
-    return list;
+// A default of the games list plays a switch, and of a wheel only its named parts.
+std::optional<Binding> parse_given(const char* device, const std::string& input) {
+    auto binding = parse_binding(device + input);
+    if (!binding || !works_as_switch(*binding)) return {};
+    if (binding->kind == Kind::Joystick && binding->part != Part::Wheel) return {};
+    return binding;
 }
 
-// Keys belong to player 1; both players' pads reach the switch.
-BindingList hotkey_bindings(Hotkey hotkey, const Hotkeys& hotkeys, uint8_t player) {
-    BindingList list;
-    const HotkeySlot& slot = hotkeys[hotkey];
-    for (const HotkeyKey& key : slot.keys) {
-        if (player == 0 && key.key != 0) list.push_back({.number = key.key});
-    }
-    if (slot.pad == Hotkeys::guide_button) {
-        list.push_back({.kind = Kind::Pad, .number = *slot.pad});
-    } else if (slot.pad) {
-        list.push_back({.kind = Kind::Pad, .number = *slot.pad, .held = hotkeys.pad_button});
-    }
-    return list;
-}
-
-BindingList standard_bindings(const GameControl& control, const Hotkeys& hotkeys) {
-    if (control.role == ControlRole::Service)
-        return hotkey_bindings(Hotkey::Service, hotkeys, control.player);
-    if (control.role == ControlRole::Test) return hotkey_bindings(Hotkey::Test, hotkeys, control.player);
-    return role_bindings(control.role, control.player);
-}
-
-struct GivenDefaults {
-    Kind kind;
-    const char* device;
-    std::span<const std::string> inputs;
-    const char* meant;
-};
-
-// Of each kind of device the games list's own defaults count, or the standard ones where it gives none.
-BindingList main_bindings(const GameControl& control, const Hotkeys& hotkeys, std::string_view game) {
-    const GivenDefaults given[] = {
-        {Kind::Key, "key:", control.keys, "key"},
-        {Kind::Pad, "pad:", control.pad, "button of a gamepad"},
-        {Kind::Joystick, "joy:", {&control.wheel, control.wheel.empty() ? 0u : 1u}, "part of a wheel"},
-    };
-    const BindingList standard = standard_bindings(control, hotkeys);
-    BindingList list;
-    for (const GivenDefaults& defaults : given) {
-        if (defaults.inputs.empty()) {
-            std::ranges::copy_if(standard, std::back_inserter(list),
-                                 [&](const Binding& binding) { return binding.kind == defaults.kind; });
+class DefaultBindings {
+public:
+    DefaultBindings(const std::vector<GameControl>& controls, const Settings& settings, std::string_view game)
+        : game_(game), hotkeys_(Hotkeys::load(settings, false)) {
+        for (const GameControl& control : controls) {
+            if (control.role == ControlRole::GunX) has_gun_[control.player] = true;
         }
-        for (const std::string& input : defaults.inputs) {
-            auto binding = parse_binding(defaults.device + input);
-            const bool wrong_part =
-                binding && binding->kind == Kind::Joystick && binding->part != Part::Wheel;
-            if (binding && works_as_switch(*binding) && !wrong_part) {
-                list.push_back(std::move(*binding));
-            } else {
-                log_once_printf(stderr, "ERROR: controls: %s: %s: not a %s: %s\n", std::string(game).c_str(),
-                                control.id.c_str(), defaults.meant, input.c_str());
+    }
+
+    BoundControl bind(const GameControl& control) const {
+        BoundControl bound{control, {}, {}};
+        bound.lists.resize(PositionList + (control.shifter ? control.positions.size() : 0));
+        if (control.kind == ControlKind::Positions) {
+            bound.lists[FirstList] = role_bindings(control, ControlRole::GearDown);
+            bound.lists[SecondList] = role_bindings(control, ControlRole::GearUp);
+        } else {
+            const RoleDefaults& defaults = role_defaults(control.role);
+            bound.lists[MainList] = role_bindings(control, control.role);
+            if (has_gun_[control.player]) add(bound.lists[MainList], "mouse:", defaults.mouse);
+            add(bound.lists[FirstList], "key:", defaults.first_keys[control.player]);
+            add(bound.lists[SecondList], "key:", defaults.second_keys[control.player]);
+        }
+        bound.defaults = bound.lists;
+        return bound;
+    }
+
+private:
+    // Of each kind of device the games list's own defaults count, or the standard ones where it gives none.
+    BindingList role_bindings(const GameControl& control, ControlRole role) const {
+        struct Source {
+            Kind kind;
+            const char* device;
+            std::string_view standard;
+            std::span<const std::string> given;
+            const char* meant;
+        };
+        const RoleDefaults& defaults = role_defaults(role);
+        const Source sources[] = {
+            {Kind::Key, "key:", defaults.keys[control.player], control.keys, "key"},
+            {Kind::Pad, "pad:", defaults.pad, control.pad, "button of a gamepad"},
+            {Kind::Joystick,
+             "joy:",
+             defaults.joystick,
+             {&control.wheel, control.wheel.empty() ? 0u : 1u},
+             "part of a wheel"},
+        };
+        const BindingList hotkey = hotkey_bindings(role, control.player);
+        BindingList list;
+        for (const Source& source : sources) {
+            if (source.given.empty()) {
+                add(list, source.device, source.standard);
+                std::ranges::copy_if(hotkey, std::back_inserter(list),
+                                     [&](const Binding& binding) { return binding.kind == source.kind; });
+            }
+            for (const std::string& input : source.given) {
+                if (auto binding = parse_given(source.device, input)) {
+                    list.push_back(std::move(*binding));
+                } else {
+                    log_once_printf(stderr, "ERROR: controls: %s: %s: not a %s: %s\n", game_.c_str(),
+                                    control.id.c_str(), source.meant, input.c_str());
+                }
             }
         }
+        return list;
     }
-    return list;
-}
 
-BoundControl bind_defaults(const GameControl& control, const Hotkeys& hotkeys, bool has_gun,
-                           std::string_view game) {
-    BoundControl bound{control, {}, {}};
-    bound.lists.resize(PositionList + (control.shifter ? control.positions.size() : 0));
-    if (control.kind == ControlKind::Positions) {
-        bound.lists[FirstList] = role_bindings(ControlRole::GearDown, control.player);
-        bound.lists[SecondList] = role_bindings(ControlRole::GearUp, control.player);
-    } else {
-        const RoleDefaults& defaults = role_defaults(control.role);
-        bound.lists[MainList] = main_bindings(control, hotkeys, game);
-        if (has_gun) add(bound.lists[MainList], "mouse:", defaults.mouse);
-        add(bound.lists[FirstList], "key:", defaults.first_keys[control.player]);
-        add(bound.lists[SecondList], "key:", defaults.second_keys[control.player]);
+    // The hotkeys that press a switch of the cabinet. Their keys are player 1's; any player's pad has them.
+    BindingList hotkey_bindings(ControlRole role, uint8_t player) const {
+        if (role != ControlRole::Service && role != ControlRole::Test) return {};
+        const HotkeySlot& slot = hotkeys_[role == ControlRole::Service ? Hotkey::Service : Hotkey::Test];
+        BindingList list;
+        for (const HotkeyKey& key : slot.keys) {
+            if (player == 0 && key.key != 0) list.push_back({.number = key.key});
+        }
+        if (slot.pad) {
+            const bool alone = slot.pad == Hotkeys::guide_button;
+            list.push_back({.kind = Kind::Pad,
+                            .number = *slot.pad,
+                            .held = alone ? std::nullopt : std::optional(hotkeys_.pad_button)});
+        }
+        return list;
     }
-    bound.defaults = bound.lists;
-    return bound;
-}
+
+    std::string game_;
+    Hotkeys hotkeys_;
+    std::array<bool, 2> has_gun_ = {};
+};
 
 }  // namespace
 
-BindingTable default_bindings(const std::vector<GameControl>& controls, const Settings& settings,
-                              std::string_view game) {
-    const Hotkeys hotkeys = Hotkeys::load(settings, false);
-    const auto has_gun = [&](uint8_t player) {
-        return std::ranges::any_of(controls, [&](const GameControl& control) {
-            return control.role == ControlRole::GunX && control.player == player;
-        });
-    };
-    const std::array<bool, 2> guns = {has_gun(0), has_gun(1)};
-
+BindingTable build_default_bindings(const std::vector<GameControl>& controls, const Settings& settings,
+                                    std::string_view game) {
+    const DefaultBindings defaults(controls, settings, game);
     BindingTable table;
-    for (const GameControl& control : controls) {
-        table.push_back(bind_defaults(control, hotkeys, guns[control.player], game));
-    }
+    table.reserve(controls.size());
+    for (const GameControl& control : controls) table.push_back(defaults.bind(control));
     return table;
 }
 

@@ -50,10 +50,8 @@ uint16_t fold_modifiers(uint16_t held) {
     return folded;
 }
 
-// A modifier alone is none.
-bool can_be_hotkey(uint32_t key) {
-    const bool is_modifier = (key >= SDLK_LCTRL && key <= SDLK_RGUI) || key == SDLK_MODE;
-    return !is_modifier && can_bind_key(key);
+bool is_modifier(uint32_t key) {
+    return (key >= SDLK_LCTRL && key <= SDLK_RGUI) || key == SDLK_MODE;
 }
 
 // "Ctrl+R". Names of keys may hold a "+" themselves.
@@ -67,7 +65,7 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
         text.remove_prefix(modifier->word.size());
     }
     key.key = key_from_name(text);
-    if (!can_be_hotkey(key.key)) return {};
+    if (key.key == 0 || is_modifier(key.key)) return {};
     return key;
 }
 
@@ -154,7 +152,7 @@ std::optional<Hotkey> Hotkeys::assign(Hotkey hotkey, size_t which, HotkeyKey key
         (*this)[hotkey].keys[which] = {};
         return {};
     }
-    if (!can_be_hotkey(key.key)) return {};
+    if (is_modifier(key.key)) return {};
 
     std::optional<Hotkey> taken_from;
     for (size_t i = 0; i < slots.size(); ++i) {

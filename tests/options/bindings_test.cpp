@@ -62,8 +62,12 @@ TEST(Bindings, WrongTextsAreRefused) {
         "key",
         "key:",
         "key:No Such Key",
+        "key:Code",
+        "key:Code 0",
+        "key:Code 1G",
+        "key:Code 100000000",
         "KEY:A",
-        "key:\n",
+
         "a",
         "mouse:",
         "mouse:Left",
@@ -129,11 +133,14 @@ TEST(Bindings, EveryKeySurvivesTheSettingsFile) {
     EXPECT_EQ(parse_binding_list(lines[0].second, works_as_switch), keys);
 }
 
-TEST(Bindings, AKeyWithoutANameOfItsOwnCannotBeBound) {
-    EXPECT_TRUE(can_bind_key(SDLK_COMMA));
-    EXPECT_FALSE(can_bind_key(SDLK_UNKNOWN));
-    EXPECT_FALSE(can_bind_key('\n'));
-    EXPECT_FALSE(can_bind_key(SDLK_LEFT_TAB));  // its place on the keyboard sends SDLK_TAB
+TEST(Bindings, AKeyWhoseNameMeansAnotherIsWrittenByItsCode) {
+    const SDL_Keycode dead_key =
+        SDL_SCANCODE_TO_KEYCODE(SDL_SCANCODE_LEFTBRACKET);  // as French keyboards have
+    for (const SDL_Keycode key : {dead_key, SDLK_LEFT_TAB, SDLK_RETURN2, SDL_Keycode{'\n'}}) {
+        EXPECT_EQ(parse_binding_list(binding_text({.number = key}), works_in_menu),
+                  BindingList({{.number = key}}));
+    }
+    EXPECT_EQ(binding_text({.number = dead_key}), "key:Code 4000002F");
 }
 
 TEST(Bindings, MenuListsTakeWhatCanBePressed) {

@@ -30,7 +30,7 @@ GameControl analog(const char* id, ControlRole role, ControlLow low) {
 GameControl gear(const char* id) {
     GameControl made = control(id, ControlRole::Gear, ControlKind::Positions);
     made.shifter = true;
-    made.positions = {{"N", {}}, {"R", {}}};
+    made.positions = {{"N", {}}, {"Low gear", {}}};
     return made;
 }
 
@@ -101,7 +101,7 @@ TEST(Controls, EveryPartOfACabinetHasItsDefaultLine) {
         {"gear_down", "key:X, pad:leftshoulder, joy:paddle_left"},
         {"gear_up", "key:C, pad:rightshoulder, joy:paddle_right"},
         {"gear_n", ""},
-        {"gear_r", ""},
+        {"gear_low_gear", ""},
         {"horn", "key:Left Ctrl, pad:a"},
     };
     EXPECT_EQ(lines, expected);
@@ -161,7 +161,7 @@ TEST(Controls, ALineTakesOnlyWhatItsControlCanUse) {
                                             {"steer_left", "steer", FirstList},
                                             {"stick_down", "stick", SecondList},
                                             {"gear_up", "gear", SecondList},
-                                            {"gear_r", "gear", ControlList(PositionList + 1)},
+                                            {"gear_low_gear", "gear", ControlList(PositionList + 1)},
                                             {"coin1", "coin1", MainList}}) {
             EXPECT_EQ(line(key, row.binding, id, list) == row.binding, row.as_switch) << key << row.binding;
         }
@@ -227,7 +227,7 @@ TEST(Controls, AChangedListIsWrittenAsItIsRead) {
         {1, SecondList, "", "gas", "pad:righttrigger, joy:gas"},
         {2, FirstList, "pad:a, key:A", "stick_up", "pad:a, key:A"},
         {3, FirstList, "joy:button4", "gear_down", "joy:button4"},
-        {3, PositionList + 1, "joy:button7", "gear_r", "joy:button7"},
+        {3, PositionList + 1, "joy:button7", "gear_low_gear", "joy:button7"},
         {4, MainList, "", "horn", ""},
     };
     const BindingTable table = load_controls(driving_cabinet(), {}, game);
