@@ -9,13 +9,17 @@ namespace ivra::z80 {
 
 // --- Jumps
 
-// NZ, Z, NC, C, PO, PE, P, M by bits 3 to 5 of the opcode.
-inline uint8_t condition_mask(uint8_t opcode) {
+// NZ, Z, NC, C, PO, PE, P, M; JR has only the first four.
+inline unsigned condition_number(uint8_t opcode) {
+    return opcode >> 3 & (opcode < 0x40 ? 3 : 7);
+}
+inline uint8_t condition_mask(unsigned number) {
     constexpr uint8_t masks[4] = {flag_z, flag_c, flag_pv, flag_s};
-    return masks[opcode >> 4 & 3];
+    return masks[number >> 1];
 }
 inline bool condition(Z80Core& z80, uint8_t opcode) {
-    return ((z80.regs.f() & condition_mask(opcode)) != 0) == ((opcode & 8) != 0);
+    const unsigned number = condition_number(opcode);
+    return ((z80.regs.f() & condition_mask(number)) != 0) == (number & 1);
 }
 
 inline void jump_to(Z80Core& z80, uint16_t address) {
@@ -46,7 +50,7 @@ inline void jr_if(Z80Core& z80, bool taken) {
     }
 }
 inline void jr_condition(Z80Core& z80, uint8_t opcode) {
-    jr_if(z80, condition(z80, opcode & 0x18));
+    jr_if(z80, condition(z80, opcode));
 }
 inline void djnz(Z80Core& z80, uint8_t) {
     jr_if(z80, --z80.regs.b() != 0);

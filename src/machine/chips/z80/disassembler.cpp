@@ -76,7 +76,7 @@ private:
         if (operand == "d") return byte_register(field);
         if (operand == "s") return byte_register(opcode_ & 7);
         if (operand == "pp") return pair(field >> 1);
-        if (operand == "cc") return conditions[opcode_ < 0x40 ? field & 3 : field];
+        if (operand == "cc") return conditions[z80::condition_number(opcode_)];
         if (operand == "b") return std::to_string(field);
         if (operand == "m") return std::to_string(z80::interrupt_mode(opcode_));
         if (operand == "t") return hex(opcode_ & 0x38, 2);

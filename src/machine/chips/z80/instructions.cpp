@@ -162,7 +162,7 @@ constexpr Z80Instruction bit_table[] = {
 };
 
 constexpr Z80Instruction extended_table[] = {
-    {0xFF, 0x70, "IN (C)", 12, Unused, in_flags},
+    {0xFF, 0x70, "IN F,(C)", 12, Unused, in_flags},
     {0xFF, 0x71, "OUT (C),0", 12, Unused, out_zero},
     {0xC7, 0x40, "IN d,(C)", 12, Unused, in_register},
     {0xC7, 0x41, "OUT (C),d", 12, Unused, out_register},
@@ -297,7 +297,7 @@ Z80BranchKind z80_branch_kind(uint8_t opcode, uint8_t next) {
         if (*registers & Destination) *registers |= 1 << (opcode >> 3 & 7);
         *registers &= 0xFF;
     }
-    if (kind.flags_read & Condition) kind.flags_read = condition_mask(opcode);
+    if (kind.flags_read & Condition) kind.flags_read = condition_mask(condition_number(opcode));
     return kind;
 }
 
