@@ -1,0 +1,197 @@
+// What the 68000 and the 68020 compute alike: pure functions of values and condition codes. An operand's size
+// is its type: uint8_t, uint16_t or uint32_t. `ccr` is the low byte of SR before the instruction.
+#pragma once
+
+#include <array>
+#include <bit>
+#include <concepts>
+#include <cstdint>
+#include <type_traits>
+
+namespace ivra::m68k {
+
+inline constexpr uint8_t flag_c = 0x01, flag_v = 0x02, flag_z = 0x04, flag_n = 0x08, flag_x = 0x10;
+
+template <class T>
+inline constexpr unsigned width = 8 * sizeof(T);
+
+template <class T>
+constexpr bool negative(T value) {
+    return value >> (width<T> - 1) & 1;
+}
+
+// A byte or word changes only its part of a data register.
+template <std::unsigned_integral T>
+constexpr void set_low(uint32_t& reg, T value) {
+    constexpr uint32_t taken = static_cast<T>(-1);
+    reg = (reg & ~taken) | value;
+}
+
+// A result and the condition codes that it leaves.
+template <class T>
+struct Flagged {
+    T value;
+    uint8_t ccr;
+};
+
+template <class T>
+constexpr unsigned sign_zero(T value) {
+    return (negative(value) ? flag_n : 0) | (value == 0 ? flag_z : 0);
+}
+
+// MOVE, AND, OR, EOR, NOT, TST, CLR, EXT, SWAP and the products: V and C clear, X kept.
+template <class T>
+constexpr uint8_t logic_flags(T value, uint8_t ccr) {
+    return sign_zero(value) | (ccr & flag_x);
+}
+
+// --- Sums and differences. x is the destination.
+
+template <class T>
+constexpr Flagged<T> add_with_carry(T x, T y, bool carry) {
+    const uint64_t sum = uint64_t{x} + y + carry;
+    const auto value = static_cast<T>(sum);
+    const bool overflow = negative<T>((x ^ value) & (y ^ value));
+    const unsigned carried = sum >> width<T> & 1 ? flag_c | flag_x : 0;
+    return {value, static_cast<uint8_t>(sign_zero(value) | (overflow ? flag_v : 0) | carried)};
+}
+template <class T>
+constexpr Flagged<T> subtract_with_borrow(T x, T y, bool borrow) {
+    const uint64_t difference = uint64_t{x} - y - borrow;
+    const auto value = static_cast<T>(difference);
+    const bool overflow = negative<T>((x ^ y) & (x ^ value));
+    const unsigned borrowed = difference >> width<T> & 1 ? flag_c | flag_x : 0;
+    return {value, static_cast<uint8_t>(sign_zero(value) | (overflow ? flag_v : 0) | borrowed)};
+}
+
+template <class T>
+constexpr Flagged<T> add(T x, T y, uint8_t) {
+    return add_with_carry<T>(x, y, false);
+}
+template <class T>
+constexpr Flagged<T> subtract(T x, T y, uint8_t) {
+    return subtract_with_borrow<T>(x, y, false);
+}
+// CMP and its kin keep X.
+template <class T>
+constexpr uint8_t compare_flags(T x, T y, uint8_t ccr) {
+    return (subtract_with_borrow<T>(x, y, false).ccr & ~flag_x) | (ccr & flag_x);
+}
+
+// ADDX, SUBX, NEGX and decimal numbers work on long numbers piece by piece: Z stays only while all are zero.
+template <class T>
+constexpr Flagged<T> piece(Flagged<T> result, uint8_t ccr) {
+    if (result.value == 0) result.ccr = (result.ccr & ~flag_z) | (ccr & flag_z);
+    return result;
+}
+template <class T>
+constexpr Flagged<T> add_extended(T x, T y, uint8_t ccr) {
+    return piece(add_with_carry<T>(x, y, ccr & flag_x), ccr);
+}
+template <class T>
+constexpr Flagged<T> subtract_extended(T x, T y, uint8_t ccr) {
+    return piece(subtract_with_borrow<T>(x, y, ccr & flag_x), ccr);
+}
+
+// --- Two decimal digits in a byte. V tells that the correction changed the sign one way.
+
+constexpr Flagged<uint8_t> decimal_piece(unsigned result, bool overflow, bool carry, uint8_t ccr) {
+    const auto value = static_cast<uint8_t>(result);
+    const unsigned flags = sign_zero(value) | (overflow ? flag_v : 0) | (carry ? flag_c | flag_x : 0);
+    return piece<uint8_t>({value, static_cast<uint8_t>(flags)}, ccr);
+}
+constexpr Flagged<uint8_t> add_decimal(uint8_t x, uint8_t y, uint8_t ccr) {
+    const unsigned sum = x + y + (ccr & flag_x ? 1 : 0);
+    const bool low_carry = ((x ^ y ^ sum) & 0x10) || (sum & 0x0F) > 9, carry = sum > 0x99;
+    const unsigned corrected = sum + (low_carry ? 0x06 : 0) + (carry ? 0x60 : 0);
+    return decimal_piece(corrected, ~sum & corrected & 0x80, carry, ccr);
+}
+constexpr Flagged<uint8_t> subtract_decimal(uint8_t x, uint8_t y, uint8_t ccr) {
+    const int difference = x - y - (ccr & flag_x ? 1 : 0);
+    const bool low_borrow = (x ^ y ^ difference) & 0x10;
+    const int corrected = difference - (low_borrow ? 0x06 : 0) - (difference < 0 ? 0x60 : 0);
+    return decimal_piece(corrected, difference & ~corrected & 0x80, corrected < 0, ccr);
+}
+
+// --- Shifts and rotations by 0 to 63 places
+
+template <class T>
+constexpr Flagged<T> shifted(T value, bool last_out, bool overflow, unsigned count, uint8_t ccr) {
+    const unsigned carry = count == 0 ? ccr & flag_x : last_out ? flag_c | flag_x : 0;
+    return {value, static_cast<uint8_t>(sign_zero(value) | (overflow ? flag_v : 0) | carry)};
+}
+template <class T>
+constexpr Flagged<T> lsl(T value, unsigned count, uint8_t ccr) {
+    const uint64_t wide = uint64_t{value} << count;
+    return shifted(static_cast<T>(wide), wide >> width<T> & 1, false, count, ccr);
+}
+// V: the sign changed on the way, so that shifting back does not give the value again.
+template <class T>
+constexpr Flagged<T> asl(T value, unsigned count, uint8_t ccr) {
+    using Signed = std::make_signed_t<T>;
+    Flagged<T> result = lsl(value, count, ccr);
+    const int64_t back = int64_t{static_cast<Signed>(result.value)} >> count;
+    if (back != static_cast<Signed>(value)) result.ccr |= flag_v;
+    return result;
+}
+template <class T>
+constexpr Flagged<T> lsr(T value, unsigned count, uint8_t ccr) {
+    const uint64_t wide = uint64_t{value} << 1;
+    return shifted(static_cast<T>(wide >> count >> 1), wide >> count & 1, false, count, ccr);
+}
+template <class T>
+constexpr Flagged<T> asr(T value, unsigned count, uint8_t ccr) {
+    const int64_t wide = int64_t{static_cast<std::make_signed_t<T>>(value)} * 2;
+    return shifted(static_cast<T>(wide >> count >> 1), wide >> count & 1, false, count, ccr);
+}
+
+template <class T>
+constexpr Flagged<T> rol(T value, unsigned count, uint8_t ccr) {
+    const T result = std::rotl(value, static_cast<int>(count % width<T>));
+    const unsigned carry = count != 0 && (result & 1) ? flag_c : 0;
+    return {result, static_cast<uint8_t>(logic_flags(result, ccr) | carry)};
+}
+template <class T>
+constexpr Flagged<T> ror(T value, unsigned count, uint8_t ccr) {
+    const T result = std::rotr(value, static_cast<int>(count % width<T>));
+    const unsigned carry = count != 0 && negative(result) ? flag_c : 0;
+    return {result, static_cast<uint8_t>(logic_flags(result, ccr) | carry)};
+}
+
+// X is one more bit in the circle.
+template <class T>
+constexpr Flagged<T> roxl(T value, unsigned count, uint8_t ccr) {
+    constexpr unsigned circle = width<T> + 1;
+    const uint64_t wide = (ccr & flag_x ? uint64_t{1} << width<T> : 0) | value;
+    const uint64_t turned = wide << count % circle | wide >> (circle - count % circle);
+    const auto result = static_cast<T>(turned);
+    const unsigned carry = turned >> width<T> & 1 ? flag_c | flag_x : 0;
+    return {result, static_cast<uint8_t>(sign_zero(result) | carry)};
+}
+template <class T>
+constexpr Flagged<T> roxr(T value, unsigned count, uint8_t ccr) {
+    constexpr unsigned circle = width<T> + 1;
+    return roxl(value, circle - count % circle, ccr);
+}
+
+// --- Conditions of Bcc, DBcc, Scc: T, F, HI, LS, CC, CS, NE, EQ, VC, VS, PL, MI, GE, LT, GT, LE
+
+constexpr bool compute_condition(unsigned number, unsigned ccr) {
+    const bool c = ccr & flag_c, v = ccr & flag_v, z = ccr & flag_z, n = ccr & flag_n;
+    const bool holds[8] = {true, !c && !z, !c, !z, !v, !n, n == v, n == v && !z};
+    return holds[number >> 1] != (number & 1);
+}
+// For each condition a bit for each state of N, Z, V and C.
+inline constexpr std::array<uint16_t, 16> condition_table = [] {
+    std::array<uint16_t, 16> table{};
+    for (unsigned number = 0; number < 16; ++number) {
+        for (unsigned flags = 0; flags < 16; ++flags)
+            table[number] |= compute_condition(number, flags) << flags;
+    }
+    return table;
+}();
+constexpr bool condition(unsigned number, uint8_t ccr) {
+    return condition_table[number] >> (ccr & 0x0F) & 1;
+}
+
+}  // namespace ivra::m68k
