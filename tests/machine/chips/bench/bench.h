@@ -1,0 +1,46 @@
+// How fast the processors run beside the boards they come from. Each has a file here with a function
+//
+//     BenchResult bench_NAME();
+//
+// that runs a program of its own, and a BenchSection that makes bench-chips call it.
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <cstdint>
+#include <vector>
+
+namespace ivra {
+
+struct BenchResult {
+    const char* processor;
+    double reached;  // emulated cycles in a second of this computer
+    double clock;    // of the board's chip, in Hz
+};
+
+struct BenchSection {
+    using Function = BenchResult (*)();
+
+    explicit BenchSection(Function function) { all().push_back(function); }
+    static std::vector<Function>& all() {
+        static std::vector<Function> sections;
+        return sections;
+    }
+};
+
+// `run` emulates some milliseconds and tells how many cycles they were. The fastest of many runs counts: what
+// else this computer does can only make one slower.
+template <class Run>
+double fastest_run(Run run) {
+    using Seconds = std::chrono::duration<double>;
+    const auto now = std::chrono::steady_clock::now;
+    double fastest = 0;
+    for (const auto end = now() + std::chrono::seconds(1); now() < end;) {
+        const auto start = now();
+        const uint64_t cycles = run();
+        fastest = std::max(fastest, static_cast<double>(cycles) / Seconds(now() - start).count());
+    }
+    return fastest;
+}
+
+}  // namespace ivra
