@@ -7,6 +7,11 @@
 
 namespace ivra::z80 {
 
+// DD or FD, which put IX or IY in HL's place.
+inline bool is_index_prefix(uint8_t opcode) {
+    return (opcode & 0xDF) == 0xDD;
+}
+
 // --- Jumps
 
 // NZ, Z, NC, C, PO, PE, P, M; JR has only the first four.

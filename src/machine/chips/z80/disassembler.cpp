@@ -18,24 +18,23 @@ public:
 
     Z80Text run() {
         opcode_ = next();
-        for (; (opcode_ & 0xDF) == 0xDD; opcode_ = next()) index_ = opcode_ == 0xDD ? "ix" : "iy";
-        Z80Group group = Z80Group::Base;
-        if (opcode_ == 0xED) {
-            group = Z80Group::Extended;
+        for (; z80::is_index_prefix(opcode_); opcode_ = next()) index_ = opcode_ == 0xDD ? "ix" : "iy";
+        const uint8_t group = opcode_;
+        const Z80Instruction* instruction = &z80_instruction(Z80Group::Base, opcode_);
+        if (indexed() && instruction->hl == Z80Hl::Memory) displacement_ = next();
+        bool copied = false;
+        if (group == 0xED) {
+            index_ = "hl";
             opcode_ = next();
-        } else if (opcode_ == 0xCB) {
-            group = Z80Group::Bits;
-            if (indexed()) displacement_ = next();
+            instruction = &z80_instruction(Z80Group::Extended, opcode_);
+        } else if (group == 0xCB) {
             opcode_ = next();
+            instruction = &z80_instruction(Z80Group::Bits, indexed() ? (opcode_ & 0xF8) | 6 : opcode_);
+            copied = indexed() && (opcode_ & 7) != 6 && (opcode_ & 0xC0) != 0x40;  // BIT copies nothing
         }
-        const bool bits_in_memory = group == Z80Group::Bits && indexed();
-        const Z80Instruction& instruction =
-            z80_instruction(group, bits_in_memory ? (opcode_ & 0xF8) | 6 : opcode_);
-        hl_ = instruction.hl;
-        if (hl_ == Z80Hl::Memory && indexed() && !bits_in_memory) displacement_ = next();
-        std::string text = write(instruction.name);
-        const bool copies = bits_in_memory && (opcode_ & 7) != 6 && (opcode_ & 0xC0) != 0x40;
-        if (copies) text += "," + byte_register(opcode_ & 7);
+        hl_ = instruction->hl;
+        std::string text = write(instruction->name);
+        if (copied) text += "," + byte_register(opcode_ & 7);
         return {text, length_};
     }
 

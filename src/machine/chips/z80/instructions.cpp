@@ -236,10 +236,6 @@ void bit_group(Z80Core& z80, uint8_t) {
     run(z80, z80_instruction(Z80Group::Bits, (opcode & 0xF8) | 6), opcode);
 }
 
-bool is_index_prefix(uint8_t opcode) {
-    return (opcode & 0xDF) == 0xDD;
-}
-
 // Of several in a row the last one decides.
 void index_prefix(Z80Core& z80, uint8_t prefix) {
     constexpr uint32_t cycles_of_whole_memory = 4 * 0x10000;
@@ -283,10 +279,6 @@ void Z80Core::execute(uint8_t opcode) {
 }
 
 // --- Waiting loops
-
-bool Z80BranchKind::tests_z() const {
-    return flags_read == flag_z;
-}
 
 Z80BranchKind z80_branch_kind(uint8_t opcode, uint8_t next) {
     const bool bits = opcode == 0xCB;

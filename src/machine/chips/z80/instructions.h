@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "machine/chips/z80/registers.h"
+
 namespace ivra {
 
 class Z80Core;
@@ -25,7 +27,7 @@ struct Z80BranchKind {
     uint16_t reads = 0, writes = 0;              // bit n: the register that opcodes give the number n
     uint16_t flags_read = 0, flags_written = 0;  // masks of F
 
-    bool tests_z() const;
+    bool tests_z() const { return flags_read == z80::flag_z; }
 };
 
 struct Z80Instruction {

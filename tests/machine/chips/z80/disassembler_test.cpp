@@ -62,5 +62,19 @@ TEST(Z80Disassembler, AgreesWithObjdump) {
     std::remove(file.c_str());
 }
 
+TEST(Z80Disassembler, PrefixesWithoutEffectBelongToTheInstruction) {
+    struct Case {
+        std::vector<uint8_t> code;
+        std::string text;
+    };
+    for (const Case& c : {Case{{0xDD, 0xED, 0x6A}, "adc hl,hl"}, Case{{0xFD, 0xEB}, "ex de,hl"},
+                          Case{{0xFD, 0xDD, 0x21, 0x34, 0x12}, "ld ix,0x1234"},
+                          Case{{0xDD, 0x36, 0x05, 0x67}, "ld (ix+5),0x67"}, Case{{0xED, 0x7C}, "neg"}}) {
+        const Z80Text found = z80_disassemble(c.code, 0);
+        EXPECT_EQ(found.text, c.text);
+        EXPECT_EQ(found.length, c.code.size()) << c.text;
+    }
+}
+
 }  // namespace
 }  // namespace ivra
