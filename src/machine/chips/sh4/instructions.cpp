@@ -379,7 +379,9 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
-    return {place_operands(roles.reads, op, fpscr), place_operands(roles.writes, op, fpscr)};
+    const uint64_t writes = place_operands(roles.writes, op, fpscr);
+    // Of a bank that stands for all its registers, the others keep their values.
+    return {place_operands(roles.reads, op, fpscr) | (writes & (Bank | XF)), writes};
 }
 
 // --- Running

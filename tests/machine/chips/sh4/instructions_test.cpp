@@ -1,6 +1,9 @@
 // What the instructions do where the manual leaves room for mistakes, and what ends a program.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+#include <bit>
 #include <random>
 
 #include "machine/chips/sh4/sh4_machine.h"
@@ -193,18 +196,80 @@ TEST(Sh4Instructions, EffectsNameTheRegisters) {
         uint32_t fpscr;
         uint64_t reads, writes;
     } constexpr cases[] = {
-        {0x321C, 0, 1 << 1 | 1 << 2, 1 << 2},               // ADD R1,R2
-        {0xC810, 0, 1, reg_t},                              // TST #16,R0
-        {0x6516, 0, 1 << 1 | reg_memory, 1 << 1 | 1 << 5},  // MOV.L @R1+,R5
-        {0xF130, 0, reg_fr0 << 1 | reg_fr0 << 3 | reg_fpscr, reg_fr0 << 1},
-        {0xF240, fpscr_pr, 3 * reg_fr0 << 2 | 3 * reg_fr0 << 4 | reg_fpscr, 3 * reg_fr0 << 2},
-        {0xF23C, fpscr_sz, reg_xf | reg_fpscr, 3 * reg_fr0 << 2},                         // FMOV XD2,DR2
-        {0xF5FD, 0, 15 * reg_fr0 << 4 | reg_xf | reg_fpscr | reg_sr, 15 * reg_fr0 << 4},  // FTRV XMTRX,FV4
+        {0x321C, 0, 1 << 1 | 1 << 2, 1 << 2},                                 // ADD R1,R2
+        {0xC810, 0, 1, reg_t},                                                // TST #16,R0
+        {0x6516, 0, 1 << 1 | reg_memory, 1 << 1 | 1 << 5},                    // MOV.L @R1+,R5
+        {0xF240, fpscr_pr, 15 * reg_fr0 << 2 | reg_fpscr, 3 * reg_fr0 << 2},  // FADD DR4,DR2
+        {0xF23C, fpscr_sz, reg_xf | reg_fpscr, 3 * reg_fr0 << 2},             // FMOV XD2,DR2
     };
     for (const auto& c : cases) {
         const Sh4Effects effects = sh4_effects(sh4_decode(c.word, 0), c.fpscr);
         EXPECT_EQ(effects.reads, c.reads) << std::hex << c.word;
         EXPECT_EQ(effects.writes, c.writes) << std::hex << c.word;
+    }
+}
+
+using RegisterWords = std::array<uint32_t, sizeof(Sh4Registers) / 4>;
+
+bool in_set(uint64_t set, size_t word) {
+    const size_t bank = 46, xf = 54;
+    return set >> (word < bank ? word : word < xf ? bank : bank + 1) & 1;
+}
+
+// Two cores that differ only in registers which an instruction does not read come to the same results, and
+// only registers that it writes change.
+TEST(Sh4Instructions, EffectsAreComplete) {
+    constexpr size_t pc = 16, sr = 26, t = 27, fpscr = 29;
+    constexpr uint32_t sr_varied = sh4::sr_rb | sh4::sr_bl | sh4::sr_m | sh4::sr_q | sh4::sr_imask;
+    std::mt19937 random(1);
+    Sh4Machine one, other;
+    for (Sh4Machine* machine : {&one, &other}) {
+        machine->core.unmap(ram, Sh4Machine::ram_size);  // so that every access is seen
+        machine->on_read = [](uint32_t address, uint32_t) { return address * 0x9E3779B97F4A7C15; };
+    }
+    const auto run = [](Sh4Machine& machine, const Sh4Op& op, const RegisterWords& words) {
+        machine.accesses.clear();
+        machine.core.regs = std::bit_cast<Sh4Registers>(words);
+        sh4_instructions()[op.row].execute(machine.core, op);
+        return std::bit_cast<RegisterWords>(machine.core.regs);
+    };
+    for (const Sh4Instruction& row : sh4_instructions()) {
+        const std::string_view name = row.name;
+        if (name == "TRAPA #imm" || name == "INVALID" || name.ends_with(",FPSCR")) continue;
+        // The others end the program in double precision.
+        const bool single_only = name.starts_with("FLDI") || name.starts_with("FMAC") || name == "FSCHG";
+        for (int i = 0; i < 200; ++i) {
+            const auto word = static_cast<uint16_t>(row.value | (random() & ~row.mask));
+            const Sh4Op op = sh4_decode(word, 0x1000);
+            if (&sh4_instructions()[op.row] != &row) continue;
+            const uint32_t mode = i % 3 == 1 ? sh4::fpscr_sz : i % 3 == 2 && !single_only ? sh4::fpscr_pr : 0;
+            const Sh4Effects effects = sh4_effects(op, mode);
+            const bool addresses = (effects.reads | effects.writes) & sh4::reg_memory;
+            RegisterWords words, varied;
+            for (size_t n = 0; n < words.size(); ++n) {
+                const auto value = [&]() -> uint32_t {
+                    if (n == pc) return 0x1000;
+                    if (n == sr) return (random() & sr_varied) | sh4::sr_md;
+                    if (n == t) return random() & 1;
+                    if (n == fpscr) return mode | (random() & sh4::fpscr_fr);
+                    return addresses ? random() & 0x07FFFFFE : random() & ~1u;
+                };
+                words[n] = value();
+                varied[n] = in_set(effects.reads, n) ? words[n] : value();
+            }
+            const RegisterWords after = run(one, op, words), varied_after = run(other, op, varied);
+            for (size_t n = 0; n < words.size(); ++n) {
+                if (n == pc) continue;
+                const bool written = in_set(effects.writes, n);
+                ASSERT_EQ(varied_after[n], written ? after[n] : varied[n]) << name << " " << n;
+                ASSERT_TRUE(written || after[n] == words[n]) << name << " " << n;
+            }
+            ASSERT_EQ(one.accesses, other.accesses) << name;
+            const bool stores =
+                std::ranges::any_of(one.accesses, [](const auto& a) { return a.kind == 'w'; });
+            ASSERT_EQ(!one.accesses.empty(), addresses) << name;
+            ASSERT_EQ(stores, (effects.writes & sh4::reg_memory) != 0) << name;
+        }
     }
 }
 
