@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -14,16 +15,16 @@
 namespace ivra {
 
 struct ArchiveEntry {
-    std::string name;  // as stored, with any folder
+    std::string name;  // as stored, with any folder; a 7z may store none
     uint64_t size = 0;
     std::optional<uint32_t> crc;  // a 7z need not store one
     uint32_t block = 0;           // entries of one block unpack together
-    bool operator==(const ArchiveEntry&) const = default;
 };
 
-// An open archive belongs to one thread; another thread opens the path again.
 class Archive {
 public:
+    using Bytes = std::vector<uint8_t>;
+
     // Null when there is no such file. A file that is no sound archive gives null and says why.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
@@ -34,8 +35,12 @@ public:
     // The first entry of that size with that CRC or, where one of the two CRCs is not known, of that name.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
-    // The whole content, or nothing when it does not unpack to the stored size and CRC.
-    virtual std::optional<std::vector<uint8_t>> read(size_t entry) = 0;
+    // Reads some entries of one block, still packed. What it gives unpacks them, on any thread while the
+    // archive lives: the whole content of each, or nothing when that is not of the stored size and CRC.
+    using Unpacking = std::function<std::vector<std::optional<Bytes>>()>;
+    virtual Unpacking fetch(const std::vector<size_t>& entries) = 0;
+
+    std::optional<Bytes> read(size_t entry) { return std::move(fetch({entry})()[0]); }
 
 protected:
     std::vector<ArchiveEntry> entries_;

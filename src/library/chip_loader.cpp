@@ -2,11 +2,7 @@
 
 #include <zlib.h>
 
-#include <algorithm>
-#include <atomic>
 #include <cstdio>
-#include <span>
-#include <thread>
 #include <utility>
 
 #include "base/log.h"
@@ -25,6 +21,11 @@ std::optional<ChipEntry> chip_entry(const json_t* chip, std::string_view cloneof
     return entry;
 }
 
+ChipLoader::~ChipLoader() {
+    for (const auto& [json, chip] : chips_)
+        if (chip.reading.valid()) chip.reading.wait();
+}
+
 ChipLoader::Chip& ChipLoader::look_up(const json_t* chip) {
     const auto [place, is_new] = chips_.try_emplace(chip);
     Chip& found = place->second;
@@ -35,70 +36,57 @@ ChipLoader::Chip& ChipLoader::look_up(const json_t* chip) {
     return found;
 }
 
-void ChipLoader::read(Chip& chip, Archive* archive) {
-    chip.is_read = true;
-    if (archive) {
-        chip.bytes = archive->read(chip.file->entry);
-        return;
+void ChipLoader::start_reading(const std::vector<Chip*>& block) {
+    const GameFile& file = *block.front()->file;
+    std::future<void> reading;
+    if (file.archive) {
+        std::vector<size_t> entries;
+        for (const Chip* chip : block) entries.push_back(chip->file->entry);
+        reading = std::async([block, unpack = file.archive->fetch(entries)] {
+            auto contents = unpack();
+            for (size_t i = 0; i < block.size(); ++i) block[i]->bytes = std::move(contents[i]);
+        });
+    } else {
+        for (Chip* chip : block) chip->bytes = read_file_exact(file.path, chip->entry->size);
+        reading = std::async([block] {
+            for (Chip* chip : block) {
+                if (!chip->bytes || !chip->entry->crc) continue;
+                const uint32_t crc = crc32_z(0, chip->bytes->data(), chip->bytes->size());
+                if (crc != *chip->entry->crc) chip->wrong_crc = crc;
+            }
+        });
     }
-    chip.bytes = read_file_exact(chip.file->path, chip.entry->size);
-    if (chip.bytes && chip.entry->crc) chip.crc = crc32_z(0, chip.bytes->data(), chip.bytes->size());
+    const std::shared_future<void> shared = reading.share();
+    for (Chip* chip : block) chip->reading = shared;
 }
 
 void ChipLoader::read_ahead(const std::vector<const json_t*>& chips) {
-    std::vector<Chip*> found;
-    for (const json_t* chip : chips) found.push_back(&look_up(chip));
-
-    // What unpacks together is one job.
-    const auto block = [](const Chip* chip) {
-        const GameFile& file = *chip->file;
-        return std::pair(std::string_view(file.path),
-                         file.archive ? file.archive->entries()[file.entry].block : 0);
-    };
-    std::ranges::sort(found, {}, block);
-    std::vector<std::span<Chip*>> jobs;
-    for (auto start = found.begin(); start != found.end();) {
-        const auto end =
-            std::find_if(start, found.end(), [&](Chip* chip) { return block(chip) != block(*start); });
-        jobs.emplace_back(start, end);
-        start = end;
+    std::map<std::pair<std::string, uint32_t>, std::vector<Chip*>> blocks;
+    for (const json_t* json : chips) {
+        Chip& chip = look_up(json);
+        const GameFile& file = *chip.file;
+        blocks[{file.path, file.archive ? file.archive->entries()[file.entry].block : 0}].push_back(&chip);
     }
-
-    const auto read_job = [](std::span<Chip*> job) {
-        const GameFile& file = *job.front()->file;
-        std::unique_ptr<Archive> archive;
-        if (file.archive) {
-            std::string ignored;
-            archive = Archive::open(file.path, ignored);
-            // Somebody changed the file: load() will tell.
-            if (!archive || archive->entries() != file.archive->entries()) return;
-        }
-        for (Chip* chip : job) read(*chip, archive.get());
-    };
-    std::atomic<size_t> next = 0;
-    const auto work = [&] {
-        for (size_t job = next++; job < jobs.size(); job = next++) read_job(jobs[job]);
-    };
-    std::vector<std::jthread> others;
-    for (size_t i = 1; i < std::min<size_t>(jobs.size(), std::thread::hardware_concurrency()); ++i)
-        others.emplace_back(work);
-    work();
+    for (const auto& [place, block] : blocks) start_reading(block);
 }
 
 std::optional<std::vector<uint8_t>> ChipLoader::load(const json_t* json) {
     Chip& chip = look_up(json);
     if (!chip.file) return {};
-    const GameFile& file = *chip.file;
-    if (!chip.is_read) read(chip, file.archive);
+    if (!chip.reading.valid()) start_reading({&chip});
+    chip.reading.wait();
 
+    const GameFile& file = *chip.file;
     const std::string label =
         file.archive ? file.path + ": " + file.archive->entries()[file.entry].name : file.path;
-    if (!chip.bytes)
+    if (!chip.bytes) {
         std::fprintf(stderr, "ERROR: '%s': damaged or not readable\n", label.c_str());
-    else if (chip.crc != chip.entry->crc && !file.archive)
+        return {};
+    }
+    if (chip.wrong_crc)
         std::fprintf(stderr, "ERROR: '%s': CRC %08X, not MAME's %08X: another dump of the chip\n",
-                     label.c_str(), *chip.crc, *chip.entry->crc);
-    if (chip.bytes && log_tells_all())
+                     label.c_str(), *chip.wrong_crc, *chip.entry->crc);
+    if (log_tells_all())
         std::printf("Loading %u bytes from '%s'\n", static_cast<uint32_t>(chip.entry->size), label.c_str());
     return std::exchange(chip.bytes, {});
 }

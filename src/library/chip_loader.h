@@ -4,6 +4,7 @@
 #include <jansson.h>
 
 #include <cstdint>
+#include <future>
 #include <map>
 #include <optional>
 #include <string>
@@ -21,27 +22,29 @@ class ChipLoader {
 public:
     ChipLoader(RomFinder& finder, std::string_view game, std::string_view cloneof)
         : finder_(finder), game_(game), cloneof_(cloneof) {}
+    ~ChipLoader();
 
     bool find(const json_t* chip) { return look_up(chip).file.has_value(); }
     const std::optional<ChipEntry>& entry(const json_t* chip) { return look_up(chip).entry; }
 
-    // Reads chips that were found on all of the computer's cores, so that load() has them at hand.
+    // Reads chips that were found, in the order of their files, while other threads unpack and check them.
     void read_ahead(const std::vector<const json_t*>& chips);
 
-    // The chip's bytes. Nothing for a chip that is not there, and after one error line when it is damaged.
+    // The chip's bytes, once. Nothing for a chip that is not there and, after one error line, for a damaged
+    // one.
     std::optional<std::vector<uint8_t>> load(const json_t* chip);
 
 private:
     struct Chip {
         std::optional<ChipEntry> entry;
         std::optional<GameFile> file;
-        bool is_read = false;
+        std::shared_future<void> reading;  // fills what follows
         std::optional<std::vector<uint8_t>> bytes;
-        std::optional<uint32_t> crc;  // of a plain file whose CRC the list knows
+        std::optional<uint32_t> wrong_crc;  // of a plain file that is not as the games list says
     };
 
     Chip& look_up(const json_t* chip);
-    static void read(Chip& chip, Archive* archive);
+    static void start_reading(const std::vector<Chip*>& block);
 
     RomFinder& finder_;
     std::string game_;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <span>
 
 #include "base/log.h"
 #include "library/chip_loader.h"
@@ -24,21 +23,25 @@ std::optional<Bytes> load_alternative(ChipLoader& loader, const json_t* chips) {
     return {};
 }
 
-Bytes concatenate(std::vector<Bytes> chips) {
-    Bytes section = std::move(chips[0]);
-    size_t size = section.size();
-    for (const Bytes& chip : std::span(chips).subspan(1)) size += chip.size();
-    section.reserve(size);
-    for (const Bytes& chip : std::span(chips).subspan(1))
-        section.insert(section.end(), chip.begin(), chip.end());
+size_t total_size(const std::vector<Bytes>& chips) {
+    size_t size = 0;
+    for (const Bytes& chip : chips) size += chip.size();
+    return size;
+}
+
+Bytes concatenate(const std::vector<Bytes>& chips) {
+    Bytes section;
+    section.reserve(total_size(chips));
+    for (const Bytes& chip : chips) section.insert(section.end(), chip.begin(), chip.end());
     return section;
 }
 
 // Words are taken in turn from the two chips of a pair; a chip without a partner leaves zeros between its
 // words.
 template <class Word>
-Bytes interleave(std::vector<Bytes> chips) {
+Bytes interleave(const std::vector<Bytes>& chips) {
     Bytes section;
+    section.reserve(total_size(chips) + chips.back().size());
     size_t start = 0;
     for (size_t k = 0; k < chips.size(); ++k) {
         const Bytes& chip = chips[k];
@@ -52,14 +55,14 @@ Bytes interleave(std::vector<Bytes> chips) {
 }
 
 std::optional<Bytes> load_all(ChipLoader& loader, const json_t* chips,
-                              Bytes (*assemble)(std::vector<Bytes>)) {
+                              Bytes (*assemble)(const std::vector<Bytes>&)) {
     std::vector<Bytes> all;
     for (const json_t* chip : JsonElements(chips)) {
         auto bytes = loader.load(chip);
         if (!bytes) return {};
         all.push_back(std::move(*bytes));
     }
-    return assemble(std::move(all));
+    return assemble(all);
 }
 
 std::optional<Bytes> load_section(ChipLoader& loader, const json_t* section) {

@@ -1,0 +1,19 @@
+// The formats behind Archive, for archive.cpp to choose from.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+
+#include "library/archive.h"
+
+namespace ivra {
+
+// Null when the file is damaged.
+std::unique_ptr<Archive> open_zip(const std::string& path);
+std::unique_ptr<Archive> open_seven_zip(const std::string& path);
+
+// Whether this is what the archive stored: its size and, where it is known, its CRC.
+bool is_content_of(const ArchiveEntry& entry, std::span<const uint8_t> bytes);
+
+}  // namespace ivra
