@@ -45,6 +45,22 @@ constexpr uint8_t logic_flags(T value, uint8_t ccr) {
     return sign_zero(value) | (ccr & flag_x);
 }
 
+template <class T>
+constexpr Flagged<T> bit_and(T x, T y, uint8_t ccr) {
+    const T value = x & y;
+    return {value, logic_flags(value, ccr)};
+}
+template <class T>
+constexpr Flagged<T> bit_or(T x, T y, uint8_t ccr) {
+    const T value = x | y;
+    return {value, logic_flags(value, ccr)};
+}
+template <class T>
+constexpr Flagged<T> bit_xor(T x, T y, uint8_t ccr) {
+    const T value = x ^ y;
+    return {value, logic_flags(value, ccr)};
+}
+
 // --- Sums and differences. x is the destination.
 
 template <class T>

@@ -1,0 +1,95 @@
+// A row of the instruction tables of the 68000 and the 68020, and finding the one of an opcode.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+
+namespace ivra::m68k {
+
+// The kinds of operand that an effective address can name, in the order of its six bits.
+enum class Mode : uint8_t {
+    DataRegister,
+    AddressRegister,
+    Indirect,   // (An)
+    Increment,  // (An)+
+    Decrement,  // -(An)
+    Displaced,  // d(An)
+    Indexed,    // d(An,Xn)
+    ShortAbsolute,
+    LongAbsolute,
+    PcDisplaced,
+    PcIndexed,
+    Immediate,
+    None,
+};
+constexpr Mode mode_of(unsigned effective_address) {
+    const unsigned mode = effective_address >> 3 & 7, reg = effective_address & 7;
+    if (mode < 7) return static_cast<Mode>(mode);
+    return reg < 5 ? static_cast<Mode>(7 + reg) : Mode::None;
+}
+
+using ModeSet = uint16_t;
+constexpr ModeSet modes(std::initializer_list<Mode> list) {
+    ModeSet set = 0;
+    for (const Mode mode : list) set |= 1 << static_cast<unsigned>(mode);
+    return set;
+}
+inline constexpr ModeSet ControlAlterable =
+    modes({Mode::Indirect, Mode::Displaced, Mode::Indexed, Mode::ShortAbsolute, Mode::LongAbsolute});
+inline constexpr ModeSet Control = ControlAlterable | modes({Mode::PcDisplaced, Mode::PcIndexed});
+inline constexpr ModeSet MemoryAlterable = ControlAlterable | modes({Mode::Increment, Mode::Decrement});
+inline constexpr ModeSet DataAlterable = MemoryAlterable | modes({Mode::DataRegister});
+inline constexpr ModeSet Data = DataAlterable | Control | modes({Mode::Immediate});
+inline constexpr ModeSet Any = Data | modes({Mode::AddressRegister});
+
+template <class Core>
+struct Instruction {
+    using Function = void (*)(Core&, uint16_t opcode);
+
+    uint16_t mask;
+    uint16_t value;
+    const char* name;               // "ADD.z e,Dx": small letters stand for operands
+    ModeSet modes;                  // of the effective address in bits 0 to 5; 0: there is none
+    Function execute[3];            // for bytes, words and longs by bits 6 and 7, or one for all opcodes
+    ModeSet destination_modes = 0;  // MOVE has a second effective address in bits 6 to 11
+
+    bool has_sizes() const { return execute[1] != nullptr; }
+
+    // What carries the opcode out, or null when this isn't its row.
+    Function function_of(uint16_t opcode) const {
+        const unsigned destination = (opcode >> 3 & 0x38) | (opcode >> 9 & 7);
+        if ((opcode & mask) != value || !has(modes, opcode) || !has(destination_modes, destination))
+            return nullptr;
+        if (!has_sizes()) return execute[0];
+        const unsigned size = opcode >> 6 & 3;
+        const bool byte_of_address = size == 0 && modes != 0 && mode_of(opcode) == Mode::AddressRegister;
+        return size == 3 || byte_of_address ? nullptr : execute[size];
+    }
+
+private:
+    static bool has(ModeSet set, unsigned effective_address) {
+        return set == 0 || set >> static_cast<unsigned>(mode_of(effective_address)) & 1;
+    }
+};
+
+// The first row that fits. The last one fits every opcode.
+template <class Core>
+const Instruction<Core>& find_instruction(const Instruction<Core>* table, uint16_t opcode) {
+    while (!table->function_of(opcode)) ++table;
+    return *table;
+}
+
+template <class Core>
+using Functions = std::array<typename Instruction<Core>::Function, 0x10000>;
+
+template <class Core>
+std::unique_ptr<const Functions<Core>> functions_by_opcode(const Instruction<Core>* table) {
+    auto functions = std::make_unique<Functions<Core>>();
+    for (unsigned opcode = 0; opcode < functions->size(); ++opcode)
+        (*functions)[opcode] = find_instruction(table, opcode).function_of(opcode);
+    return functions;
+}
+
+}  // namespace ivra::m68k
