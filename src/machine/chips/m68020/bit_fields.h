@@ -1,0 +1,106 @@
+// Bit fields: 1 to 32 bits in a row, anywhere in memory, or in a register, where they go on behind its end.
+#pragma once
+
+#include <bit>
+#include <cstdint>
+
+#include "machine/chips/m68020/operands.h"
+
+namespace ivra::m68020 {
+
+struct BitField {
+    uint16_t extension;
+    uint32_t offset;   // of its first bit, as the program gave it
+    unsigned width;    // 1 to 32
+    uint32_t address;  // in memory, of the byte with the first bit
+    uint64_t bytes;    // five from there on, or the register turned so that the field comes first
+    unsigned shift;    // from the field's last bit to the last of these bytes
+
+    uint32_t mask() const { return 0xFFFFFFFF >> (32 - width); }
+    uint32_t value() const { return static_cast<uint32_t>(bytes >> shift) & mask(); }
+    uint32_t at_top() const { return value() << (32 - width); }
+    unsigned reg() const { return extension >> 12 & 7; }  // for what is found, or put in
+};
+
+inline constexpr unsigned field_bytes = 5;
+
+inline BitField find_bit_field(M68020Core& cpu, uint16_t opcode) {
+    BitField field{};
+    const uint16_t extension = field.extension = cpu.fetch();
+    const unsigned offset = extension >> 6 & 31, width = extension & 31;
+    field.offset = extension & 0x0800 ? cpu.regs.d(offset & 7) : offset;
+    field.width = ((extension & 0x0020 ? cpu.regs.d(width & 7) : width) - 1) % 32 + 1;
+    cpu.spend(8);
+
+    unsigned first_bit = 0;
+    if (mode_of(opcode) == DataRegister) {
+        field.bytes = uint64_t{std::rotl(cpu.regs.d(reg_y(opcode)), field.offset % 32)} << 8;
+    } else {
+        first_bit = field.offset % 8;
+        field.address = address_of<uint8_t>(cpu, opcode) + (static_cast<int32_t>(field.offset) >> 3);
+        for (unsigned byte = 0; byte < field_bytes; ++byte)
+            field.bytes = field.bytes << 8 | cpu.read<uint8_t>(field.address + byte);
+    }
+    field.shift = 8 * field_bytes - first_bit - field.width;
+    return field;
+}
+
+inline void replace_bit_field(M68020Core& cpu, uint16_t opcode, const BitField& field, uint32_t value) {
+    const uint64_t mask = uint64_t{field.mask()} << field.shift;
+    const uint64_t bytes = (field.bytes & ~mask) | (uint64_t{value} << field.shift & mask);
+    if (mode_of(opcode) == DataRegister) {
+        cpu.regs.d(reg_y(opcode)) = std::rotr(static_cast<uint32_t>(bytes >> 8), field.offset % 32);
+        return;
+    }
+    for (unsigned byte = 0; byte < field_bytes; ++byte) {
+        const unsigned place = 8 * (field_bytes - 1 - byte);
+        if (mask >> place & 0xFF) cpu.write<uint8_t>(field.address + byte, bytes >> place & 0xFF);
+    }
+}
+
+// --- Looking at a field
+
+template <void (*use)(M68020Core&, const BitField&)>
+void look_at_bit_field(M68020Core& cpu, uint16_t opcode) {
+    const BitField field = find_bit_field(cpu, opcode);
+    cpu.set_ccr(logic_flags(field.at_top(), cpu.ccr()));
+    use(cpu, field);
+}
+inline void bftst(M68020Core&, const BitField&) {}
+inline void bfextu(M68020Core& cpu, const BitField& field) {
+    cpu.regs.d(field.reg()) = field.value();
+}
+inline void bfexts(M68020Core& cpu, const BitField& field) {
+    cpu.regs.d(field.reg()) = static_cast<int32_t>(field.at_top()) >> (32 - field.width);
+}
+// The place of the first bit that is set, or the one behind the field.
+inline void bfffo(M68020Core& cpu, const BitField& field) {
+    const unsigned zeros = field.value() != 0 ? std::countl_zero(field.at_top()) : field.width;
+    cpu.regs.d(field.reg()) = field.offset + zeros;
+}
+
+// --- Changing one
+
+template <uint32_t (*operation)(uint32_t value)>
+void change_bit_field(M68020Core& cpu, uint16_t opcode) {
+    const BitField field = find_bit_field(cpu, opcode);
+    cpu.set_ccr(logic_flags(field.at_top(), cpu.ccr()));
+    replace_bit_field(cpu, opcode, field, operation(field.value()));
+}
+constexpr uint32_t bfchg(uint32_t value) {
+    return ~value;
+}
+constexpr uint32_t bfclr(uint32_t) {
+    return 0;
+}
+constexpr uint32_t bfset(uint32_t) {
+    return 0xFFFFFFFF;
+}
+inline void bfins(M68020Core& cpu, uint16_t opcode) {
+    const BitField field = find_bit_field(cpu, opcode);
+    const uint32_t value = cpu.regs.d(field.reg());
+    cpu.set_ccr(logic_flags(value << (32 - field.width), cpu.ccr()));
+    replace_bit_field(cpu, opcode, field, value);
+}
+
+}  // namespace ivra::m68020

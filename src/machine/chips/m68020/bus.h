@@ -1,0 +1,32 @@
+// What a 68020 calls on its board.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+namespace ivra {
+
+class M68020Bus {
+public:
+    virtual ~M68020Bus() = default;
+
+    // Addresses have 24 bits. Those of words are even, those of longs divisible by 4: the processor splits
+    // what isn't.
+    virtual uint8_t read8(uint32_t address) = 0;
+    virtual uint16_t read16(uint32_t address) = 0;
+    virtual uint32_t read32(uint32_t address) = 0;
+    virtual void write8(uint32_t address, uint8_t value) = 0;
+    virtual void write16(uint32_t address, uint16_t value) = 0;
+    virtual void write32(uint32_t address, uint32_t value) = 0;
+
+    // An interrupt is accepted: the vector's number, or none for the autovector of its level.
+    virtual std::optional<uint8_t> acknowledge(unsigned /*level*/) { return {}; }
+
+    // The RESET instruction.
+    virtual void reset() {}
+
+    // Whether the loop at the core's idle address waits, and nothing in it can end that.
+    virtual bool idle() { return false; }
+};
+
+}  // namespace ivra

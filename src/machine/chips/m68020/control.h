@@ -1,0 +1,202 @@
+// Instructions that decide what runs next: branches, calls, traps, and the status register.
+#pragma once
+
+#include <cstdint>
+
+#include "machine/chips/m68020/operands.h"
+
+namespace ivra::m68020 {
+
+// --- Exceptions
+
+inline constexpr unsigned vector_illegal = 4, vector_zero_divide = 5, vector_bounds = 6, vector_trapv = 7;
+inline constexpr unsigned vector_privilege = 8, vector_line_a = 10, vector_line_f = 11, vector_trap = 32;
+
+// The instruction has had no effect: the handler may carry it out, or return to it.
+template <unsigned vector>
+void refuse(M68020Core& cpu, uint16_t) {
+    cpu.exception(vector, cpu.instruction_address());
+}
+// The instruction is done, and the handler returns behind it.
+inline void trap_behind(M68020Core& cpu, unsigned vector) {
+    cpu.exception(vector, cpu.regs.pc, M68020Core::Frame::WithInstruction);
+}
+
+template <M68020Instruction::Function instruction>
+void privileged(M68020Core& cpu, uint16_t opcode) {
+    if (cpu.supervisor())
+        instruction(cpu, opcode);
+    else
+        refuse<vector_privilege>(cpu, opcode);
+}
+
+inline void trap(M68020Core& cpu, uint16_t opcode) {
+    cpu.exception(vector_trap + (opcode & 15), cpu.regs.pc);
+}
+inline void trapv(M68020Core& cpu, uint16_t) {
+    if (cpu.ccr() & flag_v) trap_behind(cpu, vector_trapv);
+}
+
+// --- Branches
+
+inline bool condition_holds(M68020Core& cpu, uint16_t opcode) {
+    return condition(opcode >> 8 & 15, cpu.ccr());
+}
+// The distance is a byte in the opcode, or in its place 0 or -1 for a word or a long behind it.
+inline uint32_t branch_target(M68020Core& cpu, uint16_t opcode) {
+    const uint32_t base = cpu.regs.pc, distance = extend(static_cast<uint8_t>(opcode));
+    if (distance == 0) return base + extend(cpu.fetch());
+    return base + (distance == static_cast<uint32_t>(-1) ? immediate<uint32_t>(cpu) : distance);
+}
+inline void bra(M68020Core& cpu, uint16_t opcode) {
+    cpu.regs.pc = branch_target(cpu, opcode);
+}
+inline void bcc(M68020Core& cpu, uint16_t opcode) {
+    const uint32_t target = branch_target(cpu, opcode);
+    if (condition_holds(cpu, opcode)) cpu.regs.pc = target;
+}
+inline void bsr(M68020Core& cpu, uint16_t opcode) {
+    const uint32_t target = branch_target(cpu, opcode);
+    cpu.push(cpu.regs.pc);
+    cpu.regs.pc = target;
+}
+inline void dbcc(M68020Core& cpu, uint16_t opcode) {
+    const uint32_t target = branch_target(cpu, 0);
+    if (condition_holds(cpu, opcode)) return;
+    uint32_t& d = cpu.regs.d(reg_y(opcode));
+    const auto count = static_cast<uint16_t>(d - 1);
+    set_low(d, count);
+    if (count != 0xFFFF) cpu.regs.pc = target;
+}
+inline void scc(M68020Core& cpu, uint16_t opcode) {
+    write_operand<uint8_t>(cpu, opcode, condition_holds(cpu, opcode) ? 0xFF : 0);
+}
+// Its operand is for the handler.
+template <unsigned operand_words>
+void trapcc(M68020Core& cpu, uint16_t opcode) {
+    cpu.regs.pc += 2 * operand_words;
+    if (condition_holds(cpu, opcode)) trap_behind(cpu, vector_trapv);
+}
+
+// --- Jumps and calls
+
+inline void jmp(M68020Core& cpu, uint16_t opcode) {
+    cpu.regs.pc = address_of<uint32_t>(cpu, opcode);
+}
+inline void jsr(M68020Core& cpu, uint16_t opcode) {
+    const uint32_t target = address_of<uint32_t>(cpu, opcode);
+    cpu.push(cpu.regs.pc);
+    cpu.regs.pc = target;
+}
+inline void rts(M68020Core& cpu, uint16_t) {
+    cpu.regs.pc = cpu.pop();
+}
+inline void rtd(M68020Core& cpu, uint16_t) {
+    const uint32_t arguments = extend(cpu.fetch());
+    cpu.regs.pc = cpu.pop();
+    cpu.regs.sp() += arguments;
+}
+inline uint16_t pop_word(M68020Core& cpu) {
+    cpu.regs.sp() += 2;
+    return cpu.read<uint16_t>(cpu.regs.sp() - 2);
+}
+inline void rtr(M68020Core& cpu, uint16_t) {
+    cpu.set_ccr(pop_word(cpu));
+    cpu.regs.pc = cpu.pop();
+}
+
+// What frames of a format hold beyond SR, the return address and the format itself.
+constexpr unsigned further_bytes(unsigned format) {
+    switch (format) {
+        case 0x2: return 4;
+        case 0x9: return 12;
+        case 0xA: return 24;
+        case 0xB: return 84;
+        default: return 0;
+    }
+}
+inline void rte(M68020Core& cpu, uint16_t) {
+    constexpr unsigned frames_in_memory = 0x1000000 / 8;
+    for (unsigned frame = 1;; ++frame) {
+        const uint16_t sr = pop_word(cpu);
+        const uint32_t return_address = cpu.pop();
+        const unsigned format = pop_word(cpu) >> 12;
+        cpu.regs.sp() += further_bytes(format);
+        cpu.set_sr(sr);
+        // A throwaway frame leads to the one that counts, on the stack of its SR.
+        if (format == 1 && frame < frames_in_memory) continue;
+        cpu.regs.pc = return_address;
+        return;
+    }
+}
+
+// --- Status
+
+inline void write_sr(M68020Core& cpu, uint16_t value) {
+    cpu.set_sr(value);
+}
+inline void write_ccr(M68020Core& cpu, uint16_t value) {
+    cpu.set_ccr(value);
+}
+template <void (*write)(M68020Core&, uint16_t), auto operation>
+void immediate_to_status(M68020Core& cpu, uint16_t) {
+    write(cpu, operation(cpu.regs.sr, cpu.fetch(), 0).value);
+}
+template <void (*write)(M68020Core&, uint16_t)>
+void move_to_status(M68020Core& cpu, uint16_t opcode) {
+    write(cpu, read_operand<uint16_t>(cpu, opcode));
+}
+inline void move_from_sr(M68020Core& cpu, uint16_t opcode) {
+    write_operand<uint16_t>(cpu, opcode, cpu.regs.sr);
+}
+inline void move_from_ccr(M68020Core& cpu, uint16_t opcode) {
+    write_operand<uint16_t>(cpu, opcode, cpu.ccr());
+}
+
+inline void stop(M68020Core& cpu, uint16_t) {
+    cpu.set_sr(cpu.fetch());
+    cpu.regs.stopped = true;
+}
+inline void reset(M68020Core& cpu, uint16_t) {
+    cpu.reset_board();
+    cpu.spend(512);
+}
+inline void nop(M68020Core&, uint16_t) {}
+
+// --- Control registers
+
+// What MOVEC names, and the bits of it that exist. None for what the processor doesn't have.
+struct ControlRegister {
+    uint16_t code;
+    const char* name;
+    uint32_t M68020Registers::*place;
+    uint32_t bits = 0xFFFFFFFF;
+};
+inline constexpr ControlRegister control_registers[] = {
+    {0x000, "SFC", &M68020Registers::sfc, 7},   {0x001, "DFC", &M68020Registers::dfc, 7},
+    {0x002, "CACR", &M68020Registers::cacr, 3}, {0x800, "USP", &M68020Registers::usp},
+    {0x801, "VBR", &M68020Registers::vbr},      {0x802, "CAAR", &M68020Registers::caar},
+    {0x803, "MSP", &M68020Registers::msp},      {0x804, "ISP", &M68020Registers::isp},
+};
+constexpr const ControlRegister* control_register(uint16_t extension) {
+    for (const ControlRegister& candidate : control_registers)
+        if (candidate.code == (extension & 0x0FFF)) return &candidate;
+    return nullptr;
+}
+
+// A7 goes to its own place first and comes back from there: it may be what is read or written.
+inline void movec(M68020Core& cpu, uint16_t opcode) {
+    const uint16_t extension = cpu.fetch();
+    const ControlRegister* control = control_register(extension);
+    if (!control) return refuse<vector_illegal>(cpu, opcode);
+    uint32_t &r = cpu.regs.r[extension >> 12], &place = cpu.regs.*control->place;
+    cpu.regs.sp_slot() = cpu.regs.sp();
+    if (opcode & 1) {
+        place = r & control->bits;
+        cpu.regs.sp() = cpu.regs.sp_slot();
+    } else {
+        r = place;
+    }
+}
+
+}  // namespace ivra::m68020

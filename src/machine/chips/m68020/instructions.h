@@ -1,0 +1,16 @@
+// One table of 68020 instructions. Execution and the disassembler read its rows.
+#pragma once
+
+#include "machine/chips/m68000/instruction.h"
+
+namespace ivra {
+
+class M68020Core;
+using M68020Instruction = m68k::Instruction<M68020Core>;
+
+// What the processor doesn't know has the row ILLEGAL.
+const M68020Instruction& m68020_instruction(uint16_t opcode);
+
+const m68k::Functions<M68020Core>& m68020_functions();
+
+}  // namespace ivra

@@ -1,0 +1,81 @@
+#include "machine/chips/m68020/m68020.h"
+
+namespace ivra {
+
+using namespace m68020;
+
+void M68020Core::reset() {
+    set_sr(0x2700);
+    regs.nmi_pending = regs.stopped = false;
+    regs.vbr = regs.cacr = 0;
+    regs.isp = regs.sp() = read<uint32_t>(0);
+    regs.pc = read<uint32_t>(4);
+}
+
+void M68020Core::run(uint64_t end) {
+    run_end_ = end;
+    idle_loop_.forget();
+    while (cycles < run_end_) {
+        if (regs.nmi_pending) {
+            regs.nmi_pending = false;
+            interrupt(7);
+        } else if (regs.level > (regs.sr >> 8 & 7)) {
+            interrupt(regs.level);
+        } else if (regs.stopped) {
+            cycles = run_end_;
+            return;
+        } else if (regs.pc == idle_address) {
+            if (bus_.idle())
+                cycles = idle_loop_.visit(cycles, run_end_);
+            else
+                idle_loop_.forget();
+        }
+        instruction_address_ = regs.pc;
+        const uint16_t opcode = fetch();
+        spend(2);
+        functions_[opcode](*this, opcode);
+    }
+}
+
+// --- Status and exceptions
+
+void M68020Core::set_sr(uint16_t value) {
+    regs.sp_slot() = regs.sp();
+    regs.sr = value & sr_bits;
+    regs.sp() = regs.sp_slot();
+}
+
+void M68020Core::push_frame(Frame frame, unsigned vector, uint32_t return_address, uint16_t sr) {
+    regs.sp() -= 8;
+    write<uint16_t>(regs.sp() + 6, static_cast<uint16_t>(frame) | 4 * vector);
+    write<uint32_t>(regs.sp() + 2, return_address);
+    write<uint16_t>(regs.sp(), sr);
+}
+
+void M68020Core::exception(unsigned vector, uint32_t return_address, Frame frame) {
+    const uint16_t old_sr = regs.sr;
+    set_sr((old_sr | sr_supervisor) & ~sr_trace);
+    if (frame == Frame::WithInstruction) push(instruction_address_);
+    push_frame(frame, vector, return_address, old_sr);
+    regs.pc = read<uint32_t>(regs.vbr + 4 * vector);
+    spend(20);
+}
+
+// With M set the frame belongs to the task on the master stack, while the handler runs on the interrupt
+// stack: there a second frame leads back to the first.
+void M68020Core::interrupt(unsigned level) {
+    const unsigned vector = bus_.acknowledge(level).value_or(24 + level);
+    const uint16_t old_sr = regs.sr;
+    regs.stopped = false;
+    idle_loop_.forget();
+    set_sr((old_sr & (sr_master | 0x1F)) | sr_supervisor | level << 8);
+    push_frame(Frame::Short, vector, regs.pc, old_sr);
+    if (regs.sr & sr_master) {
+        set_sr(regs.sr & ~sr_master);
+        push_frame(Frame::Throwaway, vector, regs.pc, old_sr | sr_supervisor);
+    }
+    regs.pc = read<uint32_t>(regs.vbr + 4 * vector);
+    spend(26);
+}
+
+}  // namespace ivra

@@ -1,0 +1,135 @@
+// Motorola MC68020 without its caches.
+//
+// A board builds a core on its M68020Bus, sets the interrupt level and calls run(). A loop in which the
+// program only waits can be skipped: the board names its first instruction, the bus tells when it waits.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <type_traits>
+
+#include "machine/chips/idle_loop.h"
+#include "machine/chips/m68020/bus.h"
+#include "machine/chips/m68020/instructions.h"
+#include "machine/chips/m68020/registers.h"
+
+namespace ivra {
+
+class M68020Core {
+public:
+    static constexpr uint32_t no_address = 0xFFFFFFFF;
+
+    explicit M68020Core(M68020Bus& bus) : bus_(bus), functions_(m68020_functions()) { regs.sr = 0x2700; }
+    M68020Core(const M68020Core&) = delete;
+
+    // --- What the board drives
+    void set_level(uint8_t level) { regs.level = level; }  // of the interrupt it asks for, 0 to 7
+    void raise_nmi() { regs.nmi_pending = true; }
+    void end_run() { run_end_ = cycles; }  // from within an access: the instruction is still completed
+    uint32_t idle_address = no_address;
+
+    // --- m68020.cpp
+    void reset();
+    void run(uint64_t end);  // until `cycles` has reached it
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 120 bytes
+        v(regs, cycles);
+    }
+
+    M68020Registers regs{};
+    uint64_t cycles = 0;  // since construction
+
+    // --- For instructions
+    void spend(unsigned count) { cycles += count; }
+
+    // An access takes as long at any address, in however many pieces it reaches the bus.
+    template <std::unsigned_integral T>
+    T read(uint32_t address) {
+        spend(3);
+        return read_pieces<T>(address);
+    }
+    template <std::unsigned_integral T>
+    void write(uint32_t address, T value) {
+        spend(3);
+        write_pieces(address, value);
+    }
+    void push(uint32_t value) { write(regs.sp() -= 4, value); }
+    uint32_t pop() {
+        regs.sp() += 4;
+        return read<uint32_t>(regs.sp() - 4);
+    }
+    uint16_t fetch() {  // the next word of the program, which costs no time of its own
+        regs.pc += 2;
+        return read_pieces<uint16_t>(regs.pc - 2);
+    }
+
+    bool supervisor() const { return regs.sr & m68020::sr_supervisor; }
+    void set_sr(uint16_t value);
+    uint8_t ccr() const { return static_cast<uint8_t>(regs.sr); }
+    void set_ccr(unsigned flags) { regs.sr = (regs.sr & 0xFF00) | (flags & 0x1F); }
+
+    enum class Frame : uint16_t {
+        Short = 0x0000,
+        Throwaway = 0x1000,        // on the interrupt stack, when the whole frame is on the master stack
+        WithInstruction = 0x2000,  // whose address it adds
+    };
+    void exception(unsigned vector, uint32_t return_address, Frame frame = Frame::Short);
+    uint32_t instruction_address() const { return instruction_address_; }
+    void reset_board() { bus_.reset(); }
+
+private:
+    // --- m68020.cpp
+    template <std::unsigned_integral T>
+    T read_pieces(uint32_t address);
+    template <std::unsigned_integral T>
+    void write_pieces(uint32_t address, T value);
+    void interrupt(unsigned level);
+    void push_frame(Frame frame, unsigned vector, uint32_t return_address, uint16_t sr);
+
+    M68020Bus& bus_;
+    const m68k::Functions<M68020Core>& functions_;
+    uint32_t instruction_address_ = 0;
+    uint64_t run_end_ = 0;
+    IdleLoop idle_loop_;
+};
+
+// The bus takes words and longs at their own addresses; others reach it in halves.
+template <std::unsigned_integral T>
+T M68020Core::read_pieces(uint32_t address) {
+    address &= 0xFFFFFF;
+    if constexpr (sizeof(T) == 1) {
+        return bus_.read8(address);
+    } else {
+        if (address % sizeof(T) == 0) [[likely]] {
+            if constexpr (sizeof(T) == 2)
+                return bus_.read16(address);
+            else
+                return bus_.read32(address);
+        }
+        using Half = std::conditional_t<sizeof(T) == 4, uint16_t, uint8_t>;
+        const T high = read_pieces<Half>(address);
+        return static_cast<T>(high << 4 * sizeof(T) | read_pieces<Half>(address + sizeof(Half)));
+    }
+}
+
+template <std::unsigned_integral T>
+void M68020Core::write_pieces(uint32_t address, T value) {
+    address &= 0xFFFFFF;
+    if constexpr (sizeof(T) == 1) {
+        bus_.write8(address, value);
+    } else {
+        if (address % sizeof(T) == 0) [[likely]] {
+            if constexpr (sizeof(T) == 2)
+                bus_.write16(address, value);
+            else
+                bus_.write32(address, value);
+            return;
+        }
+        using Half = std::conditional_t<sizeof(T) == 4, uint16_t, uint8_t>;
+        write_pieces<Half>(address, static_cast<Half>(value >> 4 * sizeof(T)));
+        write_pieces<Half>(address + sizeof(Half), static_cast<Half>(value));
+    }
+}
+
+}  // namespace ivra

@@ -1,0 +1,44 @@
+// The registers of a 68020 and what it remembers between two instructions. A copy is a snapshot: it can be
+// compared, and assigned back.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+namespace m68020 {
+inline constexpr uint16_t sr_trace = 0xC000, sr_supervisor = 0x2000, sr_master = 0x1000;
+inline constexpr uint16_t sr_bits = 0xF71F;  // that exist: T1, T0, S, M, the interrupt mask, X, N, Z, V, C
+}  // namespace m68020
+
+struct M68020Registers {
+    std::array<uint32_t, 16> r;  // D0 to D7, A0 to A7
+    uint32_t usp, isp, msp;      // the stack pointers; A7 stands for the one in use
+    uint32_t pc;                 // the next word to fetch
+    uint32_t vbr, sfc, dfc, cacr, caar;
+    uint16_t sr;
+    uint8_t level;     // of the interrupt that the board asks for
+    bool nmi_pending;  // an interrupt of level 7 that no mask holds back
+    bool stopped;      // by STOP, until an interrupt
+
+    uint32_t& d(unsigned number) { return r[number]; }
+    uint32_t& a(unsigned number) { return r[8 + number]; }
+    uint32_t& sp() { return r[15]; }
+    // Where the stack pointer in use stands while another one is.
+    uint32_t& sp_slot() {
+        if (!(sr & m68020::sr_supervisor)) return usp;
+        return sr & m68020::sr_master ? msp : isp;
+    }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 112 bytes
+        v(r, usp, isp, msp, pc, vbr, sfc, dfc, cacr, caar, sr, level, nmi_pending, stopped);
+        v.gap(7);
+        sr &= m68020::sr_bits;
+        level &= 7;
+    }
+    bool operator==(const M68020Registers&) const = default;
+};
+
+}  // namespace ivra
