@@ -1,0 +1,37 @@
+// What a 68000 calls on its board.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+namespace ivra {
+
+// What the processor shows beside an address.
+enum class M68000FunctionCode : uint8_t {
+    UserData = 1,
+    UserProgram = 2,
+    SupervisorData = 5,
+    SupervisorProgram = 6,
+};
+
+class M68000Bus {
+public:
+    virtual ~M68000Bus() = default;
+
+    // Addresses have 24 bits, those of words are even. A long is two words.
+    virtual uint16_t read16(uint32_t address, M68000FunctionCode code) = 0;
+    virtual uint8_t read8(uint32_t address, M68000FunctionCode code) = 0;
+    virtual void write16(uint32_t address, uint16_t value, M68000FunctionCode code) = 0;
+    virtual void write8(uint32_t address, uint8_t value, M68000FunctionCode code) = 0;
+
+    // An interrupt is accepted: the vector's number, or none for the autovector of its level.
+    virtual std::optional<uint8_t> acknowledge(unsigned /*level*/) { return {}; }
+
+    // The RESET instruction.
+    virtual void reset() {}
+
+    // Whether the loop at the core's idle address waits, and nothing in it can end that.
+    virtual bool idle(uint32_t /*address*/) { return false; }
+};
+
+}  // namespace ivra

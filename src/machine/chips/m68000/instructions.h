@@ -1,0 +1,16 @@
+// One table of 68000 instructions. Execution and the disassembler read its rows.
+#pragma once
+
+#include "machine/chips/m68000/instruction.h"
+
+namespace ivra {
+
+class M68000Core;
+using M68000Instruction = m68k::Instruction<M68000Core>;
+
+// What the processor doesn't know has the row ILLEGAL.
+const M68000Instruction& m68000_instruction(uint16_t opcode);
+
+const m68k::Functions<M68000Core>& m68000_functions();
+
+}  // namespace ivra

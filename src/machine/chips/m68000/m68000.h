@@ -1,0 +1,175 @@
+// Motorola MC68000. Time is counted by its accesses to the bus, which come in the order of the chip.
+//
+// A board builds a core on its M68000Bus, sets the interrupt level and calls run() or step(). A loop in which
+// the program only waits can be skipped: the board names its first instruction, the bus tells when it waits.
+#pragma once
+
+#include <algorithm>
+#include <concepts>
+#include <cstdint>
+#include <optional>
+
+#include "machine/chips/idle_loop.h"
+#include "machine/chips/m68000/bus.h"
+#include "machine/chips/m68000/instructions.h"
+#include "machine/chips/m68000/registers.h"
+
+namespace ivra {
+
+class M68000Core {
+public:
+    static constexpr uint32_t no_address = 0xFFFFFFFF;
+
+    explicit M68000Core(M68000Bus& bus) : bus_(bus), functions_(m68000_functions()) {}
+    M68000Core(const M68000Core&) = delete;
+
+    // --- What the board drives
+    void set_level(uint8_t level);  // of the interrupt it asks for, 0 to 7
+    void end_run_at(uint64_t cycle) { run_end_ = std::min(run_end_, cycle); }
+    uint32_t idle_address = no_address;
+
+    // --- m68000.cpp
+    void reset();
+    uint32_t step();  // one instruction, or the entry into an interrupt; gives its cycles
+    bool execute();   // the next instruction, whatever waits or traces it. False: an address error came of it.
+    uint64_t run(uint64_t budget);
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(regs);
+    }
+
+    M68000Registers regs{};
+    uint64_t cycles = 0;  // since construction; the board may move them on
+
+    // --- For instructions. An access at an odd address is refused, and every one after it; when the
+    // instruction has ended, what it did since is undone.
+    enum class Space : uint8_t { Data = 1, Program = 2 };
+
+    void spend(unsigned count) { cycles += count; }
+
+    template <std::unsigned_integral T>
+    T read(uint32_t address, Space space = Space::Data);
+    template <std::unsigned_integral T>
+    void write(uint32_t address, T value);
+    template <std::unsigned_integral T>
+    void write_low_word_first(uint32_t address, T value);
+    void push(uint32_t value) {
+        regs.sp() -= 4;
+        write(regs.sp(), value);
+    }
+    uint32_t pop() {
+        regs.sp() += 4;
+        return read<uint32_t>(regs.sp() - 4);
+    }
+
+    uint16_t fetch();                       // the word behind the opcode; the next one takes its place
+    uint16_t fetch_last();                  // the same before a jump, which has no use for the next one
+    void prefetch() { regs.ir = fetch(); }  // an instruction's last fetch
+    void jump(uint32_t address) {
+        regs.pc = address;
+        fetch();
+        prefetch();
+    }
+
+    bool supervisor() const { return regs.sr & m68000::sr_supervisor; }
+    void set_sr(uint16_t value);
+    uint8_t ccr() const { return static_cast<uint8_t>(regs.sr); }
+    void set_ccr(uint8_t flags) { regs.sr = (regs.sr & 0xFF00) | flags; }
+
+    void reset_board() { bus_.reset(); }
+    void exception(unsigned vector, uint32_t return_address);
+    void trap(unsigned vector, uint32_t return_address) {
+        spend(4);
+        exception(vector, return_address);
+    }
+
+private:
+    struct Fault {
+        uint32_t address;
+        Space space;
+        bool write;
+        M68000Registers regs;  // as they were at the access
+        uint64_t cycles;
+    };
+
+    M68000FunctionCode function_code(Space space) const {
+        return static_cast<M68000FunctionCode>((supervisor() ? 4 : 0) | static_cast<unsigned>(space));
+    }
+    bool interrupt_due() const { return regs.nmi_edge || regs.level > (regs.sr >> 8 & 7); }
+
+    // --- m68000.cpp
+    void refuse(uint32_t address, Space space, bool write);
+    void interrupt(unsigned level);
+    void enter(unsigned vector, uint32_t return_address, uint16_t new_sr);
+    void load_vector(unsigned vector);
+    bool handle_fault();  // whether there was one
+    void visit_idle_loop();
+
+    M68000Bus& bus_;
+    const m68k::Functions<M68000Core>& functions_;
+    uint16_t opcode_ = 0;
+    std::optional<Fault> fault_;
+    uint64_t run_end_ = 0;
+    IdleLoop idle_loop_;
+};
+
+template <std::unsigned_integral T>
+T M68000Core::read(uint32_t address, Space space) {
+    if constexpr (sizeof(T) == 4) {
+        const uint32_t high = read<uint16_t>(address, space);
+        return high << 16 | read<uint16_t>(address + 2, space);
+    } else {
+        if ((address & (sizeof(T) - 1)) || fault_) [[unlikely]] {
+            refuse(address, space, false);
+            return 0;
+        }
+        spend(4);
+        if constexpr (sizeof(T) == 2)
+            return bus_.read16(address & 0xFFFFFF, function_code(space));
+        else
+            return bus_.read8(address & 0xFFFFFF, function_code(space));
+    }
+}
+
+template <std::unsigned_integral T>
+void M68000Core::write(uint32_t address, T value) {
+    if constexpr (sizeof(T) == 4) {
+        write<uint16_t>(address, value >> 16);
+        write<uint16_t>(address + 2, value & 0xFFFF);
+    } else {
+        if ((address & (sizeof(T) - 1)) || fault_) [[unlikely]] {
+            refuse(address, Space::Data, true);
+            return;
+        }
+        spend(4);
+        if constexpr (sizeof(T) == 2)
+            bus_.write16(address & 0xFFFFFF, value, function_code(Space::Data));
+        else
+            bus_.write8(address & 0xFFFFFF, value, function_code(Space::Data));
+    }
+}
+
+template <std::unsigned_integral T>
+void M68000Core::write_low_word_first(uint32_t address, T value) {
+    if constexpr (sizeof(T) == 4) {
+        write<uint16_t>(address + 2, value & 0xFFFF);
+        write<uint16_t>(address, value >> 16);
+    } else {
+        write<T>(address, value);
+    }
+}
+
+inline uint16_t M68000Core::fetch() {
+    const uint16_t word = regs.irc;
+    regs.irc = read<uint16_t>(regs.pc, Space::Program);
+    regs.pc += 2;
+    return word;
+}
+
+inline uint16_t M68000Core::fetch_last() {
+    regs.pc += 2;
+    return regs.irc;
+}
+
+}  // namespace ivra

@@ -1,0 +1,43 @@
+// The registers of a 68000 and what it remembers between two steps. A copy is a snapshot: it can be compared,
+// and assigned back.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+namespace m68000 {
+inline constexpr uint16_t sr_trace = 0x8000, sr_supervisor = 0x2000;
+inline constexpr uint16_t sr_bits = 0xA71F;  // that exist: T, S, the interrupt mask, X, N, Z, V, C
+}  // namespace m68000
+
+struct M68000Registers {
+    std::array<uint32_t, 16> r;  // D0 to D7, A0 to A7
+    uint32_t other_sp;           // the stack pointer of the mode that the processor is not in
+    uint32_t pc;                 // the next word to fetch; between instructions two words are already here
+    uint16_t sr;
+    uint16_t ir, irc;  // the next instruction's opcode and the word behind it
+    uint8_t level;     // of the interrupt that the board asks for
+    bool nmi_edge;     // the level has risen to 7: that is taken once, whatever the mask
+    bool stopped;      // by STOP, until an interrupt
+    bool halted;       // by an address error while one was being handled, until a reset
+
+    uint32_t& d(unsigned number) { return r[number]; }
+    uint32_t& a(unsigned number) { return r[8 + number]; }
+    uint32_t& sp() { return r[15]; }
+    uint32_t instruction_address() const { return pc - 4; }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 84 bytes
+        uint32_t instruction = instruction_address();
+        v(r, other_sp, instruction, sr, ir, irc, level, nmi_edge, stopped, halted);
+        v.gap(2);
+        pc = instruction + 4;
+        sr &= m68000::sr_bits;
+        level &= 7;
+    }
+    bool operator==(const M68000Registers&) const = default;
+};
+
+}  // namespace ivra
