@@ -1,0 +1,117 @@
+#include "machine/chips/arm7/arm7.h"
+
+#include "machine/chips/arm7/instructions.h"
+
+namespace ivra {
+
+using namespace arm7;
+
+namespace {
+// A bit for each of the 16 states of the flags that a condition holds for. The last condition never does.
+constexpr uint16_t condition_masks[16] = {0xF0F0, 0x0F0F, 0xCCCC, 0x3333, 0xFF00, 0x00FF, 0xAAAA, 0x5555,
+                                          0x0C0C, 0xF3F3, 0xAA55, 0x55AA, 0x0A05, 0xF5FA, 0xFFFF, 0x0000};
+}  // namespace
+
+void Arm7Core::map_ram(std::span<uint8_t> ram, uint32_t limit) {
+    ram_ = ram.data();
+    ram_limit_ = limit;
+    ram_mask_ = static_cast<uint32_t>(ram.size()) - 1;
+}
+
+void Arm7Core::reset() {
+    const uint32_t lines = regs.lines;
+    regs = {};
+    regs.lines = lines;
+    regs.cpsr = supervisor | irq_off | fiq_off;
+    regs.jump(0);
+    instructions = 0;
+}
+
+// --- Running
+
+// R15 is then the instruction's address + 8, as the program reads it.
+inline uint32_t Arm7Core::fetch() {
+    const uint32_t address = regs.pc();
+    regs.r[15] += 4;
+    return address < ram_limit_ ? load_le<uint32_t>(ram_ + (address & ram_mask_)) : bus_.read32(address);
+}
+
+inline bool Arm7Core::condition_holds(uint32_t word) const {
+    return condition_masks[word >> 28] >> (regs.cpsr >> 28) & 1;
+}
+
+uint32_t Arm7Core::run(uint32_t cycles) {
+    uint32_t spent = 0;
+    if (!decoded || trace) {
+        while (spent < cycles) spent += step();
+        return spent;
+    }
+    const auto& functions = arm7_functions();
+    while (spent < cycles) {
+        if (interrupt_due()) [[unlikely]]
+            spent += take_interrupt();
+        const uint32_t word = fetch();
+        if (condition_holds(word)) {
+            ++instructions;
+            spent += functions[arm7_function_number(word)](*this, word);
+        } else {
+            ++spent;
+        }
+    }
+    return spent;
+}
+
+uint32_t Arm7Core::step() {
+    const uint32_t entry = interrupt_due() ? take_interrupt() : 0;
+    const uint32_t word = fetch();
+    if (trace) trace_access('f', regs.r[15] - 8, 4, word);
+    if (!condition_holds(word)) return entry + 1;
+    ++instructions;
+    return entry + arm7_instruction(word).function(word)(*this, word);
+}
+
+// --- Modes and exceptions
+
+void Arm7Core::set_cpsr(uint32_t value) {
+    if (value & thumb) trace_note("thumb state refused", value);
+    const uint32_t old_mode = regs.mode(), new_mode = value & mode_bits;
+    if (new_mode != old_mode) {
+        // Once for R13 and once for R14, which it shares with user mode.
+        for (const uint32_t mode : {old_mode, old_mode, new_mode, new_mode})
+            if (!bank(mode).exists) trace_note("illegal mode", mode);
+        regs.set_mode(new_mode);
+    }
+    regs.cpsr = value & ~thumb;
+}
+
+void Arm7Core::return_to_spsr() {
+    if (const uint32_t* spsr = regs.spsr()) set_cpsr(*spsr);
+}
+
+uint32_t Arm7Core::enter_exception(uint32_t mode, uint32_t vector, uint32_t return_address) {
+    const uint32_t old = regs.cpsr;
+    set_cpsr((old & ~mode_bits) | mode | irq_off | (mode == fiq ? fiq_off : 0));
+    *regs.spsr() = old;
+    regs.r[14] = return_address;
+    regs.jump(vector);
+    return 3;
+}
+
+uint32_t Arm7Core::take_interrupt() {
+    const uint32_t return_address = regs.pc() + 4;
+    if (regs.lines & ~regs.cpsr & fiq_off) return enter_exception(fiq, 0x1C, return_address);
+    return enter_exception(irq, 0x18, return_address);
+}
+
+// --- The trace
+
+void Arm7Core::trace_access(char kind, uint32_t address, unsigned bytes, uint32_t value) const {
+    std::fprintf(trace, "arm7 %08x %c %08x %u %0*x\n", regs.r[15] - 8, kind, address, bytes,
+                 static_cast<int>(bytes * 2), value);
+}
+
+void Arm7Core::trace_note(const char* message, uint32_t value) const {
+    if (trace) std::fprintf(trace, "arm7 %08x # %s %08x\n", regs.r[15] - 8, message, value);
+}
+
+}  // namespace ivra

@@ -1,0 +1,104 @@
+// ARM7: an ARMv4 processor without Thumb code, caches, memory management and coprocessors.
+//
+// A board builds a core on its Arm7Bus, shows it the RAM that its program lives in, drives the two interrupt
+// lines and runs it for a number of cycles. Words outside the instruction set take the undefined trap.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <cstdio>
+#include <span>
+
+#include "base/bytes.h"
+#include "machine/chips/arm7/bus.h"
+#include "machine/chips/arm7/registers.h"
+
+namespace ivra {
+
+class Arm7Core {
+public:
+    explicit Arm7Core(Arm7Bus& bus) : bus_(bus) { reset(); }
+    Arm7Core(const Arm7Core&) = delete;
+
+    // --- What the board drives
+    void set_irq(bool active) { set_line(arm7::irq_off, active); }
+    void set_fiq(bool active) { set_line(arm7::fiq_off, active); }
+    // Addresses below the limit are RAM, a power of two of bytes that repeats. Others may write there, too.
+    void map_ram(std::span<uint8_t> ram, uint32_t limit);
+
+    // --- arm7.cpp
+    void reset();  // the interrupt lines stay as they are
+    uint32_t run(
+        uint32_t cycles);  // the cycles that passed; the last instruction may need more than asked for
+    uint32_t step();  // one instruction, decoded the plain way, behind the interrupt that is due; its cycles
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(regs);
+    }
+
+    Arm7Registers regs{};
+    uint64_t instructions = 0;   // carried out since the reset
+    bool decoded = true;         // false: run() is made of steps
+    std::FILE* trace = nullptr;  // while set, every fetch and access is written there
+
+    // --- For instructions
+    template <std::unsigned_integral T>
+    T read(uint32_t address);  // at the aligned address
+    template <std::unsigned_integral T>
+    void write(uint32_t address, std::type_identity_t<T> value);
+
+    void set_cpsr(uint32_t value);  // and the mode with it
+    void return_to_spsr();          // nothing in a mode that has none
+    uint32_t enter_exception(uint32_t mode, uint32_t vector, uint32_t return_address);
+    void trace_note(const char* message, uint32_t value) const;
+
+private:
+    void set_line(uint32_t line, bool active) { regs.lines = (regs.lines & ~line) | (active ? line : 0); }
+
+    // --- arm7.cpp
+    uint32_t fetch();
+    bool condition_holds(uint32_t word) const;
+    bool interrupt_due() const { return regs.lines & ~regs.cpsr; }
+    uint32_t take_interrupt();
+    void trace_access(char kind, uint32_t address, unsigned bytes, uint32_t value) const;
+
+    Arm7Bus& bus_;
+    uint8_t* ram_ = nullptr;
+    uint32_t ram_limit_ = 0;
+    uint32_t ram_mask_ = 0;
+};
+
+template <std::unsigned_integral T>
+T Arm7Core::read(uint32_t address) {
+    address &= ~uint32_t{sizeof(T) - 1};
+    T value;
+    if (address < ram_limit_) [[likely]]
+        value = load_le<T>(ram_ + (address & ram_mask_));
+    else if constexpr (sizeof(T) == 1)
+        value = bus_.read8(address);
+    else if constexpr (sizeof(T) == 2)
+        value = bus_.read16(address);
+    else
+        value = bus_.read32(address);
+    if (trace) [[unlikely]]
+        trace_access('r', address, sizeof(T), value);
+    return value;
+}
+
+template <std::unsigned_integral T>
+void Arm7Core::write(uint32_t address, std::type_identity_t<T> value) {
+    address &= ~uint32_t{sizeof(T) - 1};
+    if (trace) [[unlikely]]
+        trace_access('w', address, sizeof(T), value);
+    if (address < ram_limit_) [[likely]]
+        store_le<T>(ram_ + (address & ram_mask_), value);
+    else if constexpr (sizeof(T) == 1)
+        bus_.write8(address, value);
+    else if constexpr (sizeof(T) == 2)
+        bus_.write16(address, value);
+    else
+        bus_.write32(address, value);
+}
+
+}  // namespace ivra

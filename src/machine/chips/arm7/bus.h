@@ -1,0 +1,24 @@
+// What an ARM7 calls on its board, for every address that is not RAM.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+class Arm7Bus {
+public:
+    virtual ~Arm7Bus() = default;
+
+    // Addresses are aligned. All ones are read where nothing answers.
+    virtual uint8_t read8(uint32_t address) = 0;
+    virtual uint16_t read16(uint32_t address) = 0;
+    virtual uint32_t read32(uint32_t address) = 0;
+    virtual void write8(uint32_t address, uint8_t value) = 0;
+    virtual void write16(uint32_t address, uint16_t value) = 0;
+    virtual void write32(uint32_t address, uint32_t value) = 0;
+
+    // 1 to 8 bytes, the first one lowest, RAM too. No device notices.
+    virtual uint64_t peek(uint32_t address, uint32_t bytes) = 0;
+};
+
+}  // namespace ivra

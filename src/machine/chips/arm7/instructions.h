@@ -1,0 +1,30 @@
+// One table of ARM7 instructions. Execution and the disassembler read its rows.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+class Arm7Core;
+
+// Carries out an instruction whose condition holds, and gives its cycles.
+using Arm7Function = uint32_t (*)(Arm7Core&, uint32_t word);
+
+struct Arm7Instruction {
+    uint32_t mask;
+    uint32_t value;
+    const char* name;                         // "ADDs d, n, o": small letters are operands
+    Arm7Function (*function)(uint32_t word);  // made for the form of the word's operands
+};
+
+// The first row that matches a word, whatever its condition. The last row matches what no other does.
+const Arm7Instruction& arm7_instruction(uint32_t word);
+
+// The same functions by the bits that tell most instructions apart: 20 to 27 and 4 to 7.
+const std::array<Arm7Function, 4096>& arm7_functions();
+constexpr uint32_t arm7_function_number(uint32_t word) {
+    return (word >> 16 & 0xFF0) | (word >> 4 & 0xF);
+}
+
+}  // namespace ivra

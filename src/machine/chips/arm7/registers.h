@@ -1,0 +1,103 @@
+// The registers of an ARM7, those of its other modes among them. A copy is a snapshot: it can be compared,
+// and assigned back.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <utility>
+
+namespace ivra {
+
+namespace arm7 {
+// CPSR. Thumb code does not exist here, so its bit is never set.
+inline constexpr uint32_t flag_n = 1u << 31, flag_z = 1u << 30, flag_c = 1u << 29, flag_v = 1u << 28;
+inline constexpr uint32_t all_flags = flag_n | flag_z | flag_c | flag_v;
+inline constexpr uint32_t irq_off = 1u << 7, fiq_off = 1u << 6, thumb = 1u << 5, mode_bits = 0x1F;
+
+inline constexpr uint32_t user = 0x10, fiq = 0x11, irq = 0x12, supervisor = 0x13;
+inline constexpr uint32_t abort = 0x17, undefined = 0x1B, system = 0x1F;
+
+// Which registers of its own a mode has.
+struct Bank {
+    uint8_t r8;   // where R8 to R12 are kept in Arm7Registers::banked
+    uint8_t r13;  // and R13 and R14
+    uint8_t spsr;
+    bool exists = true;
+};
+inline constexpr uint8_t no_spsr = 0xFF;
+
+constexpr Bank bank(uint32_t mode) {
+    switch (mode) {
+        case user:
+        case system: return {0, 5, no_spsr};
+        case fiq: return {7, 12, 0};
+        case irq: return {0, 14, 1};
+        case supervisor: return {0, 16, 2};
+        case abort: return {0, 18, 3};
+        case undefined: return {0, 20, 4};
+        default: return {0, 5, no_spsr, false};
+    }
+}
+}  // namespace arm7
+
+struct Arm7Registers {
+    std::array<uint32_t, 16> r;  // R15 is the next instruction's address + 4
+    uint32_t cpsr;
+    std::array<uint32_t, 22> banked;  // R8 to R14 of the modes; 0 in the places of the current one
+    std::array<uint32_t, 5> spsrs;    // FIQ, IRQ, supervisor, abort, undefined
+    uint32_t lines;                   // interrupts that the board asks for, as the bits that turn them off
+
+    uint32_t pc() const { return r[15] - 4; }
+    void jump(uint32_t address) { r[15] = (address & ~3u) + 4; }
+
+    uint32_t mode() const { return cpsr & arm7::mode_bits; }
+    void set_mode(uint32_t mode) {
+        exchange_bank();
+        cpsr = (cpsr & ~arm7::mode_bits) | mode;
+        exchange_bank();
+    }
+    // The SPSR of the current mode, null when it has none.
+    uint32_t* spsr() {
+        const uint8_t number = arm7::bank(mode()).spsr;
+        return number == arm7::no_spsr ? nullptr : &spsrs[number];
+    }
+    // A register as user mode has it.
+    uint32_t& of_user(unsigned number) {
+        const unsigned place = place_of(number, arm7::user);
+        return number < 8 || number == 15 || place == place_of(number, mode()) ? r[number] : banked[place];
+    }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 152 bytes
+        uint32_t next = pc();
+        bool irq_line = lines & arm7::irq_off, fiq_line = lines & arm7::fiq_off;
+        exchange_bank();
+        for (unsigned number = 0; number < 8; ++number) v(r[number]);
+        v(next, cpsr, banked, spsrs, irq_line, fiq_line);
+        v.gap(2);
+        cpsr &= ~arm7::thumb;
+        exchange_bank();
+        jump(next);
+        lines = (irq_line ? arm7::irq_off : 0) | (fiq_line ? arm7::fiq_off : 0);
+    }
+    bool operator==(const Arm7Registers&) const = default;
+    // Equal in all that a program sees without a change of mode.
+    bool visible_equal(const Arm7Registers& other) const {
+        const uint8_t saved = arm7::bank(mode()).spsr;
+        return r == other.r && cpsr == other.cpsr && lines == other.lines &&
+               (saved == arm7::no_spsr || spsrs[saved] == other.spsrs[saved]);
+    }
+
+private:
+    static unsigned place_of(unsigned number, uint32_t mode) {
+        const arm7::Bank bank = arm7::bank(mode);
+        return number < 13 ? bank.r8 + number - 8 : bank.r13 + number - 13;
+    }
+    // Puts the live registers into the places of the current mode, or takes them from there.
+    void exchange_bank() {
+        for (unsigned number = 8; number < 15; ++number)
+            std::swap(r[number], banked[place_of(number, mode())]);
+    }
+};
+
+}  // namespace ivra
