@@ -35,12 +35,11 @@ public:
     // The first entry of that size with that CRC or, where one of the two CRCs is not known, of that name.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
-    // Reads some entries of one block, still packed. What it gives unpacks them, on any thread while the
-    // archive lives: the whole content of each, or nothing when that is not of the stored size and CRC.
+    // Reads some entries of one block, still packed. What it gives is called once, on any thread while the
+    // archive lives, and unpacks them: the whole content of each, or nothing when that is not of the stored
+    // size and CRC.
     using Unpacking = std::function<std::vector<std::optional<Bytes>>()>;
     virtual Unpacking fetch(const std::vector<size_t>& entries) = 0;
-
-    std::optional<Bytes> read(size_t entry) { return std::move(fetch({entry})()[0]); }
 
 protected:
     std::vector<ArchiveEntry> entries_;

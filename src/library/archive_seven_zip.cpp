@@ -85,6 +85,11 @@ public:
         SzArEx_Init(&database_);
     }
 
+    ~SevenZip() override {
+        SzArEx_Free(&database_, &seven_zip_memory);
+        File_Close(&file_.file);
+    }
+
     bool open_database(const std::string& path) {
         if (InFile_Open(&file_.file, path.c_str()) != 0) return false;
         FileInStream_CreateVTable(&file_);
@@ -104,11 +109,6 @@ public:
             index_.push_back(i);
         }
         return true;
-    }
-
-    ~SevenZip() override {
-        SzArEx_Free(&database_, &seven_zip_memory);
-        File_Close(&file_.file);
     }
 
     Unpacking fetch(const std::vector<size_t>& entries) override {

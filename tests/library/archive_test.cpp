@@ -15,8 +15,10 @@ std::unique_ptr<Archive> open(const std::string& path) {
     return archive;
 }
 
-std::string text_of(const std::optional<std::vector<uint8_t>>& bytes) {
-    return bytes ? std::string(bytes->begin(), bytes->end()) : "nothing";
+std::optional<std::string> read(Archive& archive, size_t entry) {
+    const auto bytes = archive.fetch({entry})()[0];
+    if (!bytes) return {};
+    return std::string(bytes->begin(), bytes->end());
 }
 
 class ArchiveTest : public testing::Test {
@@ -44,8 +46,8 @@ TEST_F(ArchiveTest, EntriesAreFoundByCrcElseByName) {
         EXPECT_EQ(archive->find_entry("another", 4, crc), chip);
         EXPECT_FALSE(archive->find_entry("ic😀.a", 4, *crc + 1));
         EXPECT_FALSE(archive->find_entry("ic😀.a", 5, {}));
-        EXPECT_EQ(text_of(archive->read(*chip)), "chip");
-        EXPECT_EQ(text_of(archive->read(1 - *chip)), "");
+        EXPECT_EQ(read(*archive, *chip), "chip");
+        EXPECT_EQ(read(*archive, 1 - *chip), "");
     }
 }
 
@@ -54,7 +56,7 @@ TEST_F(ArchiveTest, A7zFromAPipeHasNoNames) {
     const auto archive = open(folder_ / "pipe.7z");
     ASSERT_EQ(archive->entries().size(), 1u);
     EXPECT_EQ(archive->entries()[0].name, "");
-    EXPECT_EQ(text_of(archive->read(0)), "chip\n");
+    EXPECT_EQ(read(*archive, 0), "chip\n");
 }
 
 TEST_F(ArchiveTest, AnEntryTakesNoMemoryThatItHasNoDataFor) {
@@ -71,7 +73,7 @@ TEST_F(ArchiveTest, AnEntryTakesNoMemoryThatItHasNoDataFor) {
         return usage.ru_maxrss >> 10;
     };
     const auto before = megabytes();
-    EXPECT_FALSE(archive->read(0));
+    EXPECT_FALSE(read(*archive, 0));
     EXPECT_LT(megabytes() - before, 500);
 }
 

@@ -46,7 +46,8 @@ double best_seconds(const std::function<bool()>& run) {
 }  // namespace
 
 int main() {
-    const std::string folder = std::filesystem::temp_directory_path() / "ivra-bench-roms";
+    std::string folder = std::filesystem::temp_directory_path() / "ivra-bench-XXXXXX";
+    if (!mkdtemp(folder.data())) return 1;
     std::filesystem::create_directories(folder + "/game");
     std::mt19937 random(1);
     std::string chips;
@@ -59,9 +60,7 @@ int main() {
         << R"({"version":2,"roms":[{"name":"game","mach":"hikaru","sections":[)"
         << R"({"name":"rom","type":"interleave","amnt":2,"data":[)" << chips << "]}]}]}";
     const std::string zip = folder + "/game.zip";
-    if (std::system(
-            ("cd '" + folder + "' && rm -f game.zip && zip -qj game.zip game/* && rm -r game").c_str()))
-        return 1;
+    if (std::system(("cd '" + folder + "' && zip -qj game.zip game/* && rm -r game").c_str())) return 1;
 
     ivra::GameList list;
     if (!list.load(folder + "/list.json")) return 1;

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "base/log.h"
 #include "library/game_fixture.h"
 #include "library/shell.h"
 
@@ -142,6 +143,31 @@ TEST(RomSections, WhatCannotBeLoaded) {
                   }),
                   c.printed);
     }
+}
+
+TEST(RomSections, TellsWhatIsLoadedAndWhatIsLeftOut) {
+    const TemporaryFolder folder;
+    std::filesystem::create_directories(folder / "race");
+    folder.write("race/ic1", "12345678");
+    GameList list;
+    ASSERT_TRUE(load_text(
+        list, list_of(game_row(
+                  section_row("a", R"("concatenate","optional":true)", {R"({"name":"ic2","size":8})"}) + "," +
+                  section_row("b", R"("concatenate")", {R"({"name":"ic1","size":8})"})))));
+    for (const bool all : {false, true}) {
+        log_once_reset(all);
+        RomFinder finder(folder.path(), "");
+        testing::internal::CaptureStdout();
+        const auto game = game_load_roms(list, finder, "race");
+        const std::string left_out = "Section a left out: not found\n";
+        EXPECT_EQ(testing::internal::GetCapturedStdout(),
+                  all ? "Loading section a, concatenate\n" + left_out + "Loading section b, concatenate\n" +
+                            "Loading 8 bytes from '" + folder.path() + "/race/ic1'\n"
+                      : left_out);
+        ASSERT_TRUE(game);
+        EXPECT_EQ(game->roms, (GameRoms{{"b", {'1', '2', '3', '4', '5', '6', '7', '8'}}}));
+    }
+    log_once_reset(false);
 }
 
 // Whatever lies where the game's archive should be costs one line, and the chip is taken from its set.
