@@ -26,19 +26,27 @@ void show_fatal_box(const char* text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 
-// Tells whether the player has all files of the named game or, without a name, of each game of the list.
-int check_games(const RunOptions& options, const GameList& games) {
-    std::vector<std::string> names;
-    if (options.game.empty()) {
-        for (const GameList::Row& row : games.rows()) names.push_back(row.name);
-    } else if (games.find(options.game)) {
-        names.push_back(options.game);
-    } else {
-        std::fprintf(stderr, "ERROR: failed to load '%s': game name not in game list\n",
-                     options.game.c_str());
+// Reads all files of a game, as a start of it does, and tells whether they are complete.
+int check_game(const RunOptions& options, const GameList& games) {
+    const char* name = options.game.c_str();
+    if (!games.find(name)) {
+        std::fprintf(stderr, "ERROR: failed to load '%s': game name not in game list\n", name);
         return 1;
     }
     RomFinder finder(options.rom_dir, options.bios_dir);
+    if (game_load_roms(games, finder, name)) {
+        std::printf("%s: complete\n", name);
+    } else {
+        game_files_complete(games, finder, name);
+        std::fprintf(stderr, "ERROR: failed to load '%s': can't load game files\n", name);
+    }
+    return 0;
+}
+
+// Looks for the files of every game, without reading them.
+int check_games(const RunOptions& options, const GameList& games) {
+    RomFinder finder(options.rom_dir, options.bios_dir);
+    const std::vector<std::string> names = games.names();
     size_t complete = 0;
     for (const std::string& name : names) {
         if (!game_files_complete(games, finder, name)) continue;
@@ -75,5 +83,5 @@ int main(int count, char** arguments) {
     load_settings(settings, given, games);
     const RunOptions options = make_game_settings(given, settings);
     log_once_reset(options.verbose || env_flag("IVRA_LOG_REPEATS"));
-    return check_games(options, games);
+    return options.game.empty() ? check_games(options, games) : check_game(options, games);
 }

@@ -127,6 +127,14 @@ const json_t* GameList::find(std::string_view name) const {
     return find_game(json_object_get(root_.get(), "roms"), name);
 }
 
+std::vector<std::string> GameList::names() const {
+    std::vector<std::string> names;
+    for (const json_t* game : JsonElements(json_object_get(root_.get(), "roms"))) {
+        names.emplace_back(json_text(game, "name"));
+    }
+    return names;
+}
+
 std::vector<GameList::Row> GameList::rows() const {
     std::vector<Row> rows;
     for (const json_t* game : JsonElements(json_object_get(root_.get(), "roms"))) {

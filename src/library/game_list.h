@@ -24,7 +24,8 @@ public:
         std::string mach;
         std::string parent;
     };
-    std::vector<Row> rows() const;  // in the order of the file
+    std::vector<std::string> names() const;  // of every entry
+    std::vector<Row> rows() const;           // in the order of the file
 
 private:
     JsonOwner root_;
