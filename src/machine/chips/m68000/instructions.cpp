@@ -16,11 +16,7 @@ namespace {
     instruction<uint8_t, operation<uint8_t>>, instruction<uint16_t, operation<uint16_t>>, \
         instruction<uint32_t, operation<uint32_t>>
 
-// In a name, z is the size of bits 6 and 7, e the effective address of bits 0 to 5 and d that of MOVE's
-// destination, x and y are the registers of bits 9 to 11 and 0 to 2, q a number from 1 to 8 and n that or a
-// register, s a signed byte and v the last four bits of the opcode. cc is a condition, b a branch's target, t
-// one that is always in the next word, i, ib and iw are immediate operands of the instruction's size, a byte
-// and a word, p is a displacement and l a list of registers.
+// disassembly.h tells what the small letters of a name mean.
 constexpr M68000Instruction table[] = {
     {0xFFFF, 0x003C, "ORI #ib,CCR", 0, {immediate_to_status<write_ccr, bit_or<uint16_t>>}},
     {0xFFFF, 0x007C, "ORI #iw,SR", 0, {privileged<immediate_to_status<write_sr, bit_or<uint16_t>>>}},
@@ -38,10 +34,10 @@ constexpr M68000Instruction table[] = {
     {0xFFC0, 0x0840, "BCHG #ib,e", DataAlterable, {bit_by_immediate<change_bit<flip_bit>>}},
     {0xFFC0, 0x0880, "BCLR #ib,e", DataAlterable, {bit_by_immediate<change_bit<clear_bit>>}},
     {0xFFC0, 0x08C0, "BSET #ib,e", DataAlterable, {bit_by_immediate<change_bit<set_bit>>}},
-    {0xF1F8, 0x0108, "MOVEP.W p(Ay),Dx", 0, {movep_from_memory<uint16_t>}},
-    {0xF1F8, 0x0148, "MOVEP.L p(Ay),Dx", 0, {movep_from_memory<uint32_t>}},
-    {0xF1F8, 0x0188, "MOVEP.W Dx,p(Ay)", 0, {movep_to_memory<uint16_t>}},
-    {0xF1F8, 0x01C8, "MOVEP.L Dx,p(Ay)", 0, {movep_to_memory<uint32_t>}},
+    {0xF1F8, 0x0108, "MOVEP.W (p,Ay),Dx", 0, {movep_from_memory<uint16_t>}},
+    {0xF1F8, 0x0148, "MOVEP.L (p,Ay),Dx", 0, {movep_from_memory<uint32_t>}},
+    {0xF1F8, 0x0188, "MOVEP.W Dx,(p,Ay)", 0, {movep_to_memory<uint16_t>}},
+    {0xF1F8, 0x01C8, "MOVEP.L Dx,(p,Ay)", 0, {movep_to_memory<uint32_t>}},
     {0xF1C0, 0x0100, "BTST Dx,e", Data, {bit_by_register<test_bit>}},
     {0xF1C0, 0x0140, "BCHG Dx,e", DataAlterable, {bit_by_register<change_bit<flip_bit>>}},
     {0xF1C0, 0x0180, "BCLR Dx,e", DataAlterable, {bit_by_register<change_bit<clear_bit>>}},
