@@ -1,0 +1,10 @@
+// Output of a program that runs alone on its processor, by the two addresses of run-guest.
+#include "guest.h"
+
+void put_char(char c) {
+    *(volatile uint32_t*)OUTPUT_ADDRESS = (uint8_t)c;
+}
+
+_Noreturn void end(int status) {
+    for (;;) *(volatile uint32_t*)(OUTPUT_ADDRESS + 4) = (uint32_t)status;
+}

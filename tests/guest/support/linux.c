@@ -1,0 +1,12 @@
+// Output of a program without a C library under Linux, as a qemu-PROCESSOR runs it.
+#include "guest.h"
+
+int system_call(int number, int a, const void* b, int c);
+
+void put_char(char c) {
+    system_call(4, 1, &c, 1);
+}
+
+_Noreturn void end(int status) {
+    for (;;) system_call(1, status, 0, 0);
+}
