@@ -54,31 +54,16 @@ void quick_to_address(M68000Core& cpu, uint16_t opcode) {
     cpu.regs.a(reg_y(opcode)) += sign * quick(opcode);
     cpu.spend(4);
 }
-template <class T>
-uint32_t read_extended(M68000Core& cpu, uint16_t opcode) {
-    const T value = read_operand<T>(cpu, opcode);
-    return sizeof(T) == 2 ? extend(static_cast<uint16_t>(value)) : value;
-}
 template <class T, int sign>
 void operand_to_address(M68000Core& cpu, uint16_t opcode) {
-    const uint32_t y = read_extended<T>(cpu, opcode);
+    const uint32_t y = extend(read_operand<T>(cpu, opcode));
     cpu.prefetch();
     cpu.regs.a(reg_x(opcode)) += sign * y;
     cpu.spend(sizeof(T) == 4 && in_memory(opcode) ? 2 : 4);
 }
 
-// --- Pieces of long numbers: Dy,Dx or -(Ay),-(Ax)
+// --- Pieces of long numbers, Dy,Dx or -(Ay),-(Ax). In registers they are as all others.
 
-template <class T, Operation<T> operation>
-void register_piece(M68000Core& cpu, uint16_t opcode) {
-    uint32_t& x = cpu.regs.d(reg_x(opcode));
-    const auto y = static_cast<T>(cpu.regs.d(reg_y(opcode)));
-    const Flagged<T> result = operation(static_cast<T>(x), y, cpu.ccr());
-    cpu.set_ccr(result.ccr);
-    cpu.prefetch();
-    set_low(x, result.value);
-    if (sizeof(T) == 4) cpu.spend(4);
-}
 template <class T>
 T read_before(M68000Core& cpu, unsigned reg) {
     uint32_t& a = cpu.regs.a(reg);
@@ -110,7 +95,7 @@ void memory_piece(M68000Core& cpu, uint16_t opcode) {
 }
 template <Operation<uint8_t> operation>
 void decimal_registers(M68000Core& cpu, uint16_t opcode) {
-    register_piece<uint8_t, operation>(cpu, opcode);
+    operand_to_register<uint8_t, operation>(cpu, opcode);
     cpu.spend(2);
 }
 
@@ -129,7 +114,7 @@ void cmp(M68000Core& cpu, uint16_t opcode) {
 }
 template <class T>
 void cmpa(M68000Core& cpu, uint16_t opcode) {
-    const uint32_t y = read_extended<T>(cpu, opcode);
+    const uint32_t y = extend(read_operand<T>(cpu, opcode));
     compare(cpu, cpu.regs.a(reg_x(opcode)), y);
     cpu.spend(2);
 }
@@ -230,9 +215,9 @@ inline void mulu(M68000Core& cpu, uint16_t opcode) {
     set_product(cpu, opcode, (cpu.regs.d(reg_x(opcode)) & 0xFFFF) * y, y);
 }
 inline void muls(M68000Core& cpu, uint16_t opcode) {
+    const auto x = static_cast<uint16_t>(cpu.regs.d(reg_x(opcode)));
     const auto y = read_operand<uint16_t>(cpu, opcode);
-    const uint32_t product = extend(cpu.regs.d(reg_x(opcode))) * extend(y);
-    set_product(cpu, opcode, product, y ^ y << 1);
+    set_product(cpu, opcode, extend(x) * extend(y), y ^ y << 1);
 }
 
 inline void divide_by_zero(M68000Core& cpu) {
@@ -252,13 +237,13 @@ inline void refuse_quotient(M68000Core& cpu) {
 
 // The chip subtracts the divisor step by step, and a step takes as long as what it finds.
 constexpr unsigned divu_cycles(uint32_t dividend, uint16_t divisor) {
+    const uint32_t subtracted = divisor << 16;
     unsigned cycles = 72;
     for (int step = 0; step < 15; ++step) {
         const bool carry = dividend >> 31;
-        const uint32_t wide_divisor = divisor << 16;
         dividend <<= 1;
-        const bool fits = carry || dividend >= wide_divisor;
-        if (fits) dividend -= wide_divisor;
+        const bool fits = carry || dividend >= subtracted;
+        if (fits) dividend -= subtracted;
         cycles += carry ? 0 : fits ? 2 : 4;
     }
     return cycles;

@@ -1,7 +1,6 @@
 // Instructions that decide what runs next: branches, calls, traps, and the status register.
 #pragma once
 
-#include <array>
 #include <cstdint>
 
 #include "machine/chips/m68000/computations.h"

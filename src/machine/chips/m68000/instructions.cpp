@@ -107,7 +107,7 @@ constexpr M68000Instruction table[] = {
 
     {0xF1C0, 0x90C0, "SUBA.W e,Ax", Any, {operand_to_address<uint16_t, -1>}},
     {0xF1C0, 0x91C0, "SUBA.L e,Ax", Any, {operand_to_address<uint32_t, -1>}},
-    {0xF138, 0x9100, "SUBX.z Dy,Dx", 0, {EACH_SIZE_OF(register_piece, subtract_extended)}},
+    {0xF138, 0x9100, "SUBX.z Dy,Dx", 0, {EACH_SIZE_OF(operand_to_register, subtract_extended)}},
     {0xF138, 0x9108, "SUBX.z -(Ay),-(Ax)", 0, {EACH_SIZE_OF(memory_piece, subtract_extended)}},
     {0xF100, 0x9000, "SUB.z e,Dx", Any, {EACH_SIZE_OF(operand_to_register, subtract)}},
     {0xF100, 0x9100, "SUB.z Dx,e", MemoryAlterable, {EACH_SIZE_OF(register_to_operand, subtract)}},
@@ -130,7 +130,7 @@ constexpr M68000Instruction table[] = {
 
     {0xF1C0, 0xD0C0, "ADDA.W e,Ax", Any, {operand_to_address<uint16_t, 1>}},
     {0xF1C0, 0xD1C0, "ADDA.L e,Ax", Any, {operand_to_address<uint32_t, 1>}},
-    {0xF138, 0xD100, "ADDX.z Dy,Dx", 0, {EACH_SIZE_OF(register_piece, add_extended)}},
+    {0xF138, 0xD100, "ADDX.z Dy,Dx", 0, {EACH_SIZE_OF(operand_to_register, add_extended)}},
     {0xF138, 0xD108, "ADDX.z -(Ay),-(Ax)", 0, {EACH_SIZE_OF(memory_piece, add_extended)}},
     {0xF100, 0xD000, "ADD.z e,Dx", Any, {EACH_SIZE_OF(operand_to_register, add)}},
     {0xF100, 0xD100, "ADD.z Dx,e", MemoryAlterable, {EACH_SIZE_OF(register_to_operand, add)}},

@@ -31,7 +31,7 @@ public:
     // --- m68000.cpp
     void reset();
     uint32_t step();  // one instruction, or the entry into an interrupt; gives its cycles
-    bool execute();   // the next instruction, whatever waits or traces it. False: an address error came of it.
+    bool execute();  // the next instruction, whatever waits or traces it. False: an address error came of it.
     uint64_t run(uint64_t budget);
 
     template <class Visitor>

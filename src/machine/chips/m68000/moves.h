@@ -1,7 +1,6 @@
 // Instructions that move: data, addresses, lists of registers, the stack's frames.
 #pragma once
 
-#include <bit>
 #include <cstdint>
 #include <utility>
 
@@ -55,8 +54,8 @@ void move(M68000Core& cpu, uint16_t opcode) {
 }
 template <class T>
 void movea(M68000Core& cpu, uint16_t opcode) {
-    const T value = read_operand<T>(cpu, opcode);
-    cpu.regs.a(reg_x(opcode)) = sizeof(T) == 2 ? extend(static_cast<uint16_t>(value)) : value;
+    const uint32_t value = extend(read_operand<T>(cpu, opcode));
+    cpu.regs.a(reg_x(opcode)) = value;
     cpu.prefetch();
 }
 inline void moveq(M68000Core& cpu, uint16_t opcode) {
@@ -138,8 +137,7 @@ void movem_from_memory(M68000Core& cpu, uint16_t opcode) {
     uint32_t address = mode == Increment ? cpu.regs.a(reg_y(opcode)) : address_of<T>(cpu, opcode);
     for (unsigned n = 0; n < 16; ++n) {
         if (!(list >> n & 1)) continue;
-        const T value = cpu.read<T>(address, space);
-        cpu.regs.r[n] = sizeof(T) == 2 ? extend(static_cast<uint16_t>(value)) : value;
+        cpu.regs.r[n] = extend(cpu.read<T>(address, space));
         address += sizeof(T);
     }
     cpu.read<uint16_t>(address, space);

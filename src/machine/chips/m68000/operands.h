@@ -3,6 +3,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <type_traits>
 
 #include "machine/chips/m68000/arithmetic.h"
 #include "machine/chips/m68000/m68000.h"
@@ -20,8 +21,10 @@ constexpr unsigned reg_x(uint16_t opcode) {
     return opcode >> 9 & 7;
 }
 
-constexpr uint32_t extend(uint16_t word) {
-    return static_cast<uint32_t>(static_cast<int16_t>(word));
+// Bytes and words grow to longs by their sign.
+template <std::unsigned_integral T>
+constexpr uint32_t extend(T value) {
+    return static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value));
 }
 
 // What (An)+ and -(An) move by: the stack stays even.
@@ -31,39 +34,33 @@ constexpr uint32_t stride(unsigned reg) {
 }
 
 inline uint32_t indexed(M68000Core& cpu, uint32_t base, uint16_t extension) {
-    const uint32_t index = cpu.regs.r[extension >> 12];
-    return base + static_cast<int8_t>(extension) + (extension & 0x0800 ? index : extend(index));
+    uint32_t index = cpu.regs.r[extension >> 12];
+    if (!(extension & 0x0800)) index = extend(static_cast<uint16_t>(index));
+    return base + extend(static_cast<uint8_t>(extension)) + index;
 }
 
 // `last_word` fetches the last extension word: a jump leaves out what would follow it.
 template <class T, uint16_t (M68000Core::*last_word)() = &M68000Core::fetch>
 uint32_t address_of(M68000Core& cpu, unsigned operand) {
+    const Mode mode = mode_of(operand);
     uint32_t& a = cpu.regs.a(operand & 7);
-    switch (mode_of(operand)) {
-        case Increment: {
+    const uint32_t base = mode < PcDisplaced ? a : cpu.regs.pc - 2;
+    switch (mode) {
+        case Increment:
             // Around a long the register moves last, so not at all when the access is refused.
-            const uint32_t address = a;
-            if (sizeof(T) != 4 || address % 2 == 0) a += stride<T>(operand & 7);
-            return address;
-        }
+            if (sizeof(T) != 4 || a % 2 == 0) a += stride<T>(operand & 7);
+            return base;
         case Decrement: cpu.spend(2); return a -= stride<T>(operand & 7);
-        case Displaced: return a + extend((cpu.*last_word)());
-        case Indexed: cpu.spend(2); return indexed(cpu, a, (cpu.*last_word)());
+        case Displaced:
+        case PcDisplaced: return base + extend((cpu.*last_word)());
+        case Indexed:
+        case PcIndexed: cpu.spend(2); return indexed(cpu, base, (cpu.*last_word)());
         case ShortAbsolute: return extend((cpu.*last_word)());
         case LongAbsolute: {
             const uint32_t high = cpu.fetch();
             return high << 16 | (cpu.*last_word)();
         }
-        case PcDisplaced: {
-            const uint32_t base = cpu.regs.pc - 2;
-            return base + extend((cpu.*last_word)());
-        }
-        case PcIndexed: {
-            const uint32_t base = cpu.regs.pc - 2;
-            cpu.spend(2);
-            return indexed(cpu, base, (cpu.*last_word)());
-        }
-        default: return a;
+        default: return base;
     }
 }
 
