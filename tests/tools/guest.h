@@ -1,0 +1,141 @@
+// A program for an emulated processor, alone in flat memory. What the runners of all processors have in
+// common.
+#pragma once
+
+#include <elf.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+#include "base/files.h"
+
+namespace ivra {
+
+// What a processor's guest programs find around them.
+struct GuestMap {
+    uint16_t processor;     // as ELF files name it
+    uint32_t memory_bytes;  // from address 0
+    uint32_t output;        // a 32-bit store here writes a character, one 4 bytes on ends the program
+    uint32_t address_mask = 0xFFFFFFFF;  // of the bits that reach memory
+};
+
+class Guest {
+public:
+    // Nothing, after one error line, when the file is no static program for the processor.
+    static std::optional<Guest> load(const GuestMap& map, const std::string& path,
+                                     std::span<char* const> arguments) {
+        const auto file = read_file(path);
+        Guest guest(map);
+        if (file && guest.load_program(*file)) {
+            guest.put_arguments(path, arguments);
+            return guest;
+        }
+        std::fprintf(stderr, "Error: %s is no static program for this processor\n", path.c_str());
+        return {};
+    }
+
+    std::span<uint8_t> memory() const { return {memory_.get(), map_.memory_bytes}; }
+    uint32_t entry() const { return entry_; }
+    uint32_t argument_count() const { return argument_count_; }
+    uint32_t argument_pointers() const { return argument_pointers_; }
+
+    // A 32-bit store outside memory. False: it is none of the output addresses.
+    bool store(uint32_t address, uint32_t value) {
+        if (address == map_.output)
+            std::putchar(static_cast<uint8_t>(value));
+        else if (address == map_.output + 4)
+            status_ = static_cast<int>(value);
+        else
+            return false;
+        return true;
+    }
+    std::optional<int> status() const { return status_; }  // once the program has ended
+
+private:
+    explicit Guest(const GuestMap& map)
+        : map_(map), memory_(static_cast<uint8_t*>(std::calloc(map.memory_bytes, 1)), &std::free) {}
+
+    template <class T>
+    T number(T value) const {
+        return big_endian_ ? swap_bytes(value) : value;
+    }
+
+    bool load_program(std::span<const uint8_t> file) {
+        if (file.size() < sizeof(Elf32_Ehdr)) return false;
+        const auto header = load_le<Elf32_Ehdr>(file.data());
+        big_endian_ = header.e_ident[EI_DATA] == ELFDATA2MSB;
+        if (std::memcmp(header.e_ident, ELFMAG, SELFMAG) != 0 || header.e_ident[EI_CLASS] != ELFCLASS32 ||
+            number(header.e_type) != ET_EXEC || number(header.e_machine) != map_.processor)
+            return false;
+        entry_ = number(header.e_entry);
+        for (size_t i = 0; i < number(header.e_phnum); ++i) {
+            const size_t at = number(header.e_phoff) + i * sizeof(Elf32_Phdr);
+            if (at + sizeof(Elf32_Phdr) > file.size()) return false;
+            const auto part = load_le<Elf32_Phdr>(&file[at]);
+            if (number(part.p_type) == PT_INTERP) return false;
+            if (number(part.p_type) == PT_LOAD && !load_part(part, file)) return false;
+        }
+        return true;
+    }
+
+    bool load_part(const Elf32_Phdr& part, std::span<const uint8_t> file) {
+        const size_t from = number(part.p_offset), bytes = number(part.p_filesz);
+        const size_t to = number(part.p_vaddr) & map_.address_mask;
+        const size_t end = to + std::max<size_t>(number(part.p_memsz), bytes);
+        if (from + bytes > file.size() || end > map_.memory_bytes) return false;
+        std::copy_n(file.data() + from, bytes, memory_.get() + to);
+        program_end_ = std::max(program_end_, static_cast<uint32_t>(end));
+        return true;
+    }
+
+    // Halfway between the program and the top of memory, where neither its heap nor its stack comes soon.
+    void put_arguments(const std::string& name, std::span<char* const> arguments) {
+        std::vector<std::string> texts{name};
+        texts.insert(texts.end(), arguments.begin(), arguments.end());
+        argument_count_ = static_cast<uint32_t>(texts.size());
+        argument_pointers_ = (program_end_ + (map_.memory_bytes - program_end_) / 2) & ~15u;
+        uint32_t pointer = argument_pointers_;
+        uint32_t text_at = pointer + 4 * (argument_count_ + 1);
+        for (const std::string& text : texts) {
+            store_le<uint32_t>(&memory_[pointer], number(text_at));
+            std::copy_n(text.c_str(), text.size() + 1, &memory_[text_at]);
+            pointer += 4;
+            text_at += static_cast<uint32_t>(text.size()) + 1;
+        }
+    }
+
+    GuestMap map_;
+    std::unique_ptr<uint8_t[], decltype(&std::free)> memory_;
+    bool big_endian_ = false;
+    uint32_t entry_ = 0;
+    uint32_t program_end_ = 0;
+    uint32_t argument_count_ = 0;
+    uint32_t argument_pointers_ = 0;
+    std::optional<int> status_;
+};
+
+// How a program ran to its end.
+struct GuestRun {
+    int status;
+    double seconds;  // of this computer's processor
+    uint64_t cycles = 0;
+    uint64_t instructions = 0;
+};
+
+template <class RunSlice>
+GuestRun run_to_end(const Guest& guest, RunSlice run_slice) {
+    const std::clock_t start = std::clock();
+    while (!guest.status()) run_slice();
+    std::fflush(stdout);
+    return {*guest.status(), static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC};
+}
+
+}  // namespace ivra

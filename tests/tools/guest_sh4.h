@@ -1,0 +1,80 @@
+// Runs a guest program on the SH-4.
+#pragma once
+
+#include "machine/chips/sh4/sh4.h"
+#include "tools/guest.h"
+
+namespace ivra {
+
+inline constexpr GuestMap sh4_guest_map = {
+    .processor = EM_SH, .memory_bytes = 0x10000000, .output = 0x18000000, .address_mask = 0x1FFFFFFF};
+
+struct Sh4GuestOptions {
+    bool translate = true;
+    bool skip_idle = true;
+};
+
+class Sh4GuestBoard : public Sh4Bus {
+public:
+    Sh4GuestBoard(Guest& guest, Sh4GuestOptions options) : guest_(guest) {
+        core_.map(0, guest.memory(), Sh4Access::ReadWrite);
+        core_.regs.pc = guest.entry();
+        core_.regs.r[15] = static_cast<uint32_t>(guest.memory().size());
+        core_.regs.r[4] = guest.argument_count();
+        core_.regs.r[5] = guest.argument_pointers();
+        core_.regs.fpscr = sh4::fpscr_pr;
+        set_ways(core_, options);
+    }
+
+    GuestRun run() {
+        GuestRun run = run_to_end(guest_, [&] { core_.run(1'000'000); });
+        run.cycles = run.instructions = end_;
+        return run;
+    }
+
+    std::optional<uint64_t> read(uint32_t, uint32_t) override { return {}; }
+    bool write(uint32_t address, uint32_t size, uint64_t value) override {
+        if (size != 4 || !guest_.store(address, static_cast<uint32_t>(value))) return false;
+        if (guest_.status()) {
+            end_ = core_.time();
+            core_.set_run_state(Sh4Core::RunState::Held);
+            core_.stop();
+        }
+        return true;
+    }
+    void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t) override {
+        std::fprintf(stderr, "%s of %u bytes at %08X, where nothing answers (pc %08X)\n",
+                     write ? "write" : "read", size, address, core_.regs.pc);
+    }
+
+private:
+    template <class Core>
+    static void set_ways(Core& core, Sh4GuestOptions options) {
+        if constexpr (requires { core.set_translation(true); }) core.set_translation(options.translate);
+        if constexpr (requires { core.set_idle_skip(true); }) core.set_idle_skip(options.skip_idle);
+    }
+
+    Guest& guest_;
+    std::vector<uint8_t> onchip_image_ = std::vector<uint8_t>(Sh4OnChip::image_size);
+    Sh4Core core_{*this, onchip_image_, {}};
+    uint64_t end_ = 0;
+};
+
+// FILE [--interpret] [--no-idle-skip] [ARGUMENT...]
+inline std::optional<GuestRun> run_sh4_guest(const std::string& file, std::span<char* const> arguments) {
+    Sh4GuestOptions options;
+    for (; !arguments.empty(); arguments = arguments.subspan(1)) {
+        const std::string_view option = arguments.front();
+        if (option == "--interpret")
+            options.translate = false;
+        else if (option == "--no-idle-skip")
+            options.skip_idle = false;
+        else
+            break;
+    }
+    auto guest = Guest::load(sh4_guest_map, file, arguments);
+    if (!guest) return {};
+    return Sh4GuestBoard(*guest, options).run();
+}
+
+}  // namespace ivra
