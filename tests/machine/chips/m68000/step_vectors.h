@@ -11,6 +11,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -59,8 +60,8 @@ public:
 
     std::vector<Case> cases() {
         skip(4);
-        std::vector<Case> all(number());
-        for (Case& c : all) read(c);
+        std::vector<Case> all;
+        for (uint32_t left = number(); left > 0; --left) read(all.emplace_back());
         return all;
     }
 
@@ -108,6 +109,7 @@ private:
     }
 
     std::span<const uint8_t> take(size_t count) {
+        if (count > rest_.size()) throw std::runtime_error("a file of step vectors ends too early");
         const auto taken = rest_.first(count);
         rest_ = rest_.subspan(count);
         return taken;
