@@ -5,14 +5,6 @@ enum { size = 1 << 14 };
 static uint32_t from[size], to[size + 1];
 
 static void copy_words(uint32_t* target, const uint32_t* source, uint32_t count) {
-    for (; count >= 4; count -= 4) {
-        target[0] = source[0];
-        target[1] = source[1];
-        target[2] = source[2];
-        target[3] = source[3];
-        target += 4;
-        source += 4;
-    }
     while (count--) *target++ = *source++;
 }
 

@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -50,7 +51,7 @@ public:
     // A 32-bit store outside memory. False: it is none of the output addresses.
     bool store(uint32_t address, uint32_t value) {
         if (address == map_.output)
-            std::putchar(static_cast<uint8_t>(value));
+            print(static_cast<char>(value));
         else if (address == map_.output + 4)
             status_ = static_cast<int>(value);
         else
@@ -58,6 +59,8 @@ public:
         return true;
     }
     std::optional<int> status() const { return status_; }  // once the program has ended
+
+    std::function<void(char)> print = [](char c) { std::putchar(c); };
 
 private:
     explicit Guest(const GuestMap& map)
