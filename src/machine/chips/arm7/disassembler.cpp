@@ -63,7 +63,7 @@ std::string status_register(uint32_t word) {
     const std::string name = bit(word, 22) ? "spsr" : "cpsr";
     if (!bit(word, 21)) return name;  // MRS reads all of it
     std::string fields = "_";
-    for (unsigned field = 0; field < 4; ++field)
+    for (const unsigned field : {3, 2, 1, 0})
         if (bit(word, 16 + field)) fields += "cxsf"[field];
     return name + fields;
 }
