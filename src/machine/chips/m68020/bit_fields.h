@@ -10,7 +10,7 @@ namespace ivra::m68020 {
 
 struct BitField {
     uint16_t extension;
-    uint32_t offset;   // of its first bit, as the program gave it
+    uint32_t offset;   // of its first bit
     unsigned width;    // 1 to 32
     uint32_t address;  // in memory, of the byte with the first bit
     uint64_t bytes;    // five from there on, or the register turned so that the field comes first
@@ -34,7 +34,8 @@ inline BitField find_bit_field(M68020Core& cpu, uint16_t opcode) {
 
     unsigned first_bit = 0;
     if (mode_of(opcode) == DataRegister) {
-        field.bytes = uint64_t{std::rotl(cpu.regs.d(reg_y(opcode)), field.offset % 32)} << 8;
+        field.offset %= 32;
+        field.bytes = uint64_t{std::rotl(cpu.regs.d(reg_y(opcode)), field.offset)} << 8;
     } else {
         first_bit = field.offset % 8;
         field.address = address_of<uint8_t>(cpu, opcode) + (static_cast<int32_t>(field.offset) >> 3);
@@ -49,7 +50,7 @@ inline void replace_bit_field(M68020Core& cpu, uint16_t opcode, const BitField& 
     const uint64_t mask = uint64_t{field.mask()} << field.shift;
     const uint64_t bytes = (field.bytes & ~mask) | (uint64_t{value} << field.shift & mask);
     if (mode_of(opcode) == DataRegister) {
-        cpu.regs.d(reg_y(opcode)) = std::rotr(static_cast<uint32_t>(bytes >> 8), field.offset % 32);
+        cpu.regs.d(reg_y(opcode)) = std::rotr(static_cast<uint32_t>(bytes >> 8), field.offset);
         return;
     }
     for (unsigned byte = 0; byte < field_bytes; ++byte) {

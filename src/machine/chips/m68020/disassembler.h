@@ -1,0 +1,11 @@
+// Instructions as text, for traces and tests: "move.l ([8,a0],d1.w*4),d1".
+#pragma once
+
+#include "machine/chips/m68000/disassembler.h"
+
+namespace ivra {
+
+// Bytes beyond the end of `code` count as 0.
+M68kText m68020_disassemble(std::span<const uint8_t> code, uint32_t address);
+
+}  // namespace ivra
