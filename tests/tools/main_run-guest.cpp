@@ -1,4 +1,5 @@
 // Runs a static ELF program on an emulated processor: run-guest PROCESSOR FILE [OPTION...] [ARGUMENT...]
+#include "tools/guest_arm7.h"
 #include "tools/guest_sh4.h"
 
 namespace ivra {
@@ -11,6 +12,7 @@ struct Processor {
 };
 
 constexpr Processor processors[] = {
+    {"arm7", "", run_arm7_guest},
     {"sh4", "[--interpret] [--no-idle-skip] ", run_sh4_guest},
 };
 
