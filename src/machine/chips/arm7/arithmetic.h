@@ -2,8 +2,10 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstdint>
+#include <type_traits>
 
 #include "machine/chips/arm7/arm7.h"
 #include "machine/chips/arm7/instructions.h"
@@ -56,6 +58,11 @@ Operand shift_by_constant(uint32_t value, uint32_t word, bool carry) {
 
 constexpr uint32_t reg(uint32_t word, unsigned low_bit) {
     return bits(word, low_bit, 4);
+}
+
+// Where the processor reads a register one cycle late, R15 has moved on.
+inline uint32_t late_register(const Arm7Registers& regs, uint32_t number) {
+    return regs.r[number] + (number == 15 ? 4 : 0);
 }
 
 // What the instructions make of Rn, the second operand and C: a value, or what is to be added up.
@@ -113,7 +120,7 @@ Operand second_operand(const Arm7Registers& regs, uint32_t word, bool carry) {
         const uint32_t value = immediate(word);
         return {value, bits(word, 8, 4) == 0 ? carry : bit(value, 31)};
     } else if constexpr (form == Form::ByRegister) {
-        const uint32_t value = regs.r[reg(word, 0)] + (reg(word, 0) == 15 ? 4 : 0);
+        const uint32_t value = late_register(regs, reg(word, 0));
         const uint32_t amount = regs.r[reg(word, 8)] & 0xFF;
         if (amount == 0) return {value, carry};
         return shift(static_cast<Shift>(bits(word, 5, 2)), value, amount);
@@ -140,7 +147,7 @@ uint32_t process(Arm7Core& arm, uint32_t word) {
     Arm7Registers& regs = arm.regs;
     constexpr bool by_register = form == Form::ByRegister;
     const bool carry = regs.cpsr & flag_c;
-    const uint32_t n = regs.r[reg(word, 16)] + (by_register && reg(word, 16) == 15 ? 4 : 0);
+    const uint32_t n = by_register ? late_register(regs, reg(word, 16)) : regs.r[reg(word, 16)];
     const Operand operand = second_operand<form>(regs, word, carry);
     const auto computed = operation(n, operand.value, carry);
 

@@ -75,13 +75,12 @@ uint32_t Arm7Core::step() {
 void Arm7Core::set_cpsr(uint32_t value) {
     if (value & thumb) trace_note("thumb state refused", value);
     const uint32_t old_mode = regs.mode(), new_mode = value & mode_bits;
-    if (new_mode != old_mode) {
-        // Once for R13 and once for R14, which it shares with user mode.
+    if (old_mode != new_mode) {
+        // Once for R13 and once for R14, which such a mode shares with user mode.
         for (const uint32_t mode : {old_mode, old_mode, new_mode, new_mode})
             if (!bank(mode).exists) trace_note("illegal mode", mode);
-        regs.set_mode(new_mode);
     }
-    regs.cpsr = value & ~thumb;
+    regs.set_cpsr(value & ~thumb);
 }
 
 void Arm7Core::return_to_spsr() {

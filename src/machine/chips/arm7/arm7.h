@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <span>
+#include <type_traits>
 
 #include "base/bytes.h"
 #include "machine/chips/arm7/bus.h"
@@ -27,10 +28,9 @@ public:
     void map_ram(std::span<uint8_t> ram, uint32_t limit);
 
     // --- arm7.cpp
-    void reset();  // the interrupt lines stay as they are
-    uint32_t run(
-        uint32_t cycles);  // the cycles that passed; the last instruction may need more than asked for
-    uint32_t step();  // one instruction, decoded the plain way, behind the interrupt that is due; its cycles
+    void reset();                   // the interrupt lines stay as they are
+    uint32_t run(uint32_t cycles);  // the cycles that passed: the last instruction may go beyond
+    uint32_t step();  // one instruction the plain way, and the entry into an interrupt before it
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -48,7 +48,7 @@ public:
     template <std::unsigned_integral T>
     void write(uint32_t address, std::type_identity_t<T> value);
 
-    void set_cpsr(uint32_t value);  // and the mode with it
+    void set_cpsr(uint32_t value);  // Thumb code is refused
     void return_to_spsr();          // nothing in a mode that has none
     uint32_t enter_exception(uint32_t mode, uint32_t vector, uint32_t return_address);
     void trace_note(const char* message, uint32_t value) const;

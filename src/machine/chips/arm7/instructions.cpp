@@ -76,8 +76,7 @@ constexpr Arm7Instruction table[] = {
     {0x00000000, 0x00000000, "UDF u", only<udf>},
 };
 
-// Most instructions are known by the bits of their function number.
-constexpr uint32_t number_bits = 0x0FF000F0;
+constexpr uint32_t number_bits = 0x0FF000F0;  // of the function number, which tell most instructions apart
 
 uint32_t search(Arm7Core& arm, uint32_t word) {
     return arm7_instruction(word).function(word)(arm, word);

@@ -8,9 +8,6 @@
 
 namespace ivra::arm7 {
 
-inline uint32_t stored_register(const Arm7Core& arm, uint32_t number) {
-    return arm.regs.r[number] + (number == 15 ? 4 : 0);
-}
 // Gives the cycles that a jump takes.
 inline uint32_t load_register(Arm7Core& arm, uint32_t number, uint32_t value) {
     if (number != 15) [[likely]] {
@@ -57,7 +54,7 @@ uint32_t load(Arm7Core& arm, uint32_t word, uint32_t offset) {
 }
 template <class T>
 uint32_t store(Arm7Core& arm, uint32_t word, uint32_t offset) {
-    const uint32_t value = stored_register(arm, reg(word, 12));
+    const uint32_t value = late_register(arm.regs, reg(word, 12));
     arm.write<T>(transfer_address(arm, word, offset), static_cast<T>(value));
     return 2;
 }
@@ -121,7 +118,7 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
     for (uint32_t rest = block.registers; rest != 0; rest &= rest - 1, address += 4, ++cycles) {
         const auto number = static_cast<uint32_t>(std::countr_zero(rest));
         arm.write<uint32_t>(
-            address, of_user && number != 15 ? arm.regs.of_user(number) : stored_register(arm, number));
+            address, of_user && number != 15 ? arm.regs.of_user(number) : late_register(arm.regs, number));
         // The base moves behind the first word: if it is stored itself, then in its old form only there.
         if (block.moves) arm.regs.r[reg(word, 16)] = block.moved;
     }

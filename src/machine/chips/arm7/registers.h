@@ -51,10 +51,11 @@ struct Arm7Registers {
     void jump(uint32_t address) { r[15] = (address & ~3u) + 4; }
 
     uint32_t mode() const { return cpsr & arm7::mode_bits; }
-    void set_mode(uint32_t mode) {
-        exchange_bank();
-        cpsr = (cpsr & ~arm7::mode_bits) | mode;
-        exchange_bank();
+    void set_cpsr(uint32_t value) {
+        const bool changes_mode = (cpsr ^ value) & arm7::mode_bits;
+        if (changes_mode) exchange_bank();
+        cpsr = value;
+        if (changes_mode) exchange_bank();
     }
     // The SPSR of the current mode, null when it has none.
     uint32_t* spsr() {
@@ -81,6 +82,7 @@ struct Arm7Registers {
         lines = (irq_line ? arm7::irq_off : 0) | (fiq_line ? arm7::fiq_off : 0);
     }
     bool operator==(const Arm7Registers&) const = default;
+
     // Equal in all that a program sees without a change of mode.
     bool visible_equal(const Arm7Registers& other) const {
         const uint8_t saved = arm7::bank(mode()).spsr;
