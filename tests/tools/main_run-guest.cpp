@@ -1,5 +1,6 @@
 // Runs a static ELF program on an emulated processor: run-guest PROCESSOR FILE [OPTION...] [ARGUMENT...]
 #include "tools/guest_arm7.h"
+#include "tools/guest_m68020.h"
 #include "tools/guest_sh4.h"
 
 namespace ivra {
@@ -13,6 +14,7 @@ struct Processor {
 
 constexpr Processor processors[] = {
     {"arm7", "", run_arm7_guest},
+    {"m68020", "", run_m68020_guest},
     {"sh4", "[--interpret] [--no-idle-skip] ", run_sh4_guest},
 };
 

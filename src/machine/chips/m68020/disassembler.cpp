@@ -8,10 +8,10 @@ namespace ivra {
 
 namespace {
 
-// Further operands in a row's name come from the word behind the opcode: r is a register, m those of a long
-// product or quotient and g the L of a quotient without a long dividend, f a bit field, k a control register,
-// h and u are what CAS compares with and stores, j is all of CAS2. Of two names with a bar between them that
-// word's bit 11 chooses.
+// Further operands in a row's name come from the word behind the opcode: r is a register, o one for data, m
+// those of a long product, a those of a long quotient and g the L of one without a long dividend, f a bit
+// field, k a control register, h and u are what CAS compares with and stores, j is all of CAS2. Of two names
+// with a bar between them that word's bit 11 chooses.
 class Disassembly68020 : public m68k::Disassembly {
 public:
     using Disassembly::Disassembly;
@@ -19,7 +19,7 @@ public:
 protected:
     void begin(std::string_view& name) override {
         Disassembly::begin(name);
-        if (name.find_first_of("rmfkhj") != name.npos) extension_ = next_word();
+        if (name.find_first_of("romafkhj") != name.npos) extension_ = next_word();
         const size_t bar = name.find('|');
         if (bar != name.npos) name = extension_ & 0x0800 ? name.substr(bar + 1) : name.substr(0, bar);
     }
@@ -30,11 +30,12 @@ protected:
             return hex(here + next_long());
         }
         if (letters == "r") return reg(extension_ >> 12);
-        if (letters == "m") {
-            const std::string low = reg(extension_ >> 12 & 7), high = reg(extension_ & 7);
-            return one_register() ? low : high + ":" + low;
-        }
-        if (letters == "g") return one_register() || extension_ & 0x0400 ? "" : "l";
+        if (letters == "o") return reg(extension_ >> 12 & 7);
+        const std::string low = reg(extension_ >> 12 & 7), high = reg(extension_ & 7);
+        const bool is_long = extension_ & 0x0400;
+        if (letters == "m") return is_long ? high + ":" + low : low;
+        if (letters == "a") return is_long || high != low ? high + ":" + low : low;
+        if (letters == "g") return is_long || high == low ? "" : "l";
         if (letters == "f") {
             const unsigned offset = extension_ >> 6 & 31, width = extension_ & 31;
             return (extension_ & 0x0800 ? reg(offset & 7) : std::to_string(offset)) + ":" +
@@ -75,7 +76,6 @@ protected:
     }
 
 private:
-    bool one_register() const { return !(extension_ & 0x0400) && (extension_ >> 12 & 7) == (extension_ & 7); }
     int32_t displacement_behind(unsigned size) {
         if (size < 2) return 0;
         return size == 2 ? static_cast<int16_t>(next_word()) : static_cast<int32_t>(next_long());
