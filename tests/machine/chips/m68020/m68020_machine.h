@@ -1,34 +1,38 @@
-// A small machine for tests of the 68020: 64 KB of memory everywhere, and a list of what reaches the bus.
+// A small machine for tests of the 68020: 64 KB of memory everywhere, and a list of what reaches it.
 #pragma once
 
 #include <array>
 #include <cstdio>
-#include <initializer_list>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/bytes.h"
 #include "machine/chips/m68020/m68020.h"
 
 namespace ivra {
 
+using Words = std::vector<uint16_t>;
+
 class M68020Machine : public M68020Bus {
 public:
-    static constexpr uint32_t program_start = 0x1000, stack = 0x8000, handlers = 0x4000;
+    static constexpr uint32_t program_start = 0x1000, operands = 0x2000, stack = 0x8000;
+    static constexpr uint32_t handler(unsigned vector) { return 0x4000 + 16 * vector; }
 
-    // Vector n leads to a handler of its own, at handlers + 16 * n.
-    explicit M68020Machine(std::initializer_list<uint16_t> program = {}) {
+    // Every vector has a handler of its own.
+    explicit M68020Machine(const Words& program = {}) {
         put_long(0, stack);
         put_long(4, program_start);
-        for (uint32_t vector = 2; vector < 256; ++vector) put_long(4 * vector, handlers + 16 * vector);
+        for (uint32_t number = 2; number < 256; ++number) {
+            put_long(4 * number, handler(number));
+            put(handler(number), {0x4E71});  // nop
+        }
         put(program_start, program);
         core.reset();
-        core.cycles = 0;
-        accesses.clear();
     }
     M68020Machine(const M68020Machine&) = delete;
 
-    void put(uint32_t address, std::initializer_list<uint16_t> words) {
+    void put(uint32_t address, const Words& words) {
         for (const uint16_t word : words) {
             store_be<uint16_t>(at(address), word);
             address += 2;
@@ -56,12 +60,16 @@ public:
         return vector;
     }
     void reset() override { ++resets; }
-    bool idle() override { return waits; }
+    bool idle() override {
+        ++idle_visits;
+        return waits;
+    }
 
     std::array<uint8_t, 0x10004> memory{};
-    std::string accesses;  // "r2 001000 4e71\n"
+    std::string accesses;  // "r2 001000 4e71\n", while they are listed
+    bool lists_accesses = false;
     std::optional<uint8_t> vector;
-    unsigned acknowledged = 0, resets = 0;
+    unsigned acknowledged = 0, resets = 0, idle_visits = 0;
     bool waits = false;
     M68020Core core{*this};
 
@@ -81,6 +89,7 @@ private:
     }
     template <class T>
     void note(char kind, uint32_t address, T value) {
+        if (!lists_accesses) return;
         char line[32];
         std::snprintf(line, sizeof line, "%c%zu %06x %0*x\n", kind, sizeof value, address,
                       static_cast<int>(2 * sizeof value), unsigned{value});
