@@ -86,6 +86,9 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // with operand registers by their role; sh4_effects names them
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
+    // While one operand moves in one direction and keeps its sign, the result moves in one direction too, at
+    // most this many times as far. 0: it may jump about.
+    uint32_t stretch = 0;
 };
 
 // The first row that matches a word is its instruction. The last row matches what no other does.

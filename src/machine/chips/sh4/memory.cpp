@@ -113,6 +113,11 @@ void Sh4Core::memory_changed() {
     attention_ = true;
 }
 
+void Sh4Core::drop_blocks() {
+    blocks_.clear();
+    ++statistics_.drops;
+}
+
 const Sh4Block* Sh4Core::block_at(uint32_t pc) {
     Sh4Block& block = blocks_.at(pc);
     if (block.start == pc && block.generation == generation_) [[likely]]
@@ -131,9 +136,10 @@ const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
         const uint32_t to_hook = hook_ - (pc & physical);
         if (to_hook < bytes) most = to_hook / 2;
         if (memory_at(pc + static_cast<uint32_t>(bytes)) == code + bytes) bytes += 2;
-        if (blocks_.full()) blocks_.clear();
+        if (blocks_.full()) drop_blocks();
         block = blocks_.add(pc, {code, bytes}, most);
         if (!block) return nullptr;
+        ++statistics_.blocks_decoded;
     }
     block->generation = generation_;
     guard_code(*block);
@@ -193,12 +199,14 @@ void Sh4Core::write(uint32_t address, uint32_t size, uint64_t value) {
 }
 
 Sh4Flow Sh4Core::load_slow(uint32_t address, uint32_t size, uint64_t& value) {
+    if (watching_ != Watching::Nothing) return load_watched(address, size, value);
     value = read(address, size);
     if (!in_area_7(address) && !page(address).frame) wait_for_bus(address, false);
     return attention_ ? Sh4Flow::Stop : Sh4Flow::Next;
 }
 
 Sh4Flow Sh4Core::store_slow(uint32_t address, uint32_t size, uint64_t value) {
+    if (watching_ != Watching::Nothing) return store_watched(address, size, value);
     write(address, size, value);
     if (!in_area_7(address) && !page(address).writable) wait_for_bus(address, true);
     return attention_ ? Sh4Flow::Stop : Sh4Flow::Next;

@@ -36,6 +36,7 @@ void Sh4Core::reset() {
     overrun_ = 0;
     slice_end_ = 0;
     attention_ = true;
+    look_soon();
     onchip.reset();
 }
 
@@ -45,6 +46,10 @@ uint32_t Sh4Core::run(int32_t cycles) {
     while (passed < cycles && !stop_) {
         begin_slice(cycles - passed);
         while (budget_ > 0 && ready()) {
+            if (time() >= next_look_) {
+                look_for_waiting();
+                continue;
+            }
             const bool hooked = call_hook();
             const Sh4Block* block = hooked ? nullptr : block_at(regs.pc);
             if (block)
@@ -83,6 +88,7 @@ void Sh4Core::set_hook(std::optional<uint32_t> address) {
 void Sh4Core::set_time(uint64_t cycles) {
     slice_end_ = cycles + static_cast<uint64_t>(int64_t{budget_});
     onchip.set_time(cycles);
+    look_soon();
 }
 
 void Sh4Core::end_slice() {
@@ -101,6 +107,7 @@ void Sh4Core::begin_slice(int32_t cycles) {
     slice_ = cycles;
     slice_end_ = now + static_cast<uint64_t>(cycles);
     budget_ = cycles - static_cast<int32_t>(std::exchange(overrun_, 0));
+    statistics_.instructions_run += static_cast<uint64_t>(int64_t{budget_});
     slice_over_ = false;
     attention_ = true;
     if (std::exchange(ran_shared_code_, false)) memory_changed();
@@ -111,6 +118,7 @@ uint32_t Sh4Core::finish_slice() {
     const auto passed = static_cast<uint32_t>(slice_ - left);
     overrun_ = static_cast<uint32_t>(left - budget_);
     slice_end_ -= static_cast<uint64_t>(left);
+    statistics_.instructions_run -= static_cast<uint64_t>(int64_t{budget_});
     budget_ = 0;
     onchip.sync_timers(slice_end_);
     return passed;
@@ -125,11 +133,12 @@ bool Sh4Core::ready() {
 }
 
 bool Sh4Core::look_around() {
-    if (std::exchange(drop_blocks_, false)) blocks_.clear();
+    if (std::exchange(drop_blocks_, false)) drop_blocks();
     if (slice_over_) return false;
     const bool interrupted = onchip.interrupt_due();
     if (interrupted && run_state_ == RunState::Sleeping) run_state_ = RunState::Running;
     if (run_state_ != RunState::Running) {
+        statistics_.instructions_run -= static_cast<uint64_t>(int64_t{budget_});
         budget_ = 0;
         return false;
     }

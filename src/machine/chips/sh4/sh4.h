@@ -23,6 +23,7 @@
 #include "base/bytes.h"
 #include "machine/chips/sh4/blocks.h"
 #include "machine/chips/sh4/bus.h"
+#include "machine/chips/sh4/idle_round.h"
 #include "machine/chips/sh4/instruction.h"
 #include "machine/chips/sh4/lookups.h"
 #include "machine/chips/sh4/onchip.h"
@@ -31,6 +32,13 @@
 namespace ivra {
 
 enum class Sh4Access : uint8_t { ReadOnly, ReadWrite };
+
+struct Sh4Statistics {
+    uint64_t instructions_run = 0;  // as of the last slice's end
+    uint64_t cycles_skipped = 0;    // of waiting loops
+    uint64_t blocks_decoded = 0;
+    uint64_t drops = 0;  // of all decoded code
+};
 
 class Sh4Core {
 public:
@@ -57,6 +65,14 @@ public:
     // Cycles at the instruction being run.
     uint64_t time() const { return slice_end_ - static_cast<uint64_t>(int64_t{budget_}); }
     void set_time(uint64_t cycles);
+    int32_t cycles_left() const { return budget_; }  // in this slice
+    const Sh4Statistics& statistics() const { return statistics_; }
+
+    // --- idle.cpp: loops that only wait are not run round by round. No switch changes what a program does.
+    void set_idle_skip(bool on);
+    void set_turn_analysis(bool on) { turn_analysis_ = on; }  // also those that wait for a timer
+    void set_device_waits(bool on) { device_waits_ = on; }    // also those that read quiet devices
+    void skip_cycles(int32_t cycles);  // for a board that takes rounds of a loop by itself, at the hook
 
     // --- memory.cpp: the board's memory map. Areas 0 to 6 all show the same physical memory.
     void map(uint32_t address, std::span<uint8_t> memory, Sh4Access access);  // whole 4 KiB pages
@@ -118,6 +134,8 @@ private:
         bool shared_code = false;
     };
 
+    enum class Watching : uint8_t { Nothing, Round, LaterRound };
+
     // --- run.cpp
     void begin_slice(int32_t cycles);
     uint32_t finish_slice();
@@ -131,7 +149,17 @@ private:
     void step_instruction();
     void finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op* slot);
 
+    // --- idle.cpp
+    void look_soon();
+    void look_for_waiting();
+    int32_t skip_rounds();
+    int32_t record_until(uint32_t end);
+    bool record_step();
+    Sh4Flow load_watched(uint32_t address, uint32_t size, uint64_t& value);
+    Sh4Flow store_watched(uint32_t address, uint32_t size, uint64_t value);
+
     // --- memory.cpp
+    void drop_blocks();
     const Sh4Block* block_at(uint32_t pc);
     const Sh4Block* renew_block(uint32_t pc, Sh4Block& block);
     void guard_code(const Sh4Block& block);
@@ -160,6 +188,15 @@ private:
     bool slice_over_ = false;
     bool stop_ = false;
 
+    bool idle_skip_ = true;
+    bool turn_analysis_ = true;
+    bool device_waits_ = false;
+    Watching watching_ = Watching::Nothing;  // otherwise all accesses take the slow path
+    uint32_t look_pause_ = 0;
+    uint64_t next_look_ = 0;  // the time at which run() looks for a waiting loop
+    Sh4IdleRound round_;
+    Sh4Statistics statistics_;
+
     const std::unique_ptr<Sh4Lookups> lookups_;
     std::vector<Page> pages_;
     std::unordered_map<uint8_t*, Frame> frames_;
@@ -174,7 +211,7 @@ private:
 template <class T>
 Sh4Core::Loaded<T> Sh4Core::load(uint32_t address) {
     const uintptr_t page = lookups_->read[address >> 12];
-    if (page != 0 && address % sizeof(T) == 0) [[likely]]
+    if (page != 0 && address % sizeof(T) == 0 && watching_ == Watching::Nothing) [[likely]]
         return {load_le<T>(reinterpret_cast<const void*>(page + address)), Sh4Flow::Next};
     uint64_t value = 0;
     const Sh4Flow flow = load_slow(address, sizeof(T), value);
@@ -184,7 +221,7 @@ Sh4Core::Loaded<T> Sh4Core::load(uint32_t address) {
 template <class T>
 Sh4Flow Sh4Core::store(uint32_t address, std::type_identity_t<T> value) {
     const uintptr_t page = lookups_->write[address >> 12];
-    if (page == 0 || address % sizeof(T) != 0) [[unlikely]]
+    if (page == 0 || address % sizeof(T) != 0 || watching_ != Watching::Nothing) [[unlikely]]
         return store_slow(address, sizeof(T), value);
     store_le<T>(reinterpret_cast<void*>(page + address), value);
     return Sh4Flow::Next;

@@ -1,0 +1,295 @@
+// Waiting loops are skipped, and nothing tells: they run beside a core that goes every round.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <random>
+
+#include "machine/chips/sh4/sh4_machine.h"
+
+namespace ivra {
+namespace {
+
+constexpr uint32_t ram = Sh4Machine::ram, device = Sh4Machine::device;
+constexpr uint32_t flags = ram + 0x10000, variables = ram + 0x11000, stack = ram + 0x12000;
+constexpr uint32_t tcor0 = 0xFFD80008, tcnt0 = 0xFFD8000C, tcr0 = 0xFFD80010, tstr = 0xFFD80004;
+constexpr uint16_t nop = 0x0009, rts = 0x000B;
+
+// R8 points to flags that others set, R9 to TCNT0, R10 to a device, R14 to variables.
+void prepare(Sh4Core& core, uint32_t timer_top) {
+    core.write(tcor0, 4, timer_top);
+    core.write(tcnt0, 4, timer_top);
+    core.write(tstr, 1, 1);
+    core.regs.r[8] = flags;
+    core.regs.r[9] = tcnt0;
+    core.regs.r[10] = device;
+    core.regs.r[13] = timer_top;
+    core.regs.r[14] = variables;
+    core.regs.r[15] = stack;
+    core.regs.fpscr = 0x00040001;
+}
+
+struct Loop {
+    const char* name;
+    std::vector<uint16_t> words;  // goes back to its start, or on behind its last word
+    uint32_t timer_top;
+    uint32_t limit;  // in R12, and as a float in FR2
+    bool skipped;
+};
+const Loop loops[] = {
+    {"an interrupt", {0xAFFE, nop}, 0, 0, true},
+    {"a flag", {0x6182, 0x2118, 0x89FC}, 0, 0, true},
+    {"a flag, in calls that use one place on the stack",
+     {0xB004, nop, 0xB002, nop, 0xA005, nop, 0x4F22, 0x6182, 0x4F26, rts, nop, 0x2118, 0x89F2},
+     0,
+     0,
+     true},
+    {"a limit of a timer that starts again", {0x6192, 0x31C2, 0x89FC}, 2000, 6, true},
+    {"a span of time", {0x6192, 0x62D3, 0x3218, 0x4209, 0x32C2, 0x8BF9}, 0xFFFFFFFF, 400, true},
+    {"a span in seconds", {0x6192, 0x415A, 0xF12D, 0xF132, 0xF125, 0x89F9}, 90000, 1234, true},
+    {"a span in variables",
+     {0x6192, 0x2E12, 0x62E2, 0x63D3, 0x3328, 0x1E31, 0x51E1, 0x31C6, 0x8BF6},
+     0xFFFFFFFF,
+     700,
+     true},
+    {"a signed limit between two signs", {0x6192, 0x31C7, 0x8BFC}, 0x80000400, 0x7FFFFFC0, true},
+    {"the timer's last byte, shifted up", {0x6192, 0x4118, 0x4128, 0x31C6, 0x8BFA}, 90000, 0xFDFFFFFF, true},
+    {"the timer's last bits", {0x6192, 0x6213, 0x4209, 0x4208, 0x3128, 0x31C6, 0x8BF8}, 90000, 2, false},
+    {"one count", {0x6192, 0x31C0, 0x8BFC}, 2000, 1000, false},
+    {"a jump of the time", {0x6192, 0x6233, 0x3218, 0x6313, 0x32C2, 0x8BF9}, 90000, 1000, false},
+    {"a count of its own", {0x7701, 0x6173, 0x4119, 0x2118, 0x89FA}, 0, 0, false},
+    {"a count in memory", {0x61E2, 0x7101, 0x2E12, 0x4119, 0x2118, 0xE100, 0x89F8}, 0, 0, false},
+};
+
+TEST(Sh4Idle, WaitingForEndsWhenItShould) {
+    for (const Loop& loop : loops) {
+        SCOPED_TRACE(loop.name);
+        Sh4Machine waiting, plain;
+        plain.core.set_idle_skip(false);
+        for (Sh4Machine* const machine : {&waiting, &plain}) {
+            uint32_t at = ram;
+            for (const uint16_t word : loop.words) machine->put(std::exchange(at, at + 2), {word});
+            // Counts in R11, clears R7 and a variable, takes the time, and begins again.
+            const auto bra = static_cast<uint16_t>(0xA000 | ((ram - at - 12) / 2 & 0xFFF));
+            machine->put(at, {0x7B01, 0xE700, 0x2E72, 0x6D92, bra, nop});
+            prepare(machine->core, loop.timer_top);
+            machine->core.regs.r[12] = loop.limit;
+            machine->core.regs.fr[2] = std::bit_cast<uint32_t>(static_cast<float>(loop.limit));
+            machine->core.regs.fr[3] = std::bit_cast<uint32_t>(0.5f);
+        }
+        for (const int32_t cycles : {1000, 70000, 3, 6305, 6305, 250000, 6305, 100000}) {
+            for (Sh4Machine* const machine : {&waiting, &plain}) {
+                machine->memory[flags - ram] = cycles == 3;
+                machine->core.run(cycles);
+            }
+            ASSERT_EQ(waiting.core.regs, plain.core.regs);
+            ASSERT_EQ(waiting.core.time(), plain.core.time());
+            ASSERT_TRUE(waiting.memory == plain.memory);
+        }
+        const Sh4Statistics& statistics = waiting.core.statistics();
+        EXPECT_EQ(statistics.cycles_skipped > waiting.core.time() / 2, loop.skipped);
+        EXPECT_EQ(statistics.cycles_skipped + statistics.instructions_run,
+                  plain.core.statistics().instructions_run);
+    }
+}
+
+TEST(Sh4Idle, DevicesAreReadEveryTimeUnlessTheBoardKnowsBetter) {
+    for (const bool quiet : {false, true}) {
+        for (const bool device_waits : {false, true}) {
+            Sh4Machine machine;
+            machine.put(ram, {0x61A2, 0x2118, 0x89FC});
+            prepare(machine.core, 0);
+            machine.core.mark_quiet(device, 0x1000, quiet);
+            machine.core.set_device_waits(device_waits);
+            machine.core.run(30000);
+            const bool skipped = quiet && device_waits;
+            EXPECT_EQ(machine.accesses.size() < 10000, skipped);
+            EXPECT_EQ(machine.core.statistics().cycles_skipped > 0, skipped);
+        }
+    }
+}
+
+TEST(Sh4Idle, TimersAreForTheTurnAnalysis) {
+    Sh4Machine machine;
+    machine.put(ram, {0x6192, 0x31C2, 0x89FC});
+    prepare(machine.core, 0xFFFFFFFF);
+    machine.core.set_turn_analysis(false);
+    machine.core.run(30000);
+    EXPECT_EQ(machine.core.statistics().cycles_skipped, 0u);
+    machine.core.set_turn_analysis(true);
+    machine.core.run(300000);
+    EXPECT_GT(machine.core.statistics().cycles_skipped, 0u);
+}
+
+TEST(Sh4Idle, HookInALoopIsCalledEveryRound) {
+    Sh4Machine machine;
+    machine.put(ram, {nop, nop, 0xAFFC, nop});
+    unsigned calls = 0;
+    machine.on_hook = [&] { ++calls; };
+    machine.core.set_hook(ram + 2);
+    machine.core.run(4000);
+    EXPECT_EQ(calls, 1000u);
+}
+
+// Programs of random loops: most wait for a flag or a timer, some for nothing that ever comes.
+// R0 to R7 and the FPU's registers are for computing, R12 and R13 hold limits.
+class WaitingProgram {
+public:
+    static constexpr uint32_t handler = ram + 0x8600;
+
+    explicit WaitingProgram(uint32_t seed) : random_(seed) {
+        constexpr uint64_t control = sh4::reg_memory | sh4::reg_pr | sh4::reg_gbr | sh4::reg_vbr |
+                                     sh4::reg_dbr | sh4::reg_spc | sh4::reg_ssr | sh4::reg_bank;
+        for (const Sh4Instruction& row : sh4_instructions()) {
+            const auto [reads, writes] = row.effects;
+            if (row.kind != Sh4Kind::Ordinary || (reads | writes) & control || writes & sh4::reg_fpscr)
+                continue;
+            computing_.push_back(&row);
+            if (row.stretch != 0) steady_.push_back(&row);
+        }
+        for (uint32_t i = 0; i < loop_count; ++i) write_loop(ram + i * loop_size);
+        write_handler();
+    }
+
+    uint32_t number(uint32_t below) { return random_() % below; }
+    uint32_t any_loop() { return ram + number(loop_count) * loop_size; }
+
+    void load_into(Sh4Machine& machine) {
+        std::ranges::copy(memory_, machine.memory.begin());
+        Sh4Core& core = machine.core;
+        core.mark_quiet(device, 0x1000, true);
+        const uint32_t top = std::array{0xFFFFFFFFu, 0x80001000u, 3000u}[number(3)];
+        prepare(core, top);
+        core.write(0xFFD00004, 2, 0x0F00);  // IPRA: timer 1
+        core.write(tcr0, 2, number(3));
+        core.write(tcr0 + 12, 2, 0x0020 | number(3));
+        core.write(tcor0 + 12, 4, 1000 + number(5000));
+        core.write(tstr, 1, 3);
+        for (unsigned n = 0; n < 8; ++n) core.regs.r[n] = number(0x2000);
+        for (uint32_t& fr : core.regs.fr) fr = 0x40000000 + (number(0x1000) << 12);
+        core.regs.r[12] = top - number(0x1800);
+        core.regs.r[13] = number(3000);
+        core.regs.vbr = handler - 0x600;
+    }
+
+private:
+    static constexpr uint32_t loop_count = 16, loop_size = 0x100, subroutine = 0xE0;
+
+    void put(uint32_t word) {
+        store_le<uint16_t>(&memory_[at_ - ram], static_cast<uint16_t>(word));
+        at_ += 2;
+    }
+    void put_branch(uint32_t word, uint32_t target, uint32_t bits) {
+        put(word | ((target - at_ - 4) / 2 & ((1 << bits) - 1)));
+    }
+    uint32_t any_n() { return number(8) << 8; }
+    uint32_t any_m() { return number(8) << 4; }
+    uint32_t any_limit_as_m() { return (12 + number(2)) << 4; }
+
+    void compute(const std::vector<const Sh4Instruction*>& rows) {
+        const Sh4Instruction& row = *rows[number(static_cast<uint32_t>(rows.size()))];
+        const bool with_limit = row.form == Sh4Form::NM && row.value < 0xF000 && number(3) == 0;
+        const uint32_t m = with_limit ? any_limit_as_m() : any_m();
+        put(row.value | ((any_n() | m | number(16)) & ~row.mask));
+    }
+
+    void write_part(uint32_t start) {
+        switch (number(14)) {
+            case 0:
+            case 1: return put(0x6092 | any_n());                                 // MOV.L @R9,Rn
+            case 2: return put(0x6080 | any_n() | number(3));                     // MOV @R8,Rn
+            case 3: return put(0x1E00 | any_m() | number(4));                     // MOV.L Rm,@(disp,R14)
+            case 4: return put(0x50E0 | any_n() | number(4));                     // MOV.L @(disp,R14),Rn
+            case 5: return put(0x2E00 | any_m() | number(3));                     // MOV Rm,@R14
+            case 6: return put(0x60E0 | any_n() | number(3));                     // MOV @R14,Rn
+            case 7: return number(4) ? compute(steady_) : put(0x60A2 | any_n());  // MOV.L @R10,Rn
+            case 8: put_branch(0xB000, start + subroutine, 12); return put(nop);
+            case 9: return compute(computing_);
+            default: return compute(steady_);
+        }
+    }
+
+    void write_loop(uint32_t start) {
+        at_ = start + subroutine;
+        put(0x4F22);  // STS.L PR,@-R15
+        compute(steady_);
+        put(0x4F26);  // LDS.L @R15+,PR
+        put(rts);
+        compute(steady_);
+
+        at_ = start;
+        for (uint32_t i = number(4); i > 0; --i) compute(computing_);
+        const uint32_t again = at_;
+        for (uint32_t i = 1 + number(5); i > 0; --i) write_part(start);
+        constexpr uint32_t tests[] = {0x3000, 0x3006, 0x3002, 0x3007, 0x3003, 0x2008};
+        if (number(4)) put(tests[number(6)] | any_n() | (number(2) ? any_m() : any_limit_as_m()));
+        if (number(8) == 0) put(0x4010 | any_n());  // DT
+        const bool has_slot = number(2);
+        put_branch((number(2) ? 0x8900 : 0x8B00) | (has_slot ? 0x0400 : 0), again, 8);
+        if (has_slot) compute(steady_);
+        put_branch(0xA000, ram + (start - ram + loop_size) % (loop_count * loop_size), 12);
+        put(nop);
+    }
+
+    // Counts its calls behind the flags and takes timer 1's request back.
+    void write_handler() {
+        at_ = handler;
+        for (const uint16_t word :
+             {0xD104, 0x6212, 0x7201, 0x2122, 0xD103, 0xE220, 0x2121, 0x002B, 0x0009, 0})
+            put(word);
+        for (const uint32_t address : {flags + 16, tcr0 + 12}) {
+            put(address);
+            put(address >> 16);
+        }
+    }
+
+    std::mt19937 random_;
+    std::vector<const Sh4Instruction*> computing_, steady_;
+    std::vector<uint8_t> memory_ = std::vector<uint8_t>(Sh4Machine::ram_size);
+    uint32_t at_ = 0;
+};
+
+TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
+    std::array<uint64_t, 4> skipped{};
+    for (uint32_t seed = 1; seed <= 6; ++seed) {
+        SCOPED_TRACE(seed);
+        WaitingProgram program(seed);
+        std::array<Sh4Machine, 4> machines;
+        for (unsigned i = 0; i < machines.size(); ++i) {
+            WaitingProgram(program).load_into(machines[i]);
+            machines[i].core.set_idle_skip(i > 0);
+            machines[i].core.set_turn_analysis(i > 1);
+            machines[i].core.set_device_waits(i > 2);
+        }
+        const Sh4Machine& plain = machines[0];
+        for (unsigned slice = 0; slice < 500; ++slice) {
+            const auto cycles = static_cast<int32_t>(1 + program.number(program.number(3) ? 20000 : 300));
+            const auto flag = static_cast<uint8_t>(program.number(2));
+            const uint32_t place = flags - ram + program.number(16);
+            const uint32_t elsewhere = program.number(3) ? 0 : program.any_loop();
+            for (Sh4Machine& machine : machines) {
+                Sh4Core& core = machine.core;
+                if (elsewhere) {
+                    core.set_status(sh4::sr_md);
+                    core.regs.pc = elsewhere;
+                    core.regs.r[15] = stack;
+                }
+                machine.memory[place] = flag;
+                machine.device_value = flag;
+                core.run(cycles);
+                ASSERT_EQ(core.regs, plain.core.regs) << "slice " << slice;
+                ASSERT_EQ(core.time(), plain.core.time()) << "slice " << slice;
+                ASSERT_TRUE(machine.memory == plain.memory) << "slice " << slice;
+            }
+        }
+        for (unsigned i = 0; i < machines.size(); ++i)
+            skipped[i] += machines[i].core.statistics().cycles_skipped;
+    }
+    EXPECT_EQ(skipped[0], 0u);
+    EXPECT_GT(skipped[1], 1000000u);
+    EXPECT_GT(skipped[2], skipped[1]);
+    EXPECT_GT(skipped[3], skipped[2]);
+}
+
+}  // namespace
+}  // namespace ivra
