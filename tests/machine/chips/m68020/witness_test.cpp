@@ -12,7 +12,6 @@
 #include <map>
 #include <optional>
 #include <random>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -220,95 +219,87 @@ std::string lines_of(const Longs& longs) {
     return text;
 }
 
-TEST(M68020Witness, AgreesOnEveryInstruction) {
-    if (std::system("(m68k-linux-gnu-as --version && qemu-m68k --version) > /dev/null 2>&1") != 0)
-        GTEST_SKIP() << "m68k-linux-gnu-as or qemu-m68k is not installed";
+struct Trial {
+    std::string name;  // of the instruction, as its row has it
+    Case test;
+    Longs end;
+};
 
-    struct Run {
-        std::string name;
-        Case test;
-        Longs end;
-    };
-    std::map<std::string, std::vector<uint16_t>> opcodes;
-    for (uint32_t opcode = 0; opcode < 0x10000; ++opcode)
-        opcodes[m68020_instruction(static_cast<uint16_t>(opcode)).name].push_back(opcode);
-    Cases cases;
-    Sandbox sandbox(cases.first_memory);
-    std::vector<Run> runs;
-    for (const auto& [name, of_name] : opcodes) {
-        unsigned found = 0;
-        for (int tries = 0; tries < 5000 && found < 200; ++tries) {
-            const Case test = cases.next(of_name);
-            const auto end = sandbox.run(test);
-            if (!end || beyond_witness(test)) continue;
-            runs.push_back({name, test, *end});
-            ++found;
-        }
-    }
-
+std::vector<Longs> ends_on_witness(const Memory& first_memory, const std::vector<Trial>& trials) {
     const std::filesystem::path folder = testing::TempDir() + "ivra-m68020-" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
     std::ofstream input(folder / "cases", std::ios::binary);
-    input.write(reinterpret_cast<const char*>(cases.first_memory.data()), memory_size);
-    for (const Run& run : runs) {
+    input.write(reinterpret_cast<const char*>(first_memory.data()), memory_size);
+    for (const Trial& trial : trials) {
         std::array<uint32_t, 17> start;
-        std::transform(run.test.start.begin(), run.test.start.end() - 1, start.begin(), swap_bytes<uint32_t>);
+        std::transform(trial.test.start.begin(), trial.test.start.end() - 1, start.begin(),
+                       swap_bytes<uint32_t>);
         input.write(reinterpret_cast<const char*>(start.data()), sizeof start);
-        input.write(reinterpret_cast<const char*>(run.test.program.data()), program_size);
+        input.write(reinterpret_cast<const char*>(trial.test.program.data()), program_size);
     }
     input.close();
+
     const std::string command =
         "cd " + folder.string() +
         " && m68k-linux-gnu-as -m68020 --register-prefix-optional -o witness.o " IVRA_SOURCE_DIR
         "/tests/machine/chips/m68020/witness.s"
         " && m68k-linux-gnu-ld --no-warn-rwx-segments -Ttext=0x100000 --section-start=sandbox=0x200000"
         " -o witness witness.o && qemu-m68k -cpu m68020 witness < cases > results";
-    ASSERT_EQ(std::system(command.c_str()), 0);
-
-    std::map<std::string, unsigned> compared;
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    std::vector<Longs> ends;
     std::ifstream output(folder / "results", std::ios::binary);
-    for (const Run& run : runs) {
-        Longs expected;
-        ASSERT_TRUE(output.read(reinterpret_cast<char*>(expected.data()), sizeof expected));
-        std::ranges::transform(expected, expected.begin(), swap_bytes<uint32_t>);
-        if (expected[16] == refused || excused(cases, run.test, run.end, expected)) continue;
-        ++compared[run.name];
-        Longs end = run.end;
-        const uint32_t open = open_flags(run.name, end[16]);
-        end[16] |= open;
-        expected[16] |= open;
-        EXPECT_EQ(lines_of(end), lines_of(expected)) << run.test.text() << "\n" << lines_of(run.test.start);
+    for (Longs end; output.read(reinterpret_cast<char*>(end.data()), sizeof end);) {
+        std::ranges::transform(end, end.begin(), swap_bytes<uint32_t>);
+        ends.push_back(end);
     }
     std::filesystem::remove_all(folder);
+    return ends;
+}
 
-    std::set<std::string> hardly_compared;
+TEST(M68020Witness, AgreesOnEveryInstruction) {
+    if (std::system("(m68k-linux-gnu-as --version && qemu-m68k --version) > /dev/null 2>&1") != 0)
+        GTEST_SKIP() << "m68k-linux-gnu-as or qemu-m68k is not installed";
+
+    std::map<std::string, std::vector<uint16_t>> opcodes;
+    for (uint32_t opcode = 0; opcode < 0x10000; ++opcode)
+        opcodes[m68020_instruction(static_cast<uint16_t>(opcode)).name].push_back(opcode);
+    Cases cases;
+    Sandbox sandbox(cases.first_memory);
+    std::vector<Trial> trials;
+    for (const auto& [name, of_name] : opcodes) {
+        unsigned found = 0;
+        for (int tries = 0; tries < 5000 && found < 200; ++tries) {
+            const Case test = cases.next(of_name);
+            const auto end = sandbox.run(test);
+            if (!end || beyond_witness(test)) continue;
+            trials.push_back({name, test, *end});
+            ++found;
+        }
+    }
+
+    const std::vector<Longs> ends = ends_on_witness(cases.first_memory, trials);
+    ASSERT_EQ(ends.size(), trials.size());
+    std::map<std::string, unsigned> compared;
+    for (size_t i = 0; i < trials.size(); ++i) {
+        const Trial& trial = trials[i];
+        Longs end = trial.end, expected = ends[i];
+        if (expected[16] == refused || excused(cases, trial.test, end, expected)) continue;
+        ++compared[trial.name];
+        const uint32_t open = open_flags(trial.name, end[16]);
+        end[16] |= open;
+        expected[16] |= open;
+        EXPECT_EQ(lines_of(end), lines_of(expected)) << trial.test.text() << "\n"
+                                                     << lines_of(trial.test.start);
+    }
+
+    // All but what users may not do, and what the witness doesn't have.
+    const std::string left_out =
+        "ANDI #iw,SR; EORI #iw,SR; ORI #iw,SR; MOVE SR,e; MOVE e,SR; MOVE Ay,USP; MOVE USP,Ay; MOVEC k,r; "
+        "MOVEC r,k; MOVES.z e,r|MOVES.z r,e; RESET; RTE; STOP #iw; TRAP #v; LINE A; LINE F; ILLEGAL; "
+        "CMP2.B e,r|CHK2.B e,r; CMP2.W e,r|CHK2.W e,r; CMP2.L e,r|CHK2.L e,r; "
+        "PACK Dy,Dx,#iw; PACK -(Ay),-(Ax),#iw; UNPK Dy,Dx,#iw; UNPK -(Ay),-(Ax),#iw; ";
     for (const auto& [name, of_name] : opcodes)
-        if (compared[name] < 20) hardly_compared.insert(name);
-    const std::set<std::string> expected_names{"ANDI #iw,SR",
-                                               "EORI #iw,SR",
-                                               "ORI #iw,SR",
-                                               "MOVE SR,e",
-                                               "MOVE e,SR",
-                                               "MOVE Ay,USP",
-                                               "MOVE USP,Ay",
-                                               "MOVEC k,r",
-                                               "MOVEC r,k",
-                                               "MOVES.z e,r|MOVES.z r,e",
-                                               "RESET",
-                                               "RTE",
-                                               "STOP #iw",
-                                               "TRAP #v",
-                                               "LINE A",
-                                               "LINE F",
-                                               "ILLEGAL",
-                                               "CMP2.B e,r|CHK2.B e,r",
-                                               "CMP2.W e,r|CHK2.W e,r",
-                                               "CMP2.L e,r|CHK2.L e,r",
-                                               "PACK Dy,Dx,#iw",
-                                               "PACK -(Ay),-(Ax),#iw",
-                                               "UNPK Dy,Dx,#iw",
-                                               "UNPK -(Ay),-(Ax),#iw"};
-    EXPECT_EQ(hardly_compared, expected_names);
+        EXPECT_EQ(compared[name] < 20, left_out.find(name + "; ") != left_out.npos) << name;
 }
 
 }  // namespace
