@@ -1,0 +1,20 @@
+// What a TMS32031 calls on its board.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+class Tms32031Bus {
+public:
+    virtual ~Tms32031Bus() = default;
+
+    // Words at 24-bit addresses that are neither on the chip nor in the ROM mapped into it.
+    virtual uint32_t read(uint32_t address) = 0;
+    virtual void write(uint32_t address, uint32_t value) = 0;
+
+    // The IACK instruction, with which a program says that its list is complete. The address is then read.
+    virtual void end_list(uint32_t address) = 0;
+};
+
+}  // namespace ivra

@@ -1,0 +1,42 @@
+// The floating-point numbers of the TMS320C3x.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+// The mantissa is a sign and 31 bits of fraction f: 1.f * 2^exponent, or (-2 + 0.f) * 2^exponent.
+struct TmsFloat {
+    uint32_t mantissa;
+    int32_t exponent;  // -128 to 127; -128 means zero, whatever the mantissa
+
+    constexpr bool is_zero() const { return exponent == -128; }
+    constexpr bool is_negative() const { return mantissa >> 31; }
+
+    // In units of 2^(exponent - 31): 33 bits with the sign.
+    constexpr int64_t significand() const {
+        return int64_t{static_cast<int32_t>(mantissa)} ^ int64_t { 0x80000000 };
+    }
+
+    // Memory keeps the upper 24 bits of the mantissa.
+    static constexpr TmsFloat from_word(uint32_t word) {
+        return {word << 8, static_cast<int32_t>(word) >> 24};
+    }
+    constexpr uint32_t word() const { return static_cast<uint32_t>(exponent) << 24 | mantissa >> 8; }
+
+    // Instructions have room for 4 bits of exponent and 12 of mantissa.
+    static constexpr TmsFloat from_immediate(uint32_t word) {
+        const auto half = static_cast<int16_t>(word);
+        if (half == INT16_MIN) return {0, -128};
+        return {word << 20, half >> 12};
+    }
+
+    bool operator==(const TmsFloat&) const = default;
+};
+
+// Between words of its memory and the numbers of this computer. Both ways are exact; what is too small
+// becomes zero, what is too large the largest number of its sign.
+float tms_to_ieee(uint32_t word);
+uint32_t ieee_to_tms(float value);
+
+}  // namespace ivra

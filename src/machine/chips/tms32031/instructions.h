@@ -1,0 +1,26 @@
+// One table of TMS32031 instructions. Execution and the disassembler read its rows.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+class Tms32031;
+
+using Tms32031Function = void (*)(Tms32031&, uint32_t word);
+
+struct Tms32031Instruction {
+    uint32_t mask;
+    uint32_t value;
+    const char* name;                             // "ADDI s,d": small letters are operands
+    Tms32031Function (*function)(uint32_t word);  // made for the form of the word's operands
+};
+
+// The first row that matches a word. The last row matches what no other does.
+const Tms32031Instruction& tms32031_instruction(uint32_t word);
+
+// The same functions by the upper 11 bits of a word, which tell all of them apart.
+extern const std::array<Tms32031Function, 2048> tms32031_functions;
+
+}  // namespace ivra
