@@ -34,7 +34,6 @@ struct Tms32031Registers {
         r[number] = value.mantissa;
         exponent[number] = value.exponent;
     }
-    bool operator==(const Tms32031Registers&) const = default;
 };
 
 }  // namespace ivra

@@ -1,5 +1,6 @@
 #include "machine/chips/tms32031/tms32031.h"
 
+#include <algorithm>
 #include <iterator>
 #include <vector>
 
