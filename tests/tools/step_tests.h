@@ -1,0 +1,63 @@
+// Public single-step vectors: folders with a file an instruction, each full of cases with a processor's state
+// before and after it.
+#pragma once
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/fatal.h"
+
+namespace ivra {
+
+struct StepSummary {
+    unsigned passed = 0;
+    unsigned failed = 0;
+    unsigned skipped = 0;
+    std::string first_difference = {};
+};
+
+// False when the processor ended the program, by its own rules. What it said then is not printed.
+template <class Function>
+bool runs_to_its_end(Function run) {
+    struct Ended {};
+    static std::FILE* const nowhere = std::fopen("/dev/null", "w");
+    std::FILE* const errors = std::exchange(stderr, nowhere);
+    set_fatal_hook([](const char*) { throw Ended{}; });
+    bool ended = true;
+    try {
+        run();
+    } catch (const Ended&) {
+        ended = false;
+    }
+    set_fatal_hook(nullptr);
+    stderr = errors;
+    return ended;
+}
+
+// Runs every file whose name has the ending, names those with failures, and sums up.
+inline StepSummary run_step_folder(const std::filesystem::path& folder, std::string_view ending,
+                                   StepSummary (*run_file)(const std::filesystem::path&)) {
+    std::vector<std::filesystem::path> files;
+    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        if (entry.path().string().ends_with(ending)) files.push_back(entry.path());
+    }
+    std::ranges::sort(files);
+    StepSummary all;
+    for (const auto& file : files) {
+        const StepSummary summary = run_file(file);
+        all.passed += summary.passed;
+        all.failed += summary.failed;
+        all.skipped += summary.skipped;
+        if (summary.failed == 0) continue;
+        std::printf("%s: %u failed, the first: %s\n", file.filename().c_str(), summary.failed,
+                    summary.first_difference.c_str());
+    }
+    return all;
+}
+
+}  // namespace ivra
