@@ -34,17 +34,21 @@ public:
     void io_write(uint16_t port, uint8_t value) override { note('o', port, value); }
     uint8_t acknowledge() override { return vector; }
 
+    static std::string access(char kind, uint16_t address, uint8_t value) {
+        char line[16];
+        std::snprintf(line, sizeof line, "%c %04x %02x\n", kind, address, value);
+        return line;
+    }
+
     std::array<uint8_t, 0x10000> memory{};
     uint8_t port_value = 0;
     uint8_t vector = 0xFF;
-    std::string accesses;  // "r 8000 3e\n"
+    std::string accesses;  // a line each: "r 8000 3e"
     Z80Core core{*this};
 
 private:
     uint8_t note(char kind, uint16_t address, uint8_t value) {
-        char line[16];
-        std::snprintf(line, sizeof line, "%c %04x %02x\n", kind, address, value);
-        accesses += line;
+        accesses += access(kind, address, value);
         return value;
     }
 };
