@@ -1,0 +1,87 @@
+// Analog Devices ADSP-2115 without its timer and what its serial ports shift.
+//
+// A board builds a core on its Adsp2115Bus, puts the program into its memory, resets it and runs it for some
+// cycles; an instruction takes one. Between two runs it raises interrupts. A loop in which the program only
+// waits can be skipped: the board names its first instruction, the bus tells when it waits.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "machine/chips/adsp2115/bus.h"
+#include "machine/chips/adsp2115/registers.h"
+#include "machine/chips/idle_loop.h"
+
+namespace ivra {
+
+// By their bits in IMASK; the last one comes first. IRQ1 and IRQ0 share those of serial port 1.
+enum class Adsp2115Interrupt : uint8_t {
+    Timer,
+    Port1Receive,
+    Port1Transmit,
+    Port0Receive,
+    Port0Transmit,
+    Irq2,
+};
+
+class Adsp2115 {
+public:
+    static constexpr uint16_t no_address = 0xFFFF;
+
+    explicit Adsp2115(Adsp2115Bus& bus) : bus_(bus) { reset(); }
+    Adsp2115(const Adsp2115&) = delete;
+
+    // --- What the board drives
+    void pulse_interrupt(Adsp2115Interrupt source);  // the line falls when the next run has started
+    uint16_t idle_address = no_address;
+
+    // --- adsp2115.cpp
+    void reset();  // memory and the registers of computation keep their values
+    void run(uint64_t count);
+    uint64_t cycles() const { return cycles_; }  // since construction
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 5616 bytes
+        v(program, data, control, regs, cycles_);
+    }
+
+    std::array<uint32_t, 0x400> program{};  // words of 24 bits
+    std::array<uint16_t, 0x200> data{};     // at data_address
+    std::array<uint16_t, 32> control{};     // at control_address
+    Adsp2115Registers regs{};
+
+    // Registers as moves name them: 16 in each of 4 groups. Some act when they are read or written.
+    uint16_t read_register(unsigned group, unsigned number);
+    void write_register(unsigned group, unsigned number, uint16_t value);
+
+    // --- For instructions
+    uint16_t read_data(uint16_t address) {
+        return address - data_address < data.size() ? data[address - data_address] : read_device(address);
+    }
+    void write_data(uint16_t address, uint16_t value);
+    uint32_t read_program(uint16_t address) {
+        return address < program.size() ? program[address] : bus_.read_program(address);
+    }
+    void write_program(uint16_t address, uint32_t value);
+
+    void check_interrupts();  // takes one that is due; called whenever one may have become due
+    void pop_status();
+
+private:
+    static constexpr unsigned data_address = 0x3800, control_address = 0x3FE0;
+
+    // --- adsp2115.cpp
+    void step();
+    void visit_idle_loop();
+    void take_interrupt(unsigned number);
+    uint16_t read_device(uint16_t address);
+    uint16_t read_special_register(unsigned number);  // of group 3
+    void write_special_register(unsigned number, uint16_t value);
+
+    Adsp2115Bus& bus_;
+    uint64_t cycles_ = 0;
+    uint64_t run_end_ = 0;
+    IdleLoop idle_loop_;
+};
+
+}  // namespace ivra

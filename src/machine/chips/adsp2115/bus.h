@@ -1,0 +1,29 @@
+// What an ADSP-2115 calls on its board. Addresses have 14 bits.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+class Adsp2115Bus {
+public:
+    virtual ~Adsp2115Bus() = default;
+
+    // Memory that is not on the chip. Words of the program have 24 bits.
+    virtual uint16_t read_data(uint16_t address) = 0;
+    virtual void write_data(uint16_t address, uint16_t value) = 0;
+    virtual uint32_t read_program(uint16_t address) = 0;
+    virtual void write_program(uint16_t address, uint32_t value) = 0;
+
+    // One of the 32 control registers has been written.
+    virtual void control_written(unsigned number, uint16_t value) = 0;
+
+    // Serial ports 0 and 1: the program writes TX, or reads RX.
+    virtual void autobuffer(unsigned port, uint16_t value) = 0;
+    virtual uint16_t receive(unsigned port) = 0;
+
+    // Whether the loop at the core's idle address waits, and nothing in it can end that.
+    virtual bool is_idle(uint16_t /*address*/) { return false; }
+};
+
+}  // namespace ivra

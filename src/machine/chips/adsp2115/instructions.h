@@ -1,0 +1,39 @@
+// One table of ADSP-2115 instructions, and one for each kind of operation that they are combined with.
+// Execution and the disassembler read their rows.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+class Adsp2115;
+struct Adsp2115Registers;
+
+using Adsp2115Function = void (*)(Adsp2115&, uint32_t word);
+
+// In names, small letters are operands.
+struct Adsp2115Instruction {
+    uint32_t mask;
+    uint32_t value;
+    const char* name;
+    Adsp2115Function function;
+};
+struct Adsp2115Computation {
+    const char* name;
+    Adsp2115Function function;
+};
+struct Adsp2115Shift {
+    const char* name;
+    void (*function)(Adsp2115Registers&, uint16_t value, int count);
+};
+
+// The first row that matches a word. The last row matches what no other does.
+const Adsp2115Instruction& adsp2115_instruction(uint32_t word);
+const Adsp2115Computation& adsp2115_computation(uint32_t word);
+const Adsp2115Shift& adsp2115_shift(uint32_t word);
+
+// The functions of the instructions by the upper 11 of 24 bits, which tell them apart.
+extern const std::array<Adsp2115Function, 2048> adsp2115_functions;
+
+}  // namespace ivra

@@ -1,0 +1,118 @@
+// Moves between registers and memory, alone or beside a computation.
+#pragma once
+
+#include <cstdint>
+
+#include "base/bytes.h"
+#include "machine/chips/adsp2115/control.h"
+
+namespace ivra::adsp2115 {
+
+// --- Memory at an address from a generator: bits 2 and 3 name its I register, bits 0 and 1 its M register
+
+constexpr uint16_t reversed(unsigned address) {
+    unsigned result = 0;
+    for (unsigned number = 0; number < 14; ++number) result |= (address >> number & 1) << (13 - number);
+    return static_cast<uint16_t>(result);
+}
+
+// Data memory through the first or the second generator, program memory through the second.
+enum class Memory : uint8_t { Data1, Data2, Program };
+
+template <Memory memory>
+uint16_t next_address(Adsp2115Registers& regs, uint32_t word) {
+    constexpr unsigned first = memory == Memory::Data1 ? 0 : 4;
+    const uint16_t address = regs.next_address(first + bits(word, 2, 2), first + bits(word, 0, 2));
+    const bool reverse = memory == Memory::Data1 && regs.status.mstat & mode_reverse_bits;
+    return reverse ? reversed(address) : address;
+}
+
+template <Memory memory>
+uint16_t load(Adsp2115& dsp, uint32_t word) {
+    const uint16_t address = next_address<memory>(dsp.regs, word);
+    if constexpr (memory != Memory::Program) return dsp.read_data(address);
+    const uint32_t value = dsp.read_program(address);
+    dsp.regs.px = static_cast<uint8_t>(value);
+    return static_cast<uint16_t>(value >> 8);
+}
+template <Memory memory>
+void store(Adsp2115& dsp, uint32_t word, uint16_t value) {
+    const uint16_t address = next_address<memory>(dsp.regs, word);
+    if constexpr (memory == Memory::Program)
+        dsp.write_program(address, uint32_t{value} << 8 | dsp.regs.px);
+    else
+        dsp.write_data(address, value);
+}
+
+// --- What an operation of the arithmetic unit, the multiplier or the shifter can be combined with
+
+using Operation = void (*)(Adsp2115&, uint32_t word);
+
+constexpr unsigned moved_register(uint32_t word) {
+    return bits(word, 4, 4);
+}
+
+template <Operation operation>
+[[gnu::flatten]] void conditional(Adsp2115& dsp, uint32_t word) {
+    if (condition(dsp, word)) operation(dsp, word);
+}
+template <Operation operation>
+[[gnu::flatten]] void with_move(Adsp2115& dsp, uint32_t word) {
+    const uint16_t value = dsp.regs.bank.r[word & 15];
+    operation(dsp, word);
+    dsp.regs.bank.set(moved_register(word), value);
+}
+template <Operation operation, Memory memory>
+[[gnu::flatten]] void with_load(Adsp2115& dsp, uint32_t word) {
+    operation(dsp, word);
+    dsp.regs.bank.set(moved_register(word), load<memory>(dsp, word));
+}
+template <Operation operation, Memory memory>
+[[gnu::flatten]] void with_store(Adsp2115& dsp, uint32_t word) {
+    store<memory>(dsp, word, dsp.regs.bank.r[moved_register(word)]);
+    operation(dsp, word);
+}
+
+// The bit that names the feedback register has another use there.
+constexpr uint32_t operation_beside_two_loads(uint32_t word) {
+    return word & ~(1u << 18);
+}
+template <Operation operation>
+[[gnu::flatten]] void with_two_loads(Adsp2115& dsp, uint32_t word) {
+    operation(dsp, operation_beside_two_loads(word));
+    dsp.regs.bank.r[reg_ax0 + bits(word, 18, 2)] = load<Memory::Data1>(dsp, word);
+    dsp.regs.bank.r[reg_ay0 + bits(word, 20, 2)] = load<Memory::Program>(dsp, word >> 4);
+}
+
+// --- Moves alone. Some name a register by its group and its number.
+
+inline void move(Adsp2115& dsp, uint32_t word) {
+    const uint16_t value = dsp.read_register(bits(word, 8, 2), word & 15);
+    dsp.write_register(bits(word, 10, 2), bits(word, 4, 4), value);
+}
+inline void modify(Adsp2115& dsp, uint32_t word) {
+    dsp.regs.next_address(bits(word, 2, 3), 4 * bits(word, 4, 1) + bits(word, 0, 2));
+}
+
+constexpr unsigned group(uint32_t word) {
+    return bits(word, 18, 2);
+}
+inline void load_immediate(Adsp2115& dsp, uint32_t word) {
+    const int32_t value = sign_extend(bits(word, 4, 14), 14);
+    dsp.write_register(group(word), word & 15, static_cast<uint16_t>(value));
+}
+inline void load_wide_immediate(Adsp2115& dsp, uint32_t word) {
+    dsp.regs.bank.set(word & 15, static_cast<uint16_t>(bits(word, 4, 16)));
+}
+template <Memory memory>
+void store_immediate(Adsp2115& dsp, uint32_t word) {
+    store<memory>(dsp, word, static_cast<uint16_t>(bits(word, 4, 16)));
+}
+inline void load_direct(Adsp2115& dsp, uint32_t word) {
+    dsp.write_register(group(word), word & 15, dsp.read_data(target(word)));
+}
+inline void store_direct(Adsp2115& dsp, uint32_t word) {
+    dsp.write_data(target(word), dsp.read_register(group(word), word & 15));
+}
+
+}  // namespace ivra::adsp2115
