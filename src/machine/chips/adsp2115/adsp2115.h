@@ -45,9 +45,10 @@ public:
         v(program, data, control, regs, cycles_);
     }
 
-    std::array<uint32_t, 0x400> program{};  // words of 24 bits
-    std::array<uint16_t, 0x200> data{};     // at data_address
-    std::array<uint16_t, 32> control{};     // at control_address
+    static constexpr unsigned data_address = 0x3800, control_address = 0x3FE0;
+    std::array<uint32_t, 0x400> program{};  // from address 0 on, words of 24 bits
+    std::array<uint16_t, 0x200> data{};
+    std::array<uint16_t, 32> control{};
     Adsp2115Registers regs{};
 
     // Registers as moves name them: 16 in each of 4 groups. Some act when they are read or written.
@@ -68,8 +69,6 @@ public:
     void pop_status();
 
 private:
-    static constexpr unsigned data_address = 0x3800, control_address = 0x3FE0;
-
     // --- adsp2115.cpp
     void step();
     void visit_idle_loop();
