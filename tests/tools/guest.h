@@ -30,16 +30,13 @@ struct GuestMap {
 
 class Guest {
 public:
-    // Nothing, after one error line, when the file is no static program for the processor.
+    // Nothing, after one error line, when the file is no static program that fits the processor.
     static std::optional<Guest> load(const GuestMap& map, const std::string& path,
                                      std::span<char* const> arguments) {
         const auto file = read_file(path);
         Guest guest(map);
-        if (file && guest.load_program(*file)) {
-            guest.put_arguments(path, arguments);
-            return guest;
-        }
-        std::fprintf(stderr, "Error: %s is no static program for this processor\n", path.c_str());
+        if (file && guest.load_program(*file) && guest.put_arguments(path, arguments)) return guest;
+        std::fprintf(stderr, "Error: %s is no static program that fits this processor\n", path.c_str());
         return {};
     }
 
@@ -64,7 +61,9 @@ public:
 
 private:
     explicit Guest(const GuestMap& map)
-        : map_(map), memory_(static_cast<uint8_t*>(std::calloc(map.memory_bytes, 1)), &std::free) {}
+        : map_(map),
+          memory_(static_cast<uint8_t*>(std::calloc(map.memory_bytes, 1)), &std::free),
+          big_endian_(map.processor == EM_68K) {}
 
     template <class T>
     T number(T value) const {
@@ -74,8 +73,8 @@ private:
     bool load_program(std::span<const uint8_t> file) {
         if (file.size() < sizeof(Elf32_Ehdr)) return false;
         const auto header = load_le<Elf32_Ehdr>(file.data());
-        big_endian_ = header.e_ident[EI_DATA] == ELFDATA2MSB;
         if (std::memcmp(header.e_ident, ELFMAG, SELFMAG) != 0 || header.e_ident[EI_CLASS] != ELFCLASS32 ||
+            header.e_ident[EI_DATA] != (big_endian_ ? ELFDATA2MSB : ELFDATA2LSB) ||
             number(header.e_type) != ET_EXEC || number(header.e_machine) != map_.processor)
             return false;
         entry_ = number(header.e_entry);
@@ -100,24 +99,26 @@ private:
     }
 
     // Halfway between the program and the top of memory, where neither its heap nor its stack comes soon.
-    void put_arguments(const std::string& name, std::span<char* const> arguments) {
+    bool put_arguments(const std::string& name, std::span<char* const> arguments) {
         std::vector<std::string> texts{name};
         texts.insert(texts.end(), arguments.begin(), arguments.end());
         argument_count_ = static_cast<uint32_t>(texts.size());
         argument_pointers_ = (program_end_ + (map_.memory_bytes - program_end_) / 2) & ~15u;
-        uint32_t pointer = argument_pointers_;
-        uint32_t text_at = pointer + 4 * (argument_count_ + 1);
+        size_t pointer = argument_pointers_;
+        size_t text_at = pointer + 4 * (texts.size() + 1);
         for (const std::string& text : texts) {
-            store_le<uint32_t>(&memory_[pointer], number(text_at));
+            if (text_at + text.size() >= map_.memory_bytes) return false;
+            store_le<uint32_t>(&memory_[pointer], number(static_cast<uint32_t>(text_at)));
             std::copy_n(text.c_str(), text.size() + 1, &memory_[text_at]);
             pointer += 4;
-            text_at += static_cast<uint32_t>(text.size()) + 1;
+            text_at += text.size() + 1;
         }
+        return true;
     }
 
     GuestMap map_;
     std::unique_ptr<uint8_t[], decltype(&std::free)> memory_;
-    bool big_endian_ = false;
+    bool big_endian_;
     uint32_t entry_ = 0;
     uint32_t program_end_ = 0;
     uint32_t argument_count_ = 0;

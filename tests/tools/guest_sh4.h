@@ -23,12 +23,14 @@ public:
         core_.regs.r[4] = guest.argument_count();
         core_.regs.r[5] = guest.argument_pointers();
         core_.regs.fpscr = sh4::fpscr_pr;
-        set_ways(core_, options);
+        core_.set_idle_skip(options.skip_idle);
+        set_translation(core_, options.translate);
     }
 
     GuestRun run() {
         GuestRun run = run_to_end(guest_, [&] { core_.run(1'000'000); });
-        run.cycles = run.instructions = end_;
+        run.cycles = end_;
+        run.instructions = core_.statistics().instructions_run;
         return run;
     }
 
@@ -49,9 +51,8 @@ public:
 
 private:
     template <class Core>
-    static void set_ways(Core& core, Sh4GuestOptions options) {
-        if constexpr (requires { core.set_translation(true); }) core.set_translation(options.translate);
-        if constexpr (requires { core.set_idle_skip(true); }) core.set_idle_skip(options.skip_idle);
+    static void set_translation(Core& core, bool on) {
+        if constexpr (requires { core.set_translation(true); }) core.set_translation(on);
     }
 
     Guest& guest_;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <filesystem>
 
+#include "tools/guest_programs.h"
 #include "tools/guest_sh4.h"
 
 namespace ivra {
@@ -34,9 +35,7 @@ std::string built(const Program& program, const std::string& target) {
 // False, after a line that tells why, when a compiler is missing.
 bool build(const Program& program) {
     for (const std::string target : {"host", "sh4-linux", "sh4"}) {
-        const std::string command = IVRA_SOURCE_DIR "/tests/guest/build " + target + " " + program.name +
-                                    ".c " + built(program, target);
-        if (std::system(command.c_str()) != 0) return false;
+        if (build_guest(target, program.name, built(program, target)) != 0) return false;
     }
     return true;
 }
@@ -50,12 +49,9 @@ double seconds_of_children() {
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
-Run run_command(const std::string& command) {
+Run run_beside(const std::string& command) {
     const double start = seconds_of_children();
-    std::string output;
-    std::FILE* const pipe = popen(command.c_str(), "r");
-    for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
-    pclose(pipe);
+    const std::string output = run_command(command).output;
     return {output, seconds_of_children() - start};
 }
 
@@ -79,13 +75,13 @@ struct Times {
 Times measure(const Program& program) {
     Times times;
     for (int i = 0; i < 3; ++i) {
-        const Run host = run_command(built(program, "host") + " " + program.rounds);
+        const Run host = run_beside(built(program, "host") + " " + program.rounds);
         const auto take = [&](double& best, const Run& run) {
             best = std::min(best, run.seconds);
             times.equal &= run.output == host.output;
         };
         take(times.host, host);
-        take(times.qemu, run_command("qemu-sh4 " + built(program, "sh4-linux") + " " + program.rounds));
+        take(times.qemu, run_beside("qemu-sh4 " + built(program, "sh4-linux") + " " + program.rounds));
         const Run translated = run_on_core(program, true);
         take(times.translated, translated);
         take(times.interpreted, run_on_core(program, false));

@@ -1,0 +1,41 @@
+#include "tools/guest_comparison.h"
+#include "tools/guest_sh4.h"
+
+namespace ivra {
+namespace {
+
+constexpr Sh4GuestOptions all_ways[] = {{}, {.translate = false}, {.skip_idle = false}, {false, false}};
+
+void expect_as_on_qemu(std::initializer_list<const char*> programs, Sh4GuestOptions way) {
+    expect_guests_run_as_on_qemu(sh4_guest_map, "sh4", "qemu-sh4", programs,
+                                 [&](Guest& guest) { return Sh4GuestBoard(guest, way).run(); });
+}
+
+TEST(Sh4Guest, CompiledProgramsRunAsOnQemu) {
+    expect_as_on_qemu({"copy", "dispatch", "fields", "floats", "numbers", "sort"}, {});
+    expect_as_on_qemu({"floats", "numbers"}, {.translate = false});
+}
+
+// Programs that need the bare processor, and tell by their status what went wrong.
+TEST(Sh4Guest, ProgramsCheckThemselvesInEveryWay) {
+    const GuestFolder folder;
+    for (const std::string program : {"interrupts", "changing_code"}) {
+        const std::string file = folder / program;
+        const int built = build_guest("sh4", "sh4/" + program, file);
+        if (built == no_compiler) GTEST_SKIP() << "the compiler is not installed";
+        ASSERT_EQ(built, 0);
+        std::optional<uint64_t> cycles;
+        for (const Sh4GuestOptions& way : all_ways) {
+            auto guest = Guest::load(sh4_guest_map, file, {});
+            ASSERT_TRUE(guest);
+            guest->print = [](char) {};
+            const GuestRun run = Sh4GuestBoard(*guest, way).run();
+            EXPECT_EQ(run.status, 0) << program;
+            EXPECT_EQ(run.cycles, cycles.value_or(run.cycles)) << program;
+            cycles = run.cycles;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace ivra

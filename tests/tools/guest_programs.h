@@ -1,0 +1,34 @@
+// Builds the programs of tests/guest, and runs those that are for this computer or another emulator.
+#pragma once
+
+#include <sys/wait.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+namespace ivra {
+
+inline constexpr int no_compiler = 77;
+
+// The status of tests/guest/build: 0, no_compiler, or that of a compiler that refused the program.
+inline int build_guest(const std::string& target, const std::string& program, const std::string& output) {
+    const std::string command =
+        IVRA_SOURCE_DIR "/tests/guest/build " + target + " " + program + ".c " + output;
+    return WEXITSTATUS(std::system(command.c_str()));
+}
+
+struct CommandRun {
+    std::string output;
+    int status;
+};
+
+inline CommandRun run_command(const std::string& command) {
+    CommandRun run;
+    std::FILE* const pipe = popen(command.c_str(), "r");
+    for (int c; (c = std::fgetc(pipe)) != EOF;) run.output += static_cast<char>(c);
+    run.status = WEXITSTATUS(pclose(pipe));
+    return run;
+}
+
+}  // namespace ivra
