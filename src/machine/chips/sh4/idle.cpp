@@ -10,8 +10,8 @@ using namespace sh4;
 namespace {
 
 constexpr uint64_t never = std::numeric_limits<uint64_t>::max();
-constexpr uint32_t shortest_pause = 128, longest_pause = 1 << 17;  // cycles between two looks
-constexpr int32_t worthwhile = 256;                                // cycles to skip
+constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 20;  // cycles between two looks
+constexpr int32_t worthwhile = 500;                                    // cycles to skip
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;
@@ -35,14 +35,25 @@ void Sh4Core::skip_cycles(int32_t cycles) {
     statistics_.instructions_run -= static_cast<uint64_t>(cycles);
 }
 
-// Programs that do not wait are looked at more and more seldom.
+// Called when a slice begins.
+void Sh4Core::look_at_known_place() {
+    if (idle_skip_ && idle_places_.has(regs.pc) && !onchip.interrupt_due()) next_look_ = time();
+}
+
+// Programs that work are looked at more and more seldom.
 void Sh4Core::look_for_waiting() {
     if (budget_ < worthwhile) {
         next_look_ = slice_end_;
         return;
     }
-    look_pause_ =
-        skip_rounds() >= worthwhile ? 0 : std::clamp(2 * look_pause_, shortest_pause, longest_pause);
+    const uint32_t pc = regs.pc;
+    if (skip_rounds() >= worthwhile) {
+        look_pause_ = shortest_pause;
+        round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
+    } else {
+        look_pause_ = std::clamp(2 * look_pause_, shortest_pause, longest_pause);
+        idle_places_.doubt(pc);
+    }
     next_look_ = time() + look_pause_;
 }
 
@@ -97,13 +108,15 @@ Sh4Flow Sh4Core::load_watched(uint32_t address, uint32_t size, uint64_t& value) 
         value = round_.load_later(address);
         return Sh4Flow::Next;
     }
-    watching_ = Watching::Nothing;
     const uint64_t now = time();
-    load_slow(address, size, value);
-    watching_ = Watching::Round;
     const uint8_t* const memory = address % size == 0 ? memory_at(address) : nullptr;
     uint32_t timer_period = 0;
-    if (!memory) {
+    if (memory) {
+        value = load_le_value(memory, size);
+    } else {
+        watching_ = Watching::Nothing;
+        load_slow(address, size, value);
+        watching_ = Watching::Round;
         const auto timer = timer_at(address);
         if (timer && onchip.timer_counts(*timer)) timer_period = onchip.timer_period(*timer);
         const bool waits = timer ? turn_analysis_ : device_waits_ && page(address).quiet;

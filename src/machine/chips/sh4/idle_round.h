@@ -33,6 +33,10 @@ public:
     void add_access(const Access& access) { accesses_.push_back(access); }
     void end_step(uint32_t pc);
     std::optional<uint32_t> timer_pc() const { return timer_pc_; }  // of the first step that reads one
+    template <class Function>
+    void for_each_pc(Function function) const {
+        for (size_t i = 0; i < step_count_; ++i) function(steps_[i].pc);
+    }
 
     // How many of the next rounds, at most `most`, go the same way and change nothing but what the last of
     // them writes anew. Registers are those at the round's end; instructions run on the core to find out.

@@ -110,6 +110,7 @@ void Sh4Core::begin_slice(int32_t cycles) {
     statistics_.instructions_run += static_cast<uint64_t>(int64_t{budget_});
     slice_over_ = false;
     attention_ = true;
+    look_at_known_place();
     if (std::exchange(ran_shared_code_, false)) memory_changed();
 }
 

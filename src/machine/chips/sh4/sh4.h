@@ -23,6 +23,7 @@
 #include "base/bytes.h"
 #include "machine/chips/sh4/blocks.h"
 #include "machine/chips/sh4/bus.h"
+#include "machine/chips/sh4/idle_places.h"
 #include "machine/chips/sh4/idle_round.h"
 #include "machine/chips/sh4/instruction.h"
 #include "machine/chips/sh4/lookups.h"
@@ -151,6 +152,7 @@ private:
 
     // --- idle.cpp
     void look_soon();
+    void look_at_known_place();
     void look_for_waiting();
     int32_t skip_rounds();
     int32_t record_until(uint32_t end);
@@ -192,8 +194,9 @@ private:
     bool turn_analysis_ = true;
     bool device_waits_ = false;
     Watching watching_ = Watching::Nothing;  // otherwise all accesses take the slow path
-    uint32_t look_pause_ = 0;
-    uint64_t next_look_ = 0;  // the time at which run() looks for a waiting loop
+    Sh4IdlePlaces idle_places_;
+    uint32_t look_pause_ = 0;  // cycles
+    uint64_t next_look_ = 0;   // the time at which run() looks for a waiting loop
     Sh4IdleRound round_;
     Sh4Statistics statistics_;
 

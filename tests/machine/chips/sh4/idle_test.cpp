@@ -53,10 +53,20 @@ const Loop loops[] = {
      700,
      true},
     {"a signed limit between two signs", {0x6192, 0x31C7, 0x8BFC}, 0x80000400, 0x7FFFFFC0, true},
-    {"the timer's last byte, shifted up", {0x6192, 0x4118, 0x4128, 0x31C6, 0x8BFA}, 90000, 0xFDFFFFFF, true},
+    {"the timer's low bits, shifted up",
+     {0x6192, 0x4118, 0x4118, 0x4108, 0x4108, 0x31C6, 0x8BF8},
+     90000,
+     0xFDFFFFFF,
+     true},
     {"the timer's last bits", {0x6192, 0x6213, 0x4209, 0x4208, 0x3128, 0x31C6, 0x8BF8}, 90000, 2, false},
     {"one count", {0x6192, 0x31C0, 0x8BFC}, 2000, 1000, false},
     {"a jump of the time", {0x6192, 0x6233, 0x3218, 0x6313, 0x32C2, 0x8BF9}, 90000, 1000, false},
+    {"a jump of the time in memory",
+     {0x6192, 0x52E1, 0x1E11, 0x3218, 0xE100, 0x32C2, 0x8BF8},
+     90000,
+     1000,
+     false},
+    {"the timer's last byte in memory", {0x6192, 0x2E10, 0x62E0, 0x32C7, 0x8BFA}, 90000, 100, false},
     {"a count of its own", {0x7701, 0x6173, 0x4119, 0x2118, 0x89FA}, 0, 0, false},
     {"a count in memory", {0x61E2, 0x7101, 0x2E12, 0x4119, 0x2118, 0xE100, 0x89F8}, 0, 0, false},
 };
@@ -65,7 +75,6 @@ TEST(Sh4Idle, WaitingForEndsWhenItShould) {
     for (const Loop& loop : loops) {
         SCOPED_TRACE(loop.name);
         Sh4Machine waiting, plain;
-        plain.core.set_idle_skip(false);
         for (Sh4Machine* const machine : {&waiting, &plain}) {
             uint32_t at = ram;
             for (const uint16_t word : loop.words) machine->put(std::exchange(at, at + 2), {word});
@@ -77,9 +86,10 @@ TEST(Sh4Idle, WaitingForEndsWhenItShould) {
             machine->core.regs.fr[2] = std::bit_cast<uint32_t>(static_cast<float>(loop.limit));
             machine->core.regs.fr[3] = std::bit_cast<uint32_t>(0.5f);
         }
-        for (const int32_t cycles : {1000, 70000, 3, 6305, 6305, 250000, 6305, 100000}) {
+        for (const int32_t cycles : {1000, 70000, 3, 6305, 6304, 6303, 250000, 100000}) {
             for (Sh4Machine* const machine : {&waiting, &plain}) {
                 machine->memory[flags - ram] = cycles == 3;
+                machine->core.set_idle_skip(machine == &waiting);  // looks at once
                 machine->core.run(cycles);
             }
             ASSERT_EQ(waiting.core.regs, plain.core.regs);
@@ -87,7 +97,7 @@ TEST(Sh4Idle, WaitingForEndsWhenItShould) {
             ASSERT_TRUE(waiting.memory == plain.memory);
         }
         const Sh4Statistics& statistics = waiting.core.statistics();
-        EXPECT_EQ(statistics.cycles_skipped > waiting.core.time() / 2, loop.skipped);
+        EXPECT_EQ(statistics.cycles_skipped > waiting.core.time() / 10, loop.skipped);
         EXPECT_EQ(statistics.cycles_skipped + statistics.instructions_run,
                   plain.core.statistics().instructions_run);
     }
@@ -257,7 +267,6 @@ TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
         std::array<Sh4Machine, 4> machines;
         for (unsigned i = 0; i < machines.size(); ++i) {
             WaitingProgram(program).load_into(machines[i]);
-            machines[i].core.set_idle_skip(i > 0);
             machines[i].core.set_turn_analysis(i > 1);
             machines[i].core.set_device_waits(i > 2);
         }
@@ -276,6 +285,7 @@ TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
                 }
                 machine.memory[place] = flag;
                 machine.device_value = flag;
+                core.set_idle_skip(&machine != &plain);  // looks at once
                 core.run(cycles);
                 ASSERT_EQ(core.regs, plain.core.regs) << "slice " << slice;
                 ASSERT_EQ(core.time(), plain.core.time()) << "slice " << slice;

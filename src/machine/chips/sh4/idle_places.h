@@ -1,0 +1,29 @@
+// The places of a program that were seen in waiting loops, the latest of them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+class Sh4IdlePlaces {
+public:
+    bool has(uint32_t pc) const { return at(pc).pc == pc && at(pc).trust > 0; }
+    void add(uint32_t pc) { at(pc) = {pc, full_trust}; }
+    void doubt(uint32_t pc) {  // it did not wait this time
+        if (has(pc)) --at(pc).trust;
+    }
+
+private:
+    static constexpr uint8_t full_trust = 8;
+    struct Place {
+        uint32_t pc = 0;
+        uint8_t trust = 0;
+    };
+    Place& at(uint32_t pc) { return places_[pc / 2 % places_.size()]; }
+    const Place& at(uint32_t pc) const { return places_[pc / 2 % places_.size()]; }
+
+    std::array<Place, 64> places_{};
+};
+
+}  // namespace ivra
