@@ -1,4 +1,5 @@
 // Runs a processor against public single-step vectors: step-tests PROCESSOR FOLDER
+#include "tools/step_tests_m68000.h"
 #include "tools/step_tests_sh4.h"
 #include "tools/step_tests_z80.h"
 
@@ -14,6 +15,7 @@ struct Processor {
 constexpr Processor processors[] = {
     {"sh4", ".json.bin", run_sh4_steps},
     {"z80", ".json", run_z80_steps},
+    {"m68000", ".json.bin", run_m68000_steps},
 };
 
 int run(std::string_view name, const std::filesystem::path& folder) {

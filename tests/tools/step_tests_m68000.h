@@ -1,13 +1,9 @@
-// Runs public single-step vectors: files of cases, each an instruction with the state of a 68000 before and
-// after it and every access to the bus between.
+// The 68000's single-step vectors: one instruction, with every access to the bus.
 #pragma once
 
 #include <array>
 #include <cstdint>
 #include <cstdio>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <map>
 #include <optional>
 #include <span>
@@ -16,10 +12,14 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/files.h"
 #include "machine/chips/m68000/arithmetic.h"
 #include "machine/chips/m68000/m68000.h"
+#include "tools/step_tests.h"
 
-namespace ivra::m68000_vectors {
+namespace ivra {
+
+namespace m68000_steps {
 
 struct Access {
     bool write;
@@ -282,17 +282,15 @@ inline std::string difference(const Result& expected, const Result& actual) {
     return "other words are prefetched";
 }
 
-struct Summary {
-    unsigned passed = 0, failed = 0;
-    unsigned excused = 0;  // by a rule
-    std::string first_difference;
-};
+}  // namespace m68000_steps
 
-inline Summary run_file(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    const std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
-    Summary summary;
-    for (const Case& c : Reader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}).cases()) {
+// Skipped are the cases that a rule above explains in full.
+inline StepSummary run_m68000_steps(const std::filesystem::path& path) {
+    using namespace m68000_steps;
+    StepSummary summary;
+    const auto file = read_file(path);
+    if (!file) return {.failed = 1, .first_difference = "the file can't be read"};
+    for (const Case& c : Reader(*file).cases()) {
         const Result actual = Machine().run(c);
         Result expected = c.after;
         if (actual == expected) {
@@ -304,7 +302,7 @@ inline Summary run_file(const std::filesystem::path& path) {
                 rule.adjust(c, expected, actual);
         }
         if (actual == expected) {
-            ++summary.excused;
+            ++summary.skipped;
             continue;
         }
         if (summary.failed++ == 0) summary.first_difference = c.name + ": " + difference(expected, actual);
@@ -312,4 +310,4 @@ inline Summary run_file(const std::filesystem::path& path) {
     return summary;
 }
 
-}  // namespace ivra::m68000_vectors
+}  // namespace ivra
