@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdlib>
 #include <limits>
 #include <utility>
@@ -37,6 +38,14 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
         if (word(a, number) != word(b, number)) return true;
     }
     return false;
+}
+
+// Whether the result moves in one direction too while an operand does, and does not go round.
+bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch) {
+    const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
+    const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };
+    if ((a ^ b) < 0 || stretch == 0 || (is_float && (is_nan(a) || is_nan(b)))) return false;
+    return std::abs(int64_t{b} - a) * stretch <= std::numeric_limits<int32_t>::max();
 }
 
 }  // namespace
@@ -118,30 +127,30 @@ bool Sh4IdleRound::registers_are_settled(Sh4Core& core) {
 }
 
 // Whether the round that begins some cycles later goes the same way, and every one before it. That is sure
-// when whatever differs has moved in one direction, and has not gone round.
+// when whatever differs has moved in one direction.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, uint64_t cycles_later) {
     begin_later(core, cycles_later);
     for (const Step& step : steps()) {
         const Sh4Instruction& row = sh4_instructions()[step.op.row];
         const bool copies = (step.effects.reads | step.effects.writes) & reg_memory;
-        const int64_t stretch = copies ? 1 : row.stretch;
         unsigned moved = 0;
         for (uint64_t rest = step.effects.reads & single_registers; rest != 0; rest &= rest - 1) {
             const int number = std::countr_zero(rest);
-            const auto then = static_cast<int32_t>(word(step.before, number));
-            const auto now = static_cast<int32_t>(word(core.regs, number));
+            const uint32_t then = word(step.before, number), now = word(core.regs, number);
             if (then == now) continue;
             ++moved;
-            const int64_t distance = std::abs(int64_t{now} - then);
-            const bool same_sign = (then ^ now) >= 0;
-            if (stretch == 0 || !same_sign || distance * stretch > INT32_MAX) return false;
+            const bool is_float = (reg_fr0 * 0xFFFF) >> number & 1;
+            if (!moves_steadily(then, now, is_float, copies ? 1 : row.stretch)) return false;
         }
         core.regs.pc = step.pc;
         row.execute(core, step.op);
         moved += std::exchange(moved_loads_, 0);
+        if (astray_ || moved > 1) return false;
+        if (moved == 0) continue;
+        // The result must be one number, and all of it.
         const uint64_t results = step.effects.writes & ~reg_memory;
-        const bool one_result = results <= single_registers && (results & (results - 1)) == 0;
-        if (astray_ || moved > 1 || (moved == 1 && !one_result)) return false;
+        if (results > single_registers || (results & (results - 1)) != 0) return false;
+        if (copies && accesses_[next_access_ - 1].size != 4) return false;
     }
     return !differ(kept_, core.regs, end_);
 }
@@ -172,10 +181,9 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     astray_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
-    // A part of a number may jump, and a load that comes before the store finds the last round's.
-    astray_ |= store.size != 4 || std::ranges::any_of(accesses_, [&](const Access& load) {
-                   return load.finds_old && overlap(load, store);
-               });
+    // A load that comes before the store finds the last round's.
+    astray_ |= std::ranges::any_of(
+        accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }
 
 }  // namespace ivra
