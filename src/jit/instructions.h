@@ -144,6 +144,8 @@ public:
     void stc() { encode_alone(0xF9); }
     void cmc() { encode_alone(0xF5); }
     void ret() { encode_alone(0xC3); }
+    void nop() { encode_alone(0x90); }
+    void nop(Mem<32> not_read) { encode(0x0F1F, 0, GpOrMem(not_read)); }  // longer
     void ud2() { encode_alone(0x0F0B); }
 
     // Only for processors that have BMI2: __builtin_cpu_supports("bmi2").
@@ -182,6 +184,8 @@ public:
     void movhlps(Xmm to, Xmm from) { encode(0x0F12, to, XmmOrMem<64>(from)); }
     void movlhps(Xmm to, Xmm from) { encode(0x0F16, to, XmmOrMem<64>(from)); }
 
+    void alu_ss(FloatAlu op, Xmm to, XmmOrMem<32> from) { encode(0xF30F00 + static_cast<int>(op), to, from); }
+    void alu_sd(FloatAlu op, Xmm to, XmmOrMem<64> from) { encode(0xF20F00 + static_cast<int>(op), to, from); }
     void addss(Xmm to, XmmOrMem<32> from) { encode(0xF30F58, to, from); }
     void addsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F58, to, from); }
     void addps(Xmm to, XmmOrMem<128> from) { encode(0x0F58, to, from); }

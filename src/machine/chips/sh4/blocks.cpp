@@ -13,10 +13,6 @@ constexpr size_t ops_capacity = 1 << 20;
 constexpr size_t code_capacity = ops_capacity * 2;
 constexpr size_t page_count = 1 << 20;
 
-bool has_slot(Sh4Kind kind) {
-    return kind == Sh4Kind::SlottedBranch || kind == Sh4Kind::Jump;
-}
-
 }  // namespace
 
 Sh4Blocks::Sh4Blocks()
@@ -41,7 +37,7 @@ Sh4Block* Sh4Blocks::add(uint32_t pc, std::span<const uint8_t> code, size_t most
     } while (count < most && last != Sh4Kind::Jump && last != Sh4Kind::EndsBlock);
 
     size_t decoded = count;
-    if (has_slot(last)) {
+    if (sh4_has_slot(last)) {
         if (2 * count == code.size()) {
             if (--count == 0) return nullptr;
         } else {

@@ -12,12 +12,10 @@ namespace ivra::sh4 {
 
 namespace {
 
-constexpr unsigned order[] = {1, 0, 2, 3};  // of the products in a sum
-
 template <auto fmac>
 float fipr(const Vector& x, const Vector& y) {
     float sum = -0.0f;  // leaves the first product as it is, a zero's sign too
-    for (const unsigned i : order) sum = fmac(x[i], y[i], sum);
+    for (const unsigned i : order_of_products) sum = fmac(x[i], y[i], sum);
     return sum;
 }
 
@@ -31,7 +29,7 @@ float fused_fmac(float a, float b, float c) {
 
 void fused_ftrv(Vector& vector, const Matrix& matrix) {
     __m128 sums = _mm_set1_ps(-0.0f);
-    for (const unsigned i : order) {
+    for (const unsigned i : order_of_products) {
         const __m128 element = _mm_set1_ps(vector[i]), column = _mm_loadu_ps(matrix[i].data());
         asm("vfmadd231ps %2, %1, %0" : "+x"(sums) : "x"(element), "x"(column));
     }

@@ -9,6 +9,8 @@ namespace ivra::sh4 {
 using Vector = std::array<float, 4>;
 using Matrix = std::array<Vector, 4>;  // columns
 
+inline constexpr unsigned order_of_products[] = {1, 0, 2, 3};  // in a sum
+
 struct ProductSums {
     float (*fmac)(float a, float b, float c);  // a * b + c
     float (*fipr)(const Vector& x, const Vector& y);

@@ -43,6 +43,16 @@ enum class Sh4Kind : uint8_t {
     EndsBlock,      // allowed in a slot; what follows must be looked at afresh
 };
 
+constexpr bool sh4_has_slot(Sh4Kind kind) {
+    return kind == Sh4Kind::SlottedBranch || kind == Sh4Kind::Jump;
+}
+constexpr bool sh4_is_branch(Sh4Kind kind) {
+    return kind == Sh4Kind::Branch || sh4_has_slot(kind);
+}
+constexpr bool sh4_allowed_in_slot(Sh4Kind kind) {
+    return kind == Sh4Kind::Ordinary || kind == Sh4Kind::EndsBlock;
+}
+
 // What a step comes to when its function returns.
 enum class Sh4Flow : uint8_t {
     Next,      // the next instruction

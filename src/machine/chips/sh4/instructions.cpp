@@ -424,11 +424,6 @@ namespace {
 }
 static_assert(table.size() == 210);
 
-bool allowed_in_slot(const Sh4Op& op) {
-    const Sh4Kind kind = table[op.row].kind;
-    return kind == Ordinary || kind == EndsBlock;
-}
-
 }  // namespace
 
 [[gnu::flatten]] void Sh4Core::interpret(const Sh4Block& block) {
@@ -465,7 +460,7 @@ void Sh4Core::step_instruction() {
     if (flow != Sh4Flow::SlotJump) return;
 
     const Sh4Op op = slot ? *slot : sh4_decode(fetch(pc + 2), pc + 2);
-    if (!allowed_in_slot(op) || (regs.pc & 0x1FFFFFFF) == hook_) {
+    if (!sh4_allowed_in_slot(table[op.row].kind) || (regs.pc & 0x1FFFFFFF) == hook_) {
         regs.pc = pc;
         fatal("instruction not allowed in a delay slot", pc);
     }

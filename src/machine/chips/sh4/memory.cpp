@@ -28,9 +28,10 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-void set_entries(std::span<uintptr_t> table, uint32_t page, const uint8_t* memory) {
+// Calls a function with every page of the program's addresses that shows a physical one, and its entry.
+void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
-        table[address / page_size] = memory ? reinterpret_cast<uintptr_t>(memory) - address : 0;
+        set(address / page_size, memory ? reinterpret_cast<uintptr_t>(memory) - address : 0);
     }
 }
 
@@ -48,9 +49,16 @@ void Sh4Core::map(uint32_t address, std::span<uint8_t> memory, Sh4Access access)
         Frame& frame = frames_.try_emplace(host, Frame{.memory = host}).first->second;
         frame.pages.push_back(number);
         pages_[number] = {.frame = &frame, .writable = access == Sh4Access::ReadWrite};
-        set_entries(lookups_->read, number, host);
+        set_read_entries(number, host);
         update_write_table(frame);
     }
+}
+
+void Sh4Core::set_read_entries(uint32_t page, const uint8_t* memory) {
+    for_each_entry(page, memory, [this](size_t at, uintptr_t entry) { lookups_->read[at] = entry; });
+}
+void Sh4Core::set_write_entries(uint32_t page, const uint8_t* memory) {
+    for_each_entry(page, memory, [this](size_t at, uintptr_t entry) { lookups_->set_write(at, entry); });
 }
 
 void Sh4Core::unmap(uint32_t address, uint32_t bytes) {
@@ -60,8 +68,8 @@ void Sh4Core::unmap(uint32_t address, uint32_t bytes) {
             if (frame->pages.empty()) frames_.erase(frame->memory);
         }
         pages_[number] = {};
-        set_entries(lookups_->read, number, nullptr);
-        set_entries(lookups_->write, number, nullptr);
+        set_read_entries(number, nullptr);
+        set_write_entries(number, nullptr);
     }
     drop_blocks_ = attention_ = true;
 }
@@ -90,7 +98,7 @@ bool Sh4Core::written_since_tracked(uint32_t address) const {
 void Sh4Core::update_write_table(const Frame& frame) {
     for (const uint32_t number : frame.pages) {
         const bool direct = pages_[number].writable && !frame.tracked && !frame.has_code;
-        set_entries(lookups_->write, number, direct ? frame.memory : nullptr);
+        set_write_entries(number, direct ? frame.memory : nullptr);
     }
 }
 
@@ -142,18 +150,18 @@ const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
         ++statistics_.blocks_decoded;
     }
     block->generation = generation_;
-    guard_code(*block);
+    guard_code(pc, static_cast<uint32_t>(block->code.size()));
     return block;
 }
 
-// From now on this core's stores into the code of a block are noticed.
-void Sh4Core::guard_code(const Sh4Block& block) {
-    const uint32_t end = block.start + static_cast<uint32_t>(block.code.size());
-    for (uint32_t at = block.start; at != end;) {
-        const uint32_t bytes = std::min(end - at, page_size - at % page_size);
+// From now on this core's stores into decoded code are noticed.
+void Sh4Core::guard_code(uint32_t address, uint32_t bytes) {
+    const uint32_t end = address + bytes;
+    for (uint32_t at = address; at != end;) {
+        const uint32_t in_page = std::min(end - at, page_size - at % page_size);
         ran_shared_code_ |= page(at).shared_code;
-        if (page(at).writable) mark_code(*page(at).frame, at % page_size / 2, bytes / 2);
-        at += bytes;
+        if (page(at).writable) mark_code(*page(at).frame, at % page_size / 2, in_page / 2);
+        at += in_page;
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/fatal.h"
 #include "machine/chips/sh4/sh4.h"
+#include "machine/chips/sh4/translator.h"
 
 namespace ivra {
 
@@ -46,20 +47,27 @@ uint32_t Sh4Core::run(int32_t cycles) {
     while (passed < cycles && !stop_) {
         begin_slice(cycles - passed);
         while (budget_ > 0 && ready()) {
-            if (time() >= next_look_) {
+            if (time() >= next_look_)
                 look_for_waiting();
-                continue;
-            }
-            const bool hooked = call_hook();
-            const Sh4Block* block = hooked ? nullptr : block_at(regs.pc);
-            if (block)
-                interpret(*block);
             else
-                step_instruction();
+                run_code();
         }
         passed += finish_slice();
     }
     return static_cast<uint32_t>(passed);
+}
+
+void Sh4Core::run_code() {
+    if (call_hook()) return step_instruction();
+    if (translator_ && translator_->run()) return;
+    if (const Sh4Block* block = block_at(regs.pc)) return interpret(*block);
+    step_instruction();
+}
+
+void Sh4Core::set_translation(bool on) {
+    if (on == translates()) return;
+    translator_ = on ? std::make_unique<Sh4Translator>(*this) : nullptr;
+    if (translator_ && !*translator_) translator_ = nullptr;
 }
 
 void Sh4Core::step() {
@@ -134,7 +142,10 @@ bool Sh4Core::ready() {
 }
 
 bool Sh4Core::look_around() {
-    if (std::exchange(drop_blocks_, false)) drop_blocks();
+    if (std::exchange(drop_blocks_, false)) {
+        drop_blocks();
+        if (translator_) translator_->drop_all();
+    }
     if (slice_over_) return false;
     const bool interrupted = onchip.interrupt_due();
     if (interrupted && run_state_ == RunState::Sleeping) run_state_ = RunState::Running;

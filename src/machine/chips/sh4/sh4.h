@@ -32,12 +32,15 @@
 
 namespace ivra {
 
+class Sh4Translator;
+
 enum class Sh4Access : uint8_t { ReadOnly, ReadWrite };
 
 struct Sh4Statistics {
     uint64_t instructions_run = 0;  // as of the last slice's end
     uint64_t cycles_skipped = 0;    // of waiting loops
     uint64_t blocks_decoded = 0;
+    uint64_t regions_translated = 0;
     uint64_t drops = 0;  // of all decoded code
 };
 
@@ -63,6 +66,9 @@ public:
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
+    // Into host code, from now on or no more. Off at first, and where the system gives no executable memory.
+    void set_translation(bool on);
+    bool translates() const { return translator_ != nullptr; }
     // Cycles at the instruction being run.
     uint64_t time() const { return slice_end_ - static_cast<uint64_t>(int64_t{budget_}); }
     void set_time(uint64_t cycles);
@@ -120,6 +126,8 @@ public:
     Sh4OnChip onchip;
 
 private:
+    friend class Sh4Translator;
+
     // 4 KiB of the board's memory, seen at one physical page or more.
     struct Frame {
         uint8_t* memory;
@@ -140,6 +148,7 @@ private:
     // --- run.cpp
     void begin_slice(int32_t cycles);
     uint32_t finish_slice();
+    void run_code();
     bool ready();        // false when no more instructions run in this slice
     bool look_around();  // at what only changes when a step sets attention_
     bool call_hook();
@@ -164,7 +173,7 @@ private:
     void drop_blocks();
     const Sh4Block* block_at(uint32_t pc);
     const Sh4Block* renew_block(uint32_t pc, Sh4Block& block);
-    void guard_code(const Sh4Block& block);
+    void guard_code(uint32_t address, uint32_t bytes);
     void mark_code(Frame& frame, uint32_t first, uint32_t halfwords);
     uint16_t fetch(uint32_t pc);
     Sh4Flow load_slow(uint32_t address, uint32_t size, uint64_t& value);
@@ -175,6 +184,8 @@ private:
     void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value);
     Page& page(uint32_t address) { return pages_[address >> 12 & 0x1FFFF]; }
     const Page& page(uint32_t address) const { return pages_[address >> 12 & 0x1FFFF]; }
+    void set_read_entries(uint32_t page, const uint8_t* memory);
+    void set_write_entries(uint32_t page, const uint8_t* memory);
     void update_write_table(const Frame& frame);
     void store_in_frame(Frame& frame, uint32_t offset, uint32_t size, uint64_t value);
 
@@ -205,6 +216,7 @@ private:
     std::unordered_map<uint8_t*, Frame> frames_;
 
     Sh4Blocks blocks_;
+    std::unique_ptr<Sh4Translator> translator_;
     uint64_t generation_ =
         1;  // moves when memory may have changed; blocks of an older one are compared first
     bool drop_blocks_ = false;

@@ -2,12 +2,15 @@
 // code that changes itself, and accesses to memory, devices and the places between.
 //
 // R0 is a small index, R1 to R7 hold data, R8 to R10 the address of data or a device, R11 of values for SR,
-// R12 of an instruction that may be replaced, R13 the instruction to replace it with, R14 is a place to call.
+// R12 of an instruction that may be replaced, R13 the instruction to replace it with and, in its upper half,
+// what FPSCR may be, R14 is a place to call. Programs of every other seed calculate in double precision, too,
+// and do without the instructions that cannot.
 #pragma once
 
 #include <algorithm>
 #include <random>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "machine/chips/sh4/sh4_machine.h"
@@ -22,9 +25,9 @@ public:
     // What an interrupt's handler writes to before it returns.
     static constexpr uint32_t acknowledge = Sh4Machine::device + 0x100;
 
-    explicit Sh4RandomProgram(uint32_t seed) : random_(seed) {
+    explicit Sh4RandomProgram(uint32_t seed) : random_(seed), double_precision_(seed % 2) {
         for (const Sh4Instruction& row : sh4_instructions()) {
-            if (runs_anywhere(row)) plain_.push_back(&row);
+            if (runs_anywhere(row) && !(double_precision_ && only_single(row))) plain_.push_back(&row);
         }
         std::ranges::generate(memory_, [&] { return static_cast<uint8_t>(random_()); });
         for (uint32_t at = 0; at < status_values_.size(); at += 4) {
@@ -71,6 +74,11 @@ private:
         return row.kind == Sh4Kind::Ordinary && std::ranges::find(excluded, row.name) == std::end(excluded);
     }
 
+    static bool only_single(const Sh4Instruction& row) {
+        constexpr std::string_view names[] = {"FSCHG", "FLDI0 FRn", "FLDI1 FRn", "FMAC FR0,FRm,FRn"};
+        return std::ranges::find(names, row.name) != std::end(names);
+    }
+
     uint16_t word_of(const Sh4Instruction& row) {
         const bool loads = row.effects.reads & sh4::reg_memory, stores = row.effects.writes & sh4::reg_memory;
         const uint32_t address = 8 + number(3);
@@ -86,7 +94,10 @@ private:
         constexpr uint32_t devices[] = {Sh4Machine::device, Sh4Machine::device + 0x1000};
         if (n == 11) return 4 * number(0x300);
         if (n == 12) return replaceable();
-        if (n == 13) return plain_word();
+        if (n == 13) {
+            const uint32_t changed = sh4::fpscr_fr | (double_precision_ ? sh4::fpscr_pr : sh4::fpscr_sz);
+            return plain_word() | (random_() & changed);
+        }
         if (n == 14) return somewhere();
         return number(5) ? data + 0x1000 + 8 * number(0x1000) : devices[number(2)];
     }
@@ -131,7 +142,9 @@ private:
             } else if (choice < 17) {
                 put(at, 0x2CD1);  // MOV.W R13,@R12
             } else if (choice < 18) {
-                put(at, number(8) ? 0x4B07 : 0x001B);  // LDC.L @R11+,SR or SLEEP
+                constexpr uint16_t ldc_r11_sr = 0x4B07, lds_r13_fpscr = 0x4D6A, sleep = 0x001B;
+                constexpr uint16_t changes[] = {ldc_r11_sr, lds_r13_fpscr};
+                put(at, number(8) ? changes[number(2)] : sleep);
             } else {
                 put(at, plain_word());
                 replaceable_.push_back(code + at);
@@ -159,6 +172,7 @@ private:
     }
 
     std::mt19937 random_;
+    bool double_precision_;
     std::vector<const Sh4Instruction*> plain_;
     std::vector<uint32_t> replaceable_;
     std::vector<uint8_t> memory_ = std::vector<uint8_t>(Sh4Machine::ram_size);

@@ -1,6 +1,7 @@
 // A small machine for tests of the SH-4: memory, and a bus that keeps a list of what reaches it.
 #pragma once
 
+#include <csetjmp>
 #include <functional>
 #include <initializer_list>
 #include <optional>
@@ -79,18 +80,16 @@ public:
     std::function<void()> on_hook;
 };
 
-// What the program ended with, or nothing.
+// What the program ended with, or nothing. Translated code has no frames that an exception could unwind.
 inline std::string fatal_text_of(const std::function<void()>& run) {
-    struct Ended {
-        std::string text;
-    };
-    set_fatal_hook([](const char* text) { throw Ended{text}; });
-    std::string text;
-    try {
-        run();
-    } catch (const Ended& ended) {
-        text = ended.text;
-    }
+    static std::string text;
+    static std::jmp_buf end;
+    text.clear();
+    set_fatal_hook([](const char* fatal_text) {
+        text = fatal_text;
+        std::longjmp(end, 1);
+    });
+    if (setjmp(end) == 0) run();
     set_fatal_hook(nullptr);
     return text;
 }

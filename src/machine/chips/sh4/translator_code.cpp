@@ -1,0 +1,323 @@
+#include "machine/chips/sh4/translator_code.h"
+
+#include <cstddef>
+#include <utility>
+
+#include "machine/chips/sh4/integer.h"
+
+namespace ivra {
+
+using namespace jit;
+
+namespace {
+
+const Sh4Instruction& row_of(const Sh4Op& op) {
+    return sh4_instructions()[op.row];
+}
+
+std::vector<const Sh4InlineForm*> sort_forms() {
+    std::vector<const Sh4InlineForm*> sorted;
+    for (const Sh4Instruction& row : sh4_instructions()) {
+        sorted.push_back(nullptr);
+        for (const auto& forms :
+             {sh4_integer_forms(), sh4_memory_forms(), sh4_branch_forms(), sh4_fpu_forms()}) {
+            for (const Sh4InlineForm& form : forms) {
+                if (form.row == row.execute) sorted.back() = &form;
+            }
+        }
+    }
+    return sorted;
+}
+
+const Sh4InlineForm* form_of(const Sh4Op& op) {
+    static const auto sorted = sort_forms();
+    return sorted[op.row];
+}
+
+}  // namespace
+
+bool sh4_slot_runs_first(const Sh4Op& slot) {
+    const Sh4InlineForm* form = form_of(slot);
+    return form && form->keeps_flags;
+}
+
+Sh4CodeWriter::Sh4CodeWriter(const Sh4Core& core, CodeBuffer& buffer, Sh4SharedCode& shared,
+                             const Sh4Region& region, uint32_t region_number)
+    : Sh4Emitter(buffer, core),
+      buffer_(buffer),
+      shared_(shared),
+      region_(region),
+      region_number_(region_number),
+      region_mode_(sh4_mode(core.regs.fpscr)),
+      labels_(region.runs.size()),
+      first_exit_(shared.exits.size()) {}
+
+bool Sh4CodeWriter::write() {
+    for (const Sh4Region::Run& run : region_.runs) write_run(run);
+    write_detours();
+    write_exits();
+    return finish() != nullptr;
+}
+
+void Sh4CodeWriter::write_run(const Sh4Region::Run& run) {
+    if (run.is_loop) align(32);
+    bind(labels_[run_code_.size()]);
+    run_code_.push_back(here());
+    run_ = std::span(region_.ops).subspan(run.first_op, run.length);
+    pc_ = run.start;
+    paid_ = run.cycles;
+    mode_ = region_mode_;
+    sub(cycles_left, paid_);
+    add_exit(jcc(Cond::Less, here()), {.pc = pc_, .paid = paid_});
+
+    for (in_run_ = 0; in_run_ < run_.size(); ++in_run_) {
+        const Sh4Op& op = run_[in_run_];
+        write_op(op, pc_ + 2);
+        if (sh4_is_branch(row_of(op).kind)) return;
+        pc_ += 2;
+        --paid_;
+    }
+    go_on_at(pc_);
+}
+
+void Sh4CodeWriter::write_op(const Sh4Op& op, uint32_t next) {
+    next_ = next;
+    const Sh4InlineForm* form = form_of(op);
+    if (!form) return call_row(op);
+    const auto t_when_taken = branch_decided_by(op);
+    branch_takes_flags_ = t_when_taken.has_value();
+    if (t_when_taken) mov(t(), *t_when_taken);
+    const size_t first_detour = detours_.size();
+    form->write(*this, op);
+    if (sh4_is_branch(row_of(op).kind)) return;
+    for (size_t i = first_detour; i < detours_.size(); ++i) shared_.calls[detours_[i].call].resume = here();
+}
+
+// --- Calls of rows, and memory
+
+uint32_t Sh4CodeWriter::add_call(const Sh4Op& op) {
+    shared_.calls.push_back({op, pc_, next_, paid_, region_number_, nullptr});
+    return static_cast<uint32_t>(shared_.calls.size() - 1);
+}
+
+void Sh4CodeWriter::call_row(const Sh4Op& op) {
+    const uint32_t call = add_call(op);
+    mov(eax, call);
+    jmp(shared_.call_row);
+    shared_.calls[call].resume = here();
+}
+
+Sh4CodeWriter::Detour& Sh4CodeWriter::add_detour(const Sh4Op& op) {
+    Detour& detour = detours_.emplace_back();
+    detour.mode = mode_;
+    detour.call = add_call(op);
+    return detour;
+}
+
+void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
+    jcc(cond, add_detour(op).row);
+}
+
+// Where the host's flags tell whether an access is to other memory, or not aligned.
+Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, Gp32 address, Cond other) {
+    Detour& detour = add_detour(op);
+    detour.accesses_memory = true;
+    jcc(other, detour.other_memory);
+    return main_memory + Gp64(address);
+}
+
+Address Sh4CodeWriter::readable(const Sh4Op& op, Gp32 address, uint32_t bytes) {
+    if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
+    const Sh4MainMemory& memory = shared_.main_memory;
+    lea(eax, Gp64(address) - static_cast<int32_t>(memory.start));
+    test(eax, ~(memory.bytes - 1) | (bytes - 1));
+    return place_in_main_memory(op, address, Cond::NotZero);
+}
+
+Address Sh4CodeWriter::writable(const Sh4Op& op, Gp32 address, uint32_t bytes) {
+    if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, write));
+    const Address closed = lookups + rax + offsetof(Sh4Lookups, closed);
+    mov(eax, address);
+    shr(eax, 12);
+    if (bytes == 1) {
+        cmp(byte[closed], 0);
+    } else {
+        movzx(eax, byte[closed]);
+        or_(eax, address);
+        test(al, bytes - 1);
+    }
+    return place_in_main_memory(op, address, Cond::NotZero);
+}
+
+Address Sh4CodeWriter::place_in_other_memory(Gp32 address, uint32_t bytes, size_t table) {
+    if (bytes > 1) {
+        test(Gp8(address), bytes - 1);
+        jcc(Cond::NotZero, detour_->row);
+    }
+    mov(eax, address);
+    shr(eax, 12);
+    mov(rax, qword[lookups + rax * 8 + static_cast<int64_t>(table)]);
+    test(rax, rax);
+    jcc(Cond::Zero, detour_->row);
+    return rax + Gp64(address);
+}
+
+// Accesses to other memory are the same instructions once more.
+void Sh4CodeWriter::write_detours() {
+    for (Detour& detour : detours_) {
+        if (detour.accesses_memory) {
+            bind(detour.other_memory);
+            detour_ = &detour;
+            mode_ = detour.mode;
+            const Sh4RowCall& call = shared_.calls[detour.call];
+            form_of(call.op)->write(*this, call.op);
+            jmp(call.resume);
+        }
+        bind(detour.row);
+        mov(eax, detour.call);
+        jmp(shared_.call_row);
+    }
+}
+
+// --- Constants
+
+template <class T>
+std::optional<uint32_t> Sh4CodeWriter::literal(uint32_t address) {
+    const uint8_t* memory = core_.memory_at(address);
+    if (!memory) return {};
+    literals_.push_back({address, sizeof(T)});
+    return static_cast<uint32_t>(int32_t{load_le<T>(memory)});
+}
+template std::optional<uint32_t> Sh4CodeWriter::literal<int16_t>(uint32_t);
+template std::optional<uint32_t> Sh4CodeWriter::literal<int32_t>(uint32_t);
+
+std::optional<uint32_t> Sh4CodeWriter::constant_in(unsigned n) {
+    for (size_t i = in_run_; i-- > 0;) {
+        const Sh4Op& op = run_[i];
+        if (!(sh4_effects(op, core_.regs.fpscr).writes & 1ull << n)) continue;
+        if (row_of(op).execute == sh4::on_n_and_imm<sh4::copy>) return op.imm;
+        if (row_of(op).execute == sh4::load_at_imm<int32_t>) return literal<int32_t>(op.imm);
+        return {};
+    }
+    return {};
+}
+
+// --- T
+
+bool Sh4CodeWriter::keeps_flags(const Sh4Op& op) const {
+    const bool loads_literal = row_of(op).kind == Sh4Kind::PcRelative;
+    return sh4_slot_runs_first(op) || (loads_literal && core_.memory_at(op.imm));
+}
+
+// When the host's flags can last from a comparison to a conditional branch: the T with which that is taken.
+std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
+    const Sh4Effects& effects = row_of(comparison).effects;
+    if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
+    for (size_t i = in_run_ + 1; i < run_.size(); ++i) {
+        const auto execute = row_of(run_[i]).execute;
+        if (execute == sh4::branch_if<true> || execute == sh4::slotted_branch_if<true>) return true;
+        if (execute == sh4::branch_if<false> || execute == sh4::slotted_branch_if<false>) return false;
+        if (!keeps_flags(run_[i])) return {};
+    }
+    return {};
+}
+
+void Sh4CodeWriter::set_t(Cond cond) {
+    if (branch_takes_flags_) {
+        t_in_flags_ = cond;
+    } else {
+        setcc(cond, t());
+    }
+}
+
+// --- From run to run
+
+void Sh4CodeWriter::add_exit(JumpSite jump, Sh4Exit exit) {
+    exit.mode = mode_;
+    exit.jump = jump;
+    shared_.exits.push_back(exit);
+}
+
+void Sh4CodeWriter::write_exits() {
+    for (size_t i = first_exit_; i < shared_.exits.size(); ++i) {
+        buffer_.send_jump(shared_.exits[i].jump, here());
+        mov(eax, i);
+        jmp(shared_.leave);
+    }
+}
+
+Label* Sh4CodeWriter::label_of(uint32_t pc) {
+    const Sh4Region::Run* run = region_.run_at(pc);
+    const bool same_mode = mode_ == region_mode_;
+    return run && same_mode ? &labels_[static_cast<size_t>(run - region_.runs.data())] : nullptr;
+}
+
+void Sh4CodeWriter::jump_to(uint32_t pc) {
+    if (Label* label = label_of(pc)) return jmp(*label);
+    add_exit(jmp(here()), {.pc = pc, .can_link = true});
+}
+
+void Sh4CodeWriter::jump_if(Cond cond, uint32_t pc) {
+    if (Label* label = label_of(pc)) return jcc(cond, *label);
+    add_exit(jcc(cond, here()), {.pc = pc, .can_link = true});
+}
+
+void Sh4CodeWriter::go_on_at(uint32_t pc) {
+    const size_t next_run = run_code_.size();
+    const bool follows = next_run < labels_.size() && label_of(pc) == &labels_[next_run];
+    if (!follows) jump_to(pc);
+}
+
+void Sh4CodeWriter::go_on_at_eax() {
+    using Door = Sh4Lookups::Door;
+    static_assert(sizeof(Door) == 16);
+    constexpr uint32_t mask = 2 * (Sh4Lookups::doors_in_reach - 1);
+    const size_t doors = offsetof(Sh4Lookups, doors) + mode_ * sizeof(Sh4Lookups::doors[0]);
+    const Address door = lookups + rcx * 8 + static_cast<int64_t>(doors);
+    Label missing;
+    mov(ecx, eax);
+    and_(ecx, mask);
+    cmp(qword[door + offsetof(Door, pc)], rax);
+    jcc(Cond::NotEqual, missing, Reach::Short);
+    jmp(qword[door + offsetof(Door, code)]);
+    bind(missing);
+    mov(place(core_.regs.pc), eax);
+    mov(eax, Sh4SharedCode::computed_exit);
+    jmp(shared_.leave);
+}
+
+void Sh4CodeWriter::write_slot(const Sh4Op& branch, uint32_t target) {
+    ++in_run_;
+    pc_ += 2;
+    --paid_;
+    write_op((&branch)[1], target);
+}
+
+void Sh4CodeWriter::branch_if(bool t_when_taken, const Sh4Op& branch, const Sh4Op* slot) {
+    uint32_t next = pc_ + 2;
+    if (slot && sh4_slot_runs_first(*slot)) {
+        write_slot(branch, next);
+        next += 2;
+        slot = nullptr;
+    }
+    const auto t_in_flags = std::exchange(t_in_flags_, std::nullopt);
+    if (!t_in_flags) cmp(t(), 0);
+    const Cond t_set = t_in_flags.value_or(Cond::NotEqual);
+    const Cond taken = t_when_taken ? t_set : !t_set;
+    if (slot) {
+        Label not_taken;
+        jcc(!taken, not_taken);
+        sub(cycles_left, 1);
+        ++paid_;
+        write_slot(branch, branch.imm);
+        jump_to(branch.imm);
+        mode_ = region_mode_;
+        bind(not_taken);
+    } else {
+        jump_if(taken, branch.imm);
+    }
+    if (t_in_flags) mov(t(), !t_when_taken);
+    go_on_at(next);
+}
+
+}  // namespace ivra

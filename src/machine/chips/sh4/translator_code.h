@@ -1,0 +1,164 @@
+// Writes the x86-64 code of a region.
+//
+// A run of instructions begins only when the cycles left suffice for all of it; otherwise translated code is
+// left. They are taken off where the run is left. T is in memory, but for the way from a comparison to its
+// branch, on which the host's flags hold it, and behind that branch, where it is known. Accesses to memory
+// are made in place. All others, and the instructions that have no inline form, are left to the functions of
+// the instruction table.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "machine/chips/sh4/translator_region.h"
+#include "machine/chips/sh4/translator_registers.h"
+
+namespace ivra {
+
+// An instruction that is left to its row's function.
+struct Sh4RowCall {
+    static constexpr uint32_t computed = 1;  // as `next`: the target of a jump to a register
+
+    Sh4Op op;
+    uint32_t pc;
+    uint32_t next;  // PC after the step; for a delay slot the jump's target
+    int32_t paid;   // cycles taken already for it and what follows it in its run
+    uint32_t region;
+    const uint8_t* resume;
+};
+
+// A way out of translated code.
+struct Sh4Exit {
+    uint32_t pc;
+    int32_t paid = 0;       // cycles that were taken off and not used
+    bool can_link = false;  // the jump may lead to the translation of PC instead
+    uint32_t mode = 0;
+    jit::JumpSite jump = {};
+};
+
+// Where most data of the program is: memory that the host has in one piece, too.
+struct Sh4MainMemory {
+    uint32_t start = 0;
+    uint32_t bytes = 0;  // a power of two
+};
+
+// What all regions share, and their ways back.
+struct Sh4SharedCode {
+    static constexpr uint32_t computed_exit = 0;  // PC is in its place already
+
+    const uint8_t* leave = nullptr;     // EAX: the exit
+    const uint8_t* call_row = nullptr;  // EAX: the call
+    Sh4MainMemory main_memory;
+    std::vector<Sh4RowCall> calls;
+    std::vector<Sh4Exit> exits;
+};
+
+// The part of FPSCR that a translation is made for: PR and SZ.
+constexpr uint32_t sh4_mode(uint32_t fpscr) {
+    return fpscr >> 19 & 3;
+}
+
+class Sh4CodeWriter : public Sh4Emitter {
+public:
+    // Memory whose contents became constants.
+    struct Literal {
+        uint32_t address;
+        uint32_t bytes;
+    };
+
+    Sh4CodeWriter(const Sh4Core& core, jit::CodeBuffer& buffer, Sh4SharedCode& shared,
+                  const Sh4Region& region, uint32_t region_number);
+
+    bool write();  // false: the buffer is full, and all translations have to go
+    const std::vector<const uint8_t*>& run_code() const { return run_code_; }
+    const std::vector<Literal>& literals() const { return literals_; }
+
+    // --- For inline forms
+    uint32_t pc() const { return pc_; }
+    void call_row(const Sh4Op& op);
+    void call_row_if(jit::Cond cond, const Sh4Op& op);
+
+    // Where the host has the memory at an address, until RAX or the address's register changes. When the
+    // access cannot be made in place the row's function does the whole instruction, so nothing may have
+    // changed yet.
+    jit::Address readable(const Sh4Op& op, jit::Gp32 address, uint32_t bytes);
+    jit::Address writable(const Sh4Op& op, jit::Gp32 address, uint32_t bytes);
+
+    template <class T>
+    std::optional<uint32_t> literal(uint32_t address);  // nothing where there is no memory
+    std::optional<uint32_t> constant_in(unsigned n);    // when the run has put it there
+
+    void set_t(jit::Cond cond);  // to what the host's flags tell
+    bool t_in_flags() const { return t_in_flags_.has_value(); }
+
+    bool double_precision() const { return mode_ & sh4_mode(sh4::fpscr_pr); }
+    bool moves_pairs() const { return mode_ & sh4_mode(sh4::fpscr_sz); }
+    void switch_pairs() { mode_ ^= sh4_mode(sh4::fpscr_sz); }
+
+    // --- For branches
+    void write_slot(const Sh4Op& branch, uint32_t target);
+    void branch_if(bool t, const Sh4Op& branch, const Sh4Op* slot);
+    void go_on_at(uint32_t pc);
+    void go_on_at_eax();
+
+private:
+    struct Detour {
+        jit::Label other_memory, row;
+        bool accesses_memory = false;
+        uint32_t mode;
+        uint32_t call;
+    };
+
+    void write_run(const Sh4Region::Run& run);
+    void write_op(const Sh4Op& op, uint32_t next);
+    void write_detours();
+    void write_exits();
+
+    uint32_t add_call(const Sh4Op& op);
+    Detour& add_detour(const Sh4Op& op);
+    void add_exit(jit::JumpSite jump, Sh4Exit exit);
+    jit::Address place_in_main_memory(const Sh4Op& op, jit::Gp32 address, jit::Cond other);
+    jit::Address place_in_other_memory(jit::Gp32 address, uint32_t bytes, size_t table);
+    std::optional<bool> branch_decided_by(const Sh4Op& comparison) const;
+    bool keeps_flags(const Sh4Op& op) const;
+    jit::Label* label_of(uint32_t pc);
+    void jump_to(uint32_t pc);
+    void jump_if(jit::Cond cond, uint32_t pc);
+
+    jit::CodeBuffer& buffer_;
+    Sh4SharedCode& shared_;
+    const Sh4Region& region_;
+    const uint32_t region_number_;
+    const uint32_t region_mode_;
+    std::vector<jit::Label> labels_;  // of the runs
+    std::vector<const uint8_t*> run_code_;
+    std::vector<Literal> literals_;
+    std::deque<Detour> detours_;
+    Detour* detour_ = nullptr;  // being written
+    const size_t first_exit_;
+
+    std::span<const Sh4Op> run_;
+    size_t in_run_ = 0;  // the instruction's place
+    uint32_t pc_ = 0;
+    uint32_t next_ = 0;  // PC after the step
+    int32_t paid_ = 0;   // cycles taken already for the instruction and what follows it
+    uint32_t mode_ = 0;
+    bool branch_takes_flags_ = false;
+    std::optional<jit::Cond> t_in_flags_;
+};
+
+// The inline form of an instruction, found by its row's function.
+struct Sh4InlineForm {
+    Sh4Flow (*row)(Sh4Core&, const Sh4Op&);
+    void (*write)(Sh4CodeWriter& w, const Sh4Op& op);
+    bool keeps_flags = false;  // and T
+};
+std::span<const Sh4InlineForm> sh4_integer_forms();
+std::span<const Sh4InlineForm> sh4_memory_forms();
+std::span<const Sh4InlineForm> sh4_branch_forms();
+std::span<const Sh4InlineForm> sh4_fpu_forms();
+
+}  // namespace ivra

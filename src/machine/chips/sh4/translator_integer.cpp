@@ -1,0 +1,327 @@
+// The inline forms of integer instructions that stay among registers.
+#include "machine/chips/sh4/integer.h"
+#include "machine/chips/sh4/translator_code.h"
+
+namespace ivra {
+
+using namespace jit;
+using W = Sh4CodeWriter;
+using Regs = Sh4Registers;
+
+namespace {
+
+void nothing(W&, const Sh4Op&) {}
+
+void copy(W& w, const Sh4Op& op) {
+    w.move(w.r(op.n), w.r(op.m));
+}
+void copy_constant(W& w, const Sh4Op& op) {
+    w.mov(w.r(op.n), op.imm);
+}
+
+template <uint32_t Regs::*reg>
+void load_control(W& w, const Sh4Op& op) {
+    w.move(w.control(reg), w.r(op.n));
+}
+template <uint32_t Regs::*reg>
+void store_control(W& w, const Sh4Op& op) {
+    w.move(w.r(op.n), w.control(reg));
+}
+
+// --- Arithmetic and logic
+
+// LEA leaves the flags alone.
+void add(W& w, const Sh4Op& op) {
+    if (!w.t_in_flags()) return w.combine(Alu::Add, w.r(op.n), w.r(op.m));
+    const Gp32 n = w.value(op.n, eax);
+    w.lea(n, Gp64(n) + Gp64(w.value(op.m, ecx)));
+    w.move(w.r(op.n), n);
+}
+void add_constant(W& w, const Sh4Op& op) {
+    if (!w.t_in_flags()) return w.add(w.r(op.n), op.imm);
+    const Gp32 n = w.value(op.n, eax);
+    w.lea(n, Gp64(n) + static_cast<int32_t>(op.imm));
+    w.move(w.r(op.n), n);
+}
+
+template <Alu operation>
+void change(W& w, const Sh4Op& op) {
+    w.combine(operation, w.r(op.n), w.r(op.m));
+}
+template <Alu operation>
+void change_by_constant(W& w, const Sh4Op& op) {
+    w.alu(operation, w.r(op.n), op.imm);
+}
+
+void neg(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.m));
+    w.neg(eax);
+    w.mov(w.r(op.n), eax);
+}
+void not_(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.m));
+    w.not_(eax);
+    w.mov(w.r(op.n), eax);
+}
+
+template <int bits>
+void extend_sign(W& w, const Sh4Op& op) {
+    w.movsx(eax, w.r<bits>(op.m));
+    w.mov(w.r(op.n), eax);
+}
+template <int bits>
+void extend_zero(W& w, const Sh4Op& op) {
+    w.movzx(eax, w.r<bits>(op.m));
+    w.mov(w.r(op.n), eax);
+}
+
+void swap_b(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.m));
+    w.ror(ax, 8);
+    w.mov(w.r(op.n), eax);
+}
+void swap_w(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.m));
+    w.ror(eax, 16);
+    w.mov(w.r(op.n), eax);
+}
+void xtrct(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.n));
+    w.mov(ecx, w.r(op.m));
+    w.shr(eax, 16);
+    w.shl(ecx, 16);
+    w.or_(eax, ecx);
+    w.mov(w.r(op.n), eax);
+}
+
+template <Shift direction, int count>
+void shift(W& w, const Sh4Op& op) {
+    w.shift(direction, w.r(op.n), count);
+}
+
+// A negative count shifts right; its low five bits 0 mean 32 places.
+template <Shift right>
+void shift_by_register(W& w, const Sh4Op& op) {
+    Label to_right, done;
+    w.mov(ecx, w.r(op.m));
+    w.mov(eax, w.r(op.n));
+    w.test(ecx, ecx);
+    w.jcc(Cond::Sign, to_right, Reach::Short);
+    w.shl(eax, cl);
+    w.jmp(done, Reach::Short);
+    w.bind(to_right);
+    w.not_(ecx);
+    w.shift(right, eax, cl);
+    w.shift(right, eax, 1);
+    w.bind(done);
+    w.mov(w.r(op.n), eax);
+}
+
+// --- T
+
+template <Cond cond>
+void compare(W& w, const Sh4Op& op) {
+    w.combine(Alu::Cmp, w.r(op.n), w.r(op.m));
+    w.set_t(cond);
+}
+template <Cond cond>
+void compare_constant(W& w, const Sh4Op& op) {
+    w.cmp(w.r(op.n), op.imm);
+    w.set_t(cond);
+}
+void test(W& w, const Sh4Op& op) {
+    w.test(w.r(op.n), w.value(op.m, eax));
+    w.set_t(Cond::Zero);
+}
+void test_constant(W& w, const Sh4Op& op) {
+    w.test(w.r(op.n), op.imm);
+    w.set_t(Cond::Zero);
+}
+
+// A byte of 0 borrows from the next when 1 is taken from it, and only there a top bit that was clear gets
+// set.
+void compare_bytes(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.n));
+    w.combine(Alu::Xor, eax, w.r(op.m));
+    w.lea(ecx, rax - 0x01010101);
+    w.not_(eax);
+    w.and_(eax, ecx);
+    w.test(eax, 0x80808080);
+    w.set_t(Cond::NotZero);
+}
+
+void dt(W& w, const Sh4Op& op) {
+    w.sub(w.r(op.n), 1);
+    w.set_t(Cond::Zero);
+}
+
+template <Alu operation>
+void change_with_overflow(W& w, const Sh4Op& op) {
+    w.combine(operation, w.r(op.n), w.r(op.m));
+    w.set_t(Cond::Overflow);
+}
+
+void t_to_carry(W& w) {
+    w.bt(w.control(&Regs::t), 0);
+}
+template <Alu operation>
+void change_with_carry(W& w, const Sh4Op& op) {
+    t_to_carry(w);
+    w.combine(operation, w.r(op.n), w.r(op.m));
+    w.set_t(Cond::Carry);
+}
+void negc(W& w, const Sh4Op& op) {
+    t_to_carry(w);
+    w.mov(eax, 0);
+    w.combine(Alu::Sbb, eax, w.r(op.m));
+    w.mov(w.r(op.n), eax);
+    w.set_t(Cond::Carry);
+}
+
+template <Shift direction>
+void shift_into_t(W& w, const Sh4Op& op) {
+    w.shift(direction, w.r(op.n), 1);
+    w.set_t(Cond::Carry);
+}
+template <Shift direction>
+void rotate_through_t(W& w, const Sh4Op& op) {
+    t_to_carry(w);
+    shift_into_t<direction>(w, op);
+}
+
+void movt(W& w, const Sh4Op& op) {
+    w.move(w.r(op.n), w.control(&Regs::t));
+}
+template <bool value>
+void set_t(W& w, const Sh4Op&) {
+    w.cmp(eax, eax);
+    w.set_t(value ? Cond::Equal : Cond::NotEqual);
+}
+
+// --- Multiplication
+
+void mul_l(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.n));
+    w.imul(eax, w.r(op.m));
+    w.mov(w.control(&Regs::macl), eax);
+}
+void muls_w(W& w, const Sh4Op& op) {
+    w.movsx(eax, w.r<16>(op.n));
+    w.movsx(ecx, w.r<16>(op.m));
+    w.imul(eax, ecx);
+    w.mov(w.control(&Regs::macl), eax);
+}
+void mulu_w(W& w, const Sh4Op& op) {
+    w.movzx(eax, w.r<16>(op.n));
+    w.movzx(ecx, w.r<16>(op.m));
+    w.imul(eax, ecx);
+    w.mov(w.control(&Regs::macl), eax);
+}
+
+// Of the numbers in RAX and RCX.
+void multiply_long(W& w) {
+    w.imul(rax, rcx);
+    w.mov(w.control(&Regs::macl), eax);
+    w.shr(rax, 32);
+    w.mov(w.control(&Regs::mach), eax);
+}
+void dmuls(W& w, const Sh4Op& op) {
+    w.movsx(rax, w.r(op.n));
+    w.movsx(rcx, w.r(op.m));
+    multiply_long(w);
+}
+void dmulu(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.n));
+    w.mov(ecx, w.r(op.m));
+    multiply_long(w);
+}
+void clrmac(W& w, const Sh4Op&) {
+    w.mov(w.control(&Regs::mach), 0);
+    w.mov(w.control(&Regs::macl), 0);
+}
+
+}  // namespace
+
+std::span<const Sh4InlineForm> sh4_integer_forms() {
+    constexpr bool keeps_flags = true;
+    static constexpr Sh4InlineForm forms[] = {
+        {sh4::nop, nothing, keeps_flags},
+        {sh4::on_n_and_m<sh4::copy>, copy, keeps_flags},
+        {sh4::on_n_and_imm<sh4::copy>, copy_constant, keeps_flags},
+        {sh4::load_control<&Regs::gbr>, load_control<&Regs::gbr>, keeps_flags},
+        {sh4::load_control<&Regs::vbr>, load_control<&Regs::vbr>, keeps_flags},
+        {sh4::load_control<&Regs::mach>, load_control<&Regs::mach>, keeps_flags},
+        {sh4::load_control<&Regs::macl>, load_control<&Regs::macl>, keeps_flags},
+        {sh4::load_control<&Regs::pr>, load_control<&Regs::pr>, keeps_flags},
+        {sh4::store_control<&Regs::gbr>, store_control<&Regs::gbr>, keeps_flags},
+        {sh4::store_control<&Regs::vbr>, store_control<&Regs::vbr>, keeps_flags},
+        {sh4::store_control<&Regs::mach>, store_control<&Regs::mach>, keeps_flags},
+        {sh4::store_control<&Regs::macl>, store_control<&Regs::macl>, keeps_flags},
+        {sh4::store_control<&Regs::pr>, store_control<&Regs::pr>, keeps_flags},
+
+        {sh4::on_n_and_m<sh4::add>, add, keeps_flags},
+        {sh4::on_n_and_imm<sh4::add>, add_constant, keeps_flags},
+        {sh4::on_n_and_m<sh4::not_>, not_, keeps_flags},
+        {sh4::on_n_and_m<sh4::exts_b>, extend_sign<8>, keeps_flags},
+        {sh4::on_n_and_m<sh4::exts_w>, extend_sign<16>, keeps_flags},
+        {sh4::on_n_and_m<sh4::extu_b>, extend_zero<8>, keeps_flags},
+        {sh4::on_n_and_m<sh4::extu_w>, extend_zero<16>, keeps_flags},
+        {sh4::on_n_and_m<sh4::sub>, change<Alu::Sub>},
+        {sh4::on_n_and_m<sh4::and_>, change<Alu::And>},
+        {sh4::on_n_and_m<sh4::or_>, change<Alu::Or>},
+        {sh4::on_n_and_m<sh4::xor_>, change<Alu::Xor>},
+        {sh4::on_n_and_imm<sh4::and_>, change_by_constant<Alu::And>},
+        {sh4::on_n_and_imm<sh4::or_>, change_by_constant<Alu::Or>},
+        {sh4::on_n_and_imm<sh4::xor_>, change_by_constant<Alu::Xor>},
+        {sh4::on_n_and_m<sh4::neg>, neg},
+        {sh4::on_n_and_m<sh4::swap_b>, swap_b},
+        {sh4::on_n_and_m<sh4::swap_w>, swap_w},
+        {sh4::on_n_and_m<sh4::xtrct>, xtrct},
+        {sh4::on_n<sh4::shift_left<2>>, shift<Shift::Shl, 2>},
+        {sh4::on_n<sh4::shift_left<8>>, shift<Shift::Shl, 8>},
+        {sh4::on_n<sh4::shift_left<16>>, shift<Shift::Shl, 16>},
+        {sh4::on_n<sh4::shift_right<2>>, shift<Shift::Shr, 2>},
+        {sh4::on_n<sh4::shift_right<8>>, shift<Shift::Shr, 8>},
+        {sh4::on_n<sh4::shift_right<16>>, shift<Shift::Shr, 16>},
+        {sh4::on_n_and_m<sh4::shad>, shift_by_register<Shift::Sar>},
+        {sh4::on_n_and_m<sh4::shld>, shift_by_register<Shift::Shr>},
+
+        {sh4::compare<sh4::eq>, compare<Cond::Equal>},
+        {sh4::compare<sh4::hs>, compare<Cond::AboveEqual>},
+        {sh4::compare<sh4::hi>, compare<Cond::Above>},
+        {sh4::compare<sh4::ge>, compare<Cond::GreaterEqual>},
+        {sh4::compare<sh4::gt>, compare<Cond::Greater>},
+        {sh4::compare_imm<sh4::eq>, compare_constant<Cond::Equal>},
+        {sh4::cmp_pz, compare_constant<Cond::GreaterEqual>},
+        {sh4::cmp_pl, compare_constant<Cond::Greater>},
+        {sh4::compare<sh4::no_common_bits>, test},
+        {sh4::compare_imm<sh4::no_common_bits>, test_constant},
+        {sh4::compare<sh4::same_byte>, compare_bytes},
+        {sh4::dt, dt},
+        {sh4::addv, change_with_overflow<Alu::Add>},
+        {sh4::subv, change_with_overflow<Alu::Sub>},
+        {sh4::addc, change_with_carry<Alu::Adc>},
+        {sh4::subc, change_with_carry<Alu::Sbb>},
+        {sh4::negc, negc},
+        {sh4::shll, shift_into_t<Shift::Shl>},
+        {sh4::shlr, shift_into_t<Shift::Shr>},
+        {sh4::shar, shift_into_t<Shift::Sar>},
+        {sh4::rotl, shift_into_t<Shift::Rol>},
+        {sh4::rotr, shift_into_t<Shift::Ror>},
+        {sh4::rotcl, rotate_through_t<Shift::Rcl>},
+        {sh4::rotcr, rotate_through_t<Shift::Rcr>},
+        {sh4::movt, movt},
+        {sh4::set_t<0>, set_t<false>},
+        {sh4::set_t<1>, set_t<true>},
+
+        {sh4::mul_l, mul_l},
+        {sh4::muls_w, muls_w},
+        {sh4::mulu_w, mulu_w},
+        {sh4::dmuls, dmuls},
+        {sh4::dmulu, dmulu},
+        {sh4::clrmac, clrmac},
+    };
+    return forms;
+}
+
+}  // namespace ivra

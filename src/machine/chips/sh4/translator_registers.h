@@ -1,0 +1,76 @@
+// Where the SH-4's registers are while translated code runs: in the same host registers from one region to
+// the next.
+//
+//   ESI EDI EDX R8D to R12D   R0 to R7
+//   R13D                      R15
+//   XMM2 to XMM15             FR0 to FR13
+//   RBX                       the place of all other registers
+//   RBP                       Sh4Lookups
+//   R14                       the entry of main memory's pages in Sh4Lookups::read
+//   R15D                      cycles left
+//   RAX RCX XMM0 XMM1         free for every instruction
+#pragma once
+
+#include "jit/emitter.h"
+#include "machine/chips/sh4/sh4.h"
+
+namespace ivra {
+
+class Sh4Emitter : public jit::X64Emitter {
+public:
+    static constexpr jit::Gp64 lookups = jit::rbp, main_memory = jit::r14;
+    static constexpr jit::Gp32 cycles_left = jit::r15d;
+    static constexpr jit::Mem<32> jump_target{jit::rsp};  // while a delay slot runs
+
+    Sh4Emitter(jit::CodeBuffer& buffer, const Sh4Core& core) : X64Emitter(buffer), core_(core) {}
+
+    // Where a register is.
+    template <int Bits = 32>
+    jit::GpOrMem<Bits> r(unsigned n) const {
+        if (in_host_register(n)) return jit::Gp<Bits>(host_registers[n]);
+        return jit::Mem<Bits>{place(core_.regs.r[n]).address};
+    }
+    jit::XmmOrMem<32> fr(unsigned n) const {
+        if (n < fr_in_host_registers) return host_fr(n);
+        return place(core_.regs.fr[n]);
+    }
+    jit::Mem<32> xf(unsigned n) const { return place(core_.regs.xf[n]); }
+    jit::Mem<32> control(uint32_t Sh4Registers::*reg) const { return place(core_.regs.*reg); }
+    jit::Mem<8> t() const { return {control(&Sh4Registers::t).address}; }
+
+    // A member of the core, from RBX on. Most registers are so near that their displacement fits a byte.
+    template <class T>
+    jit::Mem<8 * sizeof(T)> place(const T& member) const {
+        return {jit::rbx + (reinterpret_cast<const char*>(&member) - origin(core_))};
+    }
+    static const char* origin(const Sh4Core& core) { return reinterpret_cast<const char*>(&core.regs) + 128; }
+
+    static bool in_host_register(unsigned n) { return host_registers[n] != none; }
+    // A register's value in a host register: its own, or the given one.
+    jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
+    jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
+
+    // The sum of two registers, in ECX; and of one and a constant, which may be the register itself.
+    jit::Gp32 sum(unsigned n, unsigned m);
+    jit::Gp32 sum_with(unsigned n, int32_t constant);
+
+    // For operands that may both be in memory; then RAX or XMM0 is used.
+    void move(jit::GpOrMem<32> to, jit::GpOrMem<32> from);
+    void move_float(jit::XmmOrMem<32> to, jit::XmmOrMem<32> from);
+    void combine(jit::Alu op, jit::GpOrMem<32> to, jit::GpOrMem<32> from);
+
+    void load_registers();
+    void store_registers();
+
+protected:
+    const Sh4Core& core_;
+
+private:
+    static constexpr uint8_t none = 0xFF;
+    static constexpr uint8_t host_registers[16] = {6,    7,    2,    8,    9,    10,   11,   12,
+                                                   none, none, none, none, none, none, none, 13};
+    static constexpr unsigned fr_in_host_registers = 14;
+    static jit::Xmm host_fr(unsigned n) { return jit::Xmm(static_cast<int>(n) + 2); }
+};
+
+}  // namespace ivra
