@@ -9,7 +9,7 @@ using namespace sh4;
 
 namespace {
 
-constexpr uint64_t never = std::numeric_limits<uint64_t>::max();
+constexpr uint64_t never = std::numeric_limits<int64_t>::max();
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 20;  // cycles between two looks
 constexpr int32_t worthwhile = 500;                                    // cycles to skip
 
@@ -94,7 +94,7 @@ bool Sh4Core::record_step() {
     const Sh4Op& op = round_.add_instruction(load_le<uint16_t>(memory_at(pc)), pc);
     const Sh4Instruction& row = sh4_instructions()[op.row];
     const Sh4Op* slot = nullptr;
-    if (row.kind == Sh4Kind::Jump || row.kind == Sh4Kind::SlottedBranch) {
+    if (sh4_has_slot(row.kind)) {
         if (!memory_at(pc + 2)) return false;
         slot = &round_.add_instruction(load_le<uint16_t>(memory_at(pc + 2)), pc + 2);
     }

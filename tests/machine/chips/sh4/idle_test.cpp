@@ -260,15 +260,22 @@ private:
 };
 
 TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
-    std::array<uint64_t, 4> skipped{};
-    for (uint32_t seed = 1; seed <= 6; ++seed) {
+    struct Way {
+        bool translation, idle_skip, turn_analysis, device_waits;
+        uint64_t skipped = 0;
+    };
+    std::array ways{Way{false, false, false, false}, Way{false, true, false, false},
+                    Way{false, true, true, false},   Way{false, true, true, true},
+                    Way{true, false, false, false},  Way{true, true, true, true}};
+    for (uint32_t seed = 1; seed <= 5; ++seed) {
         SCOPED_TRACE(seed);
         WaitingProgram program(seed);
-        std::array<Sh4Machine, 4> machines;
-        for (unsigned i = 0; i < machines.size(); ++i) {
+        std::array<Sh4Machine, ways.size()> machines;
+        for (unsigned i = 0; i < ways.size(); ++i) {
             WaitingProgram(program).load_into(machines[i]);
-            machines[i].core.set_turn_analysis(i > 1);
-            machines[i].core.set_device_waits(i > 2);
+            machines[i].core.set_translation(ways[i].translation);
+            machines[i].core.set_turn_analysis(ways[i].turn_analysis);
+            machines[i].core.set_device_waits(ways[i].device_waits);
         }
         const Sh4Machine& plain = machines[0];
         for (unsigned slice = 0; slice < 500; ++slice) {
@@ -276,29 +283,32 @@ TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
             const auto flag = static_cast<uint8_t>(program.number(2));
             const uint32_t place = flags - ram + program.number(16);
             const uint32_t elsewhere = program.number(3) ? 0 : program.any_loop();
-            for (Sh4Machine& machine : machines) {
-                Sh4Core& core = machine.core;
+            for (unsigned i = 0; i < ways.size(); ++i) {
+                SCOPED_TRACE(testing::Message() << "slice " << slice << ", way " << i);
+                Sh4Core& core = machines[i].core;
                 if (elsewhere) {
                     core.set_status(sh4::sr_md);
                     core.regs.pc = elsewhere;
                     core.regs.r[15] = stack;
                 }
-                machine.memory[place] = flag;
-                machine.device_value = flag;
-                core.set_idle_skip(&machine != &plain);  // looks at once
+                machines[i].memory[place] = flag;
+                machines[i].device_value = flag;
+                core.set_idle_skip(ways[i].idle_skip);  // looks at once
                 core.run(cycles);
-                ASSERT_EQ(core.regs, plain.core.regs) << "slice " << slice;
-                ASSERT_EQ(core.time(), plain.core.time()) << "slice " << slice;
-                ASSERT_TRUE(machine.memory == plain.memory) << "slice " << slice;
+                ASSERT_EQ(core.regs, plain.core.regs);
+                ASSERT_EQ(core.time(), plain.core.time());
+                ASSERT_TRUE(machines[i].memory == plain.memory);
             }
         }
-        for (unsigned i = 0; i < machines.size(); ++i)
-            skipped[i] += machines[i].core.statistics().cycles_skipped;
+        for (unsigned i = 0; i < ways.size(); ++i)
+            ways[i].skipped += machines[i].core.statistics().cycles_skipped;
     }
-    EXPECT_EQ(skipped[0], 0u);
-    EXPECT_GT(skipped[1], 1000000u);
-    EXPECT_GT(skipped[2], skipped[1]);
-    EXPECT_GT(skipped[3], skipped[2]);
+    EXPECT_EQ(ways[0].skipped, 0u);
+    EXPECT_GT(ways[1].skipped, 1000000u);
+    EXPECT_GT(ways[2].skipped, ways[1].skipped);
+    EXPECT_GT(ways[3].skipped, ways[2].skipped);
+    EXPECT_EQ(ways[4].skipped, 0u);
+    EXPECT_GT(ways[5].skipped, ways[2].skipped);
 }
 
 }  // namespace
