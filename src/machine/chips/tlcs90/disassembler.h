@@ -1,0 +1,19 @@
+// Instructions as text, for traces and tests: "ld a,5 (ix)", as assemblers for this processor write it.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+
+namespace ivra {
+
+struct Tlcs90Text {
+    std::string text;
+    size_t length;  // in bytes
+};
+
+// Bytes beyond the end of `code` count as 0. What is no instruction is a byte: ".db 0x04".
+Tlcs90Text tlcs90_disassemble(std::span<const uint8_t> code, uint16_t address);
+
+}  // namespace ivra

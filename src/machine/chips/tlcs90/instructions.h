@@ -1,0 +1,50 @@
+// One table of TLCS-90 instructions for each group of opcodes. The decoder reads its rows; execution and the
+// disassembler read what it made of them.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+
+namespace ivra {
+
+class Tlcs90Core;
+struct Tlcs90Decoded;
+
+struct Tlcs90Operation {
+    const char* name;
+    void (*execute)(Tlcs90Core&, const Tlcs90Decoded&);
+};
+
+struct Tlcs90Operand {
+    enum class Kind : uint8_t {
+        None,
+        Byte,       // a register, by its number
+        Pair,       // of registers, by its number
+        Immediate,  // the value itself
+        Bit,        // by its number
+        Condition,  // by its number
+        Target,     // the address that a jump leads to
+        Absolute,   // memory at an address
+        Displaced,  // memory at a pair of registers and a displacement
+        HlPlusA,    // memory at HL and A, a signed number
+    };
+
+    Kind kind = Kind::None;
+    uint16_t value = 0;
+    uint8_t base = 0;  // the pair of Displaced
+};
+
+struct Tlcs90Decoded {
+    const Tlcs90Operation* operation = nullptr;
+    Tlcs90Operand first, second;
+    uint8_t states = 0;
+    uint8_t states_when_not = 0;  // when a condition is false, or a block is done
+    uint8_t length = 0;
+};
+
+// `next` gives the bytes from `address` on, and is asked for no more than the instruction has. Nothing when
+// they are no instruction.
+std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
+
+}  // namespace ivra

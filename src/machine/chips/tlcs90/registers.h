@@ -1,0 +1,43 @@
+// The registers of a TLCS-90 and what it remembers between two steps. A copy is a snapshot: it can be
+// compared, and assigned back.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+struct Tlcs90Registers {
+    uint16_t bc, de, hl, af;                          // in the order in which opcodes number their halves
+    uint16_t other_bc, other_de, other_hl, other_af;  // BC' and so on
+    uint16_t ix, iy, sp, pc;
+    bool halted;
+    bool ei_pending;  // the instruction after EI has still to come, and then I is set
+
+    uint8_t& a() { return byte(6); }
+    uint8_t& f() { return byte(7); }
+
+    // By the number that opcodes give it: B, C, D, E, H, L, A, F.
+    uint8_t& byte(unsigned number) { return reinterpret_cast<uint8_t*>(this)[number ^ 1]; }
+
+    // By the number that opcodes give it: BC, DE, HL, none, IX, IY, SP. AF has the free one.
+    uint16_t& pair(unsigned number) {
+        using Regs = Tlcs90Registers;
+        constexpr uint16_t Regs::*pairs[] = {&Regs::bc, &Regs::de, &Regs::hl, &Regs::af,
+                                             &Regs::ix, &Regs::iy, &Regs::sp};
+        return this->*pairs[number];
+    }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(bc, de, hl, af, other_bc, other_de, other_hl, other_af, ix, iy, sp, pc, halted, ei_pending);
+    }
+    bool operator==(const Tlcs90Registers&) const = default;
+};
+
+namespace tlcs90 {
+inline constexpr uint8_t flag_s = 0x80, flag_z = 0x40, flag_i = 0x20, flag_h = 0x10;
+inline constexpr uint8_t flag_x = 0x08, flag_v = 0x04, flag_n = 0x02, flag_c = 0x01;
+inline constexpr uint8_t flags_cx = flag_c | flag_x;  // carry and extended carry, mostly the same
+}  // namespace tlcs90
+
+}  // namespace ivra
