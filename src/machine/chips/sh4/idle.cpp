@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint64_t never = std::numeric_limits<int64_t>::max();
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 20;  // cycles between two looks
-constexpr int32_t worthwhile = 500;                                    // cycles to skip
+constexpr int32_t worthwhile = 320;                                    // cycles to skip
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;

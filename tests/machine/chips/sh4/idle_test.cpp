@@ -4,7 +4,13 @@
 #include <algorithm>
 #include <array>
 #include <random>
+#include <sstream>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
 
+#include "machine/chips/sh4/disassembler.h"
 #include "machine/chips/sh4/sh4_machine.h"
 
 namespace ivra {
@@ -29,58 +35,76 @@ void prepare(Sh4Core& core, uint32_t timer_top) {
     core.regs.fpscr = 0x00040001;
 }
 
+// Instructions as the disassembler writes them. A branch names the start, "loop", or its distance in bytes.
+void load(Sh4Machine& machine, const std::string& program) {
+    static const auto words = [] {
+        std::unordered_map<std::string, uint16_t> by_text;
+        for (uint32_t word = 0; word < 0x10000; ++word) {
+            const auto number = static_cast<uint16_t>(word);
+            by_text.emplace(sh4_disassemble(number, 0), number);
+        }
+        return by_text;
+    }();
+    uint32_t at = ram;
+    std::istringstream lines(program);
+    for (std::string line; std::getline(lines >> std::ws, line, ';'); at += 2) {
+        if (const size_t name = line.find("loop"); name != std::string::npos) {
+            char start[16];
+            std::snprintf(start, sizeof start, "0x%x", ram - at);
+            line.replace(name, 4, start);
+        }
+        machine.put(at, {words.at(line)});
+    }
+}
+
 struct Loop {
     const char* name;
-    std::vector<uint16_t> words;  // goes back to its start, or on behind its last word
     uint32_t timer_top;
     uint32_t limit;  // in R12, and as a float in FR2
     bool skipped;
+    std::string program;  // goes on behind its end when it does not go back
 };
 const Loop loops[] = {
-    {"an interrupt", {0xAFFE, nop}, 0, 0, true},
-    {"a flag", {0x6182, 0x2118, 0x89FC}, 0, 0, true},
-    {"a flag, in calls that use one place on the stack",
-     {0xB004, nop, 0xB002, nop, 0xA005, nop, 0x4F22, 0x6182, 0x4F26, rts, nop, 0x2118, 0x89F2},
-     0,
-     0,
-     true},
-    {"a limit of a timer that starts again", {0x6192, 0x31C2, 0x89FC}, 2000, 6, true},
-    {"a span of time", {0x6192, 0x62D3, 0x3218, 0x4209, 0x32C2, 0x8BF9}, 0xFFFFFFFF, 400, true},
-    {"a span in seconds", {0x6192, 0x415A, 0xF12D, 0xF132, 0xF125, 0x89F9}, 90000, 1234, true},
-    {"a span in variables",
-     {0x6192, 0x2E12, 0x62E2, 0x63D3, 0x3328, 0x1E31, 0x51E1, 0x31C6, 0x8BF6},
-     0xFFFFFFFF,
-     700,
-     true},
-    {"a signed limit between two signs", {0x6192, 0x31C7, 0x8BFC}, 0x80000400, 0x7FFFFFC0, true},
-    {"the timer's low bits, shifted up",
-     {0x6192, 0x4118, 0x4118, 0x4108, 0x4108, 0x31C6, 0x8BF8},
-     90000,
-     0xFDFFFFFF,
-     true},
-    {"the timer's last bits", {0x6192, 0x6213, 0x4209, 0x4208, 0x3128, 0x31C6, 0x8BF8}, 90000, 2, false},
-    {"one count", {0x6192, 0x31C0, 0x8BFC}, 2000, 1000, false},
-    {"a jump of the time", {0x6192, 0x6233, 0x3218, 0x6313, 0x32C2, 0x8BF9}, 90000, 1000, false},
-    {"a jump of the time in memory",
-     {0x6192, 0x52E1, 0x1E11, 0x3218, 0xE100, 0x32C2, 0x8BF8},
-     90000,
-     1000,
-     false},
-    {"the timer's last byte in memory", {0x6192, 0x2E10, 0x62E0, 0x32C7, 0x8BFA}, 90000, 100, false},
-    {"a count of its own", {0x7701, 0x6173, 0x4119, 0x2118, 0x89FA}, 0, 0, false},
-    {"a count in memory", {0x61E2, 0x7101, 0x2E12, 0x4119, 0x2118, 0xE100, 0x89F8}, 0, 0, false},
+    {"an interrupt", 0, 0, true, "bra loop; nop"},
+    {"a flag", 0, 0, true, "mov.l @r8,r1; tst r1,r1; bt loop"},
+    {"a flag, in calls that use one place on the stack", 0, 0, true,
+     "bsr 0xc; nop; bsr 0x8; nop; bra 0xe; nop; "
+     "sts.l pr,@-r15; mov.l @r8,r1; lds.l @r15+,pr; rts; nop; tst r1,r1; bt loop"},
+    {"a limit of a timer that starts again", 2000, 6, true, "mov.l @r9,r1; cmp/hs r12,r1; bt loop"},
+    {"a span of time", 0xFFFFFFFF, 400, true,
+     "mov.l @r9,r1; mov r13,r2; sub r1,r2; shlr2 r2; cmp/hs r12,r2; bf loop"},
+    {"a span in seconds", 90000, 1234, true,
+     "mov.l @r9,r1; lds r1,fpul; float fpul,fr1; fmul fr3,fr1; fcmp/gt fr2,fr1; bt loop"},
+    {"a span in variables", 0xFFFFFFFF, 700, true,
+     "mov.l @r9,r1; mov.l r1,@r14; mov.l @r14,r2; mov r13,r3; sub r2,r3; "
+     "mov.l r3,@(4,r14); mov.l @(4,r14),r1; cmp/hi r12,r1; bf loop"},
+    {"a signed limit between two signs", 0x80000400, 0x7FFFFFC0, true,
+     "mov.l @r9,r1; cmp/gt r12,r1; bf loop"},
+    {"the timer's low bits, shifted up", 90000, 0xFDFFFFFF, true,
+     "mov.l @r9,r1; shll8 r1; shll8 r1; shll2 r1; shll2 r1; cmp/hi r12,r1; bf loop"},
+    {"the timer's last bits", 90000, 2, false,
+     "mov.l @r9,r1; mov r1,r2; shlr2 r2; shll2 r2; sub r2,r1; cmp/hi r12,r1; bf loop"},
+    {"one count", 2000, 1000, false, "mov.l @r9,r1; cmp/eq r12,r1; bf loop"},
+    {"a jump of the time", 90000, 1000, false,
+     "mov.l @r9,r1; mov r3,r2; sub r1,r2; mov r1,r3; cmp/hs r12,r2; bf loop"},
+    {"a jump of the time in memory", 90000, 1000, false,
+     "mov.l @r9,r1; mov.l @(4,r14),r2; mov.l r1,@(4,r14); sub r1,r2; mov #0,r1; cmp/hs r12,r2; bf loop"},
+    {"the timer's last byte in memory", 90000, 100, false,
+     "mov.l @r9,r1; mov.b r1,@r14; mov.b @r14,r2; cmp/gt r12,r2; bf loop"},
+    {"a count of its own", 0, 0, false, "add #1,r7; mov r7,r1; shlr8 r1; tst r1,r1; bt loop"},
+    {"a count in memory", 0, 0, false,
+     "mov.l @r14,r1; add #1,r1; mov.l r1,@r14; shlr8 r1; tst r1,r1; mov #0,r1; bt loop"},
 };
 
-TEST(Sh4Idle, WaitingForEndsWhenItShould) {
+TEST(Sh4Idle, WaitingEndsWhenItShould) {
     for (const Loop& loop : loops) {
         SCOPED_TRACE(loop.name);
+        // Counts in R11, clears what the loops count in, takes the time, and begins again.
+        const std::string program =
+            loop.program + "; add #1,r11; mov #0,r7; mov.l r7,@r14; mov.l @r9,r13; bra loop; nop";
         Sh4Machine waiting, plain;
         for (Sh4Machine* const machine : {&waiting, &plain}) {
-            uint32_t at = ram;
-            for (const uint16_t word : loop.words) machine->put(std::exchange(at, at + 2), {word});
-            // Counts in R11, clears R7 and a variable, takes the time, and begins again.
-            const auto bra = static_cast<uint16_t>(0xA000 | ((ram - at - 12) / 2 & 0xFFF));
-            machine->put(at, {0x7B01, 0xE700, 0x2E72, 0x6D92, bra, nop});
+            load(*machine, program);
             prepare(machine->core, loop.timer_top);
             machine->core.regs.r[12] = loop.limit;
             machine->core.regs.fr[2] = std::bit_cast<uint32_t>(static_cast<float>(loop.limit));
@@ -107,7 +131,7 @@ TEST(Sh4Idle, DevicesAreReadEveryTimeUnlessTheBoardKnowsBetter) {
     for (const bool quiet : {false, true}) {
         for (const bool device_waits : {false, true}) {
             Sh4Machine machine;
-            machine.put(ram, {0x61A2, 0x2118, 0x89FC});
+            load(machine, "mov.l @r10,r1; tst r1,r1; bt loop");
             prepare(machine.core, 0);
             machine.core.mark_quiet(device, 0x1000, quiet);
             machine.core.set_device_waits(device_waits);
@@ -121,7 +145,7 @@ TEST(Sh4Idle, DevicesAreReadEveryTimeUnlessTheBoardKnowsBetter) {
 
 TEST(Sh4Idle, TimersAreForTheTurnAnalysis) {
     Sh4Machine machine;
-    machine.put(ram, {0x6192, 0x31C2, 0x89FC});
+    load(machine, "mov.l @r9,r1; cmp/hs r12,r1; bt loop");
     prepare(machine.core, 0xFFFFFFFF);
     machine.core.set_turn_analysis(false);
     machine.core.run(30000);
@@ -131,14 +155,18 @@ TEST(Sh4Idle, TimersAreForTheTurnAnalysis) {
     EXPECT_GT(machine.core.statistics().cycles_skipped, 0u);
 }
 
-TEST(Sh4Idle, HookInALoopIsCalledEveryRound) {
+TEST(Sh4Idle, HookInALoopIsCalledEveryRoundThatTheBoardDoesNotTake) {
     Sh4Machine machine;
-    machine.put(ram, {nop, nop, 0xAFFC, nop});
+    load(machine, "nop; nop; bra loop; nop");
     unsigned calls = 0;
-    machine.on_hook = [&] { ++calls; };
+    machine.on_hook = [&] {
+        if (++calls == 100) machine.core.skip_cycles(2000);
+    };
     machine.core.set_hook(ram + 2);
-    machine.core.run(4000);
-    EXPECT_EQ(calls, 1000u);
+    EXPECT_EQ(machine.core.run(4000), 4000u);
+    EXPECT_EQ(calls, 500u);
+    EXPECT_EQ(machine.core.statistics().cycles_skipped, 2000u);
+    EXPECT_EQ(machine.core.statistics().instructions_run, 2000u);
 }
 
 // Programs of random loops: most wait for a flag or a timer, some for nothing that ever comes.
