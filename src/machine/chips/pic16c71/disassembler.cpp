@@ -1,0 +1,36 @@
+#include "machine/chips/pic16c71/disassembler.h"
+
+#include <cstdio>
+#include <string_view>
+
+#include "base/text.h"
+#include "machine/chips/pic16c71/instructions.h"
+
+namespace ivra {
+
+namespace {
+
+std::string hex(unsigned value, int digits) {
+    char text[16];
+    std::snprintf(text, sizeof text, "0x%0*x", digits, value);
+    return text;
+}
+
+}  // namespace
+
+std::string pic16c71_disassemble(uint16_t word) {
+    std::string text;
+    for (const char letter : std::string_view(pic16c71_instruction(word).name)) {
+        switch (letter) {
+            case 'f': text += hex(bits(word, 0, 7), 2); break;
+            case 'd': text += bit(word, 7) ? "f" : "w"; break;
+            case 'b': text += std::to_string(bits(word, 7, 3)); break;
+            case 'k': text += hex(bits(word, 0, 8), 2); break;
+            case 'a': text += hex(bits(word, 0, 11), 3); break;
+            default: text += lower_ascii({&letter, 1}); break;
+        }
+    }
+    return text;
+}
+
+}  // namespace ivra

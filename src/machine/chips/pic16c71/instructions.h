@@ -1,0 +1,31 @@
+// One table of PIC16C71 instructions. Execution and the disassembler read its rows.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "base/bytes.h"
+
+namespace ivra {
+
+class Pic16c71;
+
+using Pic16c71Function = void (*)(Pic16c71&, uint16_t word);
+
+struct Pic16c71Instruction {
+    uint16_t mask;
+    uint16_t value;
+    const char* name;  // "ADDWF f,d": small letters are operands
+    Pic16c71Function function;
+};
+
+// The first row that matches a word of 14 bits. The last row matches what no other does.
+const Pic16c71Instruction& pic16c71_instruction(uint16_t word);
+
+// The functions of the instructions by the upper 7 bits of a word, and where these are 0 by the lower ones.
+extern const std::array<Pic16c71Function, 255> pic16c71_functions;
+constexpr unsigned pic16c71_function_number(uint16_t word) {
+    return word < 0x80 ? word : 0x7Fu + bits(word, 7, 7);
+}
+
+}  // namespace ivra

@@ -1,0 +1,93 @@
+// Microchip PIC16C71 without its watchdog, the clock input of its timer and the interrupts of its pins.
+//
+// A board builds a core on the words of its program, puts levels on its pins and runs it up to a time,
+// counted in instruction cycles. Between two runs it reads port B. A loop in which the program only waits for
+// pins and timers can be skipped: the board names its first instruction.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "machine/chips/idle_loop.h"
+#include "machine/chips/pic16c71/registers.h"
+
+namespace ivra {
+
+class Pic16c71 {
+public:
+    static constexpr uint16_t no_address = 0xFFFF;
+
+    // The number of words is a power of two; addresses wrap there. The words stay with the board.
+    explicit Pic16c71(std::span<const uint16_t> program) : program_(program) {}
+    Pic16c71(const Pic16c71&) = delete;
+
+    // --- What the board drives and reads
+    std::array<uint8_t, 4> analog_inputs{};  // AN0 to AN3
+    void set_port_b(uint8_t levels) { regs.port_b_inputs = levels; }
+    uint8_t port_b() const {  // where a pin is an output, what the program puts out
+        return static_cast<uint8_t>((regs.tris_b & regs.port_b_inputs) | (~regs.tris_b & regs.port_b));
+    }
+    uint16_t idle_address = no_address;
+
+    // --- pic16c71.cpp
+    void reset();                                // the board goes on driving the pins
+    void run_until(uint64_t time);               // the last instruction may end later
+    uint64_t cycles() const { return cycles_; }  // since the last reset
+
+    template <class Visitor>
+    void visit_state(Visitor& v);  // 128 bytes
+
+    Pic16c71Registers regs{};
+    bool skips_delays = true;  // a loop that only counts a register down is run in one step
+
+    // --- For instructions
+    // The register that an instruction names, and what it does with a result.
+    uint8_t read_file(uint16_t word) const;
+    void write_file(uint16_t word, uint8_t value);
+    void store(uint16_t word, uint8_t value);               // there, or in W
+    void store_beside_flags(uint16_t word, uint8_t value);  // STATUS keeps C, DC and Z as computed
+    void store_result(uint16_t word, uint8_t value);        // the same, after Z is set from it
+
+    void jump(unsigned address);
+    void skip() { jump(regs.pc + 1u); }
+    bool skip_delay(uint16_t word, unsigned rounds);  // false when its rounds have to be run
+    void push_pc();
+    uint16_t pop_pc();
+    void sleep();
+
+private:
+    // --- pic16c71.cpp
+    uint16_t last_address() const { return static_cast<uint16_t>(program_.size() - 1); }
+    void step();
+    void run_asleep(uint64_t end);
+    unsigned due_interrupts() const;
+    void take_due_interrupt();
+
+    // --- file_registers.cpp
+    uint8_t file_address(uint16_t word) const;
+    bool names_general_register(uint16_t word) const;
+    uint8_t read_special(uint8_t address) const;
+    void write_special(uint8_t address, uint8_t value);
+
+    // --- timer_and_converter.cpp
+    void advance_timers(uint64_t cycles);
+    uint64_t next_event() const;  // when TMR0 overflows or the converter is done
+    void start_or_stop_conversion(uint8_t adcon0_before);
+    void stop_conversion();
+
+    std::span<const uint16_t> program_;
+    uint64_t cycles_ = 0;
+    uint64_t conversion_end_ = 0;  // 0: none runs
+    uint64_t instruction_cycles_ = 0;
+    IdleLoop idle_loop_;
+};
+
+template <class Visitor>
+void Pic16c71::visit_state(Visitor& v) {
+    v(cycles_, conversion_end_, regs);
+    v.gap(37);
+    regs.pc &= last_address();
+}
+
+}  // namespace ivra

@@ -1,0 +1,57 @@
+// Programs for a PIC16C71, made by the assembler of gputils.
+#pragma once
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <string>
+#include <vector>
+
+namespace ivra {
+
+inline bool is_installed(const std::string& command) {
+    return std::system(("command -v " + command + " > /dev/null").c_str()) == 0;
+}
+
+class AssembledProgram {
+public:
+    AssembledProgram(const std::string& source, const std::string& processor, size_t size) : words(size) {
+        std::ofstream(path_ + ".asm") << " list n=0\n radix dec\nw equ 0\nf equ 1\n" << source << " end\n";
+        const std::string command =
+            "gpasm -q -w 2 -a inhx8m -p " + processor + " -o " + hex_file() + " " + path_ + ".asm";
+        assembled = std::system(command.c_str()) == 0;
+        std::ifstream file(hex_file());
+        for (std::string line; std::getline(file, line);) take_record(line);
+    }
+    ~AssembledProgram() {
+        for (const char* ending : {".asm", ".hex", ".cod", ".lst"}) std::remove((path_ + ending).c_str());
+    }
+    AssembledProgram(const AssembledProgram&) = delete;
+
+    std::string hex_file() const { return path_ + ".hex"; }
+
+    std::vector<uint16_t> words;
+    bool assembled;
+
+private:
+    // ":", how many bytes, their address, the kind of record, the bytes, a checksum.
+    void take_record(const std::string& line) {
+        const auto number = [&](size_t at, size_t digits) {
+            return std::stoul(line.substr(at, digits), nullptr, 16);
+        };
+        if (number(7, 2) != 0) return;
+        for (size_t i = 0; i < number(1, 2); ++i) {
+            const size_t address = number(3, 4) + i;
+            uint16_t& word = words.at(address / 2);
+            word |= static_cast<uint16_t>(number(9 + 2 * i, 2) << address % 2 * 8);
+        }
+    }
+
+    std::string path_ = testing::TempDir() + "ivra-pic16c71-" + std::to_string(getpid());
+};
+
+}  // namespace ivra
