@@ -1,38 +1,23 @@
 // Prints for every processor how many times faster than its board's it runs, on one core of this computer.
 #include <cstdio>
 
-#include "machine/chips/bench/bench.h"
-
-// A processor that has no section yet is left out.
-#if __has_include("machine/chips/bench/adsp2115.cpp")
 #include "machine/chips/bench/adsp2115.cpp"
-#endif
-#if __has_include("machine/chips/bench/arm7.cpp")
 #include "machine/chips/bench/arm7.cpp"
-#endif
-#if __has_include("machine/chips/bench/m68000.cpp")
 #include "machine/chips/bench/m68000.cpp"
-#endif
-#if __has_include("machine/chips/bench/m68020.cpp")
 #include "machine/chips/bench/m68020.cpp"
-#endif
-#if __has_include("machine/chips/bench/pic16c71.cpp")
 #include "machine/chips/bench/pic16c71.cpp"
-#endif
-#if __has_include("machine/chips/bench/tlcs90.cpp")
 #include "machine/chips/bench/tlcs90.cpp"
-#endif
-#if __has_include("machine/chips/bench/tms32031.cpp")
 #include "machine/chips/bench/tms32031.cpp"
-#endif
-#if __has_include("machine/chips/bench/z80.cpp")
 #include "machine/chips/bench/z80.cpp"
-#endif
 
 int main() {
     using namespace ivra;
+    constexpr BenchResult (*benches[])() = {
+        bench_adsp2115, bench_arm7,   bench_m68000,   bench_m68020,
+        bench_pic16c71, bench_tlcs90, bench_tms32031, bench_z80,
+    };
     std::printf("%-10s %10s %10s %8s\n", "processor", "MHz", "board's", "factor");
-    for (const BenchSection::Function bench : BenchSection::all()) {
+    for (const auto bench : benches) {
         const BenchResult result = bench();
         std::printf("%-10s %10.1f %10.1f %8.1f\n", result.processor, result.reached / 1e6, result.clock / 1e6,
                     result.reached / result.clock);

@@ -90,6 +90,5 @@ BenchResult bench_adsp2115() {
     });
     return {"ADSP-2115", reached, clock};
 }
-const BenchSection adsp2115_section(bench_adsp2115);
 
 }  // namespace ivra

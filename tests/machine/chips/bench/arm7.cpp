@@ -62,6 +62,5 @@ BenchResult bench_arm7() {
     const double reached = fastest_run([&] { return core.run(static_cast<uint32_t>(clock / 50)); });
     return {"ARM7", reached, clock};
 }
-const BenchSection arm7_section(bench_arm7);
 
 }  // namespace ivra

@@ -2,13 +2,12 @@
 //
 //     BenchResult bench_NAME();
 //
-// that runs a program of its own, and a BenchSection that makes bench-chips call it.
+// that runs a program of its own, and a place in main_bench-chips.cpp.
 #pragma once
 
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
-#include <vector>
 
 namespace ivra {
 
@@ -16,16 +15,6 @@ struct BenchResult {
     const char* processor;
     double reached;  // emulated cycles in a second of this computer
     double clock;    // of the board's chip, in Hz
-};
-
-struct BenchSection {
-    using Function = BenchResult (*)();
-
-    explicit BenchSection(Function function) { all().push_back(function); }
-    static std::vector<Function>& all() {
-        static std::vector<Function> sections;
-        return sections;
-    }
 };
 
 // `run` emulates some milliseconds and tells how many cycles they were. The fastest of many runs counts: what

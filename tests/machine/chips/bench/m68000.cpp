@@ -68,6 +68,5 @@ BenchResult bench_m68000() {
     const double reached = fastest_run([&] { return core.run(clock / 50); });
     return {"68000", reached, clock};
 }
-const BenchSection m68000_section(bench_m68000);
 
 }  // namespace ivra

@@ -66,6 +66,5 @@ BenchResult bench_m68020() {
     });
     return {"68020", reached, clock};
 }
-const BenchSection m68020_section(bench_m68020);
 
 }  // namespace ivra

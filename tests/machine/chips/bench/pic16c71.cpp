@@ -22,6 +22,5 @@ BenchResult bench_pic16c71() {
     });
     return {"PIC16C71", reached, clock};
 }
-const BenchSection pic16c71_section(bench_pic16c71);
 
 }  // namespace ivra

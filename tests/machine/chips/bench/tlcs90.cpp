@@ -74,6 +74,5 @@ BenchResult bench_tlcs90() {
     });
     return {"TLCS-90", reached, clock};
 }
-const BenchSection tlcs90_section(bench_tlcs90);
 
 }  // namespace ivra

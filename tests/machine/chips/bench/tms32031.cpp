@@ -85,6 +85,5 @@ BenchResult bench_tms32031() {
     });
     return {"TMS32031", reached, clock};
 }
-const BenchSection tms32031_section(bench_tms32031);
 
 }  // namespace ivra

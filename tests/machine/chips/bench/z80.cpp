@@ -59,6 +59,5 @@ BenchResult bench_z80() {
     });
     return {"Z80", reached, clock};
 }
-const BenchSection z80_section(bench_z80);
 
 }  // namespace ivra
