@@ -162,14 +162,12 @@ public:
     bool tells(const char* format, std::string_view text) {
         const std::lock_guard hold(lock_);
         if (tell_all_) return true;
-        std::string kept(text);
         unsigned& texts = per_format_[format];
-        if (told_.contains(kept) || texts >= most_texts) {
+        if (texts == most_texts || !told_.emplace(text).second) {
             ++left_out_;
             return false;
         }
         ++texts;
-        told_.insert(std::move(kept));
         return true;
     }
     void reset(bool tell_all) {

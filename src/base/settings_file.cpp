@@ -87,9 +87,8 @@ bool has_control_character(std::string_view text) {
 
 // A default whose line does not read back would be added again at every start.
 bool can_show(const SettingDefault& known) {
-    return !has_control_character(known.section) && trim_blanks(known.section) == known.section &&
-           !has_control_character(known.key) && !known.key.empty() &&
-           known.key.find_first_of(" #=") == std::string::npos && !has_control_character(known.value);
+    return known.key.find_first_of(" #") == std::string::npos &&
+           setting_reads_back(known.section, known.key, known.value);
 }
 
 struct Known {

@@ -30,7 +30,8 @@ std::string settings_edit_text(std::string_view text, std::string_view section, 
                                const std::optional<std::string>& value,
                                const std::optional<std::string>& standard);
 
-// Whether a line made of them reads back as the same section, key and value.
+// Whether a line made of them reads back as the same setting. Blanks around the value are lost, and do no
+// harm.
 bool setting_reads_back(std::string_view section, std::string_view key, std::string_view value);
 
 }  // namespace ivra

@@ -72,8 +72,8 @@ constexpr Option known_options[] = {
     {'v', false, [](Options& o, Value) { return give(o.verbose, o.verbose_given, true); }},
 };
 
-Outcome bad_option(std::string_view word, const std::string& problem) {
-    std::fprintf(stderr, "ERROR: %s: %s\n", std::string(word).c_str(), problem.c_str());
+Outcome bad_option(const std::string& option, const std::string& problem) {
+    std::fprintf(stderr, "ERROR: %s: %s\n", option.c_str(), problem.c_str());
     return Outcome::Bad;
 }
 
@@ -81,25 +81,27 @@ Outcome bad_option(std::string_view word, const std::string& problem) {
 Outcome read_word(RunOptions& options, std::string_view word, std::span<char* const>& next) {
     if (word == "--version") return Outcome::Version;
     if (word == "--help") return Outcome::Help;
+    if (word.starts_with("--")) return bad_option(std::string(word), "unknown option");
     for (size_t at = 1; at < word.size(); ++at) {
         const char letter = word[at];
         if (letter == 'V') return Outcome::Version;
         if (letter == 'h') return Outcome::Help;
         if (letter == '?') return Outcome::Bad;
+        const std::string name = {'-', letter};
         const auto* option = std::ranges::find(known_options, letter, &Option::letter);
-        if (option == std::end(known_options)) return bad_option(word, "unknown option");
+        if (option == std::end(known_options)) return bad_option(name, "unknown option");
         if (!option->takes_value) {
             option->take(options, {});
             continue;
         }
         std::string_view value = word.substr(at + 1);
         if (value.empty()) {
-            if (next.empty()) return bad_option(word, "needs a value");
+            if (next.empty()) return bad_option(name, "needs a value");
             value = next.front();
             next = next.subspan(1);
         }
         if (option->take(options, value)) return Outcome::Parsed;
-        return bad_option(word, "does not take '" + std::string(value) + "'");
+        return bad_option(name, "does not take '" + std::string(value) + "'");
     }
     return Outcome::Parsed;
 }

@@ -304,19 +304,19 @@ KnownSection paths_section() {
     const auto folder = [](std::string Run::*field) { return some_text("a folder", field); };
     return {
         "paths",
-        "Where things lie.",
+        "Where things lie. Write whole paths, such as `/home/me/games`: `~` means nothing here.",
         {{"roms", "", unless(&Run::rom_dir_given, folder(&Run::rom_dir)),
           "The games. Without one, `roms` beside the program"},
          {"bios", "", unless(&Run::bios_dir_given, folder(&Run::bios_dir)),
           "The board programs. Without one, `bios` beside the program"},
          {"saves", env_path("IVRA_SAVES", {}, "saves"), folder(&Run::saves_dir),
-          "What the cabinets keep: operator settings, records and cards", true, "`saves` beside this file"},
+          "What the cabinets keep: operator settings, records and cards", true, "`saves` in Ivra's folder"},
          {"states", states_folder(), folder(&Run::states_dir), "Saved states", true,
-          "`states` beside this file"},
+          "`states` in Ivra's folder"},
          {"artwork", env_path("IVRA_ARTWORK", {}, "artwork"), folder(&Run::artwork_dir),
-          "Pictures of the games: titles, logos and bezels", true, "`artwork` beside this file"},
+          "Pictures of the games: titles, logos and bezels", true, "`artwork` in Ivra's folder"},
          {"log", config_dir(), folder(&Run::log_dir), "Ivra's messages since it started", true,
-          "beside this file"}}};
+          "Ivra's folder"}}};
 }
 
 KnownSection log_section() {

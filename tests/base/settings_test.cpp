@@ -1,15 +1,10 @@
 #include "base/settings.h"
 
-#include <gtest/gtest.h>
-
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <random>
-#include <sstream>
 
 #include "base/log.h"
 #include "base/settings_file.h"
+#include "base/temporary_folder.h"
 
 using namespace ivra;
 
@@ -38,26 +33,13 @@ SettingSections parsed(std::string_view text) {
     return sections;
 }
 
-std::string file_text(const std::string& path) {
-    std::ostringstream text;
-    text << std::ifstream(path, std::ios::binary).rdbuf();
-    return text.str();
-}
-
 class SettingsFile : public testing::Test {
 protected:
-    SettingsFile() {
-        std::string name = testing::TempDir() + "ivra-settings-XXXXXX";
-        folder_ = mkdtemp(name.data());
-        path = folder_ + "/ivra.ini";
-    }
-    ~SettingsFile() override { std::filesystem::remove_all(folder_); }
-    void write(std::string_view text) { std::ofstream(path, std::ios::binary) << text; }
+    void write(std::string_view text) const { folder.write("ivra.ini", text); }
+    std::string written() const { return folder.read("ivra.ini"); }
 
-    std::string path;
-
-private:
-    std::string folder_;
+    const TemporaryFolder folder;
+    const std::string path = folder / "ivra.ini";
 };
 
 }  // namespace
@@ -218,7 +200,7 @@ TEST_F(SettingsFile, CompletesOnceAndKeepsWhatThePlayerWrote) {
     settings.defaults = known;
     ASSERT_TRUE(settings.load(path));
     settings.complete_file(path);
-    const std::string complete = file_text(path);
+    const std::string complete = written();
     EXPECT_EQ(complete, header +
                             "# mine\n[sound]\nvolume = 5\n"
                             "\n[display]\n# scale = 1\n# upscale_mode = raw\n# gpu =\n");
@@ -244,7 +226,7 @@ TEST_F(SettingsFile, ThatCannotBeReadIsLeftAlone) {
     const std::string archive("PK\3\4\0\0\n[sound]\n", 15);
     write(archive);
     refuse("ERROR: settings: '" + path + "' is no text file\n");
-    EXPECT_EQ(file_text(path), archive);
+    EXPECT_EQ(written(), archive);
     std::filesystem::remove(path);
     std::filesystem::create_directory(path);
     refuse("ERROR: settings: cannot read '" + path + "'\n");
@@ -278,7 +260,7 @@ TEST_F(SettingsFile, ClonesShareTheirParentsSettings) {
         const SettingPairs parent =
             in_file ? SettingPairs{{"a", "3"}, {"b", "1"}} : SettingPairs{{"b", "1"}, {"a", "3"}};
         EXPECT_EQ(settings.sections["controls.p"], parent);
-        EXPECT_EQ(file_text(path),
+        EXPECT_EQ(written(),
                   in_file ? "[controls.p]\na = 3\nb = 1\n[controls.c]\nc = 2\n[display.c]\na = 4\n" : text);
     }
 }
@@ -287,9 +269,9 @@ TEST_F(SettingsFile, ShowsTheDefaultOfASettingThatIsSetBack) {
     Settings settings;
     settings.defaults = known;
     settings.put(path, "sound", "volume", "50");
-    EXPECT_EQ(file_text(path), "[sound]\nvolume = 50\n");
+    EXPECT_EQ(written(), "[sound]\nvolume = 50\n");
     settings.put(path, "sound", "volume", {});
-    EXPECT_EQ(file_text(path), "[sound]\n# volume = 100\n");
+    EXPECT_EQ(written(), "[sound]\n# volume = 100\n");
     EXPECT_TRUE(settings.section("sound").empty());
 }
 

@@ -80,9 +80,9 @@ TEST(CommandLine, StopsAtWhatEndsIt) {
         {"-uh", Outcome::Help, ""},
         {"--help", Outcome::Help, ""},
         {"-?", Outcome::Bad, ""},
-        {"-z", Outcome::Bad, "ERROR: -z: unknown option\n"},
+        {"-uz", Outcome::Bad, "ERROR: -z: unknown option\n"},
         {"--fullscreen", Outcome::Bad, "ERROR: --fullscreen: unknown option\n"},
-        {"-o loud", Outcome::Bad, "ERROR: -o: does not take 'loud'\n"},
+        {"-oloud", Outcome::Bad, "ERROR: -o: does not take 'loud'\n"},
     };
     for (const auto& c : cases) {
         testing::internal::CaptureStderr();

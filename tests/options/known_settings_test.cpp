@@ -1,12 +1,6 @@
 #include "options/known_settings.h"
 
-#include <gtest/gtest.h>
-
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <sstream>
-
+#include "base/temporary_folder.h"
 #include "library/game_fixture.h"
 #include "options/setting_table.h"
 
@@ -229,16 +223,14 @@ TEST(SettingsReaders, LeaveWhatTheCommandLineGave) {
 }
 
 TEST(SettingsReaders, FindFoldersBesideTheProgram) {
-    std::string folder = testing::TempDir() + "ivra-program-XXXXXX";
-    folder = mkdtemp(folder.data());
-    std::filesystem::create_directory(folder + "/roms");
-    std::ofstream(folder + "/bios") << "no folder";
-    setenv("APPIMAGE", (folder + "/ivra.AppImage").c_str(), 1);
+    const TemporaryFolder folder;
+    std::filesystem::create_directory(folder / "roms");
+    folder.write("bios", "no folder");
+    setenv("APPIMAGE", (folder / "ivra.AppImage").c_str(), 1);
     const RunOptions options = make_game_settings({}, {});
     unsetenv("APPIMAGE");
-    EXPECT_EQ(options.rom_dir, folder + "/roms");
+    EXPECT_EQ(options.rom_dir, folder / "roms");
     EXPECT_EQ(options.bios_dir, "");
-    std::filesystem::remove_all(folder);
 }
 
 TEST(SettingsReaders, SettleTheSoundOfAGame) {
