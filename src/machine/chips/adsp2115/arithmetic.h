@@ -146,10 +146,10 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// To the nearest multiple of 0x10000, of two the even one.
-constexpr int64_t rounded(int64_t value) {
+// To the nearest multiple of 0x10000, and to the even one when `decider` stands between two.
+constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
-    return (value & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
+    return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
 }
 
 enum class Result : uint8_t { Product, Sum, Difference };  // beside MR
@@ -170,10 +170,12 @@ int64_t product(const Adsp2115Registers& regs, uint32_t word) {
 template <Result kind, Factors factors, bool round = false>
 void multiply(Adsp2115& dsp, uint32_t word) {
     Adsp2115Registers& regs = dsp.regs;
-    int64_t result = product<factors>(regs, word);
-    if constexpr (kind == Result::Sum) result = regs.bank.mr() + result;
-    if constexpr (kind == Result::Difference) result = regs.bank.mr() - result;
-    if constexpr (round) result = rounded(result);
+    const int64_t added = product<factors>(regs, word);
+    int64_t result = added;
+    if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
+    if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
+    // Not the sum decides, but the product, and MR where nothing is added to it.
+    if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {
         regs.bank.mf = static_cast<uint16_t>(result >> 16);

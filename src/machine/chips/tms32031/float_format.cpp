@@ -3,23 +3,26 @@
 #include <bit>
 #include <cmath>
 
-#include "machine/chips/tms32031/floats.h"
-
 namespace ivra {
 
 float tms_to_ieee(uint32_t word) {
     const TmsFloat number = TmsFloat::from_word(word);
     if (number.is_zero()) return 0;
-    const auto unit = std::bit_cast<double>(static_cast<uint64_t>(1023 - 31 + number.exponent) << 52);
-    return static_cast<float>(static_cast<double>(number.significand()) * unit);
+    const uint32_t sign = number.mantissa & 0x80000000;
+    const uint32_t fraction = (sign ? 0 - number.mantissa : number.mantissa) >> 8;
+    // That of -2 is one bit longer, and adds 1 to the exponent.
+    return std::bit_cast<float>(sign | ((static_cast<uint32_t>(number.exponent + 127) << 23) + fraction));
 }
 
 uint32_t ieee_to_tms(float value) {
+    const bool negative = std::signbit(value);
     const auto wide = std::bit_cast<uint64_t>(double{value});
     const int32_t exponent = static_cast<int32_t>(wide >> 52 & 0x7FF) - 1023;
-    const auto magnitude = static_cast<int64_t>(uint64_t{1} << 31 | (wide << 12 >> 33));
-    uint32_t status = 0;
-    return tms32031::normalized(status, std::signbit(value) ? -magnitude : magnitude, exponent).word();
+    const auto fraction = static_cast<uint32_t>(wide << 12 >> 33);
+    if (exponent < -128 || value == -0x1p-128f) return TmsFloat{0, -128}.word();
+    if (exponent > 127) return TmsFloat{negative ? 0x80000000 : 0x7FFFFFFF, 127}.word();
+    if (!negative) return TmsFloat{fraction, exponent}.word();
+    return (fraction == 0 ? TmsFloat{0x80000000, exponent - 1} : TmsFloat{0 - fraction, exponent}).word();
 }
 
 }  // namespace ivra

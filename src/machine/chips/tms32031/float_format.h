@@ -34,8 +34,8 @@ struct TmsFloat {
     bool operator==(const TmsFloat&) const = default;
 };
 
-// Between words of its memory and the numbers of this computer. Exact, but for what only one of them has:
-// numbers below 2^-127 become zero, infinities and NaN the largest number of their sign.
+// Between words of its memory and the numbers of this computer. Exact, but for the smallest numbers, below
+// 2^-126; infinities and NaN become the largest number of their sign.
 float tms_to_ieee(uint32_t word);
 uint32_t ieee_to_tms(float value);
 

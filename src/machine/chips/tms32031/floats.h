@@ -52,17 +52,18 @@ inline Aligned align(TmsFloat a, TmsFloat b) {
     return {a.significand() >> (exponent - a.exponent), b.significand() >> (exponent - b.exponent), exponent};
 }
 inline bool vanishes_beside(TmsFloat a, TmsFloat b) {
-    return a.is_zero() || a.exponent <= b.exponent - 32;
+    return a.exponent <= b.exponent - 32;
 }
 
 inline TmsFloat addf(uint32_t& status, TmsFloat a, TmsFloat b) {
-    if (vanishes_beside(b, a)) return with_flags(status, a);
-    if (vanishes_beside(a, b)) return with_flags(status, b);
+    if (b.is_zero() || vanishes_beside(b, a)) return with_flags(status, a);
+    if (a.is_zero() || vanishes_beside(a, b)) return with_flags(status, b);
     const Aligned terms = align(a, b);
     return normalized(status, terms.a + terms.b, terms.exponent);
 }
+// Numbers below 2^-96 are taken from a zero as from any other number, so its mantissa counts.
 inline TmsFloat subf(uint32_t& status, TmsFloat a, TmsFloat b) {
-    if (vanishes_beside(b, a)) return with_flags(status, a);
+    if (b.is_zero() || vanishes_beside(b, a)) return with_flags(status, a);
     if (vanishes_beside(a, b)) return negf(status, b);
     const Aligned terms = align(a, b);
     return normalized(status, terms.a - terms.b, terms.exponent);
@@ -103,7 +104,8 @@ inline TmsFloat norm(uint32_t& status, TmsFloat a) {
 // To the mantissa that memory keeps. Z stays as it was.
 inline TmsFloat rnd(uint32_t& status, TmsFloat a) {
     const uint32_t z = status & flag_z;
-    TmsFloat value = normalized(status, a.is_zero() ? 0 : a.significand() + 0x80, a.exponent);
+    TmsFloat value = a.is_zero() ? with_flags(status, {a.mantissa + 0x80, a.exponent}, flag_uf | flag_luf)
+                                 : normalized(status, a.significand() + 0x80, a.exponent);
     value.mantissa &= 0xFFFFFF00;
     status = (status & ~flag_z) | z;
     return value;

@@ -106,8 +106,8 @@ constexpr Tms32031Instruction table[] = {
     {0xFF800000, 0x27800000, "TSTB3 b,a", three_operands<tstb>},
     {0xFF800000, 0x28000000, "XOR3 b,a,d", three_operands<xor_>},
 
-    {0xF0000000, 0x40000000, "LDFc f,d", conditional_load<TmsFloat>},
-    {0xF0000000, 0x50000000, "LDIc s,d", conditional_load<uint32_t>},
+    {0xF0000000, 0x40000000, "LDFc f,d", ldfcond},
+    {0xF0000000, 0x50000000, "LDIc s,d", ldicond},
 
     {0xFF000000, 0x60000000, "BR t", only<br>},
     {0xFF000000, 0x61000000, "BRD t", only<brd>},

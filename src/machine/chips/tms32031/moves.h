@@ -20,13 +20,27 @@ T copy(uint32_t&, T value) {
     return value;
 }
 
-template <class T>
-void load_if(Tms32031& dsp, uint32_t word, T value) {
-    if (condition_holds(dsp.regs.status(), bits(word, 23, 5))) compute_with<copy<T>>(dsp, word, value);
+inline bool load_condition(Tms32031& dsp, uint32_t word) {
+    return condition_holds(dsp.regs.status(), bits(word, 23, 5));
 }
-template <class T>
-constexpr Tms32031Function conditional_load(uint32_t word) {
-    return condition_exists(bits(word, 23, 5)) ? with_source<T, load_if<T>>(word) : nothing;
+// An integer is read in any case; of a float that is not wanted only the address is looked up.
+inline void ldi_if(Tms32031& dsp, uint32_t word, uint32_t value) {
+    if (load_condition(dsp, word)) compute_with<copy<uint32_t>>(dsp, word, value);
+}
+template <Source source>
+[[gnu::flatten]] void ldf_if(Tms32031& dsp, uint32_t word) {
+    if (load_condition(dsp, word))
+        compute_with<copy<TmsFloat>>(dsp, word, source_operand<TmsFloat, source>(dsp, word));
+    else if constexpr (source == Source::Indirect)
+        source_address<source>(dsp, word);
+}
+constexpr Tms32031Function ldicond(uint32_t word) {
+    return condition_exists(bits(word, 23, 5)) ? with_source<uint32_t, ldi_if>(word) : nothing;
+}
+constexpr Tms32031Function ldfcond(uint32_t word) {
+    constexpr Tms32031Function forms[] = {ldf_if<Source::Register>, ldf_if<Source::Direct>,
+                                          ldf_if<Source::Indirect>, ldf_if<Source::Signed>};
+    return condition_exists(bits(word, 23, 5)) ? forms[bits(word, 21, 2)] : nothing;
 }
 
 template <class T>

@@ -185,7 +185,7 @@ inline void block_compare(Z80Core& z80, uint8_t opcode) {
     if (repeat_block(z80, opcode, regs.bc != 0 && result != 0)) regs.wz = regs.pc + 1;
 }
 
-// `sum`: what the chip adds to the byte; its carry shows in H and C.
+// The carry of the byte and `addend` shows in H and C.
 inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t addend) {
     Z80Registers& regs = z80.regs;
     const unsigned sum = value + addend;

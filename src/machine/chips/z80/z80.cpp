@@ -34,25 +34,20 @@ uint32_t Z80Core::step() {
 
 // --- Interrupts
 
-void Z80Core::begin_interrupt() {
-    instruction_address_ = regs.pc;
-    regs.halted = false;
-    regs.iff1 = false;
-    if (regs.after_ld_a_ir) regs.f() &= ~z80::flag_pv;
-    count_fetch();
-}
-
 void Z80Core::accept_nmi() {
     regs.nmi_pending = false;
-    begin_interrupt();
+    regs.halted = regs.iff1 = false;
+    count_fetch();
     push(regs.pc);
     regs.pc = regs.wz = 0x0066;
     spend(11);
+    spoil_flag_of_ld_a_ir();
 }
 
 void Z80Core::accept_int() {
-    begin_interrupt();
-    regs.iff2 = false;
+    instruction_address_ = regs.pc;
+    regs.halted = regs.iff1 = regs.iff2 = false;
+    count_fetch();
     const uint8_t vector = bus_.acknowledge();
     switch (regs.interrupt_mode) {
         case 1:
@@ -71,6 +66,7 @@ void Z80Core::accept_int() {
             spend(2);
             break;
     }
+    spoil_flag_of_ld_a_ir();
 }
 
 // --- The trace

@@ -18,7 +18,7 @@ public:
     explicit Z80Core(Z80Bus& bus) : bus_(bus) {}
     Z80Core(const Z80Core&) = delete;
 
-    // --- The lines that the board drives
+    // --- What the board drives
     void set_int(bool active) { regs.int_line = active; }  // the board takes it back itself
     void raise_nmi() { regs.nmi_pending = true; }
 
@@ -61,7 +61,9 @@ private:
     void count_fetch() { regs.r = (regs.r & 0x80) | ((regs.r + 1) & 0x7F); }
     void accept_nmi();
     void accept_int();
-    void begin_interrupt();
+    void spoil_flag_of_ld_a_ir() {
+        if (regs.after_ld_a_ir) regs.f() &= ~z80::flag_pv;
+    }
     void begin_instruction() { regs.previous_q = std::exchange(regs.q, 0); }
     void trace_access(char kind, uint16_t address, uint8_t value) const;
 

@@ -155,8 +155,8 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
         const unsigned kind = rounds ? number - 1 : number / 4 - 1;
         int64_t exact = kind == 0 ? product : kind == 1 ? old_mr + product : old_mr - product;
         if (rounds) {
-            const auto upper = static_cast<int64_t>(std::nearbyint(std::ldexp(exact, -16)));  // to even
-            exact = upper * 0x10000 + ((exact + 0x8000) & 0xFFFF);
+            const bool halfway = ((product != 0 ? product : old_mr) & 0xFFFF) == 0x8000;
+            exact = (exact + 0x8000) & ~(halfway ? 0x10000LL : 0);
         }
         if (feedback) {
             EXPECT_EQ(machine.core.regs.bank.mf, static_cast<uint16_t>(exact >> 16));
@@ -172,16 +172,28 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
+// The product tells which values are halves, or MR alone.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
-    for (const auto& [value, result] : {std::pair{0x00000, 0x08000},
-                                        {0x08000, 0x00000},
-                                        {0x08001, 0x10001},
-                                        {0x18000, 0x20000},
-                                        {0x07FFF, 0x0FFFF}}) {
+    struct Case {
+        int64_t mr;
+        uint16_t factor;  // of 0x4000, as fractions
+        int64_t result;
+    };
+    for (const Case& c : {Case{0x00000, 0, 0x08000},
+                          {0x08000, 0, 0x00000},
+                          {0x08001, 0, 0x10001},
+                          {0x18000, 0, 0x20000},
+                          {0x07FFF, 0, 0x0FFFF},
+                          {0x00000, 1, 0x00000},
+                          {0x10000, 1, 0x20000},
+                          {0x04000, 1, 0x04000},
+                          {0x08000, 2, 0x20000}}) {
         Adsp2115Machine machine;
-        machine.core.regs.bank.set_mr(value);
-        machine.execute(computation(2, 0, 3));  // mr = mr + mx0 * 0 (rnd)
-        EXPECT_EQ(machine.core.regs.bank.mr(), result) << std::hex << value;
+        machine.core.regs.bank.set_mr(c.mr);
+        machine.r(reg_mx0) = 0x4000;
+        machine.r(reg_my0) = c.factor;
+        machine.execute(computation(2, 0, c.factor == 0 ? 3 : 0));  // mr = mr + mx0 * my0 (rnd)
+        EXPECT_EQ(machine.core.regs.bank.mr(), c.result) << std::hex << c.mr << " " << c.factor;
     }
 }
 

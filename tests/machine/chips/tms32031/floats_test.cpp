@@ -133,14 +133,15 @@ TEST(Tms32031Floats, Zero) {
     constexpr TmsFloat one{0, 0}, odd_zero{0xC0000000, -128}, tiny{0, -127};
     EXPECT_EQ(outcome(addf, one, odd_zero), (Outcome{one, others}));
     EXPECT_EQ(outcome(addf, odd_zero, one), (Outcome{one, others}));
-    EXPECT_EQ(outcome(subf, odd_zero, tiny), (Outcome{{0x80000000, -128}, quiet | flag_n}));
-    EXPECT_EQ(outcome(subf, odd_zero, TmsFloat{1, -127}), (Outcome{{0xFFFFFFFF, -127}, others | flag_n}));
+    EXPECT_EQ(outcome(subf, zero, TmsFloat{0, -96}), (Outcome{{0x80000000, -97}, others | flag_n}));
+    EXPECT_EQ(outcome(subf, zero, TmsFloat{0, -97}), (Outcome{{0x80000002, -98}, others | flag_n}));
     EXPECT_EQ(outcome(mpyf, odd_zero, one), (Outcome{zero, quiet}));
     EXPECT_EQ(outcome(negf, odd_zero), (Outcome{zero, quiet}));
+    EXPECT_EQ(outcome(negf, tiny), (Outcome{{0x80000000, -128}, quiet | flag_n}));
     EXPECT_EQ(outcome(absf, odd_zero), (Outcome{zero, quiet}));
     EXPECT_EQ(outcome(norm, odd_zero), (Outcome{zero, lost}));
     EXPECT_EQ(outcome(norm, one), (Outcome{zero, quiet}));
-    EXPECT_EQ(outcome(rnd, odd_zero), (Outcome{zero, lost & ~flag_z}));
+    EXPECT_EQ(outcome(rnd, odd_zero), (Outcome{odd_zero, (lost & ~flag_z) | flag_n}));
     EXPECT_EQ(outcome(float_, 0u), (Outcome{zero, quiet}));
     EXPECT_EQ(outcome(lde, one, odd_zero), (Outcome{zero, others}));
     uint32_t status = 0;
@@ -156,8 +157,9 @@ TEST(Tms32031Floats, WordsOfMemoryAsIeeeAndBack) {
         const int exponent = static_cast<int8_t>(bits >> 24);
         const double fraction = (bits & 0x7FFFFF) * 0x1p-23;
         const double value = std::ldexp(bits & 0x800000 ? fraction - 2 : fraction + 1, exponent);
+        if (exponent == -127) continue;  // these are too small for a normal float
         ASSERT_EQ(tms_to_ieee(bits), exponent == -128 ? 0.0f : static_cast<float>(value)) << bits;
-        if (exponent > -126) {
+        if (exponent > -127) {
             ASSERT_EQ(ieee_to_tms(tms_to_ieee(bits)), bits);
         }
     }

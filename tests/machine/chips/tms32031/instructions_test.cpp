@@ -421,8 +421,22 @@ TEST(Tms32031Memory, OnTheChipInTheRomAndOnTheBoard) {
               "r 1000 55\nr 405000 55\nr 808100 55\nr 8097ff 55\nr 80a000 55\n");
 
     machine.accesses.clear();
-    run_one(machine, 0x1B209800 - 0x800);  // iack @0x9000
+    run_one(machine, 0x1B209000);  // iack @0x9000
     EXPECT_EQ(machine.accesses, "e 9000 0\nr 9000 55\n");
+}
+
+TEST(Tms32031Memory, IsNotReadForAFloatThatIsNotWanted) {
+    for (const auto& [word, accesses] : {std::pair{0x43402001u, ""},       // ldfne *ar0++(1),r0
+                                         {0x42C02001u, "r 9000 55\n"},     // ldfeq
+                                         {0x53402001u, "r 9000 55\n"}}) {  // ldine
+        Tms32031Machine machine;
+        machine.device = 0x55;
+        machine.r(reg_ar0) = 0x9000;
+        machine.r(reg_st) = flag_z;
+        run_one(machine, word);
+        EXPECT_EQ(machine.accesses, accesses) << std::hex << word;
+        EXPECT_EQ(machine.r(reg_ar0), 0x9001u) << std::hex << word;
+    }
 }
 
 }  // namespace
