@@ -156,7 +156,10 @@ SettingPairs control_defaults(const Game& game) {
         if (bound.control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < bound.lists.size(); ++list) {
             const std::string key = list_key(bound.control, list);
-            if (key.empty()) continue;
+            // The key of a position called "Up" is that of shifting up.
+            const bool is_shift_key = list >= PositionList && (key == list_key(bound.control, FirstList) ||
+                                                               key == list_key(bound.control, SecondList));
+            if (key.empty() || is_shift_key) continue;
             lines.emplace_back(key, bindings_text(line_bindings(bound.control, bound.defaults, list)));
         }
     }

@@ -132,7 +132,6 @@ TEST(RomSections, WhatCannotBeLoaded) {
              "/race/ic1': CRC 9AE0DAAF, not MAME's 00000012: another dump of the chip\n"},
         {R"({"name":"eprom","type":"concatenate",)" + chips + "}", false,
          "ERROR: game 'race': an EPROM is not 4 MB\n", R"(,"rom_board":{"eprom_mb":4})"},
-
     };
     for (const auto& c : cases) {
         GameList list;

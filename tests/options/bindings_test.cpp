@@ -67,7 +67,6 @@ TEST(Bindings, WrongTextsAreRefused) {
         "key:Code 1G",
         "key:Code 100000000",
         "KEY:A",
-
         "a",
         "mouse:",
         "mouse:Left",

@@ -30,7 +30,7 @@ GameControl analog(const char* id, ControlRole role, ControlLow low) {
 GameControl gear(const char* id) {
     GameControl made = control(id, ControlRole::Gear, ControlKind::Positions);
     made.shifter = true;
-    made.positions = {{"N", {}}, {"Low gear", {}}};
+    made.positions = {{"N", {}}, {"Low gear", {}}, {"Up", {}}};
     return made;
 }
 
