@@ -6,26 +6,16 @@
 namespace ivra {
 namespace {
 
-struct Processor {
-    std::string_view name;
-    std::string_view ending;  // of the names of its files
-    StepSummary (*run_file)(const std::filesystem::path&);
-};
-
-constexpr Processor processors[] = {
-    {"sh4", ".json.bin", run_sh4_steps},
-    {"z80", ".json", run_z80_steps},
-    {"m68000", ".json.bin", run_m68000_steps},
-};
+constexpr StepTests processors[] = {sh4_step_tests, z80_step_tests, m68000_step_tests};
 
 int run(std::string_view name, const std::filesystem::path& folder) {
-    const auto processor = std::ranges::find(processors, name, &Processor::name);
-    if (processor == std::end(processors) || !std::filesystem::is_directory(folder)) {
-        for (const Processor& known : processors)
-            std::fprintf(stderr, "usage: step-tests %s FOLDER\n", known.name.data());
+    const auto tests = std::ranges::find(processors, name, &StepTests::processor);
+    if (tests == std::end(processors) || !std::filesystem::is_directory(folder)) {
+        for (const StepTests& known : processors)
+            std::fprintf(stderr, "usage: step-tests %s FOLDER\n", known.processor.data());
         return 2;
     }
-    const StepSummary summary = run_step_folder(folder, processor->ending, processor->run_file);
+    const StepSummary summary = run_step_folder(*tests, folder);
     std::printf("%u passed, %u failed, %u skipped\n", summary.passed, summary.failed, summary.skipped);
     return summary.failed == 0 ? 0 : 1;
 }

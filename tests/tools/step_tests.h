@@ -39,17 +39,23 @@ bool runs_to_its_end(Function run) {
     return ended;
 }
 
-// Runs every file whose name has the ending, names those with failures, and sums up.
-inline StepSummary run_step_folder(const std::filesystem::path& folder, std::string_view ending,
-                                   StepSummary (*run_file)(const std::filesystem::path&)) {
+// The vectors of a processor.
+struct StepTests {
+    std::string_view processor;
+    std::string_view ending;  // of the names of its files
+    StepSummary (*run_file)(const std::filesystem::path&);
+};
+
+// Runs every file, names those with failures, and sums up.
+inline StepSummary run_step_folder(const StepTests& tests, const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> files;
     for (const auto& entry : std::filesystem::directory_iterator(folder)) {
-        if (entry.path().string().ends_with(ending)) files.push_back(entry.path());
+        if (entry.path().string().ends_with(tests.ending)) files.push_back(entry.path());
     }
     std::ranges::sort(files);
     StepSummary all;
     for (const auto& file : files) {
-        const StepSummary summary = run_file(file);
+        const StepSummary summary = tests.run_file(file);
         all.passed += summary.passed;
         all.failed += summary.failed;
         all.skipped += summary.skipped;

@@ -13,8 +13,8 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
-#include "machine/chips/m68000/arithmetic.h"
 #include "machine/chips/m68000/m68000.h"
+#include "machine/chips/m68k/arithmetic.h"
 #include "tools/step_tests.h"
 
 namespace ivra {
@@ -309,5 +309,6 @@ inline StepSummary run_m68000_steps(const std::filesystem::path& path) {
     }
     return summary;
 }
+inline constexpr StepTests m68000_step_tests{"m68000", ".json.bin", run_m68000_steps};
 
 }  // namespace ivra

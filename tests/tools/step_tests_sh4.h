@@ -298,5 +298,6 @@ inline StepSummary run_sh4_steps(const std::filesystem::path& path) {
         run_case(machine, load_le<Case>(&(*file)[at]), summary);
     return summary;
 }
+inline constexpr StepTests sh4_step_tests{"sh4", ".json.bin", run_sh4_steps};
 
 }  // namespace ivra

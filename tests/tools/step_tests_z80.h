@@ -209,5 +209,6 @@ inline StepSummary run_z80_steps(const std::filesystem::path& path) {
     }
     return summary;
 }
+inline constexpr StepTests z80_step_tests{"z80", ".json", run_z80_steps};
 
 }  // namespace ivra

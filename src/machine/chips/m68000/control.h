@@ -3,13 +3,13 @@
 
 #include <cstdint>
 
-#include "machine/chips/m68000/computations.h"
+#include "machine/chips/m68000/m68000.h"
+#include "machine/chips/m68k/computations.h"
+#include "machine/chips/m68k/control.h"
 
 namespace ivra::m68000 {
 
-constexpr unsigned condition_number(uint16_t opcode) {
-    return opcode >> 8 & 15;
-}
+using namespace m68k;
 
 // --- Branches
 
@@ -19,25 +19,25 @@ inline uint32_t branch_target(M68000Core& cpu, uint16_t opcode) {
     return cpu.regs.pc - 2 + (distance != 0 ? distance : extend(cpu.regs.irc));
 }
 inline void bra(M68000Core& cpu, uint16_t opcode) {
-    cpu.spend(2);
+    cpu.work(2);
     cpu.jump(branch_target(cpu, opcode));
 }
 inline void bcc(M68000Core& cpu, uint16_t opcode) {
-    if (condition(condition_number(opcode), cpu.ccr())) return bra(cpu, opcode);
-    cpu.spend(4);
+    if (condition_holds(opcode, cpu.ccr())) return bra(cpu, opcode);
+    cpu.work(4);
     if ((opcode & 0xFF) == 0) cpu.fetch();
     cpu.prefetch();
 }
 inline void bsr(M68000Core& cpu, uint16_t opcode) {
     const uint32_t target = branch_target(cpu, opcode);
-    cpu.spend(2);
+    cpu.work(2);
     cpu.push(cpu.regs.pc - (opcode & 0xFF ? 2 : 0));
     cpu.jump(target);
 }
 inline void dbcc(M68000Core& cpu, uint16_t opcode) {
-    cpu.spend(2);
-    if (condition(condition_number(opcode), cpu.ccr())) {
-        cpu.spend(2);
+    cpu.work(2);
+    if (condition_holds(opcode, cpu.ccr())) {
+        cpu.work(2);
         cpu.fetch();
         cpu.prefetch();
         return;
@@ -55,26 +55,20 @@ inline void dbcc(M68000Core& cpu, uint16_t opcode) {
     cpu.prefetch();
 }
 inline void scc(M68000Core& cpu, uint16_t opcode) {
-    const bool holds = condition(condition_number(opcode), cpu.ccr());
+    const bool holds = condition_holds(opcode, cpu.ccr());
     change_operand<uint8_t>(cpu, opcode, [&](uint8_t) {
         return Flagged<uint8_t>{static_cast<uint8_t>(holds ? 0xFF : 0), cpu.ccr()};
     });
-    if (!in_memory(opcode) && holds) cpu.spend(2);
+    if (!in_memory(opcode) && holds) cpu.work(2);
 }
 
 // --- Jumps and calls
 
-inline uint32_t jump_target(M68000Core& cpu, uint16_t opcode) {
-    const uint32_t target = address_of<uint16_t, &M68000Core::fetch_last>(cpu, opcode);
-    const Mode mode = mode_of(opcode);
-    if (mode != Indirect && mode != LongAbsolute) cpu.spend(is_indexed(opcode) ? 4 : 2);
-    return target;
-}
 inline void jmp(M68000Core& cpu, uint16_t opcode) {
-    cpu.jump(jump_target(cpu, opcode));
+    cpu.jump(cpu.jump_target(opcode));
 }
 inline void jsr(M68000Core& cpu, uint16_t opcode) {
-    const uint32_t target = jump_target(cpu, opcode), return_address = cpu.regs.pc - 2;
+    const uint32_t target = cpu.jump_target(opcode), return_address = cpu.regs.pc - 2;
     cpu.regs.pc = target;
     cpu.fetch();
     cpu.push(return_address);
@@ -98,7 +92,7 @@ inline Frame pop_frame(M68000Core& cpu) {
 }
 inline void rtr(M68000Core& cpu, uint16_t) {
     const Frame frame = pop_frame(cpu);
-    cpu.set_ccr(frame.sr & 0x1F);
+    write_ccr(cpu, frame.sr);
     cpu.jump(frame.pc);
 }
 inline void rte(M68000Core& cpu, uint16_t) {
@@ -110,44 +104,38 @@ inline void rte(M68000Core& cpu, uint16_t) {
 // --- Traps
 
 template <unsigned vector>
-void undefined(M68000Core& cpu, uint16_t) {
+void refuse(M68000Core& cpu, uint16_t) {
     cpu.trap(vector, cpu.regs.instruction_address());
 }
 template <M68000Instruction::Function instruction>
 void privileged(M68000Core& cpu, uint16_t opcode) {
     if (cpu.supervisor()) return instruction(cpu, opcode);
-    cpu.trap(8, cpu.regs.instruction_address());
+    cpu.trap(vector_privilege, cpu.regs.instruction_address());
 }
 inline void trap(M68000Core& cpu, uint16_t opcode) {
-    cpu.trap(32 + (opcode & 15), cpu.regs.pc - 2);
+    cpu.trap(vector_trap + (opcode & 15), cpu.regs.pc - 2);
 }
 inline void trapv(M68000Core& cpu, uint16_t) {
     cpu.prefetch();
-    if (cpu.ccr() & flag_v) cpu.exception(7, cpu.regs.instruction_address());
+    if (cpu.ccr() & flag_v) cpu.exception(vector_trapv, cpu.regs.instruction_address());
 }
 
 // --- The status register
 
-inline void write_ccr(M68000Core& cpu, uint16_t value) {
-    cpu.set_ccr(value & 0x1F);
-}
-inline void write_sr(M68000Core& cpu, uint16_t value) {
-    cpu.set_sr(value);
-}
 using StatusWrite = void (*)(M68000Core&, uint16_t value);
 
 // What is already fetched may belong to the other mode, and is fetched again.
 template <StatusWrite write>
 void move_to_status(M68000Core& cpu, uint16_t opcode) {
     const auto value = read_operand<uint16_t>(cpu, opcode);
-    cpu.spend(4);
+    cpu.work(4);
     write(cpu, value);
     cpu.jump(cpu.regs.pc - 2);
 }
 template <StatusWrite write, Operation<uint16_t> operation>
 void immediate_to_status(M68000Core& cpu, uint16_t) {
     const auto value = immediate<uint16_t>(cpu);
-    cpu.spend(8);
+    cpu.work(8);
     write(cpu, operation(cpu.regs.sr, value, 0).value);
     cpu.jump(cpu.regs.pc - 2);
 }
@@ -155,7 +143,7 @@ inline void move_from_sr(M68000Core& cpu, uint16_t opcode) {
     change_operand<uint16_t>(cpu, opcode, [&](uint16_t) {
         return Flagged<uint16_t>{cpu.regs.sr, cpu.ccr()};
     });
-    if (!in_memory(opcode)) cpu.spend(2);
+    if (!in_memory(opcode)) cpu.work(2);
 }
 
 // --- The processor itself
@@ -165,7 +153,7 @@ inline void nop(M68000Core& cpu, uint16_t) {
 }
 inline void reset(M68000Core& cpu, uint16_t) {
     cpu.reset_board();
-    cpu.spend(128);
+    cpu.work(128);
     cpu.prefetch();
 }
 // The processor waits with nothing fetched; an interrupt returns behind the operand.
@@ -173,7 +161,7 @@ inline void stop(M68000Core& cpu, uint16_t) {
     cpu.set_sr(cpu.regs.irc);
     cpu.regs.pc += 4;
     cpu.regs.stopped = true;
-    cpu.spend(4);
+    cpu.work(4);
 }
 
 }  // namespace ivra::m68000

@@ -1,7 +1,7 @@
 #include "machine/chips/m68000/disassembler.h"
 
-#include "machine/chips/m68000/disassembly.h"
 #include "machine/chips/m68000/instructions.h"
+#include "machine/chips/m68k/disassembly.h"
 
 namespace ivra {
 

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "machine/chips/m68k/control.h"
+
 namespace ivra {
 
 void M68000Core::set_level(uint8_t level) {
@@ -22,16 +24,16 @@ void M68000Core::reset() {
 uint32_t M68000Core::step() {
     const uint64_t start = cycles;
     if (regs.halted) {
-        spend(4);
+        cycles += 4;
     } else if (interrupt_due()) {
         interrupt(std::exchange(regs.nmi_edge, false) ? 7 : regs.level);
         handle_fault();
     } else if (regs.stopped) {
-        spend(4);
+        cycles += 4;
     } else {
         const bool traced = regs.sr & m68000::sr_trace;
         if (execute() && traced && !regs.stopped) {
-            trap(9, regs.instruction_address());
+            trap(m68k::vector_trace, regs.instruction_address());
             handle_fault();
         }
     }
@@ -76,10 +78,10 @@ void M68000Core::set_sr(uint16_t value) {
 void M68000Core::interrupt(unsigned level) {
     regs.stopped = false;
     idle_loop_.forget();
-    spend(6);
+    work(6);
     const std::optional<uint8_t> vector = bus_.acknowledge(level);
-    spend(vector ? 4 : 8);
-    enter(vector.value_or(24 + level), regs.instruction_address(),
+    work(vector ? 4 : 8);
+    enter(vector.value_or(m68k::vector_autovector + level), regs.instruction_address(),
           m68000::sr_supervisor | level << 8 | ccr());
 }
 
@@ -100,7 +102,7 @@ void M68000Core::enter(unsigned vector, uint32_t return_address, uint16_t new_sr
 void M68000Core::load_vector(unsigned vector) {
     regs.pc = read<uint32_t>(4 * vector);
     fetch();
-    spend(2);
+    work(2);
     prefetch();
 }
 
@@ -124,7 +126,7 @@ bool M68000Core::handle_fault() {
                             static_cast<unsigned>(function_code(fault.space));
     set_sr((old_sr | m68000::sr_supervisor) & ~m68000::sr_trace);
     const uint32_t frame = regs.sp() - 14;
-    spend(4);
+    work(4);
     write<uint16_t>(frame + 12, return_address & 0xFFFF);
     write<uint16_t>(frame + 8, old_sr);
     write<uint16_t>(frame + 10, return_address >> 16);
@@ -133,7 +135,7 @@ bool M68000Core::handle_fault() {
     write<uint16_t>(frame, status);
     write<uint16_t>(frame + 2, fault.address >> 16);
     regs.sp() = frame;
-    load_vector(3);
+    load_vector(m68k::vector_address_error);
 
     if (fault_) {
         regs = fault_->regs;

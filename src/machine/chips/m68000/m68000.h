@@ -44,9 +44,9 @@ public:
 
     // --- For instructions. An access at an odd address is refused, and every one after it; when the
     // instruction has ended, what it did since is undone.
-    enum class Space : uint8_t { Data = 1, Program = 2 };
+    using Space = m68k::Space;
 
-    void spend(unsigned count) { cycles += count; }
+    void work(unsigned count) { cycles += count; }  // leaving the bus alone
 
     template <std::unsigned_integral T>
     T read(uint32_t address, Space space = Space::Data);
@@ -54,6 +54,8 @@ public:
     void write(uint32_t address, T value);
     template <std::unsigned_integral T>
     void write_low_word_first(uint32_t address, T value);
+    // MOVEM reads a word more than its registers need.
+    void read_one_more(uint32_t address, Space space) { read<uint16_t>(address, space); }
     void push(uint32_t value) {
         regs.sp() -= 4;
         write(regs.sp(), value);
@@ -80,9 +82,13 @@ public:
     void reset_board() { bus_.reset(); }
     void exception(unsigned vector, uint32_t return_address);
     void trap(unsigned vector, uint32_t return_address) {
-        spend(4);
+        work(4);
         exception(vector, return_address);
     }
+
+    // --- addresses.cpp
+    uint32_t address_of(unsigned operand, unsigned size);  // of an operand of some bytes
+    uint32_t jump_target(unsigned operand);
 
 private:
     struct Fault {
@@ -97,6 +103,11 @@ private:
         return static_cast<M68000FunctionCode>((supervisor() ? 4 : 0) | static_cast<unsigned>(space));
     }
     bool interrupt_due() const { return regs.nmi_edge || regs.level > (regs.sr >> 8 & 7); }
+
+    // --- addresses.cpp
+    template <uint16_t (M68000Core::*last_word)()>
+    uint32_t find_operand(unsigned operand, unsigned size);
+    uint32_t indexed(uint32_t base, uint16_t extension);
 
     // --- m68000.cpp
     void refuse(uint32_t address, Space space, bool write);
@@ -124,7 +135,7 @@ T M68000Core::read(uint32_t address, Space space) {
             refuse(address, space, false);
             return 0;
         }
-        spend(4);
+        cycles += 4;
         if constexpr (sizeof(T) == 2)
             return bus_.read16(address & 0xFFFFFF, function_code(space));
         else
@@ -142,7 +153,7 @@ void M68000Core::write(uint32_t address, T value) {
             refuse(address, Space::Data, true);
             return;
         }
-        spend(4);
+        cycles += 4;
         if constexpr (sizeof(T) == 2)
             bus_.write16(address & 0xFFFFFF, value, function_code(Space::Data));
         else

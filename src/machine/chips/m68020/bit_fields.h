@@ -4,9 +4,12 @@
 #include <bit>
 #include <cstdint>
 
-#include "machine/chips/m68020/operands.h"
+#include "machine/chips/m68020/m68020.h"
+#include "machine/chips/m68k/operands.h"
 
 namespace ivra::m68020 {
+
+using namespace m68k;
 
 struct BitField {
     uint16_t extension;
@@ -38,7 +41,7 @@ inline BitField find_bit_field(M68020Core& cpu, uint16_t opcode) {
         field.bytes = uint64_t{std::rotl(cpu.regs.d(reg_y(opcode)), field.offset)} << 8;
     } else {
         first_bit = field.offset % 8;
-        field.address = address_of<uint8_t>(cpu, opcode) + (static_cast<int32_t>(field.offset) >> 3);
+        field.address = cpu.address_of(opcode, 1) + (static_cast<int32_t>(field.offset) >> 3);
         for (unsigned byte = 0; byte < field_bytes; ++byte)
             field.bytes = field.bytes << 8 | cpu.read<uint8_t>(field.address + byte);
     }

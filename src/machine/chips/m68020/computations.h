@@ -1,71 +1,17 @@
-// Instructions that compute: sums, logic, comparing, decimal numbers, products, shifts, single bits.
+// Instructions that compute in the 68020's own way; m68k/computations.h has the others.
 #pragma once
 
-#include <bit>
 #include <cstdint>
 #include <optional>
 #include <type_traits>
 
 #include "machine/chips/m68020/control.h"
-#include "machine/chips/m68020/operands.h"
+#include "machine/chips/m68k/computations.h"
 
 namespace ivra::m68020 {
 
-// --- Two operands: the destination x and y
-
-template <class T>
-using Operation = Flagged<T> (*)(T x, T y, uint8_t ccr);
-
-template <class T, Operation<T> operation>
-void change_register(M68020Core& cpu, uint32_t& x, T y) {
-    const Flagged<T> result = operation(static_cast<T>(x), y, cpu.ccr());
-    set_low(x, result.value);
-    cpu.set_ccr(result.ccr);
-}
-template <class T, Operation<T> operation>
-void change_by(M68020Core& cpu, uint16_t opcode, T y) {
-    change_operand<T>(cpu, opcode, [&](T x) { return operation(x, y, cpu.ccr()); });
-}
-
-template <class T, Operation<T> operation>
-void operand_to_register(M68020Core& cpu, uint16_t opcode) {
-    const T y = read_operand<T>(cpu, opcode);
-    change_register<T, operation>(cpu, cpu.regs.d(reg_x(opcode)), y);
-}
-template <class T, Operation<T> operation>
-void register_to_operand(M68020Core& cpu, uint16_t opcode) {
-    change_by<T, operation>(cpu, opcode, static_cast<T>(cpu.regs.d(reg_x(opcode))));
-}
-template <class T, Operation<T> operation>
-void immediate_to_operand(M68020Core& cpu, uint16_t opcode) {
-    change_by<T, operation>(cpu, opcode, immediate<T>(cpu));
-}
-// 1 to 8 in three bits.
-constexpr unsigned quick(uint16_t opcode) {
-    return reg_x(opcode) != 0 ? reg_x(opcode) : 8;
-}
-template <class T, Operation<T> operation>
-void quick_to_operand(M68020Core& cpu, uint16_t opcode) {
-    change_by<T, operation>(cpu, opcode, static_cast<T>(quick(opcode)));
-}
-
-// Address registers change as a whole, and no condition code with them.
-template <int sign>
-void quick_to_address(M68020Core& cpu, uint16_t opcode) {
-    cpu.regs.a(reg_y(opcode)) += sign * quick(opcode);
-}
-template <class T, int sign>
-void operand_to_address(M68020Core& cpu, uint16_t opcode) {
-    const uint32_t y = extend(read_operand<T>(cpu, opcode));
-    cpu.regs.a(reg_x(opcode)) += sign * y;
-}
-
 // --- Pieces of long numbers: Dy,Dx or -(Ay),-(Ax)
 
-template <class T, Operation<T> operation>
-void register_piece(M68020Core& cpu, uint16_t opcode) {
-    change_register<T, operation>(cpu, cpu.regs.d(reg_x(opcode)), static_cast<T>(cpu.regs.d(reg_y(opcode))));
-}
 constexpr unsigned before_a(unsigned reg) {
     return static_cast<unsigned>(Decrement) << 3 | reg;
 }
@@ -78,40 +24,16 @@ void memory_piece(M68020Core& cpu, uint16_t opcode) {
 // --- Comparing
 
 template <class T>
-void compare(M68020Core& cpu, T x, T y) {
-    cpu.set_ccr(compare_flags<T>(x, y, cpu.ccr()));
-}
-template <class T>
-void cmp(M68020Core& cpu, uint16_t opcode) {
-    const T y = read_operand<T>(cpu, opcode);
-    compare(cpu, static_cast<T>(cpu.regs.d(reg_x(opcode))), y);
-}
-template <class T>
-void cmpa(M68020Core& cpu, uint16_t opcode) {
-    const uint32_t y = extend(read_operand<T>(cpu, opcode));
-    compare(cpu, cpu.regs.a(reg_x(opcode)), y);
-}
-template <class T>
-void cmpi(M68020Core& cpu, uint16_t opcode) {
-    const T y = immediate<T>(cpu);
-    compare(cpu, read_operand<T>(cpu, opcode), y);
-}
-template <class T>
 void cmpm(M68020Core& cpu, uint16_t opcode) {
     constexpr unsigned at_a = static_cast<unsigned>(Increment) << 3;
     const T y = read_operand<T>(cpu, at_a | reg_y(opcode));
     compare(cpu, read_operand<T>(cpu, at_a | reg_x(opcode)), y);
 }
-template <class T>
-void tst(M68020Core& cpu, uint16_t opcode) {
-    cpu.set_ccr(logic_flags(read_operand<T>(cpu, opcode), cpu.ccr()));
-}
-
 // CMP2 and CHK2: bounds that go round the end of the numbers serve signed and unsigned values alike.
 template <class T>
 void compare_with_bounds(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
-    const uint32_t address = address_of<T>(cpu, opcode);
+    const uint32_t address = cpu.address_of(opcode, sizeof(T));
     const uint32_t lower = extend(cpu.read<T>(address)), upper = extend(cpu.read<T>(address + sizeof(T)));
     const uint32_t reg = cpu.regs.r[extension >> 12];
     const uint32_t value = extension & 0x8000 ? reg : extend(static_cast<T>(reg));
@@ -133,51 +55,16 @@ void chk(M68020Core& cpu, uint16_t opcode) {
 // --- One operand
 
 template <class T>
-constexpr Flagged<T> negate(T x, uint8_t ccr) {
-    return subtract<T>(0, x, ccr);
-}
-template <class T>
-constexpr Flagged<T> negate_extended(T x, uint8_t ccr) {
-    return subtract_extended<T>(0, x, ccr);
-}
-constexpr Flagged<uint8_t> negate_decimal(uint8_t x, uint8_t ccr) {
-    return subtract_decimal(0, x, ccr);
-}
-template <class T>
-constexpr Flagged<T> invert(T x, uint8_t ccr) {
-    return bit_xor<T>(x, -1, ccr);
-}
-template <class T, Flagged<T> (*operation)(T x, uint8_t ccr)>
-void change(M68020Core& cpu, uint16_t opcode) {
-    change_operand<T>(cpu, opcode, [&](T x) { return operation(x, cpu.ccr()); });
-}
-template <class T>
 void clr(M68020Core& cpu, uint16_t opcode) {
     write_operand<T>(cpu, opcode, 0);
     cpu.set_ccr(logic_flags<T>(0, cpu.ccr()));
-}
-template <class From, class To>
-void ext(M68020Core& cpu, uint16_t opcode) {
-    uint32_t& d = cpu.regs.d(reg_y(opcode));
-    const To value = extend(static_cast<From>(d));
-    set_low(d, value);
-    cpu.set_ccr(logic_flags(value, cpu.ccr()));
-}
-inline void swap(M68020Core& cpu, uint16_t opcode) {
-    uint32_t& d = cpu.regs.d(reg_y(opcode));
-    d = std::rotl(d, 16);
-    cpu.set_ccr(logic_flags(d, cpu.ccr()));
-}
-inline void tas(M68020Core& cpu, uint16_t opcode) {
-    change_operand<uint8_t>(cpu, opcode, [&](uint8_t x) {
-        return Flagged<uint8_t>{static_cast<uint8_t>(x | 0x80), logic_flags(x, cpu.ccr())};
-    });
 }
 
 // --- Decimal digits: two in a byte, or one
 
 inline void pack_digits(M68020Core& cpu, unsigned from, unsigned to) {
-    const unsigned digits = read_operand<uint16_t>(cpu, from) + cpu.fetch();
+    unsigned digits = read_operand<uint16_t>(cpu, from);
+    digits += cpu.fetch();
     write_operand<uint8_t>(cpu, to, (digits >> 4 & 0xF0) | (digits & 0x0F));
 }
 inline void unpack_digits(M68020Core& cpu, unsigned from, unsigned to) {
@@ -275,13 +162,18 @@ void divide_or_trap(M68020Core& cpu, Wide dividend, T divisor, bool with_sign, u
         cpu.set_ccr(kept_flags | flag_v);
     }
 }
-template <bool with_sign>
-void div_word(M68020Core& cpu, uint16_t opcode) {
+inline void div_word(M68020Core& cpu, uint16_t opcode, bool with_sign) {
     const auto divisor = read_operand<uint16_t>(cpu, opcode);
     uint32_t& d = cpu.regs.d(reg_x(opcode));
     divide_or_trap(cpu, d, divisor, with_sign, with_sign ? 54 : 42, [&](Quotient<uint16_t> result) {
         d = static_cast<uint32_t>(result.remainder) << 16 | result.quotient;
     });
+}
+inline void divu(M68020Core& cpu, uint16_t opcode) {
+    div_word(cpu, opcode, false);
+}
+inline void divs(M68020Core& cpu, uint16_t opcode) {
+    div_word(cpu, opcode, true);
 }
 inline void div_long(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
@@ -295,75 +187,12 @@ inline void div_long(M68020Core& cpu, uint16_t opcode) {
     });
 }
 
-// --- Shifts and rotations
-
-template <class T>
-using Shift = Flagged<T> (*)(T value, unsigned count, uint8_t ccr);
+// --- Shifts and rotations of registers
 
 template <class T, Shift<T> shift>
 void shift_register(M68020Core& cpu, uint16_t opcode) {
-    const unsigned count = opcode & 0x20 ? cpu.regs.d(reg_x(opcode)) & 63 : quick(opcode);
-    uint32_t& d = cpu.regs.d(reg_y(opcode));
-    const Flagged<T> result = shift(static_cast<T>(d), count, cpu.ccr());
-    set_low(d, result.value);
-    cpu.set_ccr(result.ccr);
+    const unsigned count = shift_data_register<T, shift>(cpu, opcode);
     cpu.spend(count < 9 ? 2 : 4);
-}
-template <Shift<uint16_t> shift>
-void shift_memory(M68020Core& cpu, uint16_t opcode) {
-    change_operand<uint16_t>(cpu, opcode, [&](uint16_t value) { return shift(value, 1, cpu.ccr()); });
-}
-
-// --- Single bits: of 32 in a register, of 8 in memory. Z tells what the bit was.
-
-template <class T>
-constexpr uint8_t bit_flags(T value, T bit, uint8_t ccr) {
-    return (ccr & ~flag_z) | (value & bit ? 0 : flag_z);
-}
-template <class T>
-constexpr T numbered_bit(unsigned number) {
-    return static_cast<T>(1u << number % width<T>);
-}
-
-inline void test_bit(M68020Core& cpu, uint16_t opcode, unsigned number) {
-    const auto test = [&]<class T>(T value) {
-        cpu.set_ccr(bit_flags(value, numbered_bit<T>(number), cpu.ccr()));
-    };
-    if (mode_of(opcode) == DataRegister)
-        test(cpu.regs.d(reg_y(opcode)));
-    else
-        test(read_operand<uint8_t>(cpu, opcode));
-}
-
-constexpr uint32_t flip_bit(uint32_t value, uint32_t bit) {
-    return value ^ bit;
-}
-constexpr uint32_t clear_bit(uint32_t value, uint32_t bit) {
-    return value & ~bit;
-}
-constexpr uint32_t set_bit(uint32_t value, uint32_t bit) {
-    return value | bit;
-}
-template <uint32_t (*operation)(uint32_t value, uint32_t bit)>
-void change_bit(M68020Core& cpu, uint16_t opcode, unsigned number) {
-    const auto change = [&]<class T>(T value) {
-        const T bit = numbered_bit<T>(number);
-        return Flagged<T>{static_cast<T>(operation(value, bit)), bit_flags(value, bit, cpu.ccr())};
-    };
-    if (mode_of(opcode) == DataRegister)
-        change_operand<uint32_t>(cpu, opcode, change);
-    else
-        change_operand<uint8_t>(cpu, opcode, change);
-}
-
-using BitOperation = void (*)(M68020Core&, uint16_t opcode, unsigned number);
-template <BitOperation operation>
-void bit_by_register(M68020Core& cpu, uint16_t opcode) {
-    operation(cpu, opcode, cpu.regs.d(reg_x(opcode)));
-}
-template <BitOperation operation>
-void bit_by_immediate(M68020Core& cpu, uint16_t opcode) {
-    operation(cpu, opcode, immediate<uint8_t>(cpu));
 }
 
 }  // namespace ivra::m68020

@@ -3,14 +3,12 @@
 
 #include <cstdint>
 
-#include "machine/chips/m68020/operands.h"
+#include "machine/chips/m68020/moves.h"
+#include "machine/chips/m68k/control.h"
 
 namespace ivra::m68020 {
 
 // --- Exceptions
-
-inline constexpr unsigned vector_illegal = 4, vector_zero_divide = 5, vector_bounds = 6, vector_trapv = 7;
-inline constexpr unsigned vector_privilege = 8, vector_line_a = 10, vector_line_f = 11, vector_trap = 32;
 
 // The instruction has had no effect: the handler may carry it out, or return to it.
 template <unsigned vector>
@@ -39,9 +37,6 @@ inline void trapv(M68020Core& cpu, uint16_t) {
 
 // --- Branches
 
-inline bool condition_holds(M68020Core& cpu, uint16_t opcode) {
-    return condition(opcode >> 8 & 15, cpu.ccr());
-}
 // The distance is a byte in the opcode, or in its place 0 or -1 for a word or a long behind it.
 inline uint32_t branch_target(M68020Core& cpu, uint16_t opcode) {
     const uint32_t base = cpu.regs.pc, distance = extend(static_cast<uint8_t>(opcode));
@@ -53,7 +48,7 @@ inline void bra(M68020Core& cpu, uint16_t opcode) {
 }
 inline void bcc(M68020Core& cpu, uint16_t opcode) {
     const uint32_t target = branch_target(cpu, opcode);
-    if (condition_holds(cpu, opcode)) cpu.regs.pc = target;
+    if (condition_holds(opcode, cpu.ccr())) cpu.regs.pc = target;
 }
 inline void bsr(M68020Core& cpu, uint16_t opcode) {
     const uint32_t target = branch_target(cpu, opcode);
@@ -62,29 +57,29 @@ inline void bsr(M68020Core& cpu, uint16_t opcode) {
 }
 inline void dbcc(M68020Core& cpu, uint16_t opcode) {
     const uint32_t target = branch_target(cpu, 0);
-    if (condition_holds(cpu, opcode)) return;
+    if (condition_holds(opcode, cpu.ccr())) return;
     uint32_t& d = cpu.regs.d(reg_y(opcode));
     const auto count = static_cast<uint16_t>(d - 1);
     set_low(d, count);
     if (count != 0xFFFF) cpu.regs.pc = target;
 }
 inline void scc(M68020Core& cpu, uint16_t opcode) {
-    write_operand<uint8_t>(cpu, opcode, condition_holds(cpu, opcode) ? 0xFF : 0);
+    write_operand<uint8_t>(cpu, opcode, condition_holds(opcode, cpu.ccr()) ? 0xFF : 0);
 }
 // Its operand is for the handler.
 template <unsigned operand_words>
 void trapcc(M68020Core& cpu, uint16_t opcode) {
     cpu.regs.pc += 2 * operand_words;
-    if (condition_holds(cpu, opcode)) trap_behind(cpu, vector_trapv);
+    if (condition_holds(opcode, cpu.ccr())) trap_behind(cpu, vector_trapv);
 }
 
 // --- Jumps and calls
 
 inline void jmp(M68020Core& cpu, uint16_t opcode) {
-    cpu.regs.pc = address_of<uint32_t>(cpu, opcode);
+    cpu.regs.pc = cpu.address_of(opcode, 4);
 }
 inline void jsr(M68020Core& cpu, uint16_t opcode) {
-    const uint32_t target = address_of<uint32_t>(cpu, opcode);
+    const uint32_t target = cpu.address_of(opcode, 4);
     cpu.push(cpu.regs.pc);
     cpu.regs.pc = target;
 }
@@ -101,7 +96,7 @@ inline uint16_t pop_word(M68020Core& cpu) {
     return cpu.read<uint16_t>(cpu.regs.sp() - 2);
 }
 inline void rtr(M68020Core& cpu, uint16_t) {
-    cpu.set_ccr(pop_word(cpu));
+    write_ccr(cpu, pop_word(cpu));
     cpu.regs.pc = cpu.pop();
 }
 
@@ -132,12 +127,6 @@ inline void rte(M68020Core& cpu, uint16_t) {
 
 // --- Status
 
-inline void write_sr(M68020Core& cpu, uint16_t value) {
-    cpu.set_sr(value);
-}
-inline void write_ccr(M68020Core& cpu, uint16_t value) {
-    cpu.set_ccr(value);
-}
 template <void (*write)(M68020Core&, uint16_t), auto operation>
 void immediate_to_status(M68020Core& cpu, uint16_t) {
     write(cpu, operation(cpu.regs.sr, cpu.fetch(), 0).value);

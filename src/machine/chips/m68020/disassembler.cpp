@@ -1,8 +1,8 @@
 #include "machine/chips/m68020/disassembler.h"
 
-#include "machine/chips/m68000/disassembly.h"
 #include "machine/chips/m68020/control.h"
 #include "machine/chips/m68020/instructions.h"
+#include "machine/chips/m68k/disassembly.h"
 
 namespace ivra {
 

@@ -1,7 +1,10 @@
 // Instructions as text, for traces and tests: "move.l ([8,a0],d1.w*4),d1".
 #pragma once
 
-#include "machine/chips/m68000/disassembler.h"
+#include <cstdint>
+#include <span>
+
+#include "machine/chips/m68k/text.h"
 
 namespace ivra {
 

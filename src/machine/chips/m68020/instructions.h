@@ -1,7 +1,7 @@
 // One table of 68020 instructions. Execution and the disassembler read its rows.
 #pragma once
 
-#include "machine/chips/m68000/instruction.h"
+#include "machine/chips/m68k/instruction.h"
 
 namespace ivra {
 

@@ -1,5 +1,7 @@
 #include "machine/chips/m68020/m68020.h"
 
+#include "machine/chips/m68k/control.h"
+
 namespace ivra {
 
 using namespace m68020;
@@ -64,7 +66,7 @@ void M68020Core::exception(unsigned vector, uint32_t return_address, Frame frame
 // With M set the frame belongs to the task on the master stack, while the handler runs on the interrupt
 // stack: there a second frame leads back to the first.
 void M68020Core::interrupt(unsigned level) {
-    const unsigned vector = bus_.acknowledge(level).value_or(24 + level);
+    const unsigned vector = bus_.acknowledge(level).value_or(m68k::vector_autovector + level);
     const uint16_t old_sr = regs.sr;
     regs.stopped = false;
     idle_loop_.forget();

@@ -45,7 +45,7 @@ public:
 
     // An access takes as long at any address, in however many pieces it reaches the bus.
     template <std::unsigned_integral T>
-    T read(uint32_t address) {
+    T read(uint32_t address, m68k::Space = m68k::Space::Data) {  // all one to its boards
         spend(3);
         return read_pieces<T>(address);
     }
@@ -67,7 +67,7 @@ public:
     bool supervisor() const { return regs.sr & m68020::sr_supervisor; }
     void set_sr(uint16_t value);
     uint8_t ccr() const { return static_cast<uint8_t>(regs.sr); }
-    void set_ccr(unsigned flags) { regs.sr = (regs.sr & 0xFF00) | (flags & 0x1F); }
+    void set_ccr(uint8_t flags) { regs.sr = (regs.sr & 0xFF00) | flags; }
 
     enum class Frame : uint16_t {
         Short = 0x0000,
@@ -78,7 +78,23 @@ public:
     uint32_t instruction_address() const { return instruction_address_; }
     void reset_board() { bus_.reset(); }
 
+    // --- addresses.cpp
+    uint32_t address_of(unsigned operand, unsigned size);  // of an operand of some bytes
+
+    // --- What only a 68000 does in the instructions that both share
+    void work(unsigned /*cycles*/) {}  // here the bus is busy meanwhile
+    void prefetch() {}
+    void read_one_more(uint32_t /*address*/, m68k::Space) {}
+    template <std::unsigned_integral T>
+    void write_low_word_first(uint32_t address, T value) {
+        write(address, value);
+    }
+
 private:
+    // --- addresses.cpp
+    uint32_t displacement(unsigned size);
+    uint32_t indexed(uint32_t base);
+
     // --- m68020.cpp
     template <std::unsigned_integral T>
     T read_pieces(uint32_t address);

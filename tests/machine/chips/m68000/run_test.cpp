@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "machine/chips/m68000/arithmetic.h"
+#include "machine/chips/m68k/arithmetic.h"
 #include "machine/chips/m68000/m68000_machine.h"
 
 namespace ivra {

@@ -16,8 +16,8 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "machine/chips/m68000/arithmetic.h"
-#include "machine/chips/m68000/instruction.h"
+#include "machine/chips/m68k/arithmetic.h"
+#include "machine/chips/m68k/instruction.h"
 #include "machine/chips/m68020/disassembler.h"
 #include "machine/chips/m68020/m68020.h"
 

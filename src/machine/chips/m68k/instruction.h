@@ -30,6 +30,9 @@ constexpr Mode mode_of(unsigned effective_address) {
     return reg < 5 ? static_cast<Mode>(7 + reg) : Mode::None;
 }
 
+// Whether an access is for the program itself or its data.
+enum class Space : uint8_t { Data = 1, Program = 2 };
+
 using ModeSet = uint16_t;
 constexpr ModeSet modes(std::initializer_list<Mode> list) {
     ModeSet set = 0;

@@ -2,7 +2,6 @@
 // is its type: uint8_t, uint16_t or uint32_t. `ccr` is the low byte of SR before the instruction.
 #pragma once
 
-#include <array>
 #include <bit>
 #include <concepts>
 #include <cstdint>
@@ -61,6 +60,11 @@ constexpr Flagged<T> bit_xor(T x, T y, uint8_t ccr) {
     return {value, logic_flags(value, ccr)};
 }
 
+template <class T>
+constexpr Flagged<T> invert(T x, uint8_t ccr) {
+    return bit_xor<T>(x, -1, ccr);
+}
+
 // --- Sums and differences. x is the destination.
 
 template <class T>
@@ -107,6 +111,15 @@ constexpr Flagged<T> add_extended(T x, T y, uint8_t ccr) {
 template <class T>
 constexpr Flagged<T> subtract_extended(T x, T y, uint8_t ccr) {
     return piece(subtract_with_borrow<T>(x, y, ccr & flag_x), ccr);
+}
+
+template <class T>
+constexpr Flagged<T> negate(T x, uint8_t ccr) {
+    return subtract<T>(0, x, ccr);
+}
+template <class T>
+constexpr Flagged<T> negate_extended(T x, uint8_t ccr) {
+    return subtract_extended<T>(0, x, ccr);
 }
 
 // --- Two decimal digits in a byte. V tells that the correction changed the sign one way.
@@ -188,26 +201,6 @@ template <class T>
 constexpr Flagged<T> roxr(T value, unsigned count, uint8_t ccr) {
     constexpr unsigned circle = width<T> + 1;
     return roxl(value, circle - count % circle, ccr);
-}
-
-// --- Conditions of Bcc, DBcc, Scc: T, F, HI, LS, CC, CS, NE, EQ, VC, VS, PL, MI, GE, LT, GT, LE
-
-constexpr bool compute_condition(unsigned number, unsigned ccr) {
-    const bool c = ccr & flag_c, v = ccr & flag_v, z = ccr & flag_z, n = ccr & flag_n;
-    const bool holds[8] = {true, !c && !z, !c, !z, !v, !n, n == v, n == v && !z};
-    return holds[number >> 1] != (number & 1);
-}
-// For each condition a bit for each state of N, Z, V and C.
-inline constexpr std::array<uint16_t, 16> condition_table = [] {
-    std::array<uint16_t, 16> table{};
-    for (unsigned number = 0; number < 16; ++number) {
-        for (unsigned flags = 0; flags < 16; ++flags)
-            table[number] |= compute_condition(number, flags) << flags;
-    }
-    return table;
-}();
-constexpr bool condition(unsigned number, uint8_t ccr) {
-    return condition_table[number] >> (ccr & 0x0F) & 1;
 }
 
 }  // namespace ivra::m68k

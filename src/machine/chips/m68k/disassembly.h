@@ -16,8 +16,8 @@
 #include <string_view>
 
 #include "base/text.h"
-#include "machine/chips/m68000/disassembler.h"
-#include "machine/chips/m68000/instruction.h"
+#include "machine/chips/m68k/instruction.h"
+#include "machine/chips/m68k/text.h"
 
 namespace ivra::m68k {
 

@@ -1,0 +1,92 @@
+// Where the operands of an instruction are, reading them and giving them a new value.
+//
+// The 68000 and the 68020 share this code, and `cpu` is the core of either. It tells how long a 68000 works
+// and in which order it uses the bus; a 68020 takes no notice of that.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <type_traits>
+
+#include "machine/chips/m68k/arithmetic.h"
+#include "machine/chips/m68k/instruction.h"
+
+namespace ivra::m68k {
+
+using enum Mode;
+
+// --- What an opcode says
+
+constexpr unsigned reg_y(uint16_t opcode) {
+    return opcode & 7;
+}
+constexpr unsigned reg_x(uint16_t opcode) {
+    return opcode >> 9 & 7;
+}
+// 1 to 8 in three bits.
+constexpr unsigned quick(uint16_t opcode) {
+    return reg_x(opcode) != 0 ? reg_x(opcode) : 8;
+}
+
+constexpr bool is_indexed(unsigned operand) {
+    const Mode mode = mode_of(operand);
+    return mode == Indexed || mode == PcIndexed;
+}
+constexpr bool in_memory(unsigned operand) {
+    const Mode mode = mode_of(operand);
+    return mode > AddressRegister && mode != Immediate;
+}
+constexpr Space space_of(unsigned operand) {
+    return mode_of(operand) >= PcDisplaced ? Space::Program : Space::Data;
+}
+
+// What (An)+ and -(An) move by: the stack stays even.
+constexpr uint32_t stride(unsigned operand, unsigned size) {
+    return size == 1 && (operand & 7) == 7 ? 2 : size;
+}
+
+// --- Operands
+
+// Bytes and words grow to longs by their sign.
+template <std::unsigned_integral T>
+constexpr uint32_t extend(T value) {
+    return static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value));
+}
+
+template <std::unsigned_integral T>
+T immediate(auto& cpu) {
+    const uint32_t word = cpu.fetch();
+    if constexpr (sizeof(T) == 4)
+        return word << 16 | cpu.fetch();
+    else
+        return static_cast<T>(word);
+}
+
+template <std::unsigned_integral T>
+T read_operand(auto& cpu, unsigned operand) {
+    const Mode mode = mode_of(operand);
+    if (mode <= AddressRegister) return static_cast<T>(cpu.regs.r[operand & 15]);
+    if (mode == Immediate) return immediate<T>(cpu);
+    const uint32_t address = cpu.address_of(operand, sizeof(T));
+    return cpu.template read<T>(address, space_of(operand));
+}
+
+// Reads the operand and gives it the result of `operation`, and the condition codes with it.
+template <std::unsigned_integral T>
+void change_operand(auto& cpu, unsigned operand, auto operation) {
+    if (!in_memory(operand)) {
+        uint32_t& d = cpu.regs.d(operand & 7);
+        const Flagged<T> result = operation(static_cast<T>(d));
+        cpu.set_ccr(result.ccr);
+        cpu.prefetch();
+        set_low(d, result.value);
+        return;
+    }
+    const uint32_t address = cpu.address_of(operand, sizeof(T));
+    const Flagged<T> result = operation(cpu.template read<T>(address));
+    cpu.set_ccr(result.ccr);
+    cpu.prefetch();
+    cpu.write_low_word_first(address, result.value);
+}
+
+}  // namespace ivra::m68k
