@@ -179,7 +179,7 @@ bool game_files_complete(const GameList& list, RomFinder& finder, std::string_vi
                      game.c_str(), chip.name.c_str(), static_cast<unsigned long long>(chip.size), crc,
                      (chip.set.empty() ? game : chip.set).c_str());
     }
-    return missing.empty() && list.find(name);
+    return missing.empty() && json_array_size(json_object_get(list.find(name), "sections")) > 0;
 }
 
 }  // namespace ivra

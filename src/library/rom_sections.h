@@ -20,7 +20,7 @@ std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std:
 std::vector<ChipEntry> game_missing_chips(const GameList& list, RomFinder& finder, std::string_view name);
 
 // Tells the player what a game lacks, one error line for each missing chip and each unreadable archive. True
-// when nothing is missing. What is damaged inside an archive shows only when the game is loaded.
+// when it has files and lacks none. What is damaged inside an archive shows only when the game is loaded.
 bool game_files_complete(const GameList& list, RomFinder& finder, std::string_view name);
 
 }  // namespace ivra

@@ -97,8 +97,9 @@ TEST(RomSections, MissingChipsAreNamed) {
         R"({"name":"c","type":"alternative","data":[{"name":"ic6","size":8},{"name":"ic7","size":8}]},)"
         R"({"name":"d","type":"concatenate","optional":true,"data":[{"name":"ic8","size":8}]})";
     GameList list;
-    ASSERT_TRUE(load_text(list, list_of(game_row(sections))));
+    ASSERT_TRUE(load_text(list, list_of(game_row(sections) + R"(,{"name":"no_chips","mach":"hikaru"})")));
     RomFinder finder(folder.path(), folder.path());
+    EXPECT_FALSE(game_files_complete(list, finder, "no_chips"));
     EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_files_complete(list, finder, "race")); }),
               "ERROR: 'race': ic2 (4 bytes, CRC ED82CD11) is missing; MAME keeps it in board.zip\n"
               "ERROR: 'race': ic3 (8 bytes) is missing; MAME keeps it in race.zip\n"
