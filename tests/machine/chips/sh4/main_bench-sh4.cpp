@@ -1,5 +1,6 @@
 // How fast guest programs run on the SH-4, beside qemu-sh4 and this computer's own build of the same code.
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <filesystem>
@@ -12,21 +13,25 @@ namespace {
 
 struct Program {
     std::string name;
-    std::string rounds;
+    unsigned rounds;
     bool floating_point = false;
 };
 const Program programs[] = {
-    {"sieve", "80"},  {"crc", "250"},      {"sort", "150"},          {"matrix", "120"},
-    {"copy", "1500"}, {"dispatch", "120"}, {"floats", "1500", true},
+    {"sieve", 400}, {"crc", 800},      {"sort", 500},           {"matrix", 600},
+    {"copy", 5000}, {"dispatch", 500}, {"floats", 10000, true},
 };
+constexpr unsigned fewer_rounds_interpreted = 8;
 
 struct Run {
     std::string output;
-    double seconds;
+    double seconds = INFINITY;
     uint64_t instructions = 0;
+
+    double rate() const { return static_cast<double>(instructions) / seconds / 1e6; }
 };
 
-const std::filesystem::path folder = std::filesystem::temp_directory_path() / "ivra-bench-sh4";
+const std::filesystem::path folder =
+    std::filesystem::temp_directory_path() / ("ivra-bench-sh4-" + std::to_string(getpid()));
 
 std::string built(const Program& program, const std::string& target) {
     return folder / (program.name + "-" + target);
@@ -55,8 +60,8 @@ Run run_beside(const std::string& command) {
     return {output, seconds_of_children() - start};
 }
 
-Run run_on_core(const Program& program, bool translate) {
-    std::string rounds = program.rounds;
+Run run_on_core(const Program& program, unsigned count, bool translate) {
+    std::string rounds = std::to_string(count);
     char* const arguments[] = {rounds.data()};
     auto guest = Guest::load(sh4_guest_map, built(program, "sh4"), arguments);
     std::string output;
@@ -65,61 +70,56 @@ Run run_on_core(const Program& program, bool translate) {
     return {output, run.seconds, run.instructions};
 }
 
-// The best of three runs of each, taken in turns. What else this computer does can only make one slower.
-struct Times {
-    double host = INFINITY, qemu = INFINITY, translated = INFINITY, interpreted = INFINITY;
-    uint64_t instructions = 0;
-    bool equal = true;
+struct Comparison {
+    Run host, qemu, translated, interpreted;
+
+    double times_faster_than_qemu() const { return qemu.seconds / translated.seconds; }
+    double times_slower_than_host() const { return translated.seconds / host.seconds; }
+    bool same_output() const { return host.output == qemu.output && host.output == translated.output; }
 };
 
-Times measure(const Program& program) {
-    Times times;
+// The best of three runs of each, taken in turns: what else this computer does can only make one slower.
+Comparison compare(const Program& program) {
+    Comparison best;
+    const auto keep_faster = [](Run& run, Run next) {
+        if (next.seconds < run.seconds) run = std::move(next);
+    };
+    const std::string rounds = " " + std::to_string(program.rounds);
     for (int i = 0; i < 3; ++i) {
-        const Run host = run_beside(built(program, "host") + " " + program.rounds);
-        const auto take = [&](double& best, const Run& run) {
-            best = std::min(best, run.seconds);
-            times.equal &= run.output == host.output;
-        };
-        take(times.host, host);
-        take(times.qemu, run_beside("qemu-sh4 " + built(program, "sh4-linux") + " " + program.rounds));
-        const Run translated = run_on_core(program, true);
-        take(times.translated, translated);
-        take(times.interpreted, run_on_core(program, false));
-        times.instructions = translated.instructions;
+        keep_faster(best.host, run_beside(built(program, "host") + rounds));
+        keep_faster(best.qemu, run_beside("qemu-sh4 " + built(program, "sh4-linux") + rounds));
+        keep_faster(best.translated, run_on_core(program, program.rounds, true));
+        keep_faster(best.interpreted, run_on_core(program, program.rounds / fewer_rounds_interpreted, false));
     }
-    return times;
+    return best;
 }
 
-void print_means(const char* name, bool floating_point, const std::vector<Times>& all) {
-    double qemu = 0, host = 0, count = 0;
+void print_means(const char* name, bool floating_point, const std::vector<Comparison>& all) {
+    double faster = 0, slower = 0, count = 0;
     for (size_t i = 0; i < all.size(); ++i) {
         if (programs[i].floating_point != floating_point) continue;
-        qemu += std::log(all[i].qemu / all[i].translated);
-        host += std::log(all[i].translated / all[i].host);
+        faster += std::log(all[i].times_faster_than_qemu());
+        slower += std::log(all[i].times_slower_than_host());
         ++count;
     }
-    std::printf("%-10s %10s %10s %10.2f %10.2f\n", name, "", "", std::exp(qemu / count),
-                std::exp(host / count));
+    std::printf("%-32s %10.2f %14.2f\n", name, std::exp(faster / count), std::exp(slower / count));
 }
 
 int bench() {
-    std::filesystem::create_directories(folder);
     std::printf(
-        "million instructions a second         times faster  times slower\n"
-        "program    translated interpreted  than qemu-sh4 than the host\n");
-    std::vector<Times> all;
+        "           million instructions   times faster   times slower\n"
+        "program    translated interpreted than qemu-sh4  than the host\n");
+    std::vector<Comparison> all;
     for (const Program& program : programs) {
         if (!build(program)) return 1;
-        const Times times = all.emplace_back(measure(program));
-        const double millions = static_cast<double>(times.instructions) / 1e6;
-        std::printf("%-10s %10.0f %10.0f %10.2f %10.2f%s\n", program.name.c_str(),
-                    millions / times.translated, millions / times.interpreted, times.qemu / times.translated,
-                    times.translated / times.host, times.equal ? "" : "  THE RESULTS DIFFER");
+        const Comparison& c = all.emplace_back(compare(program));
+        std::printf("%-10s %10.0f %10.0f %10.2f %14.2f%s\n", program.name.c_str(), c.translated.rate(),
+                    c.interpreted.rate(), c.times_faster_than_qemu(), c.times_slower_than_host(),
+                    c.same_output() ? "" : "  THE RESULTS DIFFER");
         std::fflush(stdout);
     }
     print_means("integers", false, all);
     print_means("floats", true, all);
-    std::filesystem::remove_all(folder);
     return 0;
 }
 
@@ -127,5 +127,8 @@ int bench() {
 }  // namespace ivra
 
 int main() {
-    return ivra::bench();
+    std::filesystem::create_directory(ivra::folder);
+    const int status = ivra::bench();
+    std::filesystem::remove_all(ivra::folder);
+    return status;
 }
