@@ -36,14 +36,6 @@ void find_folder(std::string& folder, std::string_view name) {
     if (folder.empty() && std::filesystem::is_directory(beside, error)) folder = beside;
 }
 
-// The optional speakers are heard only in a cabinet that has them.
-bool plays_option(const Game& game) {
-    return game.cabinet_woofer && std::ranges::none_of(game.sound_parts, [&](const SoundPart& part) {
-               return part.part == SoundPartKind::Unwired && part.option &&
-                      (part.cabinet.empty() || part.cabinet == game.cabinet);
-           });
-}
-
 }  // namespace
 
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button) {
@@ -86,7 +78,8 @@ GameSound game_sound_settings(RunOptions& options, const Game& game, const Setti
     read_and_report(section, settings, records);
 
     options.sound_mode = records.run.sound_mode;
-    if (!options.sound_mode_given && !plays_option(game)) options.sound_mode = SoundMode::Main;
+    const bool plays_option = game.cabinet_woofer && !option_board_unwired(game);
+    if (!options.sound_mode_given && !plays_option) options.sound_mode = SoundMode::Main;
     return records.sound;
 }
 
