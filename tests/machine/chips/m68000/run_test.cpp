@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "machine/chips/m68k/arithmetic.h"
 #include "machine/chips/m68000/m68000_machine.h"
+#include "machine/chips/m68k/arithmetic.h"
 
 namespace ivra {
 namespace {

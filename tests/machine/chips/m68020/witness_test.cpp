@@ -16,10 +16,10 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "machine/chips/m68k/arithmetic.h"
-#include "machine/chips/m68k/instruction.h"
 #include "machine/chips/m68020/disassembler.h"
 #include "machine/chips/m68020/m68020.h"
+#include "machine/chips/m68k/arithmetic.h"
+#include "machine/chips/m68k/instruction.h"
 
 namespace ivra {
 namespace {
