@@ -24,7 +24,7 @@ public:
         core_.regs.r[5] = guest.argument_pointers();
         core_.regs.fpscr = sh4::fpscr_pr;
         core_.set_idle_skip(options.skip_idle);
-        set_translation(core_, options.translate);
+        core_.set_translation(options.translate);
     }
 
     GuestRun run() {
@@ -50,11 +50,6 @@ public:
     }
 
 private:
-    template <class Core>
-    static void set_translation(Core& core, bool on) {
-        if constexpr (requires { core.set_translation(true); }) core.set_translation(on);
-    }
-
     Guest& guest_;
     std::vector<uint8_t> onchip_image_ = std::vector<uint8_t>(Sh4OnChip::image_size);
     Sh4Core core_{*this, onchip_image_, {}};

@@ -167,8 +167,9 @@ TEST(Sh4Dma, ChannelDoesNotProgramItself) {
                   machine.start(ram, 0xFFA0001C, 1, 3);
               }).find("DMAC register written while the channel runs (FFA0001C)"),
               std::string::npos);
-    EXPECT_NE(fatal_text_of([] {
-                  Machine().core.write(0xFFA0001C, 4, 0x5131);
+    Machine other;
+    EXPECT_NE(fatal_text_of([&] {
+                  other.core.write(0xFFA0001C, 4, 0x5131);
               }).find("DMAC channel setting (00005131)"),
               std::string::npos);
 }

@@ -26,10 +26,7 @@ TEST(Sh4OnChip, ResetGivesEveryRegisterItsValue) {
     EXPECT_EQ(image_word(slave, 0xC000), 0x0E13u);
     EXPECT_EQ(image_word(slave, 0x8000), 0u);
     EXPECT_EQ(image_word(Sh4Machine({.master = false, .slave_bcr1_bit = true}), 0x8000), 0x80000000u);
-    EXPECT_NE(fatal_text_of([] {
-                  Sh4Machine({.clock_mode = 6});
-              }).find("clock operating mode that is not implemented (00000006)"),
-              std::string::npos);
+    EXPECT_DEATH(Sh4Machine({.clock_mode = 6}), "clock operating mode that is not implemented .00000006.");
 }
 
 TEST(Sh4OnChip, RegistersReadBackWhatTheyKeep) {
