@@ -1,6 +1,5 @@
 #include "jit/emitter.h"
 
-#include <algorithm>
 #include <array>
 
 #include "base/bytes.h"
@@ -52,21 +51,6 @@ void X64Emitter::bind(Label& label) {
     label.position_ = offset(at_);
     fill_in(label.last_short_, 1);
     fill_in(label.last_near_, 4);
-}
-
-void X64Emitter::align(uint32_t bytes) {
-    constexpr std::pair<uint32_t, Address> nops[] = {
-        {8, rbp + rax + 0x100}, {7, rax + 0x100}, {5, rbp + rax}, {4, rbp}, {3, rax}};
-    while (!full_ && offset(at_) % bytes != 0) {
-        const uint32_t missing = bytes - offset(at_) % bytes;
-        const auto* fitting =
-            std::ranges::find_if(nops, [=](const auto& nop) { return nop.first <= missing; });
-        if (fitting != std::end(nops)) {
-            nop(dword[fitting->second]);
-        } else {
-            nop();
-        }
-    }
 }
 
 void X64Emitter::fill_in(uint32_t last, int bytes) {

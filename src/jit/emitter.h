@@ -62,7 +62,6 @@ public:
     void call(GpOrMem<64> target) { encode(0xFF, 2, target); }
 
     void bind(Label& label);
-    void align(uint32_t bytes);  // what follows, with instructions that do nothing
     void jmp(Label& label, Reach reach = Reach::Near);
     void jcc(Cond cond, Label& label, Reach reach = Reach::Near);
 

@@ -17,17 +17,21 @@ public:
         encode(any_size(Bits, 0x8A), to, from);
     }
     template <int Bits>
-    void mov(Mem<Bits> to, Gp<Bits> from) {
-        encode(any_size(Bits, 0x88), from, GpOrMem(to));
-    }
-    template <int Bits>
     void mov(GpOrMem<Bits> to, Gp<Bits> from) {
         encode(any_size(Bits, 0x88), from, to);
+    }
+    template <int Bits>
+    void mov(Mem<Bits> to, Gp<Bits> from) {
+        mov(GpOrMem(to), from);
     }
     void mov(auto to, std::integral auto value) {
         encode(any_size(to.bits, 0xC6), 0, GpOrMem(to), constant(to.bits, value));
     }
     void mov(Gp32 to, std::integral auto value) { encode_in_opcode(0xB8, to, constant(32, value)); }
+    void mov(GpOrMem<32> to, std::integral auto value) {
+        if (!to.in_memory) return mov(Gp32(to.number), value);
+        mov(Mem<32>{to.address}, value);
+    }
     void mov(Gp64 to, std::integral auto value) { mov_constant(to, static_cast<int64_t>(value)); }
     template <class T>
     void mov(Gp64 to, T* pointer) {
@@ -59,12 +63,12 @@ public:
         encode(any_size(Bits, static_cast<int>(op) * 8 + 2), to, from);
     }
     template <int Bits>
-    void alu(Alu op, Mem<Bits> to, Gp<Bits> from) {
-        encode(any_size(Bits, static_cast<int>(op) * 8), from, GpOrMem(to));
-    }
-    template <int Bits>
     void alu(Alu op, GpOrMem<Bits> to, Gp<Bits> from) {
         encode(any_size(Bits, static_cast<int>(op) * 8), from, to);
+    }
+    template <int Bits>
+    void alu(Alu op, Mem<Bits> to, Gp<Bits> from) {
+        alu(op, GpOrMem(to), from);
     }
     void alu(Alu op, auto to, std::integral auto value) {
         encode_shortest(any_size(to.bits, 0x80), static_cast<int>(op), GpOrMem(to), constant(to.bits, value));
@@ -144,8 +148,6 @@ public:
     void stc() { encode_alone(0xF9); }
     void cmc() { encode_alone(0xF5); }
     void ret() { encode_alone(0xC3); }
-    void nop() { encode_alone(0x90); }
-    void nop(Mem<32> not_read) { encode(0x0F1F, 0, GpOrMem(not_read)); }  // longer
     void ud2() { encode_alone(0x0F0B); }
 
     // Only for processors that have BMI2: __builtin_cpu_supports("bmi2").
@@ -186,28 +188,28 @@ public:
 
     void alu_ss(FloatAlu op, Xmm to, XmmOrMem<32> from) { encode(0xF30F00 + static_cast<int>(op), to, from); }
     void alu_sd(FloatAlu op, Xmm to, XmmOrMem<64> from) { encode(0xF20F00 + static_cast<int>(op), to, from); }
-    void addss(Xmm to, XmmOrMem<32> from) { encode(0xF30F58, to, from); }
-    void addsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F58, to, from); }
+    void addss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Add, to, from); }
+    void addsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Add, to, from); }
     void addps(Xmm to, XmmOrMem<128> from) { encode(0x0F58, to, from); }
     void addpd(Xmm to, XmmOrMem<128> from) { encode(0x660F58, to, from); }
-    void mulss(Xmm to, XmmOrMem<32> from) { encode(0xF30F59, to, from); }
-    void mulsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F59, to, from); }
+    void mulss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Mul, to, from); }
+    void mulsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Mul, to, from); }
     void mulps(Xmm to, XmmOrMem<128> from) { encode(0x0F59, to, from); }
     void mulpd(Xmm to, XmmOrMem<128> from) { encode(0x660F59, to, from); }
-    void subss(Xmm to, XmmOrMem<32> from) { encode(0xF30F5C, to, from); }
-    void subsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F5C, to, from); }
+    void subss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Sub, to, from); }
+    void subsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Sub, to, from); }
     void subps(Xmm to, XmmOrMem<128> from) { encode(0x0F5C, to, from); }
     void subpd(Xmm to, XmmOrMem<128> from) { encode(0x660F5C, to, from); }
-    void minss(Xmm to, XmmOrMem<32> from) { encode(0xF30F5D, to, from); }
-    void minsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F5D, to, from); }
+    void minss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Min, to, from); }
+    void minsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Min, to, from); }
     void minps(Xmm to, XmmOrMem<128> from) { encode(0x0F5D, to, from); }
     void minpd(Xmm to, XmmOrMem<128> from) { encode(0x660F5D, to, from); }
-    void divss(Xmm to, XmmOrMem<32> from) { encode(0xF30F5E, to, from); }
-    void divsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F5E, to, from); }
+    void divss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Div, to, from); }
+    void divsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Div, to, from); }
     void divps(Xmm to, XmmOrMem<128> from) { encode(0x0F5E, to, from); }
     void divpd(Xmm to, XmmOrMem<128> from) { encode(0x660F5E, to, from); }
-    void maxss(Xmm to, XmmOrMem<32> from) { encode(0xF30F5F, to, from); }
-    void maxsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F5F, to, from); }
+    void maxss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Max, to, from); }
+    void maxsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Max, to, from); }
     void maxps(Xmm to, XmmOrMem<128> from) { encode(0x0F5F, to, from); }
     void maxpd(Xmm to, XmmOrMem<128> from) { encode(0x660F5F, to, from); }
     void sqrtss(Xmm to, XmmOrMem<32> from) { encode(0xF30F51, to, from); }

@@ -8,17 +8,17 @@
 namespace ivra {
 
 struct Sh4Lookups {
-    // One for each 4 KiB of the program's addresses: the host's address of the page less its own, so that
-    // adding an address to it gives the host's. 0 for none.
-    std::array<uintptr_t, 1 << 20> read;
-    std::array<uintptr_t, 1 << 20> write;  // without pages that hold decoded code or are tracked
+    static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
-    // --- Of the translator: main memory is where most data of the program is. Its pages have one entry in
-    // common.
-    uintptr_t main_memory;
-    // 0 for pages of main memory that `write` has; for all others bits that no address of a longer access
-    // has.
-    std::array<uint8_t, 1 << 20> closed;
+    // Of the translator, whose code needs it most: 0 for pages of main memory that stores may go to directly.
+    // Others have bits that no address of a longer access has, and so has what lies behind the last page.
+    std::array<uint8_t, pages + 1> closed;
+    uintptr_t
+        main_memory;  // the entry that all pages of the memory with most of the program's data have below
+
+    // A page's entry is its host address less its own: adding an address to it gives the host's. 0 for none.
+    std::array<uintptr_t, pages> read;
+    std::array<uintptr_t, pages> write;  // without pages that hold decoded code or are tracked
 
     void set_write(size_t page, uintptr_t entry) {
         write[page] = entry;
@@ -26,7 +26,8 @@ struct Sh4Lookups {
     }
     void set_main_memory(uintptr_t entry) {
         main_memory = entry;
-        for (size_t page = 0; page < write.size(); ++page) set_write(page, write[page]);
+        for (size_t page = 0; page < pages; ++page) set_write(page, write[page]);
+        closed[pages] = 7;
     }
 
     // A door leads to the translation of one PC.

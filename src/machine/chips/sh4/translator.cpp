@@ -14,9 +14,28 @@ namespace {
 
 constexpr uint32_t buffer_size = 32 << 20;
 constexpr uint32_t page_size = 0x1000;
-constexpr uint32_t times_before_translation = 32;
-constexpr uintptr_t no_entry = 1;  // that a page can have
+constexpr uint32_t visits_before_translation = 32, most_doublings = 10;
 constexpr uint32_t runs_before_other_main_memory = 1000;
+constexpr uint64_t no_key = ~uint64_t{0};
+
+// Joins what lies side by side on a page.
+std::vector<Sh4CodeWriter::Source> merge(std::vector<Sh4CodeWriter::Source> sources) {
+    std::ranges::sort(sources, {}, &Sh4CodeWriter::Source::address);
+    std::vector<Sh4CodeWriter::Source> merged;
+    for (const auto& source : sources) {
+        const uint32_t end = source.address + source.bytes;
+        if (!merged.empty()) {
+            auto& last = merged.back();
+            const uint32_t last_end = last.address + last.bytes;
+            if (source.address <= last_end && source.address / page_size == (last_end - 1) / page_size) {
+                last.bytes = std::max(last_end, end) - last.address;
+                continue;
+            }
+        }
+        merged.push_back(source);
+    }
+    return merged;
+}
 
 }  // namespace
 
@@ -27,13 +46,12 @@ Sh4Translator::Sh4Translator(Sh4Core& core) : core_(core), buffer_(buffer_size) 
 void Sh4Translator::drop_all() {
     regions_.clear();
     translations_.clear();
+    recent_.fill({no_key, nullptr});
+    last_exit_key_ = no_key;
     doors_.assign(1, {});
-    visited_.fill({});
-    last_exit_key_ = ~Key{0};
-    shared_.main_memory = {};
-    core_.lookups_->set_main_memory(no_entry);
-    for (auto& doors : core_.lookups_->doors) doors.fill({.pc = ~uint64_t{0}, .code = nullptr});
+    for (auto& doors : core_.lookups_->doors) doors.fill({no_key, nullptr});
     core_.lookups_->door_generations.fill(0);
+    shared_.main_memory = {};
     shared_.calls.clear();
     shared_.exits.assign(1, {});
     buffer_.reset();
@@ -45,24 +63,23 @@ void Sh4Translator::drop_all() {
 bool Sh4Translator::run() {
     choose_main_memory();
     if (shared_.main_memory.bytes == 0) return false;
-    const uint32_t pc = core_.regs.pc;
-    Translation* translation = find(pc);
+    const Translation* translation = find_or_translate(core_.regs.pc);
     if (!translation) return false;
-    // Only to the time at which the run loop looks for a loop that waits.
-    const auto behind_look = static_cast<int64_t>(core_.slice_end_ - core_.next_look_);
-    const auto held_back = static_cast<int32_t>(std::max<int64_t>(behind_look, 0));
+    // The run loop looks for a loop that waits at a time of its own.
+    const uint64_t end = std::min(core_.slice_end_, core_.next_look_);
+    const auto held_back = static_cast<int32_t>(core_.slice_end_ - end);
     if (core_.budget_ - held_back < translation->cycles) return false;
-    if (last_exit_key_ == key_of(pc)) link(*translation, pc);
+    if (!link_last_exit()) return false;
 
     core_.slice_end_ -= static_cast<uint32_t>(held_back);
     core_.budget_ -= held_back;
     last_exit_ = enter_(Sh4Emitter::origin(core_), translation->code, core_.lookups_->main_memory);
     const Sh4Exit& exit = shared_.exits[last_exit_];
-    if (last_exit_ != Sh4SharedCode::computed_exit) core_.regs.pc = exit.pc;
+    const bool computed = last_exit_ == Sh4SharedCode::computed_exit;
+    if (!computed) core_.regs.pc = exit.pc;
     core_.slice_end_ += static_cast<uint32_t>(held_back);
     core_.budget_ += held_back + exit.paid;
-    const bool can_link = exit.can_link || last_exit_ == Sh4SharedCode::computed_exit;
-    last_exit_key_ = can_link ? key_of(core_.regs.pc) : ~Key{0};
+    last_exit_key_ = computed || exit.can_link ? key_of(core_.regs.pc) : no_key;
     return true;
 }
 
@@ -70,39 +87,43 @@ Sh4Translator::Key Sh4Translator::key_of(uint32_t pc) const {
     return Key{sh4_mode(core_.regs.fpscr)} << 32 | pc;
 }
 
-Sh4Translator::Translation* Sh4Translator::find(uint32_t pc) {
+Sh4Translator::Translation& Sh4Translator::at(uint32_t pc) {
     const Key key = key_of(pc);
-    Visited& visited = visited_[pc / 2 % visited_.size()];
-    if (visited.key != key) {
-        const auto known = translations_.find(key);
-        visited = {key, 0, known == translations_.end() ? nullptr : &known->second};
-    }
-    if (!visited.translation || !visited.translation->code) {
-        if (++visited.times < times_before_translation) return nullptr;
-        if (!translations_[key].code) translate(pc);
-        visited = {key, 0, &translations_[key]};
-        if (!visited.translation->code) return nullptr;
-    }
-    return is_valid(*visited.translation) ? visited.translation : nullptr;
+    Recent& recent = recent_[pc / 2 % recent_.size()];
+    if (recent.key != key) recent = {key, &translations_[key]};
+    return *recent.translation;
+}
+
+Sh4Translator::Translation* Sh4Translator::find_or_translate(uint32_t pc) {
+    Translation& known = at(pc);
+    if (is_valid(known)) return &known;
+    const bool slice_begins = core_.budget_ == core_.slice_;  // anywhere, which tells nothing of the program
+    if (slice_begins) return nullptr;
+    const uint32_t enough = visits_before_translation << std::min(known.changes, most_doublings);
+    if (++known.visits < enough) return nullptr;
+    known.visits = 0;
+    return translate(pc) ? &at(pc) : nullptr;
 }
 
 bool Sh4Translator::is_valid(const Translation& translation) {
-    if (!translation.code) return false;
-    Region& region = regions_[translation.region];
-    return region.generation == core_.generation_ || compare(region);
+    return translation.code && is_unchanged(regions_[translation.region]);
 }
 
-bool Sh4Translator::compare(Region& region) {
+bool Sh4Translator::is_unchanged(Region& region) {
+    if (region.generation == core_.generation_) return true;
     const uint8_t* copy = region.copy.data();
-    for (const auto [address, bytes] : region.parts) {
+    for (const auto [address, bytes] : region.sources) {
         if (std::memcmp(core_.memory_at(address), copy, bytes) != 0) {
-            for (const Key key : region.entries) translations_[key].code = nullptr;
+            for (const Key key : region.entries) {
+                translations_[key].code = nullptr;
+                ++translations_[key].changes;
+            }
             return false;
         }
         copy += bytes;
     }
     region.generation = core_.generation_;
-    for (const auto [address, bytes] : region.parts) core_.guard_code(address, bytes);
+    for (const auto [address, bytes] : region.sources) core_.guard_code(address, bytes);
     return true;
 }
 
@@ -111,39 +132,46 @@ bool Sh4Translator::compare(Region& region) {
 // The memory with the stack, once that has been there for a while; at first also the one with the code.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
-    uint32_t page = core_.regs.r[15] / page_size;
     const bool none_yet = shared_.main_memory.bytes == 0;
-    if (pages[page] == 0 && none_yet) page = core_.regs.pc / page_size;
-    if (pages[page] == core_.lookups_->main_memory || pages[page] == 0) {
-        runs_with_other_stack_ = 0;
-        return;
+    uint32_t page = core_.regs.r[15] / page_size;
+    if (none_yet && pages[page] == 0) page = core_.regs.pc / page_size;
+    const uintptr_t entry = pages[page];
+    if (entry == 0) return;
+    if (!none_yet) {
+        runs_with_other_stack_ = entry == core_.lookups_->main_memory ? 0 : runs_with_other_stack_ + 1;
+        if (runs_with_other_stack_ < runs_before_other_main_memory) return;
+        drop_all();
     }
-    if (!none_yet && ++runs_with_other_stack_ < runs_before_other_main_memory) return;
-    drop_all();
     uint32_t first = page, end = page + 1;
-    while (first > 0 && pages[first - 1] == pages[page]) --first;
-    while (end < pages.size() && pages[end] == pages[page]) ++end;
+    while (first > 0 && pages[first - 1] == entry) --first;
+    while (end < pages.size() && pages[end] == entry) ++end;
     const uint32_t count = std::bit_floor(end - first);
     if (page >= first + count) first = end - count;
     shared_.main_memory = {first * page_size, count * page_size};
-    core_.lookups_->set_main_memory(pages[page]);
+    if (entry != core_.lookups_->main_memory) core_.lookups_->set_main_memory(entry);
 }
 
-void Sh4Translator::translate(uint32_t pc) {
-    const auto is_translated = [this](uint32_t at) {
-        const auto known = translations_.find(key_of(at));
+bool Sh4Translator::translate(uint32_t pc) {
+    const auto is_translated = [this](uint32_t other_pc) {
+        const auto known = translations_.find(key_of(other_pc));
         return known != translations_.end() && known->second.code;
     };
     const Sh4Region region = sh4_find_region(pc, code_around(pc), is_translated);
-    if (region.runs.empty()) return;
+    if (region.runs.empty()) return false;
     Sh4CodeWriter writer(core_, buffer_, shared_, region, static_cast<uint32_t>(regions_.size()));
-    if (writer.write()) {
-        add_region(region, writer);
-        ++core_.statistics_.regions_translated;
-    } else {
-        drop_all();
-        ++core_.statistics_.drops;
+    if (!writer.write()) {
+        begin_anew();
+        return false;
     }
+    add_region(region, writer);
+    ++core_.statistics_.regions_translated;
+    return true;
+}
+
+// When there is no more room.
+void Sh4Translator::begin_anew() {
+    drop_all();
+    ++core_.statistics_.drops;
 }
 
 // The pages around an address that lie side by side, without the hook and what is on its other side.
@@ -164,54 +192,62 @@ Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
 }
 
 void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& written) {
-    Region added;
+    Region added{merge(written.sources()), {}, {}, core_.generation_};
     for (size_t i = 0; i < region.runs.size(); ++i) {
         const Sh4Region::Run& run = region.runs[i];
-        added.parts.push_back({run.start, 2 * run.length});
-        Translation& translation = translations_[key_of(run.start)];
-        if (translation.code) continue;
+        added.entries.push_back(key_of(run.start));
+        Translation& translation = at(run.start);
         translation.code = written.run_code()[i];
         translation.cycles = run.cycles;
         translation.region = static_cast<uint32_t>(regions_.size());
-        added.entries.push_back(key_of(run.start));
     }
-    for (const auto [address, bytes] : written.literals()) added.parts.push_back({address, bytes});
-    for (const auto [address, bytes] : added.parts) {
+    for (const auto [address, bytes] : added.sources) {
         const uint8_t* memory = core_.memory_at(address);
         added.copy.insert(added.copy.end(), memory, memory + bytes);
+        core_.guard_code(address, bytes);
     }
     regions_.push_back(std::move(added));
 }
 
 // --- Doors
 
-void Sh4Translator::link(Translation& translation, uint32_t pc) {
-    const Door& door = door_to(translation, pc);
+// Sends the jump by which translated code was left to the translation of PC, if it can. False: no room.
+bool Sh4Translator::link_last_exit() {
+    const uint32_t pc = core_.regs.pc;
+    if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
+    const uint8_t* door = door_to(at(pc), pc);
+    if (!door) {
+        begin_anew();
+        return false;
+    }
     if (last_exit_ == Sh4SharedCode::computed_exit) {
         auto& in_reach = core_.lookups_->doors[sh4_mode(core_.regs.fpscr)];
-        in_reach[pc / 2 % in_reach.size()] = {pc, door.code};
+        in_reach[pc / 2 % in_reach.size()] = {pc, door};
     } else {
-        buffer_.send_jump(shared_.exits[last_exit_].jump, door.code);
+        buffer_.send_jump(shared_.exits[last_exit_].jump, door);
     }
+    return true;
 }
 
-const Sh4Translator::Door& Sh4Translator::door_to(Translation& translation, uint32_t pc) {
-    if (translation.door != 0) return doors_[translation.door];
+const uint8_t* Sh4Translator::door_to(Translation& translation, uint32_t pc) {
+    if (translation.door != 0) return doors_[translation.door].code;
     const auto number = static_cast<uint32_t>(doors_.size());
-    Door& door = doors_.emplace_back();
+    if (number == Sh4Lookups::most_doors) return nullptr;
     Sh4Emitter e(buffer_, core_);
     Label closed;
     const size_t generation = offsetof(Sh4Lookups, door_generations) + number * sizeof(uint64_t);
     e.mov(rax, qword[e.lookups + static_cast<int64_t>(generation)]);
     e.cmp(rax, e.place(core_.generation_));
     e.jcc(Cond::NotEqual, closed);
-    door.jump = e.jmp(translation.code);
+    const JumpSite jump = e.jmp(translation.code);
     e.bind(closed);
     e.mov(eax, number);
     e.jmp(open_door_);
-    door = {&translation, pc, e.finish(), translation.code, door.jump};
+    const uint8_t* code = e.finish();
+    if (!code) return nullptr;
+    doors_.push_back({&translation, pc, code, translation.code, jump});
     translation.door = number;
-    return door;
+    return code;
 }
 
 const uint8_t* Sh4Translator::open_door(Sh4Translator& translator, uint32_t number) {
@@ -249,16 +285,17 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
 // translation.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
-    if (core_.drop_blocks_ || core_.budget_ < std::max(paid, 1)) return leave_at_pc_;
+    if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;
     if (!core_.ready()) {
         core_.attention_ = true;
         return leave_at_pc_;
     }
-    Region& region = regions_[call.region];
-    const bool same_code = region.generation == core_.generation_ || compare(region);
-    if (key_of(core_.regs.pc) != next || core_.budget_ < paid || !same_code) return leave_at_pc_;
-    core_.budget_ -= paid;
-    return call.resume;
+    if (key_of(core_.regs.pc) == next && core_.budget_ >= paid && is_unchanged(regions_[call.region])) {
+        core_.budget_ -= paid;
+        return call.resume;
+    }
+    const Translation& elsewhere = at(core_.regs.pc);
+    return is_valid(elsewhere) && core_.budget_ >= elsewhere.cycles ? elsewhere.code : leave_at_pc_;
 }
 
 // --- Shared code

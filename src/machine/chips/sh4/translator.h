@@ -31,52 +31,54 @@ public:
 private:
     using Key = uint64_t;  // a PC and the mode of the FPU
 
+    // Code that was translated together.
     struct Region {
-        struct Part {
-            uint32_t address;
-            uint32_t bytes;
-        };
-        std::vector<Part> parts;
-        std::vector<uint8_t> copy;  // of all parts, as they were translated
+        std::vector<Sh4CodeWriter::Source> sources;
+        std::vector<uint8_t> copy;  // of all sources, as they were translated
         std::vector<Key> entries;
-        uint64_t generation = 0;  // of the core, when the parts were last like their copy
+        uint64_t generation;  // of the core, when the sources were last like their copy
     };
     struct Translation {
-        const uint8_t* code = nullptr;  // null: none any more
-        int32_t cycles = 0;             // of its first run
+        const uint8_t* code = nullptr;  // null: none
+        int32_t cycles = 0;             // that it takes at least
         uint32_t region = 0;
-        uint32_t door = 0;  // 0: none yet
+        uint32_t door = 0;     // 0: none
+        uint32_t visits = 0;   // without a translation
+        uint32_t changes = 0;  // of the code, which made a translation useless
     };
     struct Door {
-        Translation* translation;
+        const Translation* translation;
         uint32_t pc;
         const uint8_t* code;
-        const uint8_t* inside;  // where it leads
-        jit::JumpSite jump;
+        const uint8_t* inside;
+        jit::JumpSite jump;  // to the inside
     };
-    struct Visited {  // what the run loop has offered lately
-        Key key = ~Key{0};
-        uint32_t times = 0;
-        Translation* translation = nullptr;
+    struct Recent {
+        Key key;
+        Translation* translation;
     };
 
     Key key_of(uint32_t pc) const;
-    Translation* find(uint32_t pc);
+    Translation& at(uint32_t pc);
+    Translation* find_or_translate(uint32_t pc);
     bool is_valid(const Translation& translation);
-    bool compare(Region& region);
-    void translate(uint32_t pc);
-    void add_region(const Sh4Region& region, const Sh4CodeWriter& written);
-    Sh4CodeAround code_around(uint32_t pc) const;
+    bool is_unchanged(Region& region);
 
-    void link(Translation& translation, uint32_t pc);
-    const Door& door_to(Translation& translation, uint32_t pc);
+    void choose_main_memory();
+    bool translate(uint32_t pc);
+    Sh4CodeAround code_around(uint32_t pc) const;
+    void add_region(const Sh4Region& region, const Sh4CodeWriter& written);
+
+    bool link_last_exit();
+    const uint8_t* door_to(Translation& translation, uint32_t pc);
 
     // Called by translated code; they return where it goes on.
     static const uint8_t* run_row(Sh4Translator& translator, uint32_t call, uint32_t jump_target);
     static const uint8_t* open_door(Sh4Translator& translator, uint32_t door);
     const uint8_t* after_step(const Sh4RowCall& call, Key next);
 
-    void choose_main_memory();
+    void begin_anew();
+
     void write_shared_code();
     template <class Function>
     const uint8_t* write_call(Function function);
@@ -91,10 +93,10 @@ private:
     std::vector<Region> regions_;
     std::unordered_map<Key, Translation> translations_;
     std::vector<Door> doors_;
-    std::array<Visited, 4096> visited_;
-    uint32_t runs_with_other_stack_ = 0;
+    std::array<Recent, 4096> recent_;  // by PC
     uint32_t last_exit_ = 0;
-    Key last_exit_key_ = 0;
+    Key last_exit_key_;  // where it led, if it can be linked
+    uint32_t runs_with_other_stack_ = 0;
 };
 
 }  // namespace ivra

@@ -60,9 +60,9 @@ bool Sh4CodeWriter::write() {
 }
 
 void Sh4CodeWriter::write_run(const Sh4Region::Run& run) {
-    if (run.is_loop) align(32);
     bind(labels_[run_code_.size()]);
     run_code_.push_back(here());
+    sources_.push_back({run.start, 2 * run.length});
     run_ = std::span(region_.ops).subspan(run.first_op, run.length);
     pc_ = run.start;
     paid_ = run.cycles;
@@ -115,51 +115,77 @@ Sh4CodeWriter::Detour& Sh4CodeWriter::add_detour(const Sh4Op& op) {
 }
 
 void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
-    jcc(cond, add_detour(op).row);
+    jcc(cond, detour_ ? detour_->row : add_detour(op).row);
 }
 
-// Where the host's flags tell whether an access is to other memory, or not aligned.
-Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, Gp32 address, Cond other) {
+// When the host's flags tell that an access is to other memory, or not aligned, it takes a detour.
+Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     Detour& detour = add_detour(op);
     detour.accesses_memory = true;
     jcc(other, detour.other_memory);
-    return main_memory + Gp64(address);
+    return main_memory + Gp64(address.base) + address.displacement;
 }
 
-Address Sh4CodeWriter::readable(const Sh4Op& op, Gp32 address, uint32_t bytes) {
+// Sums that pass 4 GiB are caught here, since the host's address would be wrong: in 64 bits they cannot lie
+// in main memory, and where its start takes 32 bits only those find their way back into it that are right.
+Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
-    const Sh4MainMemory& memory = shared_.main_memory;
-    lea(eax, Gp64(address) - static_cast<int32_t>(memory.start));
-    test(eax, ~(memory.bytes - 1) | (bytes - 1));
+    const auto [start, size] = shared_.main_memory;
+    const auto outside = static_cast<int32_t>(~(size - 1) | (bytes - 1));
+    const Address from_start = Gp64(address.base) + address.displacement - static_cast<int32_t>(start);
+    if (static_cast<int32_t>(start) >= 0) {
+        lea(rax, from_start);
+        test(rax, outside);
+    } else {
+        lea(eax, from_start);
+        test(eax, outside);
+    }
     return place_in_main_memory(op, address, Cond::NotZero);
 }
 
-Address Sh4CodeWriter::writable(const Sh4Op& op, Gp32 address, uint32_t bytes) {
+Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, write));
-    const Address closed = lookups + rax + offsetof(Sh4Lookups, closed);
-    mov(eax, address);
-    shr(eax, 12);
-    if (bytes == 1) {
-        cmp(byte[closed], 0);
+    if (address.displacement > 0) {
+        lea(rax, Gp64(address.base) + address.displacement);
+        shr(rax, 12);
     } else {
-        movzx(eax, byte[closed]);
-        or_(eax, address);
+        mov(eax, address.base);
+        if (address.displacement < 0) add(eax, address.displacement);
+        shr(eax, 12);
+    }
+    if (bytes == 1) {
+        cmp(byte[lookups + rax], 0);
+    } else {
+        movzx(eax, byte[lookups + rax]);
+        or_(eax, address.base);
         test(al, bytes - 1);
     }
     return place_in_main_memory(op, address, Cond::NotZero);
 }
 
-Address Sh4CodeWriter::place_in_other_memory(Gp32 address, uint32_t bytes, size_t table) {
+Address Sh4CodeWriter::place_in_other_memory(GuestAddress address, uint32_t bytes, size_t table) {
+    lea(ecx, Gp64(address.base) + address.displacement);
     if (bytes > 1) {
-        test(Gp8(address), bytes - 1);
+        test(cl, bytes - 1);
         jcc(Cond::NotZero, detour_->row);
     }
-    mov(eax, address);
+    mov(eax, ecx);
     shr(eax, 12);
     mov(rax, qword[lookups + rax * 8 + static_cast<int64_t>(table)]);
     test(rax, rax);
     jcc(Cond::Zero, detour_->row);
-    return rax + Gp64(address);
+    return rax + rcx;
+}
+
+void Sh4CodeWriter::push(const Sh4Op& op, Mem<32> from) {
+    lea(rax, writable(op, at(op.n, -4), 4));
+    mov(ecx, from);
+    mov(dword[rax], ecx);
+    sub(r(op.n), 4);
+}
+void Sh4CodeWriter::pop(const Sh4Op& op, Mem<32> to) {
+    move(to, dword[readable(op, at(op.n), 4)]);
+    add(r(op.n), 4);
 }
 
 // Accesses to other memory are the same instructions once more.
@@ -185,7 +211,7 @@ template <class T>
 std::optional<uint32_t> Sh4CodeWriter::literal(uint32_t address) {
     const uint8_t* memory = core_.memory_at(address);
     if (!memory) return {};
-    literals_.push_back({address, sizeof(T)});
+    sources_.push_back({address, sizeof(T)});
     return static_cast<uint32_t>(int32_t{load_le<T>(memory)});
 }
 template std::optional<uint32_t> Sh4CodeWriter::literal<int16_t>(uint32_t);

@@ -63,8 +63,8 @@ constexpr uint32_t sh4_mode(uint32_t fpscr) {
 
 class Sh4CodeWriter : public Sh4Emitter {
 public:
-    // Memory whose contents became constants.
-    struct Literal {
+    // Memory that the code was made from: instructions, and constants that they load.
+    struct Source {
         uint32_t address;
         uint32_t bytes;
     };
@@ -74,18 +74,21 @@ public:
 
     bool write();  // false: the buffer is full, and all translations have to go
     const std::vector<const uint8_t*>& run_code() const { return run_code_; }
-    const std::vector<Literal>& literals() const { return literals_; }
+    const std::vector<Source>& sources() const { return sources_; }
 
     // --- For inline forms
     uint32_t pc() const { return pc_; }
     void call_row(const Sh4Op& op);
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
-    // Where the host has the memory at an address, until RAX or the address's register changes. When the
+    // Where the host has the memory at an address, until RAX, RCX or the address's register changes. When the
     // access cannot be made in place the row's function does the whole instruction, so nothing may have
     // changed yet.
-    jit::Address readable(const Sh4Op& op, jit::Gp32 address, uint32_t bytes);
-    jit::Address writable(const Sh4Op& op, jit::Gp32 address, uint32_t bytes);
+    jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
+    jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
+
+    void push(const Sh4Op& op, jit::Mem<32> from);  // to @-Rn
+    void pop(const Sh4Op& op, jit::Mem<32> to);     // from @Rn+
 
     template <class T>
     std::optional<uint32_t> literal(uint32_t address);  // nothing where there is no memory
@@ -120,8 +123,8 @@ private:
     uint32_t add_call(const Sh4Op& op);
     Detour& add_detour(const Sh4Op& op);
     void add_exit(jit::JumpSite jump, Sh4Exit exit);
-    jit::Address place_in_main_memory(const Sh4Op& op, jit::Gp32 address, jit::Cond other);
-    jit::Address place_in_other_memory(jit::Gp32 address, uint32_t bytes, size_t table);
+    jit::Address place_in_main_memory(const Sh4Op& op, GuestAddress address, jit::Cond other);
+    jit::Address place_in_other_memory(GuestAddress address, uint32_t bytes, size_t table);
     std::optional<bool> branch_decided_by(const Sh4Op& comparison) const;
     bool keeps_flags(const Sh4Op& op) const;
     jit::Label* label_of(uint32_t pc);
@@ -135,7 +138,7 @@ private:
     const uint32_t region_mode_;
     std::vector<jit::Label> labels_;  // of the runs
     std::vector<const uint8_t*> run_code_;
-    std::vector<Literal> literals_;
+    std::vector<Source> sources_;
     std::deque<Detour> detours_;
     Detour* detour_ = nullptr;  // being written
     const size_t first_exit_;

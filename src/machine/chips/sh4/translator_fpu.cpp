@@ -48,9 +48,19 @@ void lds_fpul(W& w, const Sh4Op& op) {
     check_fpu_enabled(w, op);
     w.move(w.control(&Regs::fpul), w.r(op.n));
 }
-void sts_fpul(W& w, const Sh4Op& op) {
+void ldsl_fpul(W& w, const Sh4Op& op) {
     check_fpu_enabled(w, op);
-    w.move(w.r(op.n), w.control(&Regs::fpul));
+    w.pop(op, w.control(&Regs::fpul));
+}
+template <uint32_t Regs::*reg>
+void sts(W& w, const Sh4Op& op) {
+    check_fpu_enabled(w, op);
+    w.move(w.r(op.n), w.control(reg));
+}
+template <uint32_t Regs::*reg>
+void stsl(W& w, const Sh4Op& op) {
+    check_fpu_enabled(w, op);
+    w.push(op, w.control(reg));
 }
 void fsts(W& w, const Sh4Op& op) {
     w.move_float(w.fr(op.n), w.control(&Regs::fpul));
@@ -64,36 +74,36 @@ void fmov(W& w, const Sh4Op& op) {
     if (w.moves_pairs()) w.move_float(moved(w, op.n, 1), moved(w, op.m, 1));
 }
 
-void load(W& w, const Sh4Op& op, Gp32 address) {
+void load(W& w, const Sh4Op& op, W::GuestAddress address) {
     const Address memory = w.readable(op, address, move_size(w));
     w.move_float(moved(w, op.n, 0), dword[memory]);
     if (w.moves_pairs()) w.move_float(moved(w, op.n, 1), dword[memory + 4]);
 }
-void store(W& w, const Sh4Op& op, Gp32 address) {
+void store(W& w, const Sh4Op& op, W::GuestAddress address) {
     const Address memory = w.writable(op, address, move_size(w));
     w.move_float(dword[memory], moved(w, op.m, 0));
     if (w.moves_pairs()) w.move_float(dword[memory + 4], moved(w, op.m, 1));
 }
 
 void fmov_load(W& w, const Sh4Op& op) {
-    load(w, op, w.value(op.m, ecx));
+    load(w, op, w.at(op.m));
 }
 void fmov_load_inc(W& w, const Sh4Op& op) {
-    load(w, op, w.value(op.m, ecx));
+    load(w, op, w.at(op.m));
     w.add(w.r(op.m), move_size(w));
 }
 void fmov_load_r0(W& w, const Sh4Op& op) {
-    load(w, op, w.sum(0, op.m));
+    load(w, op, w.at_sum(0, op.m));
 }
 void fmov_store(W& w, const Sh4Op& op) {
-    store(w, op, w.value(op.n, ecx));
+    store(w, op, w.at(op.n));
 }
 void fmov_store_dec(W& w, const Sh4Op& op) {
-    store(w, op, w.sum_with(op.n, -move_size(w)));
+    store(w, op, w.at(op.n, -move_size(w)));
     w.sub(w.r(op.n), move_size(w));
 }
 void fmov_store_r0(W& w, const Sh4Op& op) {
-    store(w, op, w.sum(0, op.n));
+    store(w, op, w.at_sum(0, op.n));
 }
 
 // --- One register
@@ -103,6 +113,15 @@ void fschg(W& w, const Sh4Op& op) {
     if (w.double_precision()) return w.call_row(op);
     w.xor_(w.control(&Regs::fpscr), sh4::fpscr_sz);
     w.switch_pairs();
+}
+
+void frchg(W& w, const Sh4Op&) {
+    w.xor_(w.control(&Regs::fpscr), sh4::fpscr_fr);
+    for (unsigned n = 0; n < 16; ++n) {
+        w.movss(xmm1, w.xf(n));
+        w.move_float(w.xf(n), w.fr(n));
+        w.move_float(w.fr(n), xmm1);
+    }
 }
 
 void float_fpul(W& w, const Sh4Op& op) {
@@ -278,7 +297,11 @@ std::span<const Sh4InlineForm> sh4_fpu_forms() {
     constexpr bool keeps_flags = true;
     static constexpr Sh4InlineForm forms[] = {
         {sh4::lds_fpul, lds_fpul},
-        {sh4::sts_fpul, sts_fpul},
+        {sh4::ldsl_fpul, ldsl_fpul},
+        {sh4::sts_fpul, sts<&Regs::fpul>},
+        {sh4::stsl_fpul, stsl<&Regs::fpul>},
+        {sh4::sts_fpscr, sts<&Regs::fpscr>},
+        {sh4::stsl_fpscr, stsl<&Regs::fpscr>},
         {sh4::fsts, fsts, keeps_flags},
         {sh4::flds, flds, keeps_flags},
         {sh4::fmov, fmov, keeps_flags},
@@ -289,6 +312,7 @@ std::span<const Sh4InlineForm> sh4_fpu_forms() {
         {sh4::fmov_store_dec, fmov_store_dec},
         {sh4::fmov_store_r0, fmov_store_r0},
         {sh4::fschg, fschg},
+        {sh4::frchg, frchg},
         {sh4::float_fpul, float_fpul, keeps_flags},
         {sh4::ftrc, ftrc, keeps_flags},
         {sh4::fneg, fneg, keeps_flags},

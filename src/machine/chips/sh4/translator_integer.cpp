@@ -1,4 +1,6 @@
 // The inline forms of integer instructions that stay among registers.
+#include <bit>
+
 #include "machine/chips/sh4/integer.h"
 #include "machine/chips/sh4/translator_code.h"
 
@@ -54,36 +56,34 @@ void change_by_constant(W& w, const Sh4Op& op) {
 }
 
 void neg(W& w, const Sh4Op& op) {
-    w.mov(eax, w.r(op.m));
-    w.neg(eax);
-    w.mov(w.r(op.n), eax);
+    copy(w, op);
+    w.neg(w.r(op.n));
 }
 void not_(W& w, const Sh4Op& op) {
-    w.mov(eax, w.r(op.m));
-    w.not_(eax);
-    w.mov(w.r(op.n), eax);
+    copy(w, op);
+    w.not_(w.r(op.n));
 }
 
 template <int bits>
 void extend_sign(W& w, const Sh4Op& op) {
-    w.movsx(eax, w.r<bits>(op.m));
-    w.mov(w.r(op.n), eax);
+    const Gp32 to = w.home(op.n, eax);
+    w.movsx(to, w.r<bits>(op.m));
+    w.move(w.r(op.n), to);
 }
 template <int bits>
 void extend_zero(W& w, const Sh4Op& op) {
-    w.movzx(eax, w.r<bits>(op.m));
-    w.mov(w.r(op.n), eax);
+    const Gp32 to = w.home(op.n, eax);
+    w.movzx(to, w.r<bits>(op.m));
+    w.move(w.r(op.n), to);
 }
 
 void swap_b(W& w, const Sh4Op& op) {
-    w.mov(eax, w.r(op.m));
-    w.ror(ax, 8);
-    w.mov(w.r(op.n), eax);
+    copy(w, op);
+    w.ror(w.r<16>(op.n), 8);
 }
 void swap_w(W& w, const Sh4Op& op) {
-    w.mov(eax, w.r(op.m));
-    w.ror(eax, 16);
-    w.mov(w.r(op.n), eax);
+    copy(w, op);
+    w.ror(w.r(op.n), 16);
 }
 void xtrct(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
@@ -240,6 +240,61 @@ void clrmac(W& w, const Sh4Op&) {
     w.mov(w.control(&Regs::macl), 0);
 }
 
+// --- Division, a bit of the quotient at a time: M is the divisor's sign, Q the remainder's
+
+constexpr int q_place = std::countr_zero(sh4::sr_q);
+
+void div0s(W& w, const Sh4Op& op) {
+    w.mov(eax, w.r(op.n));
+    w.mov(ecx, w.r(op.m));
+    w.shr(eax, 31);
+    w.shr(ecx, 31);
+    w.lea(ecx, rax + rcx * 2);
+    w.shl(ecx, q_place);
+    w.and_(w.control(&Regs::sr), ~(sh4::sr_m | sh4::sr_q));
+    w.or_(w.control(&Regs::sr), ecx);
+    w.mov(eax, w.r(op.n));
+    w.combine(Alu::Xor, eax, w.r(op.m));
+    w.set_t(Cond::Sign);
+}
+void div0u(W& w, const Sh4Op& op) {
+    w.and_(w.control(&Regs::sr), ~(sh4::sr_m | sh4::sr_q));
+    set_t<false>(w, op);
+}
+
+// The divisor is added to the remainder when Q and M differ, and taken off otherwise: that is added, too, but
+// to the inverted remainder. Then Q and M differ when one and only one of the bits leaves the top that the
+// shift and the sum can carry out.
+void div1(W& w, const Sh4Op& op) {
+    t_to_carry(w);
+    w.mov(eax, w.r(op.n));
+    w.adc(eax, eax);
+    w.setcc(Cond::Carry, w.t());
+
+    w.mov(ecx, w.control(&Regs::sr));
+    w.shr(ecx, q_place);
+    w.test(cl, 3);
+    w.setcc(Cond::Parity, ecx);
+    w.neg(ecx);  // every bit, when they are equal
+    w.xor_(eax, ecx);
+    w.combine(Alu::Add, eax, w.r(op.m));
+    w.adc(w.t(), 0);
+    w.xor_(eax, ecx);
+    w.mov(w.r(op.n), eax);
+
+    w.mov(ecx, w.control(&Regs::t));
+    w.mov(eax, w.control(&Regs::sr));
+    w.and_(ecx, 1);
+    w.shl(ecx, q_place);
+    w.shr(eax, 1);  // M in Q's place
+    w.xor_(eax, ecx);
+    w.and_(eax, sh4::sr_q);
+    w.and_(w.control(&Regs::sr), ~sh4::sr_q);
+    w.or_(w.control(&Regs::sr), eax);
+    w.test(ecx, ecx);
+    w.set_t(Cond::Zero);
+}
+
 }  // namespace
 
 std::span<const Sh4InlineForm> sh4_integer_forms() {
@@ -313,6 +368,10 @@ std::span<const Sh4InlineForm> sh4_integer_forms() {
         {sh4::movt, movt},
         {sh4::set_t<0>, set_t<false>},
         {sh4::set_t<1>, set_t<true>},
+
+        {sh4::div0s, div0s},
+        {sh4::div0u, div0u},
+        {sh4::div1, div1},
 
         {sh4::mul_l, mul_l},
         {sh4::muls_w, muls_w},

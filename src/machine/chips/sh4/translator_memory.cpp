@@ -14,19 +14,19 @@ using Regs = Sh4Registers;
 namespace {
 
 template <class T>
-void load(W& w, const Sh4Op& op, unsigned n, Gp32 address) {
+void load(W& w, const Sh4Op& op, unsigned n, W::GuestAddress address) {
     const Address memory = w.readable(op, address, sizeof(T));
     if constexpr (sizeof(T) == 4) {
         w.move(w.r(n), dword[memory]);
     } else {
-        const Gp32 to = w.in_host_register(n) ? w.value(n, eax) : eax;
+        const Gp32 to = w.home(n, eax);
         w.movsx(to, Mem<8 * sizeof(T)>{memory});
         w.move(w.r(n), to);
     }
 }
 
 template <class T>
-void store(W& w, const Sh4Op& op, unsigned m, Gp32 address) {
+void store(W& w, const Sh4Op& op, unsigned m, W::GuestAddress address) {
     constexpr int bits = 8 * sizeof(T);
     Address memory = w.writable(op, address, sizeof(T));
     if (!w.in_host_register(m)) {
@@ -40,7 +40,7 @@ void store(W& w, const Sh4Op& op, unsigned m, Gp32 address) {
 
 template <class T>
 void load_at_m(W& w, const Sh4Op& op) {
-    load<T>(w, op, op.n, w.value(op.m, ecx));
+    load<T>(w, op, op.n, w.at(op.m));
 }
 template <class T>
 void load_at_m_inc(W& w, const Sh4Op& op) {
@@ -49,17 +49,16 @@ void load_at_m_inc(W& w, const Sh4Op& op) {
 }
 template <class T>
 void load_at_r0_m(W& w, const Sh4Op& op) {
-    load<T>(w, op, op.n, w.sum(0, op.m));
+    load<T>(w, op, op.n, w.at_sum(0, op.m));
 }
 template <class T>
 void load_at_m_disp(W& w, const Sh4Op& op) {
-    load<T>(w, op, op.n, w.sum_with(op.m, op.imm));
+    load<T>(w, op, op.n, w.at(op.m, op.imm));
 }
 template <class T>
 void load_at_gbr(W& w, const Sh4Op& op) {
     w.mov(ecx, w.control(&Regs::gbr));
-    w.add(ecx, op.imm);
-    load<T>(w, op, 0, ecx);
+    load<T>(w, op, 0, {ecx, static_cast<int32_t>(op.imm)});
 }
 template <class T>
 void load_at_imm(W& w, const Sh4Op& op) {
@@ -69,49 +68,65 @@ void load_at_imm(W& w, const Sh4Op& op) {
 
 template <class T>
 void store_at_n(W& w, const Sh4Op& op) {
-    store<T>(w, op, op.m, w.value(op.n, ecx));
+    store<T>(w, op, op.m, w.at(op.n));
 }
 template <class T>
 void store_at_n_dec(W& w, const Sh4Op& op) {
-    store<T>(w, op, op.m, w.sum_with(op.n, -int{sizeof(T)}));
+    store<T>(w, op, op.m, w.at(op.n, -int{sizeof(T)}));
     w.sub(w.r(op.n), sizeof(T));
 }
 template <class T>
 void store_at_r0_n(W& w, const Sh4Op& op) {
-    store<T>(w, op, op.m, w.sum(0, op.n));
+    store<T>(w, op, op.m, w.at_sum(0, op.n));
 }
 template <class T>
 void store_r0_at_m(W& w, const Sh4Op& op) {
-    store<T>(w, op, 0, w.sum_with(op.m, op.imm));
+    store<T>(w, op, 0, w.at(op.m, op.imm));
 }
 template <class T>
 void store_at_n_disp(W& w, const Sh4Op& op) {
-    store<T>(w, op, op.m, w.sum_with(op.n, op.imm));
+    store<T>(w, op, op.m, w.at(op.n, op.imm));
 }
 template <class T>
 void store_at_gbr(W& w, const Sh4Op& op) {
     w.mov(ecx, w.control(&Regs::gbr));
-    w.add(ecx, op.imm);
-    store<T>(w, op, 0, ecx);
+    store<T>(w, op, 0, {ecx, static_cast<int32_t>(op.imm)});
 }
 void movca(W& w, const Sh4Op& op) {
-    store<uint32_t>(w, op, 0, w.value(op.n, ecx));
+    store<uint32_t>(w, op, 0, w.at(op.n));
 }
 
 // --- Control registers on the stack
 
 template <uint32_t Regs::*reg>
 void pop_control(W& w, const Sh4Op& op) {
-    const Address memory = w.readable(op, w.value(op.n, ecx), 4);
-    w.move(w.control(reg), dword[memory]);
-    w.add(w.r(op.n), 4);
+    w.pop(op, w.control(reg));
 }
 template <uint32_t Regs::*reg>
 void push_control(W& w, const Sh4Op& op) {
-    w.lea(rax, w.writable(op, w.sum_with(op.n, -4), 4));
-    w.mov(ecx, w.control(reg));
-    w.mov(dword[rax], ecx);
-    w.sub(w.r(op.n), 4);
+    w.push(op, w.control(reg));
+}
+
+// --- Multiply and accumulate
+
+template <class T>
+void mac(W& w, const Sh4Op& op) {
+    if (op.n == op.m) return w.call_row(op);
+    constexpr int bits = 8 * sizeof(T);
+    w.test(w.control(&Regs::sr), sh4::sr_s);
+    w.call_row_if(Cond::NotZero, op);
+    const Address n = w.readable(op, w.at(op.n), sizeof(T));
+    w.movsx(rax, Mem<bits>{n});
+    w.mov(W::factor, rax);
+    const Address m = w.readable(op, w.at(op.m), sizeof(T));
+    w.movsx(rax, Mem<bits>{m});
+    w.imul(rax, W::factor);
+    w.mov(rcx, rax);
+    w.shr(rcx, 32);
+    w.add(w.control(&Regs::macl), eax);
+    w.adc(w.control(&Regs::mach), ecx);
+    w.add(w.r(op.n), sizeof(T));
+    w.add(w.r(op.m), sizeof(T));
 }
 
 // --- The table
@@ -136,6 +151,8 @@ constexpr Sh4InlineForm others[] = {
     {sh4::store_r0_at_m<uint16_t>, store_r0_at_m<uint16_t>},
     {sh4::store_at_n_disp<uint32_t>, store_at_n_disp<uint32_t>},
     {sh4::movca, movca},
+    {sh4::mac_l, mac<int32_t>},
+    {sh4::mac_w, mac<int16_t>},
     {sh4::pop_control<&Regs::gbr>, pop_control<&Regs::gbr>},
     {sh4::pop_control<&Regs::mach>, pop_control<&Regs::mach>},
     {sh4::pop_control<&Regs::macl>, pop_control<&Regs::macl>},

@@ -38,7 +38,6 @@ private:
         bool found = false;
         bool starts_run = false;
         bool ends_run = false;
-        bool is_loop = false;
     };
 
     bool has(uint32_t pc) const { return (pc - code_.start) / 2 < places_.size(); }
@@ -82,7 +81,6 @@ private:
             starts_.push_back(pc + 4);
         } else if (direct) {
             starts_.push_back(op.imm);
-            if (op.imm <= pc && has(op.imm)) place(op.imm).is_loop = true;
         }
         if (row.kind == Sh4Kind::Branch) starts_.push_back(pc + 2);
         if (row.kind == Sh4Kind::SlottedBranch) {
@@ -94,8 +92,7 @@ private:
         Sh4Region::Run run{.start = code_.start + 2 * static_cast<uint32_t>(i),
                            .first_op = static_cast<uint32_t>(region.ops.size()),
                            .length = 0,
-                           .cycles = 0,
-                           .is_loop = places_[i].is_loop};
+                           .cycles = 0};
         const auto add_next = [&] { region.ops.push_back(decode(run.start + 2 * run.length++)); };
         do {
             add_next();

@@ -17,7 +17,6 @@ struct Sh4Region {
         uint32_t first_op;
         uint32_t length;  // with the delay slot of a branch
         int32_t cycles;   // without a delay slot that only runs when the branch is taken
-        bool is_loop;     // a branch leads back to the start
     };
 
     std::vector<Sh4Op> ops;

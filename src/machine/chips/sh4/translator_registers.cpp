@@ -5,9 +5,8 @@ namespace ivra {
 using namespace jit;
 
 Gp32 Sh4Emitter::value(unsigned n, Gp32 otherwise) {
-    if (in_host_register(n)) return Gp32(host_registers[n]);
-    mov(otherwise, r(n));
-    return otherwise;
+    if (!in_host_register(n)) mov(otherwise, r(n));
+    return home(n, otherwise);
 }
 
 Xmm Sh4Emitter::float_value(unsigned n, Xmm otherwise) {
@@ -16,16 +15,9 @@ Xmm Sh4Emitter::float_value(unsigned n, Xmm otherwise) {
     return otherwise;
 }
 
-Gp32 Sh4Emitter::sum(unsigned n, unsigned m) {
-    mov(ecx, r(n));
-    alu(Alu::Add, ecx, r(m));
-    return ecx;
-}
-
-Gp32 Sh4Emitter::sum_with(unsigned n, int32_t constant) {
-    if (constant == 0) return value(n, ecx);
-    lea(ecx, Gp64(value(n, ecx)) + constant);
-    return ecx;
+Sh4Emitter::GuestAddress Sh4Emitter::at_sum(unsigned n, unsigned m) {
+    lea(ecx, Gp64(value(n, ecx)) + Gp64(value(m, eax)));
+    return {ecx};
 }
 
 void Sh4Emitter::move(GpOrMem<32> to, GpOrMem<32> from) {

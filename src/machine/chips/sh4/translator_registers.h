@@ -21,6 +21,7 @@ public:
     static constexpr jit::Gp64 lookups = jit::rbp, main_memory = jit::r14;
     static constexpr jit::Gp32 cycles_left = jit::r15d;
     static constexpr jit::Mem<32> jump_target{jit::rsp};  // while a delay slot runs
+    static constexpr jit::Mem<64> factor{jit::rsp + 8};   // within an instruction
 
     Sh4Emitter(jit::CodeBuffer& buffer, const Sh4Core& core) : X64Emitter(buffer), core_(core) {}
 
@@ -46,13 +47,21 @@ public:
     static const char* origin(const Sh4Core& core) { return reinterpret_cast<const char*>(&core.regs) + 128; }
 
     static bool in_host_register(unsigned n) { return host_registers[n] != none; }
-    // A register's value in a host register: its own, or the given one.
+    // The host register of a guest register, or else the given one.
+    static jit::Gp32 home(unsigned n, jit::Gp32 otherwise) {
+        return in_host_register(n) ? jit::Gp32(host_registers[n]) : otherwise;
+    }
+    // The same with the register's value in it.
     jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
     jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
 
-    // The sum of two registers, in ECX; and of one and a constant, which may be the register itself.
-    jit::Gp32 sum(unsigned n, unsigned m);
-    jit::Gp32 sum_with(unsigned n, int32_t constant);
+    // An address of the program's. It may take ECX.
+    struct GuestAddress {
+        jit::Gp32 base;
+        int32_t displacement = 0;
+    };
+    GuestAddress at(unsigned n, int32_t displacement = 0) { return {value(n, jit::ecx), displacement}; }
+    GuestAddress at_sum(unsigned n, unsigned m);
 
     // For operands that may both be in memory; then RAX or XMM0 is used.
     void move(jit::GpOrMem<32> to, jit::GpOrMem<32> from);

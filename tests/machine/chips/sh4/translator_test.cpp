@@ -2,6 +2,10 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <algorithm>
+#include <functional>
+#include <random>
+
 #include "machine/chips/sh4/scripted_machine.h"
 
 namespace ivra {
@@ -9,10 +13,57 @@ namespace {
 
 constexpr uint32_t ram = Sh4Machine::ram;
 
+// Every instruction in a loop of its own, with new registers for every round.
+TEST(Sh4Translator, AgreesWithTheInterpreterOnEveryInstruction) {
+    constexpr uint32_t sr_varied = sh4::sr_rb | sh4::sr_bl | sh4::sr_m | sh4::sr_q | sh4::sr_imask;
+    constexpr int32_t cycles_a_round = 3, cycles_to_be_translated = 60 * cycles_a_round;
+    std::mt19937 random(1);
+    Sh4Machine machine, plain;
+    machine.core.set_translation(true);
+    uint32_t at = ram;
+    for (const Sh4Instruction& row : sh4_instructions()) {
+        const std::string_view name = row.name;
+        const bool ends_program = name == "TRAPA #imm" || name == "INVALID" || name.ends_with(",FPSCR");
+        if (sh4_is_branch(row.kind) || ends_program || name == "SLEEP") continue;
+        SCOPED_TRACE(name);
+        const bool single_only = name.starts_with("FLDI") || name.starts_with("FMAC") || name == "FSCHG";
+        const bool accesses = (row.effects.reads | row.effects.writes) & sh4::reg_memory;
+        for (int i = 0; i < 12; ++i, at += 6) {
+            const auto word = static_cast<uint16_t>(row.value | (random() & ~row.mask));
+            if (&sh4_instructions()[sh4_decode(word, at).row] != &row) continue;
+            machine.put(at, {word, 0xAFFD, 0x0009});
+            plain.put(at, {word, 0xAFFD, 0x0009});
+            Sh4Registers regs{};
+            regs.fpscr = i % 3 == 1 ? sh4::fpscr_sz : i % 3 == 2 && !single_only ? sh4::fpscr_pr : 0;
+            for (int round = 0; round < 20; ++round) {
+                const auto value = [&]() -> uint32_t {
+                    return accesses ? ram + 0x8000 + 8 * (random() % 0x1000) : random();
+                };
+                std::ranges::generate(regs.r, value);
+                if (accesses) regs.r[0] = 8 * (random() % 0x100);
+                for (uint32_t* reg : {&regs.gbr, &regs.mach, &regs.macl, &regs.fpul}) *reg = value();
+                std::ranges::generate(regs.fr, std::ref(random));
+                std::ranges::generate(regs.xf, std::ref(random));
+                regs.sr = (random() & sr_varied) | sh4::sr_md;
+                regs.t = random() & 1;
+                regs.pc = at;
+                machine.core.regs = plain.core.regs = regs;
+                const int32_t cycles = round == 0 ? cycles_to_be_translated : cycles_a_round;
+                machine.core.run(cycles);
+                plain.core.run(cycles);
+                ASSERT_EQ(machine.core.regs, plain.core.regs) << std::hex << word << " round " << round;
+            }
+            ASSERT_TRUE(machine.memory == plain.memory) << std::hex << word;
+        }
+    }
+    EXPECT_GT(machine.core.statistics().regions_translated, 1500u);
+}
+
 TEST(Sh4Translator, AgreesWithTheInterpreterOnRandomPrograms) {
     Sh4Lockstep lockstep(
         [](Sh4Core& core, int32_t cycles) {
             core.set_translation(true);
+            core.set_idle_skip(core.regs.pc % 4 == 0);
             core.run(cycles);
         },
         [](Sh4Core& core, int32_t cycles) { core.run(cycles); });
