@@ -10,11 +10,11 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
-    // Of the translator, whose code needs it most: 0 for pages of main memory that stores may go to directly.
-    // Others have bits that no address of a longer access has, and so has what lies behind the last page.
+    // Main memory is that with most of the program's data, and known by the entry of its pages. For those
+    // that stores may go to directly this is 0; otherwise, and behind the last page, it has bits that no
+    // address of a longer access has.
     std::array<uint8_t, pages + 1> closed;
-    uintptr_t
-        main_memory;  // the entry that all pages of the memory with most of the program's data have below
+    uintptr_t main_memory;
 
     // A page's entry is its host address less its own: adding an address to it gives the host's. 0 for none.
     std::array<uintptr_t, pages> read;

@@ -145,14 +145,14 @@ Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t 
 
 Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, write));
-    if (address.displacement > 0) {
-        lea(rax, Gp64(address.base) + address.displacement);
-        shr(rax, 12);
-    } else {
+    if (address.displacement == 0) {
         mov(eax, address.base);
-        if (address.displacement < 0) add(eax, address.displacement);
-        shr(eax, 12);
+    } else if (address.displacement < 0) {
+        lea(eax, Gp64(address.base) + address.displacement);
+    } else {
+        lea(rax, Gp64(address.base) + address.displacement);  // may lie behind the last page
     }
+    shr(rax, 12);
     if (bytes == 1) {
         cmp(byte[lookups + rax], 0);
     } else {
@@ -259,7 +259,6 @@ void Sh4CodeWriter::set_t(Cond cond) {
 // --- From run to run
 
 void Sh4CodeWriter::add_exit(JumpSite jump, Sh4Exit exit) {
-    exit.mode = mode_;
     exit.jump = jump;
     shared_.exits.push_back(exit);
 }

@@ -1,10 +1,9 @@
 // Writes the x86-64 code of a region.
 //
-// A run of instructions begins only when the cycles left suffice for all of it; otherwise translated code is
-// left. They are taken off where the run is left. T is in memory, but for the way from a comparison to its
-// branch, on which the host's flags hold it, and behind that branch, where it is known. Accesses to memory
-// are made in place. All others, and the instructions that have no inline form, are left to the functions of
-// the instruction table.
+// Before a run of instructions begins, its cycles are taken off those that are left; when they do not
+// suffice, translated code is left. T is in memory, but for the way from a comparison to its branch, on which
+// the host's flags hold it. Accesses to memory are made in place. All others, and the instructions that have
+// no inline form, are left to the functions of the instruction table.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +24,7 @@ struct Sh4RowCall {
     Sh4Op op;
     uint32_t pc;
     uint32_t next;  // PC after the step; for a delay slot the jump's target
-    int32_t paid;   // cycles taken already for it and what follows it in its run
+    int32_t paid;   // cycles taken off already for it and what follows it in its run
     uint32_t region;
     const uint8_t* resume;
 };
@@ -33,13 +32,12 @@ struct Sh4RowCall {
 // A way out of translated code.
 struct Sh4Exit {
     uint32_t pc;
-    int32_t paid = 0;       // cycles that were taken off and not used
+    int32_t paid = 0;       // cycles taken off already and not used
     bool can_link = false;  // the jump may lead to the translation of PC instead
-    uint32_t mode = 0;
     jit::JumpSite jump = {};
 };
 
-// Where most data of the program is: memory that the host has in one piece, too.
+// Memory with most of the program's data, which the host has in one piece, too.
 struct Sh4MainMemory {
     uint32_t start = 0;
     uint32_t bytes = 0;  // a power of two
@@ -147,7 +145,7 @@ private:
     size_t in_run_ = 0;  // the instruction's place
     uint32_t pc_ = 0;
     uint32_t next_ = 0;  // PC after the step
-    int32_t paid_ = 0;   // cycles taken already for the instruction and what follows it
+    int32_t paid_ = 0;   // cycles taken off already for the instruction and what follows it
     uint32_t mode_ = 0;
     bool branch_takes_flags_ = false;
     std::optional<jit::Cond> t_in_flags_;
