@@ -25,6 +25,8 @@ void go_on_after_slot(W& w, const Sh4Op& op, uint32_t target) {
 
 // To the address in EAX.
 void go_on_after_slot(W& w, const Sh4Op& op) {
+    const bool does_nothing = sh4_instructions()[(&op)[1].row].execute == sh4::nop;
+    if (does_nothing) return w.go_on_at_eax();
     w.mov(W::jump_target, eax);
     w.write_slot(op, Sh4RowCall::computed);
     w.mov(eax, W::jump_target);
