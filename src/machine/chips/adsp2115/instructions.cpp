@@ -75,11 +75,11 @@ constexpr Adsp2115Shift shifts[] = {
 };
 
 void compute(Adsp2115& dsp, uint32_t word) {
-    adsp2115_computation(word).function(dsp, word);
+    adsp2115_computation(word).execute(dsp, word);
 }
 void shift_by(Adsp2115& dsp, uint32_t word, uint32_t count) {
     const uint16_t value = dsp.regs.bank.r[x_register(word, reg_si, reg_si)];
-    adsp2115_shift(word).function(dsp.regs, value, static_cast<int8_t>(count));
+    adsp2115_shift(word).execute(dsp.regs, value, static_cast<int8_t>(count));
 }
 void shift(Adsp2115& dsp, uint32_t word) {
     shift_by(dsp, word, dsp.regs.bank.r[reg_se]);
@@ -152,7 +152,7 @@ constexpr const Adsp2115Instruction& find(uint32_t word, uint32_t bits_that_coun
 constexpr auto functions = [] {
     std::array<Adsp2115Function, 2048> made{};
     for (uint32_t number = 0; number < made.size(); ++number)
-        made[number] = find(number << 13, 0xFFE000).function;
+        made[number] = find(number << 13, 0xFFE000).execute;
     return made;
 }();
 

@@ -17,15 +17,15 @@ struct Adsp2115Instruction {
     uint32_t mask;
     uint32_t value;
     const char* name;
-    Adsp2115Function function;
+    Adsp2115Function execute;
 };
 struct Adsp2115Computation {
     const char* name;
-    Adsp2115Function function;
+    Adsp2115Function execute;
 };
 struct Adsp2115Shift {
     const char* name;
-    void (*function)(Adsp2115Registers&, uint16_t value, int count);
+    void (*execute)(Adsp2115Registers&, uint16_t value, int count);
 };
 
 // The first row that matches a word. The last row matches what no other does.

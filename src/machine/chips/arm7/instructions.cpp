@@ -79,7 +79,7 @@ constexpr Arm7Instruction table[] = {
 constexpr uint32_t number_bits = 0x0FF000F0;  // of the function number, which tell most instructions apart
 
 uint32_t search(Arm7Core& arm, uint32_t word) {
-    return arm7_instruction(word).function(word)(arm, word);
+    return arm7_instruction(word).execute(word)(arm, word);
 }
 
 Arm7Function function_of(uint32_t number) {
@@ -87,7 +87,7 @@ Arm7Function function_of(uint32_t number) {
     const auto* row = std::ranges::find_if(table, [&](const Arm7Instruction& instruction) {
         return ((word ^ instruction.value) & instruction.mask & number_bits) == 0;
     });
-    return row->mask & ~number_bits ? search : row->function(word);
+    return row->mask & ~number_bits ? search : row->execute(word);
 }
 
 }  // namespace

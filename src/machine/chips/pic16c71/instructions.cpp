@@ -59,7 +59,7 @@ constexpr auto functions = [] {
     std::array<Pic16c71Function, 255> made{};
     for (unsigned word = 0; word < 0x4000; word += word < 0x80 ? 1 : 0x80) {
         const auto first = static_cast<uint16_t>(word);
-        made[pic16c71_function_number(first)] = find(first).function;
+        made[pic16c71_function_number(first)] = find(first).execute;
     }
     return made;
 }();

@@ -16,7 +16,7 @@ struct Pic16c71Instruction {
     uint16_t mask;
     uint16_t value;
     const char* name;  // "ADDWF f,d": small letters are operands
-    Pic16c71Function function;
+    Pic16c71Function execute;
 };
 
 // The first row that matches a word of 14 bits. The last row matches what no other does.

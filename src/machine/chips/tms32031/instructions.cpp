@@ -163,7 +163,7 @@ constexpr auto functions = [] {
         const uint32_t word = number << 21;
         const Tms32031Instruction* row = table;
         while ((word ^ row->value) & row->mask & number_bits) ++row;
-        made[number] = row->function(word);
+        made[number] = row->execute(word);
     }
     return made;
 }();
