@@ -17,7 +17,7 @@ struct Sh4GuestOptions {
 class Sh4GuestBoard : public Sh4Bus {
 public:
     Sh4GuestBoard(Guest& guest, Sh4GuestOptions options) : guest_(guest) {
-        core_.map(0, guest.memory(), Sh4Access::ReadWrite);
+        core_.map(0, guest.memory());
         core_.regs.pc = guest.entry();
         core_.regs.r[15] = static_cast<uint32_t>(guest.memory().size());
         core_.regs.r[4] = guest.argument_count();

@@ -35,6 +35,7 @@ public:
     // missing.
     Sh4Block* add(uint32_t pc, std::span<const uint8_t> code, size_t most);
 
+    size_t count() const { return blocks_.size(); }
     bool full() const;
     void clear();
 

@@ -82,6 +82,7 @@ void Sh4OnChip::set_irl_pin(unsigned pin, bool low) {
 void Sh4OnChip::update_interrupts() {
     const bool blocked = core_.regs.sr & sr_bl;
     const uint32_t control = get(icr);
+    core_.interrupts_changed();
     chosen_ = -1;
     if (interrupts_[Nmi].requested && (!blocked || control & icr_nmib)) {
         chosen_ = Nmi;

@@ -39,7 +39,15 @@ void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
 
 // --- The map
 
-void Sh4Core::map(uint32_t address, std::span<uint8_t> memory, Sh4Access access) {
+void Sh4Core::map(uint32_t address, std::span<uint8_t> ram) {
+    map_pages(address, ram, true);
+}
+
+void Sh4Core::map_rom(uint32_t address, std::span<const uint8_t> rom) {
+    map_pages(address, {const_cast<uint8_t*>(rom.data()), rom.size()}, false);
+}
+
+void Sh4Core::map_pages(uint32_t address, std::span<uint8_t> memory, bool writable) {
     if (address % page_size || memory.size() % page_size || address + memory.size() > area_size)
         fatal("memory mapped in parts of pages", address);
     unmap(address, static_cast<uint32_t>(memory.size()));
@@ -48,7 +56,7 @@ void Sh4Core::map(uint32_t address, std::span<uint8_t> memory, Sh4Access access)
         uint8_t* const host = &memory[offset];
         Frame& frame = frames_.try_emplace(host, Frame{.memory = host}).first->second;
         frame.pages.push_back(number);
-        pages_[number] = {.frame = &frame, .writable = access == Sh4Access::ReadWrite};
+        pages_[number] = {.frame = &frame, .writable = writable};
         set_read_entries(number, host);
         update_write_table(frame);
     }
@@ -135,10 +143,11 @@ const Sh4Block* Sh4Core::block_at(uint32_t pc) {
 
 // Null where the code has to be fetched through the bus.
 const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
+    if (pc & 1) return nullptr;
     Sh4Block* block = &old;
     if (old.start != pc || std::memcmp(old.code.data(), old.decoded, old.code.size()) != 0) {
         const uint8_t* code = memory_at(pc);
-        if (!code || pc & 1) return nullptr;
+        if (!code) return nullptr;
         size_t bytes = page_size - pc % page_size;
         size_t most = bytes / 2;
         const uint32_t to_hook = hook_ - (pc & physical);

@@ -103,6 +103,16 @@ void Sh4Core::end_slice() {
     slice_over_ = attention_ = true;
 }
 
+Sh4Statistics Sh4Core::statistics() const {
+    Sh4Statistics statistics = statistics_;
+    statistics.blocks_kept = blocks_.count();
+    if (translator_) {
+        statistics.host_code_bytes = translator_->code().length();
+        statistics.far_calls = translator_->code().far_calls();
+    }
+    return statistics;
+}
+
 // --- A slice: no timer that interrupts passes its end
 
 void Sh4Core::begin_slice(int32_t cycles) {

@@ -34,14 +34,15 @@ namespace ivra {
 
 class Sh4Translator;
 
-enum class Sh4Access : uint8_t { ReadOnly, ReadWrite };
-
 struct Sh4Statistics {
     uint64_t instructions_run = 0;  // as of the last slice's end
     uint64_t cycles_skipped = 0;    // of waiting loops
     uint64_t blocks_decoded = 0;
-    uint64_t regions_translated = 0;
+    uint64_t blocks_kept = 0;
     uint64_t drops = 0;  // of all decoded code
+    uint64_t regions_translated = 0;
+    uint64_t host_code_bytes = 0;
+    uint64_t far_calls = 0;  // in host code, out of direct reach
 };
 
 class Sh4Core {
@@ -62,7 +63,9 @@ public:
     void reset();
     uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after stop()
     void step();                   // run(1) the plain way: the instruction is fetched and decoded anew
-    void stop();                   // called by the board during run(): it returns at the end of this slice
+    // For a board during run(), which returns at the end of a slice when it was stopped.
+    void stop();
+    void end_slice();  // after the step being run
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
@@ -73,7 +76,7 @@ public:
     uint64_t time() const { return slice_end_ - static_cast<uint64_t>(int64_t{budget_}); }
     void set_time(uint64_t cycles);
     int32_t cycles_left() const { return budget_; }  // in this slice
-    const Sh4Statistics& statistics() const { return statistics_; }
+    Sh4Statistics statistics() const;
 
     // --- idle.cpp: loops that only wait are not run round by round. No switch changes what a program does.
     void set_idle_skip(bool on);
@@ -81,8 +84,10 @@ public:
     void set_device_waits(bool on) { device_waits_ = on; }    // also those that read quiet devices
     void skip_cycles(int32_t cycles);  // for a board that takes rounds of a loop by itself, at the hook
 
-    // --- memory.cpp: the board's memory map. Areas 0 to 6 all show the same physical memory.
-    void map(uint32_t address, std::span<uint8_t> memory, Sh4Access access);  // whole 4 KiB pages
+    // --- memory.cpp: the board's memory map, in pages of 4 KiB. Areas 0 to 6 all show the same physical
+    // memory.
+    void map(uint32_t address, std::span<uint8_t> ram);
+    void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
     void mark_quiet(uint32_t address, uint32_t bytes,
                     bool on);  // devices that never change code or interrupts
@@ -116,7 +121,7 @@ public:
 
     // --- For the on-chip modules.
     Sh4Bus& bus() { return bus_; }
-    void end_slice();  // a timer's deadline has changed: run() works out the next slice afresh
+    void interrupts_changed() { attention_ = true; }
 
     // Ends the program: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
@@ -170,6 +175,7 @@ private:
     Sh4Flow store_watched(uint32_t address, uint32_t size, uint64_t value);
 
     // --- memory.cpp
+    void map_pages(uint32_t address, std::span<uint8_t> memory, bool writable);
     void drop_blocks();
     const Sh4Block* block_at(uint32_t pc);
     const Sh4Block* renew_block(uint32_t pc, Sh4Block& block);

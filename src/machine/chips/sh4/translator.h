@@ -27,6 +27,7 @@ public:
     // Runs translated code from PC on. False: there is none, or too few cycles are left to begin.
     bool run();
     void drop_all();
+    const jit::CodeBuffer& code() const { return buffer_; }
 
 private:
     using Key = uint64_t;  // a PC and the mode of the FPU

@@ -57,8 +57,7 @@ TEST(Sh4Blocks, SlotLiesOnTheNextPage) {
     for (const bool follows_in_host_memory : {true, false}) {
         Sh4Machine machine;
         if (!follows_in_host_memory)
-            machine.core.map(ram + 0x1000, std::span(machine.memory).subspan(0x8000, 0x1000),
-                             Sh4Access::ReadWrite);
+            machine.core.map(ram + 0x1000, std::span(machine.memory).subspan(0x8000, 0x1000));
         const uint32_t slot = follows_in_host_memory ? page_end : ram + 0x8000;
         machine.put(page_end - 4, {add_1_to_r2, 0xA010});
         machine.put(slot, {add_1_to_r1});
@@ -93,10 +92,13 @@ TEST(Sh4Blocks, AnOddAddressIsNoBlockOfItsNeighbour) {
     Sh4Machine machine;
     machine.put(ram, {add_1_to_r1, bra_to_itself, nop});
     machine.core.run(1);
-    machine.core.regs.pc = ram + 1;
     machine.on_read = [](uint32_t, uint32_t) { return add_2_to_r1; };
-    machine.core.run(1);
-    EXPECT_EQ(machine.core.regs.r[1], 3u);
+    for (const uint32_t odd : {ram + 1, 1u}) {
+        machine.core.regs.r[1] = 0;
+        machine.core.regs.pc = odd;
+        machine.core.run(1);
+        EXPECT_EQ(machine.core.regs.r[1], 2u);
+    }
 }
 
 }  // namespace

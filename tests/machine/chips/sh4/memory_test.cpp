@@ -24,7 +24,7 @@ TEST(Sh4Memory, EveryAreaButTheLastShowsTheSameMemory) {
 TEST(Sh4Memory, BusAnswersWhatIsNotMapped) {
     Sh4Machine machine;
     std::array<uint8_t, 0x1000> rom{0x34, 0x12};
-    machine.core.map(0, rom, Sh4Access::ReadOnly);
+    machine.core.map_rom(0, rom);
     machine.device_value = 0xFFFFFFFFFFFFFF80;
 
     EXPECT_EQ(machine.core.load<uint16_t>(0xA0000000).value, 0x1234);
@@ -75,7 +75,7 @@ TEST(Sh4Memory, QuietDevicesDoNotEndAStep) {
 TEST(Sh4Memory, FirstWriteOfATrackedPageIsSeen) {
     Sh4Machine machine;
     std::span<uint8_t> second(&machine.memory[0x2000], 0x1000);
-    machine.core.map(0, second, Sh4Access::ReadWrite);  // the same memory at another address
+    machine.core.map(0, second);  // the same memory at another address
     const uint32_t page = ram + 0x2000;
     machine.core.track_writes(page);
     machine.core.load<uint32_t>(page);
@@ -94,7 +94,7 @@ TEST(Sh4Memory, FirstWriteOfATrackedPageIsSeen) {
 TEST(Sh4Memory, CodeIsGuardedAtEveryAddressOfItsMemory) {
     constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
     Sh4Machine machine;
-    machine.core.map(0, std::span(machine.memory).first(0x1000), Sh4Access::ReadWrite);
+    machine.core.map(0, std::span(machine.memory).first(0x1000));
     machine.put(ram, {add_1_to_r1, 0xAFFD, nop});
     machine.core.run(3);
     machine.core.store<uint32_t>(0x100, 5);  // beside the code

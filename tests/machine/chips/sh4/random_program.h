@@ -52,7 +52,7 @@ public:
 
     void load_into(Sh4Machine& machine) {
         std::ranges::copy(memory_, machine.memory.begin());
-        machine.core.map(0, status_values_, Sh4Access::ReadOnly);
+        machine.core.map_rom(0, status_values_);
         machine.core.regs = regs_;
     }
 

@@ -39,9 +39,10 @@ TEST(Sh4Run, HeldCoreLetsTimePass) {
 
 TEST(Sh4Run, InterruptsAreTakenBetweenSteps) {
     constexpr uint16_t store_r1_at_r9 = 0x2912;
-    for (const uint32_t imask : {13u, 12u}) {
+    for (const uint32_t imask : {13u, 12u, 0u}) {
         Sh4Machine machine;
         auto& core = machine.core;
+        core.mark_quiet(Sh4Machine::device, 0x1000, imask == 0);
         core.write(0xFFD00000, 2, 0x0080);
         machine.put(ram, {add_1_to_r1, store_r1_at_r9, add_1_to_r1, add_1_to_r1, bra_to_itself, nop});
         machine.put(ram + 0x8600, {bra_to_itself, nop});
@@ -54,8 +55,8 @@ TEST(Sh4Run, InterruptsAreTakenBetweenSteps) {
         EXPECT_EQ(core.regs.pc, taken ? ram + 0x8600 : ram + 8);
         if (!taken) continue;
         EXPECT_EQ(core.regs.spc, ram + 4);
-        EXPECT_EQ(core.regs.ssr, sh4::sr_md | 0xC1);
-        EXPECT_EQ(core.regs.status(), sh4::sr_md | sh4::sr_rb | sh4::sr_bl | 0xC1);
+        EXPECT_EQ(core.regs.ssr, sh4::sr_md | imask << 4 | 1);
+        EXPECT_EQ(core.regs.status(), sh4::sr_md | sh4::sr_rb | sh4::sr_bl | imask << 4 | 1);
         EXPECT_EQ(core.regs.sgr, core.regs.r[15]);
         EXPECT_EQ(core.read(0xFF000028, 4), 0x240u);
     }
@@ -96,17 +97,22 @@ TEST(Sh4Run, TimerWakesASleeperOnTime) {
 }
 
 TEST(Sh4Run, StopEndsWithTheSlice) {
-    Sh4Machine machine;
-    auto& core = machine.core;
-    machine.put(ram, {0x2912, bra_to_itself, nop});
-    core.regs.r[9] = Sh4Machine::device;
-    machine.on_write = [&](uint32_t, uint64_t) { core.stop(); };
-    core.write(0xFFD80010, 2, 0x0020);
-    core.write(0xFFD8000C, 4, 99);
-    core.write(0xFFD80004, 1, 1);
-    const uint32_t to_underflow = 100 * core.onchip.timer_period(0);
-    EXPECT_EQ(core.run(1000000), to_underflow);
-    EXPECT_EQ(core.run(1000), 1000u);
+    for (const bool at_once : {false, true}) {
+        Sh4Machine machine;
+        auto& core = machine.core;
+        machine.put(ram, {0x2912, bra_to_itself, nop});
+        core.regs.r[9] = Sh4Machine::device;
+        machine.on_write = [&](uint32_t, uint64_t) {
+            core.stop();
+            if (at_once) core.end_slice();
+        };
+        core.write(0xFFD80010, 2, 0x0020);
+        core.write(0xFFD8000C, 4, 99);
+        core.write(0xFFD80004, 1, 1);
+        const uint32_t to_underflow = 100 * core.onchip.timer_period(0);
+        EXPECT_EQ(core.run(1000000), at_once ? 1 : to_underflow);
+        EXPECT_EQ(core.run(1000), 1000u);
+    }
 }
 
 TEST(Sh4Run, HookIsCalledAtEveryArrival) {

@@ -34,7 +34,7 @@ public:
     };
 
     explicit Sh4Machine(Sh4Core::Config config = {}) : core(*this, onchip_image, config) {
-        core.map(ram, memory, Sh4Access::ReadWrite);
+        core.map(ram, memory);
         core.regs.pc = ram;
         core.regs.vbr = ram + 0x8000;
         core.regs.r[15] = ram + ram_size;

@@ -85,7 +85,7 @@ TEST(Sh4Translator, BeginsAnewWhenItsMemoryIsFull) {
                                                         : 0x6252);  // BRA; ADD; MOV.L
     }
     store_le<uint32_t>(&code[bytes - 4], 0x7201402B);  // JMP @R0; ADD #1,R2
-    machine.core.map(start, code, Sh4Access::ReadOnly);
+    machine.core.map_rom(start, code);
     machine.core.set_translation(true);
     machine.core.regs.pc = machine.core.regs.r[0] = start;
     machine.core.regs.r[5] = ram;
