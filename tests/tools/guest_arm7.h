@@ -21,7 +21,7 @@ public:
 
     GuestRun run() {
         uint64_t cycles = 0;
-        GuestRun run = run_to_end(guest_, [&] { cycles += core_.run(1000); });
+        GuestRun run = run_to_end(guest_, [&] { cycles += core_.run(1); });
         run.cycles = cycles;
         run.instructions = core_.instructions;
         return run;
@@ -38,9 +38,11 @@ public:
     uint64_t peek(uint32_t, uint32_t) override { return ~uint64_t{0}; }
 
 private:
-    uint32_t nothing(const char* access, uint32_t address) const {
+    // The program ends: one that got lost would go on for ever.
+    uint32_t nothing(const char* access, uint32_t address) {
         std::fprintf(stderr, "%s at %08X, where nothing answers (pc %08X)\n", access, address,
                      core_.regs.pc() - 4);
+        guest_.store(arm7_guest_map.output + 4, 1);
         return 0xFFFFFFFF;
     }
 

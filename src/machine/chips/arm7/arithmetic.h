@@ -180,19 +180,19 @@ constexpr std::array<Arm7Function, 6> processes{process<operation, writes, sets_
                                                 process<operation, writes, sets_flags, Form::ByRegister>,
                                                 process<operation, writes, sets_flags, Form::Immediate>};
 
-inline Form form_of(uint32_t word) {
+constexpr Form form_of(uint32_t word) {
     if (bit(word, 25)) return Form::Immediate;
     return bit(word, 4) ? Form::ByRegister : static_cast<Form>(bits(word, 5, 2));
 }
 
 template <auto operation>
-Arm7Function data(uint32_t word) {
+constexpr Arm7Function data(uint32_t word) {
     const auto& functions =
         bit(word, 20) ? processes<operation, true, true> : processes<operation, true, false>;
     return functions[static_cast<size_t>(form_of(word))];
 }
 template <auto operation>
-Arm7Function test(uint32_t word) {
+constexpr Arm7Function test(uint32_t word) {
     return processes<operation, false, true>[static_cast<size_t>(form_of(word))];
 }
 

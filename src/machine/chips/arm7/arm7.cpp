@@ -46,14 +46,13 @@ uint32_t Arm7Core::run(uint32_t cycles) {
         while (spent < cycles) spent += step();
         return spent;
     }
-    const auto& functions = arm7_functions();
     while (spent < cycles) {
         if (interrupt_due()) [[unlikely]]
             spent += take_interrupt();
         const uint32_t word = fetch();
         if (condition_holds(word)) {
             ++instructions;
-            spent += functions[arm7_function_number(word)](*this, word);
+            spent += arm7_functions[arm7_function_number(word)](*this, word);
         } else {
             ++spent;
         }

@@ -13,7 +13,7 @@ namespace {
 
 // For instructions that need only one function.
 template <Arm7Function function>
-Arm7Function only(uint32_t) {
+constexpr Arm7Function only(uint32_t) {
     return function;
 }
 
@@ -76,35 +76,32 @@ constexpr Arm7Instruction table[] = {
     {0x00000000, 0x00000000, "UDF u", only<udf>},
 };
 
-constexpr uint32_t number_bits = 0x0FF000F0;  // of the function number, which tell most instructions apart
-
+// For the few that bits beyond the function number tell apart.
 uint32_t search(Arm7Core& arm, uint32_t word) {
     return arm7_instruction(word).execute(word)(arm, word);
 }
 
-Arm7Function function_of(uint32_t number) {
-    const uint32_t word = (number & 0xFF0) << 16 | (number & 0xF) << 4;
-    const auto* row = std::ranges::find_if(table, [&](const Arm7Instruction& instruction) {
-        return ((word ^ instruction.value) & instruction.mask & number_bits) == 0;
-    });
-    return row->mask & ~number_bits ? search : row->execute(word);
-}
+constexpr uint32_t number_bits = 0x0FF000F0;
+
+constexpr auto functions = [] {
+    std::array<Arm7Function, 4096> made{};
+    for (uint32_t number = 0; number < made.size(); ++number) {
+        const uint32_t word = (number & 0xFF0) << 16 | (number & 0xF) << 4;
+        const Arm7Instruction* row = table;
+        while ((word ^ row->value) & row->mask & number_bits) ++row;
+        made[number] = row->mask & ~number_bits ? search : row->execute(word);
+    }
+    return made;
+}();
 
 }  // namespace
+
+const std::array<Arm7Function, 4096> arm7_functions = functions;
 
 const Arm7Instruction& arm7_instruction(uint32_t word) {
     return *std::ranges::find_if(table, [&](const Arm7Instruction& instruction) {
         return (word & instruction.mask) == instruction.value;
     });
-}
-
-const std::array<Arm7Function, 4096>& arm7_functions() {
-    static const auto functions = [] {
-        std::array<Arm7Function, 4096> made;
-        for (uint32_t number = 0; number < made.size(); ++number) made[number] = function_of(number);
-        return made;
-    }();
-    return functions;
 }
 
 }  // namespace ivra

@@ -68,10 +68,9 @@ uint32_t transfer_by(Arm7Core& arm, uint32_t word) {
         return move(arm, word, second_operand<form>(arm.regs, word, arm.regs.cpsr & flag_c).value);
 }
 template <auto move>
-Arm7Function transfer(uint32_t word) {
-    static constexpr std::array<Arm7Function, 4> shifted{
-        transfer_by<move, Form::Lsl>, transfer_by<move, Form::Lsr>, transfer_by<move, Form::Asr>,
-        transfer_by<move, Form::Ror>};
+constexpr Arm7Function transfer(uint32_t word) {
+    constexpr std::array<Arm7Function, 4> shifted{transfer_by<move, Form::Lsl>, transfer_by<move, Form::Lsr>,
+                                                  transfer_by<move, Form::Asr>, transfer_by<move, Form::Ror>};
     return bit(word, 25) ? shifted[bits(word, 5, 2)] : transfer_by<move, Form::Immediate>;
 }
 
