@@ -57,11 +57,11 @@ uint16_t Pic16c71::pop_pc() {
 
 // DECFSZ on a general register and a GOTO back to it only let time pass: 3 cycles a round, 2 to leave.
 bool Pic16c71::skip_delay(uint16_t word, unsigned rounds) {
-    constexpr unsigned goto_opcode = 0b101;
     const uint16_t next = program_[regs.pc];
     const unsigned own_address = (regs.pc - 1u) & last_address();
     if (!skips_delays || !bit(word, 7) || !names_general_register(word)) return false;
-    if (bits(next, 11, 3) != goto_opcode || (target(regs, next) & last_address()) != own_address)
+    if (pic16c71_functions[pic16c71_function_number(next)] != goto_ ||
+        (target(regs, next) & last_address()) != own_address)
         return false;
     const uint64_t cycles = 3 * rounds + 2;
     if (regs.intcon & interrupts && next_event() < cycles_ + cycles) return false;

@@ -5,6 +5,7 @@
 // pins and timers can be skipped: the board names its first instruction.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <span>
@@ -88,6 +89,7 @@ void Pic16c71::visit_state(Visitor& v) {
     v(cycles_, conversion_end_, regs);
     v.gap(37);
     regs.pc &= last_address();
+    if (conversion_end_ != 0) conversion_end_ = std::max(conversion_end_, cycles_);
 }
 
 }  // namespace ivra

@@ -41,14 +41,16 @@ TEST(Pic16c71State, NonsenseLeadsNowhere) {
     EXPECT_EQ(machine.core.regs.pc, 0x1FF);
     EXPECT_EQ(machine.core.regs.stack_pointer, 7);
 
-    std::vector<uint8_t> bytes(128, 0xFF);
-    std::fill_n(bytes.begin(), 16, uint8_t{0});
-    bytes[0] = 200;  // cycles
-    bytes[8] = 100;  // the end of a conversion
-    bytes[39] = 0;   // INTCON: nothing ends the sleep
+    std::vector<uint8_t> bytes(128);
+    bytes[0] = 200;    // cycles
+    bytes[8] = 100;    // the end of a conversion
+    bytes[33] = 1;     // PC
+    bytes[39] = 0x40;  // INTCON: the converter wakes the core
+    bytes[54] = 1;     // asleep
     ASSERT_TRUE(restore_state(machine.core, bytes));
-    machine.core.run_until(300);
-    EXPECT_EQ(machine.core.cycles(), 300u);
+    machine.core.run_until(210);
+    EXPECT_EQ(machine.core.cycles(), 210u);
+    EXPECT_EQ(machine.core.regs.pc, 0x10A);
 }
 
 TEST(Pic16c71State, ResetLeavesThePinsToTheBoard) {
