@@ -50,7 +50,7 @@ TEST(Arm7Exceptions, FiqGoesFirstAndIrqWaitsForTheProgram) {
     EXPECT_EQ(machine.core.regs.r[13], 0x111u);
 }
 
-TEST(Arm7Exceptions, ADeviceInterruptsBehindTheInstructionThatWoke) {
+TEST(Arm7Exceptions, ADeviceInterruptsRightBehindTheStoreToIt) {
     Arm7Machine machine{0xE5810000, nop};  // str r0, [r1]
     machine.put(0x1C, {nop, nop});
     machine.core.regs.cpsr = user;
