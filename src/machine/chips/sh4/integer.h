@@ -529,8 +529,10 @@ Sh4Flow set_s(Sh4Core& core, const Sh4Op&) {
     return Sh4Flow::Next;
 }
 
-inline void check_privilege(Sh4Core& core) {
+template <Sh4Flow execute(Sh4Core&, const Sh4Op&)>
+Sh4Flow privileged(Sh4Core& core, const Sh4Op& op) {
     if (!(core.regs.sr & sr_md)) core.fatal("privileged instruction in user mode", core.regs.pc);
+    return execute(core, op);
 }
 
 inline Sh4Flow ldc_sr(Sh4Core& core, const Sh4Op& op) {
@@ -558,52 +560,43 @@ inline Sh4Flow stcl_sr(Sh4Core& core, const Sh4Op& op) {
 
 // The other control and system registers: LDC and LDS, STC and STS with a general register or the stack.
 using Control = uint32_t Sh4Registers::*;
-inline constexpr bool privileged = true;
 
-template <Control reg, bool checked = false>
+template <Control reg>
 Sh4Flow load_control(Sh4Core& core, const Sh4Op& op) {
-    if constexpr (checked) check_privilege(core);
     core.regs.*reg = core.regs.r[op.n];
     return Sh4Flow::Next;
 }
-template <Control reg, bool checked = false>
+template <Control reg>
 Sh4Flow pop_control(Sh4Core& core, const Sh4Op& op) {
-    if constexpr (checked) check_privilege(core);
     const Sh4Flow flow = load_to<int32_t>(core, core.regs.*reg, core.regs.r[op.n]);
     core.regs.r[op.n] += 4;
     return flow;
 }
-template <Control reg, bool checked = false>
+template <Control reg>
 Sh4Flow store_control(Sh4Core& core, const Sh4Op& op) {
-    if constexpr (checked) check_privilege(core);
     core.regs.r[op.n] = core.regs.*reg;
     return Sh4Flow::Next;
 }
-template <Control reg, bool checked = false>
+template <Control reg>
 Sh4Flow push_control(Sh4Core& core, const Sh4Op& op) {
-    if constexpr (checked) check_privilege(core);
     core.regs.r[op.n] -= 4;
     return core.store<uint32_t>(core.regs.r[op.n], core.regs.*reg);
 }
 
 inline Sh4Flow load_bank(Sh4Core& core, const Sh4Op& op) {
-    check_privilege(core);
     core.regs.bank[op.m] = core.regs.r[op.n];
     return Sh4Flow::Next;
 }
 inline Sh4Flow pop_bank(Sh4Core& core, const Sh4Op& op) {
-    check_privilege(core);
     const Sh4Flow flow = load_to<int32_t>(core, core.regs.bank[op.m], core.regs.r[op.n]);
     core.regs.r[op.n] += 4;
     return flow;
 }
 inline Sh4Flow store_bank(Sh4Core& core, const Sh4Op& op) {
-    check_privilege(core);
     core.regs.r[op.n] = core.regs.bank[op.m];
     return Sh4Flow::Next;
 }
 inline Sh4Flow push_bank(Sh4Core& core, const Sh4Op& op) {
-    check_privilege(core);
     core.regs.r[op.n] -= 4;
     return core.store<uint32_t>(core.regs.r[op.n], core.regs.bank[op.m]);
 }

@@ -172,7 +172,8 @@ void Sh4OnChip::write_frqcr(unsigned, uint32_t value) {
     clocks();
 }
 
-// Only areas with a multiplexed bus take time.
+// Only areas with a multiplexed bus take time. WCR2's fields for areas 1 and 2 are taken a bit higher than
+// the manual has them: the boards' timing rests on that.
 uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     const uint32_t control = get(bcr1);
     const uint32_t dram_type = bits(control, 2, 3);
@@ -183,8 +184,8 @@ uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     };
     switch (bits(address, 26, 3)) {
         case 0: return bit(control, 29) ? cycles(3) : 0;
-        case 1: return multiplexed ? cycles(6) : 0;
-        case 2: return multiplexed && dram_type != 3 && dram_type != 6 ? cycles(9) : 0;
+        case 1: return multiplexed ? cycles(7) : 0;
+        case 2: return multiplexed && dram_type != 3 && dram_type != 6 ? cycles(10) : 0;
         case 4: return multiplexed ? cycles(17) : 0;
         case 5: return multiplexed && !bit(control, 0) ? cycles(23) : 0;
         case 6: return multiplexed && !bit(control, 0) ? cycles(29) : 0;

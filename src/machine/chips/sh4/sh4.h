@@ -63,9 +63,9 @@ public:
     void reset();
     uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after stop()
     void step();                   // run(1) the plain way: the instruction is fetched and decoded anew
-    // For a board during run(), which returns at the end of a slice when it was stopped.
-    void stop();
-    void end_slice();  // after the step being run
+    // For a board during run().
+    void stop();       // it returns at the end of this slice
+    void end_slice();  // with the step being run
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
@@ -89,8 +89,7 @@ public:
     void map(uint32_t address, std::span<uint8_t> ram);
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
-    void mark_quiet(uint32_t address, uint32_t bytes,
-                    bool on);  // devices that never change code or interrupts
+    void mark_quiet(uint32_t address, uint32_t bytes, bool on);        // devices that never change code
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);  // others write code there
     void track_writes(uint32_t address);  // from now on, for the page of the address
     bool written_since_tracked(uint32_t address) const;

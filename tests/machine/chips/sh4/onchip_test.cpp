@@ -128,10 +128,10 @@ TEST(Sh4OnChip, OnlyTheMultiplexedBusTakesTime) {
         {0xA0000000, false, area_0, 0, 6},
         {0x00000000, true, area_0, 0, 4},
         {0x00000000, true, area_0, 6 << 3, 8},
-        {0x04000000, true, area_0, 7 << 6, 0},
-        {0x04000000, true, others, 2 << 6, 8},
-        {0x08000000, true, others, 2 << 9, 8},
-        {0x08000000, true, others | 3 << 2, 2 << 9, 0},  // area 2 is DRAM
+        {0x04000000, true, area_0, 7 << 7, 0},
+        {0x04000000, true, others, 2 << 7, 8},
+        {0x08000000, true, others, 2 << 10, 8},
+        {0x08000000, true, others | 3 << 2, 2 << 10, 0},  // area 2 is DRAM
         {0x0C000000, true, others, 0xFFFFFFFF, 0},
         {0x10000000, true, others, 2 << 17, 8},
         {0x14000000, true, others, 2 << 23, 8},
