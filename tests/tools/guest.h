@@ -36,7 +36,8 @@ public:
         const auto file = read_file(path);
         Guest guest(map);
         if (file && guest.load_program(*file) && guest.put_arguments(path, arguments)) return guest;
-        std::fprintf(stderr, "Error: %s is no static program that fits this processor\n", path.c_str());
+        std::fprintf(stderr, "Error: %s %s\n", path.c_str(),
+                     file ? "is no static program that fits this processor" : "cannot be read");
         return {};
     }
 

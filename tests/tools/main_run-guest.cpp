@@ -1,4 +1,5 @@
 // Runs a static ELF program on an emulated processor: run-guest PROCESSOR FILE [OPTION...] [ARGUMENT...]
+#include "base/fatal.h"
 #include "tools/guest_arm7.h"
 #include "tools/guest_m68020.h"
 #include "tools/guest_sh4.h"
@@ -31,6 +32,7 @@ int run_guest(std::span<char* const> arguments) {
     const auto processor = std::ranges::find(processors, arguments[1], &Processor::name);
     if (processor == std::end(processors)) return usage();
 
+    set_fatal_hook([](const char*) { std::fflush(stdout); });
     const auto run = processor->run(arguments[2], arguments.subspan(3));
     if (!run) return 2;
     std::fprintf(stderr, "%llu cycles, %.3f seconds, %.1f million instructions a second\n",
