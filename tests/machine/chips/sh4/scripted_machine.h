@@ -30,8 +30,9 @@ public:
                 ++interrupts;
                 for (unsigned pin = 0; pin < 4; ++pin) core.onchip.set_irl_pin(pin, false);
                 core.write(0xFFD80010, 2, 0x0020);
-            } else if (address < device + 0x1000) {
+            } else {
                 core.onchip.set_irl_pin(value & 3, true);
+                if (address >= device + 0x1000) return;  // quiet
                 store_le<uint16_t>(&memory[replaceable_ - ram], value & 4 ? 0x7101 : 0x0009);
             }
         };
