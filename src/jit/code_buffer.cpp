@@ -17,4 +17,10 @@ void CodeBuffer::send_jump(JumpSite site, const uint8_t* target) {
     store_le<int32_t>(displacement, static_cast<int32_t>(target - displacement - 4));
 }
 
+void CodeBuffer::replace_by_jump(const uint8_t* code, const uint8_t* target) {
+    const auto at = static_cast<uint32_t>(code - memory_.data());
+    memory_.data()[at] = 0xE9;
+    send_jump({at + 1}, target);
+}
+
 }  // namespace ivra::jit

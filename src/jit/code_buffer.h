@@ -25,6 +25,8 @@ public:
 
     // `target` lies in this buffer.
     void send_jump(JumpSite site, const uint8_t* target);
+    // Code that nobody needs any more becomes a jump to other code.
+    void replace_by_jump(const uint8_t* code, const uint8_t* target);
 
     uint32_t length() const { return length_; }
     std::span<uint8_t> room() const;                   // where the next piece goes

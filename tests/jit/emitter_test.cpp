@@ -235,6 +235,8 @@ TEST(Emitter, SendsFinishedJumpsElsewhere) {
     buffer.send_jump(otherwise, one);
     EXPECT_EQ(block(0), 3);
     EXPECT_EQ(block(7), 1);
+    buffer.replace_by_jump(one, two);
+    EXPECT_EQ(block(7), 2);
 }
 
 TEST(Emitter, CallsFurtherThanTwoGibibytes) {

@@ -40,6 +40,7 @@ std::vector<Sh4CodeWriter::Source> merge(std::vector<Sh4CodeWriter::Source> sour
 }  // namespace
 
 Sh4Translator::Sh4Translator(Sh4Core& core) : core_(core), buffer_(buffer_size) {
+    shared_.generation = &core_.generation_;
     if (buffer_) drop_all();
 }
 
@@ -48,12 +49,12 @@ void Sh4Translator::drop_all() {
     translations_.clear();
     recent_.fill({no_key, nullptr});
     last_exit_key_ = no_key;
-    doors_.assign(1, {});
     for (auto& doors : core_.lookups_->doors) doors.fill({no_key, nullptr});
     core_.lookups_->door_generations.fill(0);
     shared_.main_memory = {};
     shared_.calls.clear();
     shared_.exits.assign(1, {});
+    shared_.doors.clear();
     buffer_.reset();
     write_shared_code();
 }
@@ -197,7 +198,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
         const Sh4Region::Run& run = region.runs[i];
         added.entries.push_back(key_of(run.start));
         Translation& translation = at(run.start);
-        translation.code = written.run_code()[i];
+        translation.code = written.runs()[i].code;
+        translation.door = written.runs()[i].door;
         translation.cycles = run.cycles;
         translation.region = static_cast<uint32_t>(regions_.size());
     }
@@ -230,36 +232,32 @@ bool Sh4Translator::link_last_exit() {
 }
 
 const uint8_t* Sh4Translator::door_to(Translation& translation, uint32_t pc) {
-    if (translation.door != 0) return doors_[translation.door].code;
-    const auto number = static_cast<uint32_t>(doors_.size());
+    if (translation.door) return translation.door;
+    const auto number = static_cast<uint32_t>(shared_.doors.size());
     if (number == Sh4Lookups::most_doors) return nullptr;
     Sh4Emitter e(buffer_, core_);
     Label closed;
-    const size_t generation = offsetof(Sh4Lookups, door_generations) + number * sizeof(uint64_t);
-    e.mov(rax, qword[e.lookups + static_cast<int64_t>(generation)]);
-    e.cmp(rax, e.place(core_.generation_));
-    e.jcc(Cond::NotEqual, closed);
-    const JumpSite jump = e.jmp(translation.code);
+    e.pass_door(number, core_.generation_, closed);
+    e.jmp(translation.code);
     e.bind(closed);
     e.mov(eax, number);
-    e.jmp(open_door_);
-    const uint8_t* code = e.finish();
-    if (!code) return nullptr;
-    doors_.push_back({&translation, pc, code, translation.code, jump});
-    translation.door = number;
-    return code;
+    e.jmp(shared_.open_door);
+    translation.door = e.finish();
+    if (translation.door) shared_.doors.push_back({pc, translation.door, translation.code});
+    return translation.door;
 }
 
 const uint8_t* Sh4Translator::open_door(Sh4Translator& translator, uint32_t number) {
-    Door& door = translator.doors_[number];
+    const Sh4Door door = translator.shared_.doors[number];
     translator.core_.regs.pc = door.pc;
-    if (!translator.is_valid(*door.translation)) return translator.leave_at_pc_;
-    translator.core_.lookups_->door_generations[number] = translator.core_.generation_;
-    if (door.inside != door.translation->code) {
-        door.inside = door.translation->code;
-        translator.buffer_.send_jump(door.jump, door.inside);
+    Translation& translation = translator.at(door.pc);
+    if (!translator.is_valid(translation)) return translator.leave_at_pc_;
+    if (door.inside == translation.code) {
+        translator.core_.lookups_->door_generations[number] = translator.core_.generation_;
+    } else if (const uint8_t* other = translator.door_to(translation, door.pc)) {
+        translator.buffer_.replace_by_jump(door.code, other);
     }
-    return door.inside;
+    return translation.code;
 }
 
 // --- Rows
@@ -327,7 +325,7 @@ void Sh4Translator::write_shared_code() {
         leave_at_pc_ = finished(e);
     }
     shared_.call_row = write_call(&run_row);
-    open_door_ = write_call(&open_door);
+    shared_.open_door = write_call(&open_door);
 }
 
 // A call of a function, with EAX as its second argument, and a jump to where it says.

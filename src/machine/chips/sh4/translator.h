@@ -2,8 +2,7 @@
 //
 // The run loop offers every PC that it comes to. Once one has come by often enough, the region around it
 // (translator_region.h) is written as host code (translator_code.h). Regions lead to each other through
-// doors: a few instructions that let the program pass while what is behind them was compared with memory in
-// the core's present generation.
+// doors, which are open while what is behind them was compared with memory in the core's present generation.
 //
 // Translated code itself only looks at the cycles left. Whatever else ends a slice, calls for an interrupt or
 // changes code happens in the instruction table's functions, which it calls for that.
@@ -43,16 +42,9 @@ private:
         const uint8_t* code = nullptr;  // null: none
         int32_t cycles = 0;             // that it takes at least
         uint32_t region = 0;
-        uint32_t door = 0;     // 0: none
-        uint32_t visits = 0;   // without a translation
-        uint32_t changes = 0;  // of the code, which made a translation useless
-    };
-    struct Door {
-        const Translation* translation;
-        uint32_t pc;
-        const uint8_t* code;
-        const uint8_t* inside;
-        jit::JumpSite jump;  // to the inside
+        const uint8_t* door = nullptr;  // null: none
+        uint32_t visits = 0;            // without a translation
+        uint32_t changes = 0;           // of the code, which made a translation useless
     };
     struct Recent {
         Key key;
@@ -89,11 +81,9 @@ private:
     Sh4SharedCode shared_;
     uint32_t (*enter_)(const char* registers, const uint8_t* code, uintptr_t main_memory) = nullptr;
     const uint8_t* leave_at_pc_ = nullptr;
-    const uint8_t* open_door_ = nullptr;
 
     std::vector<Region> regions_;
     std::unordered_map<Key, Translation> translations_;
-    std::vector<Door> doors_;
     std::array<Recent, 4096> recent_;  // by PC
     uint32_t last_exit_ = 0;
     Key last_exit_key_;  // where it led, if it can be linked

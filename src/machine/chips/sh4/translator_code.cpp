@@ -56,12 +56,29 @@ bool Sh4CodeWriter::write() {
     for (const Sh4Region::Run& run : region_.runs) write_run(run);
     write_detours();
     write_exits();
+    for (auto& [number, closed] : doors_) {
+        bind(closed);
+        mov(eax, number);
+        jmp(shared_.open_door);
+    }
     return finish() != nullptr;
 }
 
+const uint8_t* Sh4CodeWriter::write_door(uint32_t pc) {
+    const auto number = static_cast<uint32_t>(shared_.doors.size());
+    if (number == Sh4Lookups::most_doors) return nullptr;
+    const uint8_t* code = here();
+    doors_.emplace_back(number, Label());
+    pass_door(number, *shared_.generation, doors_.back().second);
+    shared_.doors.push_back({pc, code, here()});
+    return code;
+}
+
 void Sh4CodeWriter::write_run(const Sh4Region::Run& run) {
-    bind(labels_[run_code_.size()]);
-    run_code_.push_back(here());
+    const bool has_door = run.from_afar && !std::exchange(falls_into_next_, false);
+    const uint8_t* door = has_door ? write_door(run.start) : nullptr;
+    bind(labels_[runs_.size()]);
+    runs_.push_back({here(), door});
     sources_.push_back({run.start, 2 * run.length});
     run_ = std::span(region_.ops).subspan(run.first_op, run.length);
     pc_ = run.start;
@@ -288,9 +305,9 @@ void Sh4CodeWriter::jump_if(Cond cond, uint32_t pc) {
 }
 
 void Sh4CodeWriter::go_on_at(uint32_t pc) {
-    const size_t next_run = run_code_.size();
-    const bool follows = next_run < labels_.size() && label_of(pc) == &labels_[next_run];
-    if (!follows) jump_to(pc);
+    const size_t next_run = runs_.size();
+    falls_into_next_ = next_run < labels_.size() && label_of(pc) == &labels_[next_run];
+    if (!falls_into_next_) jump_to(pc);
 }
 
 void Sh4CodeWriter::go_on_at_eax() {

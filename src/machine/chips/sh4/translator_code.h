@@ -37,6 +37,13 @@ struct Sh4Exit {
     jit::JumpSite jump = {};
 };
 
+// A few instructions before the translation of a PC, where jumps from other regions arrive.
+struct Sh4Door {
+    uint32_t pc;
+    const uint8_t* code;
+    const uint8_t* inside;
+};
+
 // Memory with most of the program's data, which the host has in one piece, too.
 struct Sh4MainMemory {
     uint32_t start = 0;
@@ -47,11 +54,14 @@ struct Sh4MainMemory {
 struct Sh4SharedCode {
     static constexpr uint32_t computed_exit = 0;  // PC is in its place already
 
-    const uint8_t* leave = nullptr;     // EAX: the exit
-    const uint8_t* call_row = nullptr;  // EAX: the call
+    const uint8_t* leave = nullptr;        // EAX: the exit
+    const uint8_t* call_row = nullptr;     // EAX: the call
+    const uint8_t* open_door = nullptr;    // EAX: the door
+    const uint64_t* generation = nullptr;  // of the core
     Sh4MainMemory main_memory;
     std::vector<Sh4RowCall> calls;
     std::vector<Sh4Exit> exits;
+    std::vector<Sh4Door> doors;
 };
 
 // The part of FPSCR that a translation is made for: PR and SZ.
@@ -71,7 +81,11 @@ public:
                   const Sh4Region& region, uint32_t region_number);
 
     bool write();  // false: the buffer is full, and all translations have to go
-    const std::vector<const uint8_t*>& run_code() const { return run_code_; }
+    struct Run {
+        const uint8_t* code;
+        const uint8_t* door;  // null: none
+    };
+    const std::vector<Run>& runs() const { return runs_; }
     const std::vector<Source>& sources() const { return sources_; }
 
     // --- For inline forms
@@ -117,6 +131,7 @@ private:
     void write_op(const Sh4Op& op, uint32_t next);
     void write_detours();
     void write_exits();
+    const uint8_t* write_door(uint32_t pc);
 
     uint32_t add_call(const Sh4Op& op);
     Detour& add_detour(const Sh4Op& op);
@@ -135,8 +150,9 @@ private:
     const uint32_t region_number_;
     const uint32_t region_mode_;
     std::vector<jit::Label> labels_;  // of the runs
-    std::vector<const uint8_t*> run_code_;
+    std::vector<Run> runs_;
     std::vector<Source> sources_;
+    std::deque<std::pair<uint32_t, jit::Label>> doors_;
     std::deque<Detour> detours_;
     Detour* detour_ = nullptr;  // being written
     const size_t first_exit_;
@@ -147,6 +163,7 @@ private:
     uint32_t next_ = 0;  // PC after the step
     int32_t paid_ = 0;   // cycles taken off already for the instruction and what follows it
     uint32_t mode_ = 0;
+    bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
     std::optional<jit::Cond> t_in_flags_;
 };

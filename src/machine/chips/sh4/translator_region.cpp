@@ -22,6 +22,7 @@ public:
                  const std::function<bool(uint32_t pc)>& is_translated)
         : code_(code), is_translated_(is_translated), places_(code.bytes.size() / 2) {
         starts_.push_back(entry);
+        if (has(entry)) place(entry).from_afar = true;
         for (size_t i = 0; i < starts_.size() && found_ < most_instructions; ++i) follow(starts_[i]);
     }
 
@@ -38,6 +39,7 @@ private:
         bool found = false;
         bool starts_run = false;
         bool ends_run = false;
+        bool from_afar = false;
     };
 
     bool has(uint32_t pc) const { return (pc - code_.start) / 2 < places_.size(); }
@@ -79,6 +81,7 @@ private:
         const bool direct = row.form == Sh4Form::Target8 || row.form == Sh4Form::Target12;
         if (calls) {
             starts_.push_back(pc + 4);
+            if (has(pc + 4)) place(pc + 4).from_afar = true;
         } else if (direct) {
             starts_.push_back(op.imm);
         }
@@ -92,7 +95,8 @@ private:
         Sh4Region::Run run{.start = code_.start + 2 * static_cast<uint32_t>(i),
                            .first_op = static_cast<uint32_t>(region.ops.size()),
                            .length = 0,
-                           .cycles = 0};
+                           .cycles = 0,
+                           .from_afar = places_[i].from_afar};
         const auto add_next = [&] { region.ops.push_back(decode(run.start + 2 * run.length++)); };
         do {
             add_next();

@@ -17,6 +17,7 @@ struct Sh4Region {
         uint32_t first_op;
         uint32_t length;  // with the delay slot of a branch
         int32_t cycles;   // without a delay slot that only runs when the branch is taken
+        bool from_afar;   // code outside the region leads here: a call that returns, or the first jump
     };
 
     std::vector<Sh4Op> ops;

@@ -45,6 +45,12 @@ void Sh4Emitter::move_float(XmmOrMem<32> to, XmmOrMem<32> from) {
     if (to.in_memory) movss(Mem<32>{to.address}, through);
 }
 
+void Sh4Emitter::pass_door(uint32_t door, const uint64_t& generation, Label& closed) {
+    mov(rax, qword[lookups + offsetof(Sh4Lookups, door_generations) + door * sizeof(uint64_t)]);
+    cmp(rax, place(generation));
+    jcc(Cond::NotEqual, closed);
+}
+
 void Sh4Emitter::load_registers() {
     for (unsigned n = 0; n < 16; ++n) {
         if (in_host_register(n)) mov(Gp32(host_registers[n]), place(core_.regs.r[n]));

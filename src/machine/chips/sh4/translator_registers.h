@@ -68,6 +68,9 @@ public:
     void move_float(jit::XmmOrMem<32> to, jit::XmmOrMem<32> from);
     void combine(jit::Alu op, jit::GpOrMem<32> to, jit::GpOrMem<32> from);
 
+    // Goes on when the door was opened in the core's present generation.
+    void pass_door(uint32_t door, const uint64_t& generation, jit::Label& closed);
+
     void load_registers();
     void store_registers();
 
