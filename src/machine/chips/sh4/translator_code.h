@@ -71,6 +71,10 @@ constexpr uint32_t sh4_mode(uint32_t fpscr) {
 
 class Sh4CodeWriter : public Sh4Emitter {
 public:
+    struct Run {
+        const uint8_t* code;
+        const uint8_t* door;  // null: none
+    };
     // Memory that the code was made from: instructions, and constants that they load.
     struct Source {
         uint32_t address;
@@ -81,10 +85,6 @@ public:
                   const Sh4Region& region, uint32_t region_number);
 
     bool write();  // false: the buffer is full, and all translations have to go
-    struct Run {
-        const uint8_t* code;
-        const uint8_t* door;  // null: none
-    };
     const std::vector<Run>& runs() const { return runs_; }
     const std::vector<Source>& sources() const { return sources_; }
 

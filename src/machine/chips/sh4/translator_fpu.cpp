@@ -26,6 +26,12 @@ void get_double(W& w, Xmm to, unsigned n) {
     w.insertps(to, w.fr(n & ~1u), 0x10);
 }
 
+// DRn in XMM0, DRm in XMM1.
+void get_doubles(W& w, const Sh4Op& op) {
+    get_double(w, xmm0, op.n);
+    get_double(w, xmm1, op.m);
+}
+
 void set_double(W& w, unsigned n, Xmm from) {
     w.move_float(w.fr(n | 1), from);
     w.pshufd(from, from, 1);
@@ -212,8 +218,7 @@ void fcnvds(W& w, const Sh4Op& op) {
 template <FloatAlu operation>
 void calculate(W& w, const Sh4Op& op) {
     if (w.double_precision()) {
-        get_double(w, xmm0, op.n);
-        get_double(w, xmm1, op.m);
+        get_doubles(w, op);
         w.alu_sd(operation, xmm0, xmm1);
         set_double(w, op.n, xmm0);
     } else {
@@ -225,8 +230,7 @@ void calculate(W& w, const Sh4Op& op) {
 
 void fcmp_gt(W& w, const Sh4Op& op) {
     if (w.double_precision()) {
-        get_double(w, xmm0, op.n);
-        get_double(w, xmm1, op.m);
+        get_doubles(w, op);
         w.ucomisd(xmm0, xmm1);
     } else {
         w.ucomiss(w.float_value(op.n, xmm0), w.fr(op.m));
@@ -236,8 +240,7 @@ void fcmp_gt(W& w, const Sh4Op& op) {
 
 void fcmp_eq(W& w, const Sh4Op& op) {
     if (w.double_precision()) {
-        get_double(w, xmm0, op.n);
-        get_double(w, xmm1, op.m);
+        get_doubles(w, op);
         w.cmpsd(xmm0, xmm1, Compare::Equal);
     } else {
         w.move_float(xmm0, w.fr(op.n));
