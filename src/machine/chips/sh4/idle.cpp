@@ -120,7 +120,9 @@ Sh4Flow Sh4Core::load_watched(uint32_t address, uint32_t size, uint64_t& value) 
         const auto timer = timer_at(address);
         if (timer && onchip.timer_counts(*timer)) timer_period = onchip.timer_period(*timer);
         const bool waits = timer ? turn_analysis_ : device_waits_ && page(address).quiet;
-        attention_ = !waits || onchip.interrupt_due();
+        // Any access of a device asks for a look around; here only what the look would find counts.
+        attention_ = !waits || slice_over_ || drop_blocks_ || run_state_ != RunState::Running ||
+                     onchip.interrupt_due();
     }
     round_.add_access({address, size, value, memory, false, timer_period, now});
     return Sh4Flow::Next;
