@@ -50,8 +50,7 @@ void memory_piece(M68000Core& cpu, uint16_t opcode) {
 // Ay moves on with each word that is read, Ax with the whole.
 template <class T>
 void cmpm(M68000Core& cpu, uint16_t opcode) {
-    constexpr unsigned increment = 0x18;
-    const unsigned y_operand = increment | reg_y(opcode);
+    const unsigned y_operand = operand_of(Increment, reg_y(opcode));
     T y;
     if constexpr (sizeof(T) == 4) {
         const uint32_t high = read_operand<uint16_t>(cpu, y_operand);
@@ -59,7 +58,7 @@ void cmpm(M68000Core& cpu, uint16_t opcode) {
     } else {
         y = read_operand<T>(cpu, y_operand);
     }
-    compare(cpu, read_operand<T>(cpu, increment | reg_x(opcode)), y);
+    compare(cpu, read_operand<T>(cpu, operand_of(Increment, reg_x(opcode))), y);
 }
 
 // --- One operand

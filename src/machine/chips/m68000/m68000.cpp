@@ -112,15 +112,25 @@ void M68000Core::refuse(uint32_t address, Space space, bool write) {
     if (!fault_) fault_ = Fault{address, space, write, regs, cycles};
 }
 
-bool M68000Core::handle_fault() {
-    if (!fault_) [[likely]]
-        return false;
+M68000Core::Fault M68000Core::undo_fault() {
     const Fault fault = *std::exchange(fault_, {});
     regs = fault.regs;
     cycles = fault.cycles;
+    return fault;
+}
 
+void M68000Core::enter_address_error() {
+    push_fault_frame(undo_fault());
+    load_vector(m68k::vector_address_error);
+    if (fault_) {
+        undo_fault();
+        regs.halted = true;
+    }
+}
+
+void M68000Core::push_fault_frame(const Fault& fault) {
     const uint16_t old_sr = regs.sr;
-    const uint32_t return_address = regs.pc - 4;
+    const uint32_t return_address = regs.instruction_address();
     const bool program = fault.space == Space::Program;
     const unsigned status = (opcode_ & 0xFFE0) | (fault.write ? 0 : 0x10) | (program ? 0x08 : 0) |
                             static_cast<unsigned>(function_code(fault.space));
@@ -135,15 +145,6 @@ bool M68000Core::handle_fault() {
     write<uint16_t>(frame, status);
     write<uint16_t>(frame + 2, fault.address >> 16);
     regs.sp() = frame;
-    load_vector(m68k::vector_address_error);
-
-    if (fault_) {
-        regs = fault_->regs;
-        cycles = fault_->cycles;
-        regs.halted = true;
-        fault_.reset();
-    }
-    return true;
 }
 
 }  // namespace ivra

@@ -102,6 +102,12 @@ private:
     M68000FunctionCode function_code(Space space) const {
         return static_cast<M68000FunctionCode>((supervisor() ? 4 : 0) | static_cast<unsigned>(space));
     }
+    bool handle_fault() {  // whether there was one
+        if (!fault_) [[likely]]
+            return false;
+        enter_address_error();
+        return true;
+    }
     bool interrupt_due() const { return regs.nmi_edge || regs.level > (regs.sr >> 8 & 7); }
 
     // --- addresses.cpp
@@ -114,7 +120,9 @@ private:
     void interrupt(unsigned level);
     void enter(unsigned vector, uint32_t return_address, uint16_t new_sr);
     void load_vector(unsigned vector);
-    bool handle_fault();  // whether there was one
+    Fault undo_fault();
+    void enter_address_error();
+    void push_fault_frame(const Fault& fault);
     void visit_idle_loop();
 
     M68000Bus& bus_;

@@ -15,7 +15,7 @@ using namespace m68k;
 template <class T>
 void move(M68000Core& cpu, uint16_t opcode) {
     const T value = read_operand<T>(cpu, opcode);
-    const unsigned destination = (opcode >> 3 & 0x38) | reg_x(opcode);
+    const unsigned destination = move_destination(opcode);
     cpu.set_ccr(logic_flags(value, cpu.ccr()));
     switch (mode_of(destination)) {
         case DataRegister:

@@ -12,22 +12,18 @@ namespace ivra::m68020 {
 
 // --- Pieces of long numbers: Dy,Dx or -(Ay),-(Ax)
 
-constexpr unsigned before_a(unsigned reg) {
-    return static_cast<unsigned>(Decrement) << 3 | reg;
-}
 template <class T, Operation<T> operation>
 void memory_piece(M68020Core& cpu, uint16_t opcode) {
-    const T y = read_operand<T>(cpu, before_a(reg_y(opcode)));
-    change_by<T, operation>(cpu, before_a(reg_x(opcode)), y);
+    const T y = read_operand<T>(cpu, operand_of(Decrement, reg_y(opcode)));
+    change_by<T, operation>(cpu, operand_of(Decrement, reg_x(opcode)), y);
 }
 
 // --- Comparing
 
 template <class T>
 void cmpm(M68020Core& cpu, uint16_t opcode) {
-    constexpr unsigned at_a = static_cast<unsigned>(Increment) << 3;
-    const T y = read_operand<T>(cpu, at_a | reg_y(opcode));
-    compare(cpu, read_operand<T>(cpu, at_a | reg_x(opcode)), y);
+    const T y = read_operand<T>(cpu, operand_of(Increment, reg_y(opcode)));
+    compare(cpu, read_operand<T>(cpu, operand_of(Increment, reg_x(opcode))), y);
 }
 // CMP2 and CHK2: bounds that go round the end of the numbers serve signed and unsigned values alike.
 template <class T>
@@ -77,7 +73,7 @@ void digits_in_registers(M68020Core& cpu, uint16_t opcode) {
 }
 template <void (*operation)(M68020Core&, unsigned from, unsigned to)>
 void digits_in_memory(M68020Core& cpu, uint16_t opcode) {
-    operation(cpu, before_a(reg_y(opcode)), before_a(reg_x(opcode)));
+    operation(cpu, operand_of(Decrement, reg_y(opcode)), operand_of(Decrement, reg_x(opcode)));
 }
 
 // --- Products

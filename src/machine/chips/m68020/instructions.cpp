@@ -70,11 +70,11 @@ constexpr M68020Instruction table[] = {
 }  // namespace
 
 const M68020Instruction& m68020_instruction(uint16_t opcode) {
-    return m68k::find_instruction(table, opcode);
+    return find_instruction(table, opcode);
 }
 
-const m68k::Functions<M68020Core>& m68020_functions() {
-    static const auto functions = m68k::functions_by_opcode(table);
+const Functions<M68020Core>& m68020_functions() {
+    static const auto functions = functions_by_opcode(table);
     return *functions;
 }
 

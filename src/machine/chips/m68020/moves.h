@@ -20,9 +20,6 @@ void write_operand(M68020Core& cpu, unsigned operand, T value) {
     else
         cpu.write(cpu.address_of(operand, sizeof(T)), value);
 }
-constexpr unsigned move_destination(uint16_t opcode) {
-    return (opcode >> 3 & 0x38) | reg_x(opcode);
-}
 template <class T>
 void move(M68020Core& cpu, uint16_t opcode) {
     const T value = read_operand<T>(cpu, opcode);

@@ -53,11 +53,12 @@ protected:
     virtual std::string write_operand(std::string_view letters) {
         if (letters == "z") return lower_ascii(std::string_view(&size_, 1));
         if (letters == "e") return effective_address(opcode_);
-        if (letters == "d") return effective_address((opcode_ >> 3 & 0x38) | (opcode_ >> 9 & 7));
-        if (letters == "x") return std::to_string(opcode_ >> 9 & 7);
-        if (letters == "y") return std::to_string(opcode_ & 7);
-        if (letters == "q") return std::to_string(quick());
-        if (letters == "n") return opcode_ & 0x20 ? reg(opcode_ >> 9 & 7) : "#" + std::to_string(quick());
+        if (letters == "d") return effective_address(move_destination(opcode_));
+        if (letters == "x") return std::to_string(reg_x(opcode_));
+        if (letters == "y") return std::to_string(reg_y(opcode_));
+        if (letters == "q") return std::to_string(quick(opcode_));
+        if (letters == "n")
+            return opcode_ & 0x20 ? reg(reg_x(opcode_)) : "#" + std::to_string(quick(opcode_));
         if (letters == "s") return std::to_string(static_cast<int8_t>(opcode_));
         if (letters == "v") return std::to_string(opcode_ & 15);
         if (letters == "cc") return condition_name();
@@ -106,8 +107,6 @@ protected:
     uint16_t extension_ = 0;
 
 private:
-    unsigned quick() const { return ((opcode_ >> 9 & 7) + 7) % 8 + 1; }
-
     std::string immediate(char size) {
         if (size == 'L') return hex(next_long());
         return hex(next_word() & (size == 'B' ? 0xFF : 0xFFFF));

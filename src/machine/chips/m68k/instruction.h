@@ -1,4 +1,4 @@
-// A row of the instruction tables of the 68000 and the 68020, and finding the one of an opcode.
+// What an opcode of the 68000 or the 68020 says, and the rows of their instruction tables.
 #pragma once
 
 #include <array>
@@ -30,6 +30,26 @@ constexpr Mode mode_of(unsigned effective_address) {
     return reg < 5 ? static_cast<Mode>(7 + reg) : Mode::None;
 }
 
+// Of a mode that has a register.
+constexpr unsigned operand_of(Mode mode, unsigned reg) {
+    return static_cast<unsigned>(mode) << 3 | reg;
+}
+
+constexpr unsigned reg_y(uint16_t opcode) {
+    return opcode & 7;
+}
+constexpr unsigned reg_x(uint16_t opcode) {
+    return opcode >> 9 & 7;
+}
+// 1 to 8 in three bits.
+constexpr unsigned quick(uint16_t opcode) {
+    return reg_x(opcode) != 0 ? reg_x(opcode) : 8;
+}
+// MOVE has a second effective address, with its two halves the other way round.
+constexpr unsigned move_destination(uint16_t opcode) {
+    return (opcode >> 3 & 0x38) | reg_x(opcode);
+}
+
 // Whether an access is for the program itself or its data.
 enum class Space : uint8_t { Data = 1, Program = 2 };
 
@@ -56,14 +76,14 @@ struct Instruction {
     const char* name;               // "ADD.z e,Dx": small letters stand for operands
     ModeSet modes;                  // of the effective address in bits 0 to 5; 0: there is none
     Function execute[3];            // for bytes, words and longs by bits 6 and 7, or one for all opcodes
-    ModeSet destination_modes = 0;  // MOVE has a second effective address in bits 6 to 11
+    ModeSet destination_modes = 0;  // of MOVE's second effective address
 
     bool has_sizes() const { return execute[1] != nullptr; }
 
     // What carries the opcode out, or null when this isn't its row.
     Function function_of(uint16_t opcode) const {
-        const unsigned destination = (opcode >> 3 & 0x38) | (opcode >> 9 & 7);
-        if ((opcode & mask) != value || !has(modes, opcode) || !has(destination_modes, destination))
+        if ((opcode & mask) != value || !has(modes, opcode) ||
+            !has(destination_modes, move_destination(opcode)))
             return nullptr;
         if (!has_sizes()) return execute[0];
         const unsigned size = opcode >> 6 & 3;

@@ -15,18 +15,7 @@ namespace ivra::m68k {
 
 using enum Mode;
 
-// --- What an opcode says
-
-constexpr unsigned reg_y(uint16_t opcode) {
-    return opcode & 7;
-}
-constexpr unsigned reg_x(uint16_t opcode) {
-    return opcode >> 9 & 7;
-}
-// 1 to 8 in three bits.
-constexpr unsigned quick(uint16_t opcode) {
-    return reg_x(opcode) != 0 ? reg_x(opcode) : 8;
-}
+// --- What an effective address says
 
 constexpr bool is_indexed(unsigned operand) {
     const Mode mode = mode_of(operand);

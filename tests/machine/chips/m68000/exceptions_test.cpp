@@ -135,7 +135,8 @@ TEST(M68000Exceptions, AnAddressErrorUndoesWhatFollowedIt) {
     EXPECT_EQ(machine.word(stack - 8), 0x3298);
     EXPECT_EQ(machine.word(stack - 6), 0x0004);
     EXPECT_EQ(machine.long_word(stack - 4), start);
-    EXPECT_EQ(machine.accesses, "r3000 w7ffe w7ffa w7ffc w7ff8 w7ff6 w7ff2 w7ff4 rc re r2030 r2032 ");
+    EXPECT_EQ(machine.accesses,
+              "r1:3000 w5:7ffe w5:7ffa w5:7ffc w5:7ff8 w5:7ff6 w5:7ff2 w5:7ff4 r5:c r5:e r6:2030 r6:2032 ");
 
     // MOVEM.L (A0),D0-D1/A0, with A0 odd, gives no register a value.
     M68000Machine movem{0x4CD0, 0x0103};

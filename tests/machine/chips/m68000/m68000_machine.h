@@ -65,7 +65,7 @@ public:
     bool idle(uint32_t) override { return waits; }
 
     std::array<uint8_t, 0x10000> memory{};
-    std::string accesses;           // "r1000 w7ffe "
+    std::string accesses;           // "r6:1000 w5:7ffe ", with function codes
     std::optional<uint8_t> answer;  // to an interrupt
     std::function<void(uint32_t address)> on_write;
     int resets = 0;
@@ -73,9 +73,9 @@ public:
     M68000Core core{*this};
 
 private:
-    void note(char kind, uint32_t address, M68000FunctionCode) {
+    void note(char kind, uint32_t address, M68000FunctionCode code) {
         char text[16];
-        std::snprintf(text, sizeof text, "%c%x ", kind, address);
+        std::snprintf(text, sizeof text, "%c%d:%x ", kind, static_cast<int>(code), address);
         accesses += text;
     }
 };

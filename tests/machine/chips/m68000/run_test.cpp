@@ -46,6 +46,31 @@ TEST(M68000Run, TimesOfTheExtremes) {
     }
 }
 
+TEST(M68000Run, AccessesComeInTheOrderOfTheChip) {
+    struct Case {
+        const char* name;
+        std::initializer_list<uint16_t> program;
+        const char* accesses;
+    };
+    for (const Case& c : {
+             Case{"MOVE.L D0,-(A0)", {0x2100}, "r6:1004 w5:2ffe w5:2ffc "},
+             Case{"MOVEM.L l,-(A0)", {0x48E0, 0x8080}, "r6:1004 w5:2ffe w5:2ffc w5:2ffa w5:2ff8 r6:1006 "},
+             Case{"MOVEM.W (A0),D0", {0x4C90, 0x0001}, "r6:1004 r5:3000 r5:3002 r6:1006 "},
+             Case{"MOVE.W (6,PC),D0", {0x303A, 0x0006}, "r6:1004 r6:1008 r6:1006 "},
+             Case{"TAS (A0)", {0x4AD0}, "b5:3000 w5:3000 r6:1004 "},
+             Case{"MOVE SR,(A0)", {0x40D0}, "r5:3000 r6:1004 w5:3000 "},
+             Case{"MOVE D0,CCR", {0x44C0}, "r6:1002 r6:1004 "},
+             Case{"JSR (A0)", {0x4E90}, "r6:3000 w5:7ffc w5:7ffe r6:3002 "},
+             Case{"RTE", {0x4E73}, "r5:8002 r5:8000 r5:8004 r6:1800 r6:1802 "},
+         }) {
+        M68000Machine machine(c.program);
+        machine.core.regs.a(0) = 0x3000;
+        machine.put(M68000Machine::stack, {0x2000, 0, 0x1800});
+        machine.core.step();
+        EXPECT_EQ(machine.accesses, c.accesses) << c.name;
+    }
+}
+
 TEST(M68000Run, EndsWithTheInstructionThatReachesTheEnd) {
     M68000Machine machine{0x3080, 0x60FC};  // again: MOVE.W D0,(A0); BRA again
     M68000Core& core = machine.core;
