@@ -1,13 +1,11 @@
-| The count and the pointers of the arguments come in D0 and D1 in flat memory, and on the stack under Linux.
+| The count of the arguments lies on the stack; behind it, in flat memory their address, under Linux themselves.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS
         move.l  (%sp),%d0
-        lea     (4,%sp),%a0
-        move.l  %a0,%d1
-#endif
-        move.l  %d1,-(%sp)
+        pea     (4,%sp)
         move.l  %d0,-(%sp)
+#endif
         jsr     main
         move.l  %d0,-(%sp)
         jsr     end
