@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <deque>
 #include <filesystem>
+#include <map>
 #include <unordered_map>
 
 #include "base/files.h"
@@ -40,7 +42,8 @@ Line read_line(std::string_view text) {
     const size_t equals = text.find('=');
     const std::string_view key = trim_blanks(text.substr(0, equals));
     // Prose that happens to hold "=" shows no default.
-    const bool is_prose = is_comment && key.find_first_of("\t #") != key.npos;
+    const auto is_between_words = [](char c) { return c == '\t' || c == ' ' || c == '#'; };
+    const bool is_prose = is_comment && std::ranges::any_of(key, is_between_words);
     if (equals == text.npos || key.empty() || is_prose) {
         return {is_comment ? Line::Kind::Comment : Line::Kind::Other, {}, {}};
     }
@@ -101,17 +104,30 @@ struct Section {
 };
 using Sections = std::unordered_map<std::string_view, Section>;
 
-// The lines with their ends and with present defaults. Notes in the sections what the file has.
-std::vector<std::string> renew_defaults(const std::vector<std::string_view>& lines,
-                                        const std::string& line_end, Sections& sections) {
-    std::vector<std::string> renewed;
+// Gives the note of each default.
+std::vector<const Known*> note_defaults(const std::vector<SettingDefault>& defaults, Sections& sections) {
+    std::vector<const Known*> notes;
+    notes.reserve(defaults.size());
+    std::string_view name;
+    Section* section = &sections[name];
+    for (const SettingDefault& known : defaults) {
+        if (known.section != name) section = &sections[name = known.section];
+        notes.push_back(&section->keys.try_emplace(known.key, Known{&known}).first->second);
+    }
+    return notes;
+}
+
+// Puts present defaults into the lines, and gives the texts of those. Notes in the sections what the file
+// has.
+std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
+    std::deque<std::string> renewed;
+    const std::string_view line_end = carriage_return(lines);
     Section* section = &sections[""];
-    for (const std::string_view text : lines) {
-        renewed.push_back(std::string(text) + "\n");
-        const Line line = read_line(text);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const Line line = read_line(lines[i]);
         if (line.kind == Line::Kind::Blank) continue;
         if (line.kind == Line::Kind::Section) section = &sections[line.name];
-        section->last_line = renewed.size() - 1;
+        section->last_line = i;
         if (line.kind != Line::Kind::Setting && line.kind != Line::Kind::ShownDefault) continue;
 
         const auto known = section->keys.find(line.name);
@@ -119,7 +135,7 @@ std::vector<std::string> renew_defaults(const std::vector<std::string_view>& lin
         known->second.present = true;
         const SettingDefault& setting = *known->second.setting;
         if (line.kind == Line::Kind::ShownDefault && line.value != setting.value && can_show(setting)) {
-            renewed.back() = default_line(setting.key, setting.value) + line_end;
+            lines[i] = renewed.emplace_back(default_line(setting.key, setting.value).append(line_end));
         }
     }
     return renewed;
@@ -136,12 +152,13 @@ std::optional<std::string> settings_read_text(const std::string& path) {
         std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
         return {};
     }
+    std::string text(reinterpret_cast<const char*>(bytes->data()), bytes->size());
     // Another file that was named by mistake must not be completed.
-    if (std::ranges::count(*bytes, 0) != 0) {
+    if (text.find('\0') != text.npos) {
         std::fprintf(stderr, "ERROR: settings: '%s' is no text file\n", path.c_str());
         return {};
     }
-    return std::string(bytes->begin(), bytes->end());
+    return text;
 }
 
 std::string peek_setting(const std::string& path, std::string_view section, std::string_view key) {
@@ -179,23 +196,23 @@ void settings_parse(SettingSections& sections, std::string_view text, const std:
 }
 
 std::string settings_render(std::string_view text, const std::vector<SettingDefault>& defaults) {
-    Sections sections;
-    for (const SettingDefault& known : defaults)
-        sections[known.section].keys.try_emplace(known.key, Known{&known});
     const std::string with_header = add_header(text);
-    const std::vector<std::string_view> lines = split_lines(with_header);
+    std::vector<std::string_view> lines = split_lines(with_header);
     const std::string line_end = std::string(carriage_return(lines)) + "\n";
-    std::vector<std::string> rendered = renew_defaults(lines, line_end, sections);
+    Sections sections;
+    const std::vector<const Known*> notes = note_defaults(defaults, sections);
+    const std::deque<std::string> renewed = renew_defaults(lines, sections);
 
+    std::map<size_t, std::string> added;  // after these lines
     std::string new_sections;
     std::string_view newest;
     bool needs_blank = !trim_blanks(lines.back()).empty();
-    for (const SettingDefault& known : defaults) {
-        const Section& section = sections[known.section];
-        if (section.keys.at(known.key).present || !can_show(known)) continue;
+    for (size_t i = 0; i < defaults.size(); ++i) {
+        const SettingDefault& known = defaults[i];
+        if (notes[i]->present || !can_show(known)) continue;
         const std::string line = default_line(known.key, known.value) + line_end;
-        if (section.last_line) {
-            rendered[*section.last_line] += line;
+        if (const auto last_line = sections[known.section].last_line) {
+            added[*last_line] += line;
             continue;
         }
         if (newest != known.section) {
@@ -208,7 +225,12 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
     }
 
     std::string whole;
-    for (const std::string& line : rendered) whole += line;
+    whole.reserve(with_header.size() + new_sections.size());
+    auto addition = added.begin();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        whole.append(lines[i]).append("\n");
+        if (addition != added.end() && addition->first == i) whole += (addition++)->second;
+    }
     return whole + new_sections;
 }
 

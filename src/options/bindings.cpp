@@ -276,10 +276,22 @@ std::optional<BindingList> parse_binding_list(std::string_view text, bool (*acce
 }
 
 std::string bindings_text(const BindingList& list) {
+    return BindingTexts().text(list);
+}
+
+const std::optional<Binding>& BindingTexts::parse(std::string_view text) {
+    const auto known = bindings_.find(text);
+    if (known != bindings_.end()) return known->second;
+    return bindings_.emplace(text, parse_binding(text)).first->second;
+}
+
+std::string BindingTexts::text(const BindingList& list) {
     std::string text;
     for (const Binding& binding : list) {
+        std::string& known = texts_[binding];
+        if (known.empty()) known = binding_text(binding);
         if (!text.empty()) text += ", ";
-        text += binding_text(binding);
+        text += known;
     }
     return text;
 }

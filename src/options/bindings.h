@@ -2,7 +2,9 @@
 // "key:Left Ctrl", "pad:-leftx", "mouse:off", "joy:axis0".
 #pragma once
 
+#include <compare>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -32,7 +34,7 @@ struct Binding {
     std::optional<uint8_t> held = {};  // a pad button that must be held as well
     std::string joystick = {};         // the GUID text of one joystick; empty: the player's own
 
-    bool operator==(const Binding&) const = default;
+    auto operator<=>(const Binding&) const = default;
 };
 using BindingList = std::vector<Binding>;
 
@@ -48,6 +50,18 @@ bool works_in_menu(const Binding& binding);
 // Binding texts between commas. Nothing when one is not right or not accepted.
 std::optional<BindingList> parse_binding_list(std::string_view text, bool (*accepts)(const Binding&));
 std::string bindings_text(const BindingList& list);
+
+// Reads and writes bindings for long tables: SDL searches all its keys for a name, so each is asked for once.
+// Its answers hold as long as the keyboard's layout does.
+class BindingTexts {
+public:
+    const std::optional<Binding>& parse(std::string_view text);
+    std::string text(const BindingList& list);
+
+private:
+    std::map<std::string, std::optional<Binding>, std::less<>> bindings_;
+    std::map<Binding, std::string> texts_;
+};
 
 // Nothing when the list says what the defaults say.
 std::optional<std::string> changed_bindings_text(const BindingList& list, const BindingList& defaults);

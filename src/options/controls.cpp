@@ -108,6 +108,17 @@ bool read_list(BoundControl& bound, size_t list, std::string_view text) {
     return true;
 }
 
+// With the defaults alone.
+BindingTable cabinet_bindings(const std::vector<GameControl>& game_controls, const Settings& settings,
+                              std::string_view game, BindingTexts& texts) {
+    std::vector<GameControl> controls = cabinet_control_list(game_controls, settings, game);
+    for (const ControlRole role : {ControlRole::Coin1, ControlRole::Coin2, ControlRole::Test,
+                                   ControlRole::BoardTest, ControlRole::BoardService}) {
+        controls.push_back(cabinet_switch(role));
+    }
+    return build_default_bindings(std::move(controls), settings, game, texts);
+}
+
 bool read_line(BindingTable& table, std::string_view key, std::string_view text) {
     for (BoundControl& bound : table) {
         for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -134,13 +145,8 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game) {
-    std::vector<GameControl> controls = cabinet_control_list(game_controls, settings, game);
-    for (const ControlRole role : {ControlRole::Coin1, ControlRole::Coin2, ControlRole::Test,
-                                   ControlRole::BoardTest, ControlRole::BoardService}) {
-        controls.push_back(cabinet_switch(role));
-    }
-    BindingTable table = build_default_bindings(controls, settings, game);
-
+    BindingTexts texts;
+    BindingTable table = cabinet_bindings(game_controls, settings, game, texts);
     const std::string section = "controls." + std::string(game);
     for (const auto& [key, value] : settings.section(section)) {
         if (read_line(table, key, value)) continue;
@@ -151,8 +157,13 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
 }
 
 SettingPairs control_defaults(const Game& game) {
+    BindingTexts texts;
+    return control_defaults(game, texts);
+}
+
+SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
     SettingPairs lines;
-    for (const BoundControl& bound : load_controls(game.controls, {}, game.name)) {
+    for (const BoundControl& bound : cabinet_bindings(game.controls, {}, game.name, texts)) {
         if (bound.control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < bound.lists.size(); ++list) {
             const std::string key = list_key(bound.control, list);
@@ -160,7 +171,7 @@ SettingPairs control_defaults(const Game& game) {
             const bool is_shift_key = list >= PositionList && (key == list_key(bound.control, FirstList) ||
                                                                key == list_key(bound.control, SecondList));
             if (key.empty() || is_shift_key) continue;
-            lines.emplace_back(key, bindings_text(line_bindings(bound.control, bound.defaults, list)));
+            lines.emplace_back(key, texts.text(line_bindings(bound.control, bound.defaults, list)));
         }
     }
     return lines;

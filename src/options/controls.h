@@ -43,6 +43,7 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
 
 // The section as it stands by default.
 SettingPairs control_defaults(const Game& game);
+SettingPairs control_defaults(const Game& game, BindingTexts& texts);  // for one game of many
 
 // The line of the section that gives a control this list. No value when the defaults do.
 std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& bound, size_t list,

@@ -82,30 +82,24 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-void add(BindingList& list, const char* device, std::string_view input) {
-    if (input.empty()) return;
-    if (auto binding = parse_binding(device + std::string(input))) list.push_back(std::move(*binding));
-}
-
 // A default of the games list plays a switch, and of a wheel only its named parts.
-std::optional<Binding> parse_given(const char* device, const std::string& input) {
-    auto binding = parse_binding(device + input);
-    if (!binding || !works_as_switch(*binding)) return {};
-    if (binding->kind == Kind::Joystick && binding->part != Part::Wheel) return {};
-    return binding;
+bool can_be_given(const Binding& binding) {
+    return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }
 
 class DefaultBindings {
 public:
-    DefaultBindings(const std::vector<GameControl>& controls, const Settings& settings, std::string_view game)
-        : game_(game), hotkeys_(Hotkeys::load(settings, false)) {
+    DefaultBindings(const std::vector<GameControl>& controls, const Settings& settings, std::string_view game,
+                    BindingTexts& texts)
+        : game_(game), hotkeys_(Hotkeys::load(settings, false)), texts_(texts) {
         for (const GameControl& control : controls) {
             if (control.role == ControlRole::GunX) has_gun_[control.player] = true;
         }
     }
 
-    BoundControl bind(const GameControl& control) const {
-        BoundControl bound{control, {}, {}};
+    BoundControl bind(GameControl&& given) const {
+        BoundControl bound{std::move(given), {}, {}};
+        const GameControl& control = bound.control;
         bound.lists.resize(PositionList + (control.shifter ? control.positions.size() : 0));
         if (control.kind == ControlKind::Positions) {
             bound.lists[FirstList] = role_bindings(control, ControlRole::GearDown);
@@ -122,6 +116,11 @@ public:
     }
 
 private:
+    void add(BindingList& list, const char* device, std::string_view input) const {
+        if (input.empty()) return;
+        if (const auto& binding = texts_.parse(device + std::string(input))) list.push_back(*binding);
+    }
+
     // Of each kind of device the games list's own defaults count, or the standard ones where it gives none.
     BindingList role_bindings(const GameControl& control, ControlRole role) const {
         struct Source {
@@ -150,8 +149,9 @@ private:
                                      [&](const Binding& binding) { return binding.kind == source.kind; });
             }
             for (const std::string& input : source.given) {
-                if (auto binding = parse_given(source.device, input)) {
-                    list.push_back(std::move(*binding));
+                const auto& binding = texts_.parse(source.device + input);
+                if (binding && can_be_given(*binding)) {
+                    list.push_back(*binding);
                 } else {
                     log_once_printf(stderr, "ERROR: controls: %s: %s: not a %s: %s\n", game_.c_str(),
                                     control.id.c_str(), source.meant, input.c_str());
@@ -180,17 +180,18 @@ private:
 
     std::string game_;
     Hotkeys hotkeys_;
+    BindingTexts& texts_;
     std::array<bool, 2> has_gun_ = {};
 };
 
 }  // namespace
 
-BindingTable build_default_bindings(const std::vector<GameControl>& controls, const Settings& settings,
-                                    std::string_view game) {
-    const DefaultBindings defaults(controls, settings, game);
+BindingTable build_default_bindings(std::vector<GameControl> controls, const Settings& settings,
+                                    std::string_view game, BindingTexts& texts) {
+    const DefaultBindings defaults(controls, settings, game, texts);
     BindingTable table;
     table.reserve(controls.size());
-    for (const GameControl& control : controls) table.push_back(defaults.bind(control));
+    for (GameControl& control : controls) table.push_back(defaults.bind(std::move(control)));
     return table;
 }
 

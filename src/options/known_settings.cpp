@@ -49,9 +49,10 @@ std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotk
         }
     };
     add(common_sections(hotkey_button));
+    BindingTexts texts;
     for (const GameList::Row& row : games.rows()) {
         const auto game = game_description(games, row.name);
-        if (game && game->parent.empty()) add(game_sections(*game));
+        if (game && game->parent.empty()) add(game_sections(*game, texts));
     }
     return defaults;
 }

@@ -18,7 +18,7 @@ of another one shares its settings.
 )";
 
 std::string standard_cell(const KnownSetting& known) {
-    if (!known.told_standard.empty()) return known.told_standard;
+    if (!known.told_standard.empty()) return std::string(known.told_standard);
     return known.standard.empty() ? "" : "`" + known.standard + "`";
 }
 
@@ -28,11 +28,11 @@ std::string section_text(const KnownSection& section) {
         // What the games list names has no help of its own.
         if (known.help.empty()) continue;
         rows += "| `" + known.key + "` | " + standard_cell(known) + " | " + known.value.told + " | " +
-                known.help + " |\n";
+                std::string(known.help) + " |\n";
     }
     if (!rows.empty())
         rows = "\n| Setting | By default | Values | What it does |\n|---|---|---|---|\n" + rows;
-    return "\n## [" + section.name + "]\n\n" + section.help + "\n" + rows;
+    return "\n## [" + section.name + "]\n\n" + std::string(section.help) + "\n" + rows;
 }
 
 }  // namespace
@@ -40,9 +40,10 @@ std::string section_text(const KnownSection& section) {
 std::string options_document() {
     Game any_game;
     any_game.name = "GAME";
+    BindingTexts texts;
     std::string text(introduction);
     for (const KnownSection& section : common_sections(Hotkeys::guide_button)) text += section_text(section);
-    for (const KnownSection& section : game_sections(any_game)) text += section_text(section);
+    for (const KnownSection& section : game_sections(any_game, texts)) text += section_text(section);
     return text;
 }
 

@@ -176,13 +176,13 @@ KnownSection gamepads_section() {
           "Percent that a trigger is pressed before it counts as a button"}}};
 }
 
-KnownSection game_controls_section(const Game& game) {
+KnownSection game_controls_section(const Game& game, BindingTexts& texts) {
     KnownSection section{
         "controls." + game.name,
         "What plays each control of the cabinet: keys, pads, mouse buttons and joysticks, parted by commas, "
         "as in `key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. Empty: nothing does.",
         {}};
-    for (auto& [key, bindings] : control_defaults(game)) {
+    for (auto& [key, bindings] : control_defaults(game, texts)) {
         section.settings.push_back({std::move(key), std::move(bindings), elsewhere("bindings"), {}});
     }
     return section;
@@ -436,8 +436,8 @@ std::array<KnownSection, 10> common_sections(uint8_t hotkey_button) {
             gamepads_section()};
 }
 
-std::array<KnownSection, 4> game_sections(const Game& game) {
-    return {game_sound_section(game), game_controls_section(game), game_players_section(game),
+std::array<KnownSection, 4> game_sections(const Game& game, BindingTexts& texts) {
+    return {game_sound_section(game), game_controls_section(game, texts), game_players_section(game),
             game_outputs_section(game)};
 }
 

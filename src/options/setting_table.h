@@ -8,6 +8,7 @@
 #include <tuple>
 #include <vector>
 
+#include "options/bindings.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -37,14 +38,14 @@ struct KnownSetting {
     std::string key;
     std::string standard;
     SettingValue value;
-    std::string help;
-    bool shown = true;               // in the player's file; some games lack what others have
-    std::string told_standard = {};  // for OPTIONS.md, where the default is not the same everywhere
+    std::string_view help;
+    bool shown = true;                    // in the player's file; some games lack what others have
+    std::string_view told_standard = {};  // for OPTIONS.md, where the default is not the same everywhere
 };
 
 struct KnownSection {
     std::string name;
-    std::string help;
+    std::string_view help;
     std::vector<KnownSetting> settings;
 };
 
@@ -59,6 +60,6 @@ KnownSection game_players_section(const Game& game);
 
 // Every section, in the order of the player's file: first those that hold for all games.
 std::array<KnownSection, 10> common_sections(uint8_t hotkey_button);
-std::array<KnownSection, 4> game_sections(const Game& game);
+std::array<KnownSection, 4> game_sections(const Game& game, BindingTexts& texts);
 
 }  // namespace ivra
