@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <exception>
 #include <filesystem>
 #include <string>
 #include <string_view>
@@ -46,6 +47,15 @@ struct StepTests {
     StepSummary (*run_file)(const std::filesystem::path&);
 };
 
+// A damaged file is one failure.
+inline StepSummary run_step_file(const StepTests& tests, const std::filesystem::path& file) {
+    try {
+        return tests.run_file(file);
+    } catch (const std::exception& error) {
+        return {.failed = 1, .first_difference = std::string("the file is damaged: ") + error.what()};
+    }
+}
+
 // Runs every file, names those with failures, and sums up.
 inline StepSummary run_step_folder(const StepTests& tests, const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> files;
@@ -55,7 +65,7 @@ inline StepSummary run_step_folder(const StepTests& tests, const std::filesystem
     std::ranges::sort(files);
     StepSummary all;
     for (const auto& file : files) {
-        const StepSummary summary = tests.run_file(file);
+        const StepSummary summary = run_step_file(tests, file);
         all.passed += summary.passed;
         all.failed += summary.failed;
         all.skipped += summary.skipped;
