@@ -22,6 +22,7 @@ bool read_list(const std::string& place, const json_t* entry, const char* key, c
                std::vector<Item>& items, Reader read) {
     const json_t* list = json_object_get(entry, key);
     if (list && !json_is_array(list)) return refuse(place, "\"%s\" is not a list", key);
+    items.reserve(json_array_size(list));
     for (const json_t* value : JsonElements(list)) {
         std::optional<Item> item = read(value);
         if (!item) return refuse(place, "%s %zu is not valid", element, items.size() + 1);

@@ -108,15 +108,15 @@ bool read_list(BoundControl& bound, size_t list, std::string_view text) {
     return true;
 }
 
-// With the defaults alone.
-BindingTable cabinet_bindings(const std::vector<GameControl>& game_controls, const Settings& settings,
-                              std::string_view game, BindingTexts& texts) {
+// The game's controls and all that the cabinet has beside them.
+std::vector<GameControl> all_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
+                                      std::string_view game) {
     std::vector<GameControl> controls = cabinet_control_list(game_controls, settings, game);
     for (const ControlRole role : {ControlRole::Coin1, ControlRole::Coin2, ControlRole::Test,
                                    ControlRole::BoardTest, ControlRole::BoardService}) {
         controls.push_back(cabinet_switch(role));
     }
-    return build_default_bindings(std::move(controls), settings, game, texts);
+    return controls;
 }
 
 bool read_line(BindingTable& table, std::string_view key, std::string_view text) {
@@ -146,7 +146,13 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game) {
     BindingTexts texts;
-    BindingTable table = cabinet_bindings(game_controls, settings, game, texts);
+    std::vector<GameControl> controls = all_controls(game_controls, settings, game);
+    const auto defaults = default_bindings(controls, settings, game, texts);
+    BindingTable table;
+    for (size_t i = 0; i < controls.size(); ++i) {
+        table.push_back({std::move(controls[i]), defaults[i], defaults[i]});
+    }
+
     const std::string section = "controls." + std::string(game);
     for (const auto& [key, value] : settings.section(section)) {
         if (read_line(table, key, value)) continue;
@@ -162,16 +168,19 @@ SettingPairs control_defaults(const Game& game) {
 }
 
 SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
+    const std::vector<GameControl> controls = all_controls(game.controls, {}, game.name);
+    const auto defaults = default_bindings(controls, {}, game.name, texts);
     SettingPairs lines;
-    for (const BoundControl& bound : cabinet_bindings(game.controls, {}, game.name, texts)) {
-        if (bound.control.role == ControlRole::GunOffscreen) continue;
-        for (size_t list = 0; list < bound.lists.size(); ++list) {
-            const std::string key = list_key(bound.control, list);
+    for (size_t i = 0; i < controls.size(); ++i) {
+        const GameControl& control = controls[i];
+        if (control.role == ControlRole::GunOffscreen) continue;
+        for (size_t list = 0; list < defaults[i].size(); ++list) {
+            const std::string key = list_key(control, list);
             // The key of a position called "Up" is that of shifting up.
-            const bool is_shift_key = list >= PositionList && (key == list_key(bound.control, FirstList) ||
-                                                               key == list_key(bound.control, SecondList));
+            const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
+                                                               key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;
-            lines.emplace_back(key, texts.text(line_bindings(bound.control, bound.defaults, list)));
+            lines.emplace_back(key, texts.text(line_bindings(control, defaults[i], list)));
         }
     }
     return lines;

@@ -97,22 +97,19 @@ public:
         }
     }
 
-    BoundControl bind(GameControl&& given) const {
-        BoundControl bound{std::move(given), {}, {}};
-        const GameControl& control = bound.control;
-        bound.lists.resize(PositionList + (control.shifter ? control.positions.size() : 0));
+    std::vector<BindingList> lists(const GameControl& control) const {
+        std::vector<BindingList> lists(PositionList + (control.shifter ? control.positions.size() : 0));
         if (control.kind == ControlKind::Positions) {
-            bound.lists[FirstList] = role_bindings(control, ControlRole::GearDown);
-            bound.lists[SecondList] = role_bindings(control, ControlRole::GearUp);
+            lists[FirstList] = role_bindings(control, ControlRole::GearDown);
+            lists[SecondList] = role_bindings(control, ControlRole::GearUp);
         } else {
             const RoleDefaults& defaults = role_defaults(control.role);
-            bound.lists[MainList] = role_bindings(control, control.role);
-            if (has_gun_[control.player]) add(bound.lists[MainList], "mouse:", defaults.mouse);
-            add(bound.lists[FirstList], "key:", defaults.first_keys[control.player]);
-            add(bound.lists[SecondList], "key:", defaults.second_keys[control.player]);
+            lists[MainList] = role_bindings(control, control.role);
+            if (has_gun_[control.player]) add(lists[MainList], "mouse:", defaults.mouse);
+            add(lists[FirstList], "key:", defaults.first_keys[control.player]);
+            add(lists[SecondList], "key:", defaults.second_keys[control.player]);
         }
-        bound.defaults = bound.lists;
-        return bound;
+        return lists;
     }
 
 private:
@@ -186,13 +183,14 @@ private:
 
 }  // namespace
 
-BindingTable build_default_bindings(std::vector<GameControl> controls, const Settings& settings,
-                                    std::string_view game, BindingTexts& texts) {
+std::vector<std::vector<BindingList>> default_bindings(const std::vector<GameControl>& controls,
+                                                       const Settings& settings, std::string_view game,
+                                                       BindingTexts& texts) {
     const DefaultBindings defaults(controls, settings, game, texts);
-    BindingTable table;
-    table.reserve(controls.size());
-    for (GameControl& control : controls) table.push_back(defaults.bind(std::move(control)));
-    return table;
+    std::vector<std::vector<BindingList>> lists;
+    lists.reserve(controls.size());
+    for (const GameControl& control : controls) lists.push_back(defaults.lists(control));
+    return lists;
 }
 
 }  // namespace ivra

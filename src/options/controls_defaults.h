@@ -8,8 +8,10 @@
 
 namespace ivra {
 
-// Prints one error line for each default of the games list that is no right binding.
-BindingTable build_default_bindings(std::vector<GameControl> controls, const Settings& settings,
-                                    std::string_view game, BindingTexts& texts);
+// The lists of each control. Prints one error line for each default of the games list that is no right
+// binding.
+std::vector<std::vector<BindingList>> default_bindings(const std::vector<GameControl>& controls,
+                                                       const Settings& settings, std::string_view game,
+                                                       BindingTexts& texts);
 
 }  // namespace ivra
