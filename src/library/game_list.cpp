@@ -98,6 +98,7 @@ bool check_version(const json_t* root) {
 }  // namespace
 
 bool GameList::load(const std::string& path) {
+    games_.clear();
     root_.reset();
     const auto text = read_file(path);
     if (!text) {
@@ -119,12 +120,14 @@ bool GameList::load(const std::string& path) {
         return false;
     }
     if (!check_games(games) || !complete_clones(games)) return false;
+    for (const json_t* game : JsonElements(games)) games_.try_emplace(json_text(game, "name"), game);
     root_ = std::move(root);
     return true;
 }
 
 const json_t* GameList::find(std::string_view name) const {
-    return find_game(json_object_get(root_.get(), "roms"), name);
+    const auto found = games_.find(name);
+    return found == games_.end() ? nullptr : found->second;
 }
 
 std::vector<std::string> GameList::names() const {

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "library/json.h"
@@ -29,6 +30,7 @@ public:
 
 private:
     JsonOwner root_;
+    std::unordered_map<std::string_view, const json_t*> games_;  // the first of each name
 };
 
 }  // namespace ivra

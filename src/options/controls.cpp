@@ -171,16 +171,17 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
     const std::vector<GameControl> controls = all_controls(game.controls, {}, game.name);
     const auto defaults = default_bindings(controls, {}, game.name, texts);
     SettingPairs lines;
+    lines.reserve(controls.size());
     for (size_t i = 0; i < controls.size(); ++i) {
         const GameControl& control = controls[i];
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
-            const std::string key = list_key(control, list);
+            std::string key = list_key(control, list);
             // The key of a position called "Up" is that of shifting up.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;
-            lines.emplace_back(key, texts.text(line_bindings(control, defaults[i], list)));
+            lines.emplace_back(std::move(key), texts.text(line_bindings(control, defaults[i], list)));
         }
     }
     return lines;

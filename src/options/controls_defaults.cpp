@@ -139,6 +139,7 @@ private:
         };
         const BindingList hotkey = hotkey_bindings(role, control.player);
         BindingList list;
+        list.reserve(std::size(sources));
         for (const Source& source : sources) {
             if (source.given.empty()) {
                 add(list, source.device, source.standard);

@@ -182,7 +182,9 @@ KnownSection game_controls_section(const Game& game, BindingTexts& texts) {
         "What plays each control of the cabinet: keys, pads, mouse buttons and joysticks, parted by commas, "
         "as in `key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. Empty: nothing does.",
         {}};
-    for (auto& [key, bindings] : control_defaults(game, texts)) {
+    SettingPairs defaults = control_defaults(game, texts);
+    section.settings.reserve(defaults.size());
+    for (auto& [key, bindings] : defaults) {
         section.settings.push_back({std::move(key), std::move(bindings), elsewhere("bindings"), {}});
     }
     return section;
