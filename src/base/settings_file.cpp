@@ -104,21 +104,21 @@ struct Section {
 };
 using Sections = std::unordered_map<std::string_view, Section>;
 
-// Gives the note of each default.
-std::vector<const Known*> note_defaults(const std::vector<SettingDefault>& defaults, Sections& sections) {
-    std::vector<const Known*> notes;
-    notes.reserve(defaults.size());
+// Gives each default's place in the sections.
+std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defaults, Sections& sections) {
+    std::vector<const Known*> places;
+    places.reserve(defaults.size());
     std::string_view name;
     Section* section = &sections[name];
     for (const SettingDefault& known : defaults) {
         if (known.section != name) section = &sections[name = known.section];
-        notes.push_back(&section->keys.try_emplace(known.key, Known{&known}).first->second);
+        places.push_back(&section->keys.try_emplace(known.key, Known{&known}).first->second);
     }
-    return notes;
+    return places;
 }
 
-// Puts present defaults into the lines, and gives the texts of those. Notes in the sections what the file
-// has.
+// Puts present defaults into the lines; what it returns holds their texts. Notes in the sections what the
+// file has.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);
@@ -200,7 +200,7 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
     std::vector<std::string_view> lines = split_lines(with_header);
     const std::string line_end = std::string(carriage_return(lines)) + "\n";
     Sections sections;
-    const std::vector<const Known*> notes = note_defaults(defaults, sections);
+    const std::vector<const Known*> places = place_defaults(defaults, sections);
     const std::deque<std::string> renewed = renew_defaults(lines, sections);
 
     std::map<size_t, std::string> added;  // after these lines
@@ -209,7 +209,7 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
     bool needs_blank = !trim_blanks(lines.back()).empty();
     for (size_t i = 0; i < defaults.size(); ++i) {
         const SettingDefault& known = defaults[i];
-        if (notes[i]->present || !can_show(known)) continue;
+        if (places[i]->present || !can_show(known)) continue;
         const std::string line = default_line(known.key, known.value) + line_end;
         if (const auto last_line = sections[known.section].last_line) {
             added[*last_line] += line;

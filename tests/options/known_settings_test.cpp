@@ -2,6 +2,7 @@
 
 #include "base/temporary_folder.h"
 #include "library/game_fixture.h"
+#include "options/controls.h"
 #include "options/setting_table.h"
 
 using namespace ivra;
@@ -95,6 +96,25 @@ TEST(KnownSettings, GamesHaveWhatTheirCabinetsHave) {
                   " gun1= hide_cursor=on sinden_border=off sinden_border_style=game sinden_border_size=2"
                   " vibration=on vibration_force=100 wheel_force=100 wheel_rotation=0 keep_calibration=off"
                   " invert= cabinet=twin\n[outputs.all] motor= belt=");
+}
+
+// What is worked out once for all games serves each as if it were alone.
+TEST(KnownSettings, GamesThatShareBindingsHaveTheirOwnDefaults) {
+    GameList list;
+    const std::string gun = R"({"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"})";
+    const std::string horn = R"({"name": "Horn", "id": "horn", "switch": "1P PUSH1", "role": "button1",
+                                 "keys": ["A", "none such"], "pad": ["leftx", "b"]})";
+    ASSERT_TRUE(load_text(list, list_of(entry("one", "hikaru", controls(start)) + "," +
+                                        entry("two", "hikaru", controls(gun + "," + start)) + "," +
+                                        entry("three", "hikaru", controls(horn + "," + start)))));
+    const std::vector<SettingDefault> defaults = default_settings(list, guide);
+    for (const char* name : {"one", "two", "three"}) {
+        SettingPairs lines;
+        for (const SettingDefault& known : defaults) {
+            if (known.section == std::string("controls.") + name) lines.emplace_back(known.key, known.value);
+        }
+        EXPECT_EQ(lines, control_defaults(*game_description(list, name))) << name;
+    }
 }
 
 TEST(KnownSettings, CommonOnesComeFirstAndFollowTheHotkeyButton) {
