@@ -107,7 +107,7 @@ bool GameList::load(const std::string& path) {
     }
     json_error_t error;
     const char* first = text->empty() ? "" : reinterpret_cast<const char*>(text->data());
-    JsonOwner root = parse_json({first, text->size()}, error);
+    JsonOwner root(json_loadb(first, text->size(), 0, &error));
     if (!root) {
         std::fprintf(stderr, "ERROR: can't load game list '%s': %s (line %d, column %d)\n", path.c_str(),
                      error.text, error.line, error.column);
