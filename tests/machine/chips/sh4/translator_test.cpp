@@ -7,11 +7,22 @@
 #include <random>
 
 #include "machine/chips/sh4/scripted_machine.h"
+#include "machine/chips/sh4/translator_code.h"
 
 namespace ivra {
 namespace {
 
 constexpr uint32_t ram = Sh4Machine::ram;
+
+// Otherwise nothing but the speed would tell.
+TEST(Sh4Translator, InlineFormsFindTheirRows) {
+    for (const auto& forms : {sh4_integer_forms(), sh4_memory_forms(), sh4_branch_forms(), sh4_fpu_forms()}) {
+        for (const Sh4InlineForm& form : forms) {
+            const auto row = std::ranges::find(sh4_instructions(), form.row, &Sh4Instruction::execute);
+            EXPECT_NE(row, sh4_instructions().end()) << "form " << &form - forms.data();
+        }
+    }
+}
 
 // Every instruction in a loop of its own, with new registers for every round.
 TEST(Sh4Translator, AgreesWithTheInterpreterOnEveryInstruction) {
@@ -71,6 +82,29 @@ TEST(Sh4Translator, AgreesWithTheInterpreterOnRandomPrograms) {
     EXPECT_LT(lockstep.ended, 3u);
     EXPECT_GT(lockstep.interrupts, 1000u);
     EXPECT_GT(lockstep.translations, 200u);
+}
+
+// The memory with the stack is reached in a way of its own. Sums of addresses may pass 4 GiB.
+TEST(Sh4Translator, MemoryAndStackLieAnywhere) {
+    for (const uint32_t stack : {0x00001000u, 0x80001000u, 0xA0001000u, ram + 0x1000, ram + 0x80001000}) {
+        SCOPED_TRACE(stack);
+        Sh4Machine machine, plain;
+        std::vector<uint8_t> low_memory(Sh4Machine::ram_size, 1), plain_low_memory = low_memory;
+        machine.core.set_translation(true);
+        machine.core.map(0, low_memory);
+        plain.core.map(0, plain_low_memory);
+        for (Sh4Machine* each : {&machine, &plain}) {
+            // MOV.L @(60,R1),R2; ADD R2,R3; MOV.L R3,@(60,R1); MOV.L R3,@-R4; ADD #4,R4; ADD #4,R1
+            each->put(ram, {0x521F, 0x332C, 0x113F, 0x2436, 0x7404, 0x7104, 0xAFF8, 0x0009});
+            each->core.regs.r[15] = stack;
+            each->core.regs.r[1] = 0u - 0x400;
+            each->core.regs.r[4] = stack - 0x1000;
+            each->core.run(5000);
+        }
+        EXPECT_EQ(machine.core.regs, plain.core.regs);
+        EXPECT_EQ(machine.accesses, plain.accesses);
+        EXPECT_TRUE(machine.memory == plain.memory && low_memory == plain_low_memory);
+    }
 }
 
 // As many different instructions as translated code has no room for.
