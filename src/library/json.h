@@ -18,9 +18,6 @@ struct JsonRelease {
 };
 using JsonOwner = std::unique_ptr<json_t, JsonRelease>;
 
-// The object or list that a text holds. Null, with the error filled, when the text is not right.
-JsonOwner parse_json(std::string_view text, json_error_t& error);
-
 // The elements of a JSON list, to loop over. A missing value and one that is no list have none.
 class JsonElements {
 public:
