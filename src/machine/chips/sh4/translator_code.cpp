@@ -1,5 +1,6 @@
 #include "machine/chips/sh4/translator_code.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <utility>
 
@@ -34,6 +35,19 @@ const Sh4InlineForm* form_of(const Sh4Op& op) {
     return sorted[op.row];
 }
 
+// The T with which a conditional branch is taken; nothing for other instructions.
+std::optional<bool> taken_with(const Sh4Op& op) {
+    const auto execute = row_of(op).execute;
+    if (execute == sh4::branch_if<true> || execute == sh4::slotted_branch_if<true>) return true;
+    if (execute == sh4::branch_if<false> || execute == sh4::slotted_branch_if<false>) return false;
+    return {};
+}
+
+constexpr uint64_t general_registers = 0xFFFF;
+
+// Bytes behind the start of a line of code, measured as best for loops of 40 to 90 bytes.
+constexpr uint32_t place_of_loops = 16;
+
 }  // namespace
 
 bool sh4_slot_runs_first(const Sh4Op& slot) {
@@ -53,6 +67,7 @@ Sh4CodeWriter::Sh4CodeWriter(const Sh4Core& core, CodeBuffer& buffer, Sh4SharedC
       first_exit_(shared.exits.size()) {}
 
 bool Sh4CodeWriter::write() {
+    skip_to(0);
     for (const Sh4Region::Run& run : region_.runs) write_run(run);
     write_detours();
     write_exits();
@@ -64,23 +79,36 @@ bool Sh4CodeWriter::write() {
     return finish() != nullptr;
 }
 
-const uint8_t* Sh4CodeWriter::write_door(uint32_t pc) {
+const uint8_t* Sh4CodeWriter::write_door() {
     const auto number = static_cast<uint32_t>(shared_.doors.size());
     if (number == Sh4Lookups::most_doors) return nullptr;
     const uint8_t* code = here();
     doors_.emplace_back(number, Label());
     pass_door(number, *shared_.generation, doors_.back().second);
-    shared_.doors.push_back({pc, code, here()});
     return code;
 }
 
+// Processors fetch code in lines of 64 bytes, and run short loops up to a third slower where a line cuts them
+// badly.
+void Sh4CodeWriter::skip_to(uint32_t place_in_line) {
+    constexpr uint32_t line = 64;
+    uint32_t gap = (place_in_line - static_cast<uint32_t>(reinterpret_cast<uintptr_t>(here()))) % line;
+    for (; gap >= 8; gap -= 8) nop(rax + rcx * 1 + INT32_MAX);
+    for (; gap >= 3; gap -= 3) nop(rax);
+    for (; gap >= 1; gap -= 1) encode_alone(0x90);
+}
+
 void Sh4CodeWriter::write_run(const Sh4Region::Run& run) {
+    run_ = std::span(region_.ops).subspan(run.first_op, run.length);
     const bool has_door = run.from_afar && !std::exchange(falls_into_next_, false);
-    const uint8_t* door = has_door ? write_door(run.start) : nullptr;
+    const uint8_t* door = has_door ? write_door() : nullptr;
+    if (std::ranges::any_of(run_, [&](const Sh4Op& op) { return taken_with(op) && op.imm == run.start; })) {
+        skip_to(place_of_loops);
+    }
+    if (door) shared_.doors.push_back({run.start, door, here()});
     bind(labels_[runs_.size()]);
     runs_.push_back({here(), door});
     sources_.push_back({run.start, 2 * run.length});
-    run_ = std::span(region_.ops).subspan(run.first_op, run.length);
     pc_ = run.start;
     paid_ = run.cycles;
     mode_ = region_mode_;
@@ -101,9 +129,11 @@ void Sh4CodeWriter::write_op(const Sh4Op& op, uint32_t next) {
     next_ = next;
     const Sh4InlineForm* form = form_of(op);
     if (!form) return call_row(op);
-    const auto t_when_taken = branch_decided_by(op);
-    branch_takes_flags_ = t_when_taken.has_value();
-    if (t_when_taken) mov(t(), *t_when_taken);
+    if (can_wait_for_branch(op)) {
+        waiting_ = &op;
+        return;
+    }
+    decide_branch(branch_decided_by(op));
     const size_t first_detour = detours_.size();
     form->write(*this, op);
     if (sh4_is_branch(row_of(op).kind)) return;
@@ -118,15 +148,27 @@ uint32_t Sh4CodeWriter::add_call(const Sh4Op& op) {
 }
 
 void Sh4CodeWriter::call_row(const Sh4Op& op) {
-    const uint32_t call = add_call(op);
+    write_call(add_call(op), waiting_);
+}
+
+// The row finds done what waits for its branch. That does it again, so a register that it changed goes back.
+void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
+    const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
+    if (changes_n) move(before_waiting, r(waiting->n));
+    if (waiting) {
+        decide_branch({});
+        form_of(*waiting)->write(*this, *waiting);
+    }
     mov(eax, call);
     jmp(shared_.call_row);
     shared_.calls[call].resume = here();
+    if (changes_n) move(r(waiting->n), before_waiting);
 }
 
 Sh4CodeWriter::Detour& Sh4CodeWriter::add_detour(const Sh4Op& op) {
     Detour& detour = detours_.emplace_back();
     detour.mode = mode_;
+    detour.waiting = waiting_;
     detour.call = add_call(op);
     return detour;
 }
@@ -149,9 +191,10 @@ Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t 
     if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
     const auto outside = static_cast<int32_t>(~(size - 1) | (bytes - 1));
-    const auto to_start = static_cast<uint32_t>(address.displacement) - start;
-    const Address from_start = Gp64(address.base) + static_cast<int32_t>(to_start);
-    if (static_cast<int32_t>(start) >= 0) {
+    const Address from_start = Gp64(address.base) + address.displacement - static_cast<int32_t>(start);
+    if (start == 0 && address.displacement == 0) {
+        test(address.base, outside);
+    } else if (static_cast<int32_t>(start) >= 0) {
         lea(rax, from_start);
         test(rax, outside);
     } else {
@@ -172,7 +215,7 @@ Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t 
     }
     shr(rax, 12);
     if (bytes == 1) {
-        cmp(byte[lookups + rax], 0);
+        cmp(byte[rax + lookups], 0);
     } else {
         movzx(eax, byte[lookups + rax]);
         or_(eax, address.base);
@@ -209,17 +252,18 @@ void Sh4CodeWriter::pop(const Sh4Op& op, Mem<32> to) {
 // Accesses to other memory are the same instructions once more.
 void Sh4CodeWriter::write_detours() {
     for (Detour& detour : detours_) {
+        const uint8_t* const resume = shared_.calls[detour.call].resume;
         if (detour.accesses_memory) {
             bind(detour.other_memory);
             detour_ = &detour;
             mode_ = detour.mode;
-            const Sh4RowCall& call = shared_.calls[detour.call];
-            form_of(call.op)->write(*this, call.op);
-            jmp(call.resume);
+            const Sh4Op op = shared_.calls[detour.call].op;
+            form_of(op)->write(*this, op);
+            jmp(resume);
         }
         bind(detour.row);
-        mov(eax, detour.call);
-        jmp(shared_.call_row);
+        write_call(detour.call, detour.waiting);
+        jmp(resume);
     }
 }
 
@@ -253,17 +297,39 @@ bool Sh4CodeWriter::keeps_flags(const Sh4Op& op) const {
     return sh4_slot_runs_first(op) || (loads_literal && core_.memory_at(op.imm));
 }
 
+// Whether what sets T can be done right before the conditional branch that it decides.
+bool Sh4CodeWriter::can_wait_for_branch(const Sh4Op& op) const {
+    const auto [reads, writes] = sh4_effects(op, core_.regs.fpscr);
+    const uint64_t n = 1ull << op.n;
+    if (!(writes & sh4::reg_t) || writes & ~(sh4::reg_t | n) || reads & ~general_registers) return false;
+    for (size_t i = in_run_ + 1; i < run_.size(); ++i) {
+        if (taken_with(run_[i])) return true;
+        if (!can_swap(op, run_[i])) return false;
+    }
+    return false;
+}
+
+bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
+    const auto [reads, writes] = sh4_effects(op, core_.regs.fpscr);
+    const auto [other_reads, other_writes] = sh4_effects(other, core_.regs.fpscr);
+    return !(other_writes & (reads | writes)) && !(other_reads & writes);
+}
+
 // When the host's flags can last from a comparison to a conditional branch: the T with which that is taken.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
     for (size_t i = in_run_ + 1; i < run_.size(); ++i) {
-        const auto execute = row_of(run_[i]).execute;
-        if (execute == sh4::branch_if<true> || execute == sh4::slotted_branch_if<true>) return true;
-        if (execute == sh4::branch_if<false> || execute == sh4::slotted_branch_if<false>) return false;
+        if (const auto t = taken_with(run_[i])) return t;
         if (!keeps_flags(run_[i])) return {};
     }
     return {};
+}
+
+// What is written next sets T. Given the T with which a branch is taken, that follows and uses the flags.
+void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
+    branch_takes_flags_ = t_when_taken.has_value();
+    if (t_when_taken) mov(t(), *t_when_taken);
 }
 
 void Sh4CodeWriter::set_t(Cond cond) {
@@ -338,11 +404,19 @@ void Sh4CodeWriter::write_slot(const Sh4Op& branch, uint32_t target) {
 
 void Sh4CodeWriter::branch_if(bool t_when_taken, const Sh4Op& branch, const Sh4Op* slot) {
     uint32_t next = pc_ + 2;
+    const auto write_waiting = [&] {
+        if (!waiting_) return;
+        decide_branch(t_when_taken);
+        const Sh4Op& op = *std::exchange(waiting_, nullptr);
+        form_of(op)->write(*this, op);
+    };
     if (slot && sh4_slot_runs_first(*slot)) {
+        if (waiting_ && !can_swap(*waiting_, *slot)) write_waiting();
         write_slot(branch, next);
         next += 2;
         slot = nullptr;
     }
+    write_waiting();
     const auto t_in_flags = std::exchange(t_in_flags_, std::nullopt);
     if (!t_in_flags) cmp(t(), 0);
     const Cond t_set = t_in_flags.value_or(Cond::NotEqual);

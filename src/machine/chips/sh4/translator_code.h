@@ -2,8 +2,9 @@
 //
 // Before a run of instructions begins, its cycles are taken off those that are left; when they do not
 // suffice, translated code is left. T is in memory, but for the way from a comparison to its branch, on which
-// the host's flags hold it. Accesses to memory are made in place. All others, and the instructions that have
-// no inline form, are left to the functions of the instruction table.
+// the host's flags hold it; where they would not last, the comparison waits for its branch. Accesses to
+// memory are made in place. All others, and the instructions that have no inline form, are left to the
+// functions of the instruction table.
 #pragma once
 
 #include <cstdint>
@@ -125,20 +126,27 @@ private:
         bool accesses_memory = false;
         uint32_t mode;
         uint32_t call;
+        const Sh4Op* waiting;
     };
 
+    void skip_to(uint32_t place_in_line);
+    void nop(jit::Address form) { encode(0x0F1F, 0, jit::GpOrMem<32>(jit::Mem<32>{form})); }
     void write_run(const Sh4Region::Run& run);
     void write_op(const Sh4Op& op, uint32_t next);
     void write_detours();
     void write_exits();
-    const uint8_t* write_door(uint32_t pc);
+    const uint8_t* write_door();
 
     uint32_t add_call(const Sh4Op& op);
+    void write_call(uint32_t call, const Sh4Op* waiting);
     Detour& add_detour(const Sh4Op& op);
     void add_exit(jit::JumpSite jump, Sh4Exit exit);
     jit::Address place_in_main_memory(const Sh4Op& op, GuestAddress address, jit::Cond other);
     jit::Address place_in_other_memory(GuestAddress address, uint32_t bytes, size_t table);
+    bool can_wait_for_branch(const Sh4Op& op) const;
+    bool can_swap(const Sh4Op& op, const Sh4Op& other) const;
     std::optional<bool> branch_decided_by(const Sh4Op& comparison) const;
+    void decide_branch(std::optional<bool> t_when_taken);
     bool keeps_flags(const Sh4Op& op) const;
     jit::Label* label_of(uint32_t pc);
     void jump_to(uint32_t pc);
@@ -166,6 +174,7 @@ private:
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
     std::optional<jit::Cond> t_in_flags_;
+    const Sh4Op* waiting_ = nullptr;  // for its branch, to set T
 };
 
 // The inline form of an instruction, found by its row's function.
