@@ -191,8 +191,9 @@ Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t 
     if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
     const auto outside = static_cast<int32_t>(~(size - 1) | (bytes - 1));
-    const Address from_start = Gp64(address.base) + address.displacement - static_cast<int32_t>(start);
-    if (start == 0 && address.displacement == 0) {
+    const auto to_start = static_cast<uint32_t>(address.displacement) - start;
+    const Address from_start = Gp64(address.base) + static_cast<int32_t>(to_start);
+    if (to_start == 0) {
         test(address.base, outside);
     } else if (static_cast<int32_t>(start) >= 0) {
         lea(rax, from_start);
