@@ -102,18 +102,31 @@ void Sh4CodeWriter::write_run(const Sh4Region::Run& run) {
     run_ = std::span(region_.ops).subspan(run.first_op, run.length);
     const bool has_door = run.from_afar && !std::exchange(falls_into_next_, false);
     const uint8_t* door = has_door ? write_door() : nullptr;
-    if (std::ranges::any_of(run_, [&](const Sh4Op& op) { return taken_with(op) && op.imm == run.start; })) {
-        skip_to(place_of_loops);
-    }
     if (door) shared_.doors.push_back({run.start, door, here()});
     bind(labels_[runs_.size()]);
     runs_.push_back({here(), door});
     sources_.push_back({run.start, 2 * run.length});
+
+    const std::optional<bool> t_of_rounds = t_of_next_round(run);
+    if (!t_of_rounds) return write_round(run, {});
+    Label next_round;
+    next_round_ = &next_round;
+    next_round_follows_ = true;
+    write_round(run, {});
+    next_round_follows_ = false;
+    skip_to(place_of_loops);
+    bind(next_round);
+    write_round(run, t_of_rounds);
+    next_round_ = nullptr;
+}
+
+void Sh4CodeWriter::write_round(const Sh4Region::Run& run, std::optional<bool> known_t) {
+    known_t_ = known_t;
     pc_ = run.start;
     paid_ = run.cycles;
     mode_ = region_mode_;
     sub(cycles_left, paid_);
-    add_exit(jcc(Cond::Less, here()), {.pc = pc_, .paid = paid_});
+    add_exit(jcc(Cond::Less, here()), {.pc = pc_, .paid = paid_, .t = known_t_});
 
     for (in_run_ = 0; in_run_ < run_.size(); ++in_run_) {
         const Sh4Op& op = run_[in_run_];
@@ -133,10 +146,14 @@ void Sh4CodeWriter::write_op(const Sh4Op& op, uint32_t next) {
         waiting_ = &op;
         return;
     }
+    const Sh4Effects& effects = row_of(op).effects;
+    const bool is_branch = sh4_is_branch(row_of(op).kind);
+    if (effects.reads & sh4::reg_t && !is_branch) put_t_in_place();
     decide_branch(branch_decided_by(op));
     const size_t first_detour = detours_.size();
     form->write(*this, op);
-    if (sh4_is_branch(row_of(op).kind)) return;
+    if (is_branch) return;
+    if (effects.writes & sh4::reg_t) known_t_.reset();
     for (size_t i = first_detour; i < detours_.size(); ++i) shared_.calls[detours_[i].call].resume = here();
 }
 
@@ -148,6 +165,7 @@ uint32_t Sh4CodeWriter::add_call(const Sh4Op& op) {
 }
 
 void Sh4CodeWriter::call_row(const Sh4Op& op) {
+    put_t_in_place();
     write_call(add_call(op), waiting_);
 }
 
@@ -169,6 +187,7 @@ Sh4CodeWriter::Detour& Sh4CodeWriter::add_detour(const Sh4Op& op) {
     Detour& detour = detours_.emplace_back();
     detour.mode = mode_;
     detour.waiting = waiting_;
+    detour.t = known_t_;
     detour.call = add_call(op);
     return detour;
 }
@@ -263,6 +282,7 @@ void Sh4CodeWriter::write_detours() {
             jmp(resume);
         }
         bind(detour.row);
+        if (detour.t) mov(t(), *detour.t);
         write_call(detour.call, detour.waiting);
         jmp(resume);
     }
@@ -330,7 +350,22 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
 // What is written next sets T. Given the T with which a branch is taken, that follows and uses the flags.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
-    if (t_when_taken) mov(t(), *t_when_taken);
+    if (t_when_taken && !next_round_) mov(t(), *t_when_taken);
+}
+
+// When a run leads back to itself: the T with which it does.
+std::optional<bool> Sh4CodeWriter::t_of_next_round(const Sh4Region::Run& run) const {
+    const auto branch =
+        std::ranges::find_if(run_, [](const Sh4Op& op) { return taken_with(op).has_value(); });
+    if (branch == run_.end() || branch->imm != run.start) return {};
+    const bool has_slot = branch + 1 != run_.end();
+    if (has_slot && row_of(branch[1]).effects.writes & (sh4::reg_t | sh4::reg_fpscr)) return {};
+    return taken_with(*branch);
+}
+
+void Sh4CodeWriter::put_t_in_place() {
+    if (known_t_) mov(t(), *known_t_);
+    known_t_.reset();
 }
 
 void Sh4CodeWriter::set_t(Cond cond) {
@@ -351,6 +386,7 @@ void Sh4CodeWriter::add_exit(JumpSite jump, Sh4Exit exit) {
 void Sh4CodeWriter::write_exits() {
     for (size_t i = first_exit_; i < shared_.exits.size(); ++i) {
         buffer_.send_jump(shared_.exits[i].jump, here());
+        if (shared_.exits[i].t) mov(t(), *shared_.exits[i].t);
         mov(eax, i);
         jmp(shared_.leave);
     }
@@ -358,6 +394,7 @@ void Sh4CodeWriter::write_exits() {
 
 Label* Sh4CodeWriter::label_of(uint32_t pc) {
     const Sh4Region::Run* run = region_.run_at(pc);
+    if (next_round_ && run == &region_.runs[runs_.size() - 1]) return next_round_;
     const bool same_mode = mode_ == region_mode_;
     return run && same_mode ? &labels_[static_cast<size_t>(run - region_.runs.data())] : nullptr;
 }
@@ -374,7 +411,8 @@ void Sh4CodeWriter::jump_if(Cond cond, uint32_t pc) {
 
 void Sh4CodeWriter::go_on_at(uint32_t pc) {
     const size_t next_run = runs_.size();
-    falls_into_next_ = next_run < labels_.size() && label_of(pc) == &labels_[next_run];
+    falls_into_next_ =
+        !next_round_follows_ && next_run < labels_.size() && label_of(pc) == &labels_[next_run];
     if (!falls_into_next_) jump_to(pc);
 }
 
@@ -419,7 +457,10 @@ void Sh4CodeWriter::branch_if(bool t_when_taken, const Sh4Op& branch, const Sh4O
     }
     write_waiting();
     const auto t_in_flags = std::exchange(t_in_flags_, std::nullopt);
-    if (!t_in_flags) cmp(t(), 0);
+    if (!t_in_flags) {
+        put_t_in_place();
+        cmp(t(), 0);
+    }
     const Cond t_set = t_in_flags.value_or(Cond::NotEqual);
     const Cond taken = t_when_taken ? t_set : !t_set;
     if (slot) {
@@ -427,8 +468,10 @@ void Sh4CodeWriter::branch_if(bool t_when_taken, const Sh4Op& branch, const Sh4O
         jcc(!taken, not_taken);
         sub(cycles_left, 1);
         ++paid_;
+        if (next_round_ && t_in_flags) known_t_ = t_when_taken;
         write_slot(branch, branch.imm);
         jump_to(branch.imm);
+        known_t_.reset();
         mode_ = region_mode_;
         bind(not_taken);
     } else {

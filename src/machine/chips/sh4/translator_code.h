@@ -5,6 +5,9 @@
 // the host's flags hold it; where they would not last, the comparison waits for its branch. Accesses to
 // memory are made in place. All others, and the instructions that have no inline form, are left to the
 // functions of the instruction table.
+//
+// A run that leads back to itself is written twice. The second time is for all rounds but the first: their T
+// is known, so it is put in its place only on the ways out that need it there.
 #pragma once
 
 #include <cstdint>
@@ -33,8 +36,9 @@ struct Sh4RowCall {
 // A way out of translated code.
 struct Sh4Exit {
     uint32_t pc;
-    int32_t paid = 0;       // cycles taken off already and not used
-    bool can_link = false;  // the jump may lead to the translation of PC instead
+    int32_t paid = 0;            // cycles taken off already and not used
+    bool can_link = false;       // the jump may lead to the translation of PC instead
+    std::optional<bool> t = {};  // T, when it is not in its place yet
     jit::JumpSite jump = {};
 };
 
@@ -127,11 +131,13 @@ private:
         uint32_t mode;
         uint32_t call;
         const Sh4Op* waiting;
+        std::optional<bool> t;  // when it is not in its place
     };
 
     void skip_to(uint32_t place_in_line);
     void nop(jit::Address form) { encode(0x0F1F, 0, jit::GpOrMem<32>(jit::Mem<32>{form})); }
     void write_run(const Sh4Region::Run& run);
+    void write_round(const Sh4Region::Run& run, std::optional<bool> known_t);
     void write_op(const Sh4Op& op, uint32_t next);
     void write_detours();
     void write_exits();
@@ -147,6 +153,8 @@ private:
     bool can_swap(const Sh4Op& op, const Sh4Op& other) const;
     std::optional<bool> branch_decided_by(const Sh4Op& comparison) const;
     void decide_branch(std::optional<bool> t_when_taken);
+    std::optional<bool> t_of_next_round(const Sh4Region::Run& run) const;
+    void put_t_in_place();
     bool keeps_flags(const Sh4Op& op) const;
     jit::Label* label_of(uint32_t pc);
     void jump_to(uint32_t pc);
@@ -174,6 +182,9 @@ private:
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
     std::optional<jit::Cond> t_in_flags_;
+    std::optional<bool> known_t_;       // while it is not in its place
+    jit::Label* next_round_ = nullptr;  // of a run that leads back to itself
+    bool next_round_follows_ = false;
     const Sh4Op* waiting_ = nullptr;  // for its branch, to set T
 };
 

@@ -120,14 +120,20 @@ private:
 
     void write_code(uint32_t start) {
         const uint32_t end = start + 2 * section_words;
+        uint32_t after_branch = start;
         bool slot = false;
+        const auto conditional = [&](uint32_t branch, uint32_t at) {
+            const uint32_t to_short_loop = (after_branch - at - 4) / 2;
+            put(at, branch | ((number(4) ? displacement(at, start) : to_short_loop) & 0xFF));
+            after_branch = at + 2;
+        };
         for (uint32_t at = start; at < end; at += 2) {
             const bool last = at + 2 == end;
             const uint32_t choice = std::exchange(slot, false) || last ? 99 : number(100);
             if (choice < 4) {
-                put(at, (number(2) ? 0x8900 : 0x8B00) | (displacement(at, start) & 0xFF));
+                conditional(number(2) ? 0x8900 : 0x8B00, at);
             } else if (choice < 7) {
-                put(at, (number(2) ? 0x8D00 : 0x8F00) | (displacement(at, start) & 0xFF));
+                conditional(number(2) ? 0x8D00 : 0x8F00, at);
                 slot = true;
             } else if (choice < 8) {
                 put(at, (number(2) ? 0xA000 : 0xB000) | (displacement(at, start) & 0xFFF));

@@ -27,7 +27,7 @@ TEST(Sh4Translator, InlineFormsFindTheirRows) {
 // Every instruction in a loop of its own, with new registers for every round.
 TEST(Sh4Translator, AgreesWithTheInterpreterOnEveryInstruction) {
     constexpr uint32_t sr_varied = sh4::sr_rb | sh4::sr_bl | sh4::sr_m | sh4::sr_q | sh4::sr_imask;
-    constexpr int32_t cycles_a_round = 3, cycles_to_be_translated = 60 * cycles_a_round;
+    constexpr int32_t cycles_a_round = 8, cycles_to_be_translated = 200;
     std::mt19937 random(1);
     Sh4Machine machine, plain;
     machine.core.set_translation(true);
@@ -39,11 +39,16 @@ TEST(Sh4Translator, AgreesWithTheInterpreterOnEveryInstruction) {
         SCOPED_TRACE(name);
         const bool single_only = name.starts_with("FLDI") || name.starts_with("FMAC") || name == "FSCHG";
         const bool accesses = (row.effects.reads | row.effects.writes) & sh4::reg_memory;
-        for (int i = 0; i < 12; ++i, at += 6) {
+        for (int i = 0; i < 12; ++i, at += 10) {
             const auto word = static_cast<uint16_t>(row.value | (random() & ~row.mask));
             if (&sh4_instructions()[sh4_decode(word, at).row] != &row) continue;
-            machine.put(at, {word, 0xAFFD, 0x0009});
-            plain.put(at, {word, 0xAFFD, 0x0009});
+            for (Sh4Machine* each : {&machine, &plain}) {
+                if (i % 2) {
+                    each->put(at, {word, 0xAFFD, 0x0009});  // BRA; NOP
+                } else {
+                    each->put(at, {word, 0x4810, 0x8BFC, 0xAFFB, 0x0009});  // DT R8; BF; BRA; NOP
+                }
+            }
             Sh4Registers regs{};
             regs.fpscr = i % 3 == 1 ? sh4::fpscr_sz : i % 3 == 2 && !single_only ? sh4::fpscr_pr : 0;
             for (int round = 0; round < 20; ++round) {
@@ -82,6 +87,31 @@ TEST(Sh4Translator, AgreesWithTheInterpreterOnRandomPrograms) {
     EXPECT_LT(lockstep.ended, 3u);
     EXPECT_GT(lockstep.interrupts, 1000u);
     EXPECT_GT(lockstep.translations, 200u);
+}
+
+// In a short loop T is known, and put in its place only when somebody may look at it.
+TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
+    Sh4Machine machine;
+    machine.core.set_translation(true);
+    machine.put(ram, {0x6212, 0x4810, 0x8BFC, 0xAFFB, 0x0009});  // MOV.L @R1,R2; DT R8; BF; BRA; NOP
+    machine.core.regs.r[1] = ram;
+    machine.core.run(1000);
+    EXPECT_EQ(machine.core.statistics().regions_translated, 1u);
+
+    machine.core.regs.pc = ram;
+    machine.core.regs.r[1] = Sh4Machine::device;
+    machine.core.regs.r[8] = 100;
+    machine.core.regs.t = 1;
+    machine.on_read = [&](uint32_t, uint32_t) {
+        if (machine.core.regs.r[8] == 90) {
+            machine.core.stop();
+            machine.core.end_slice();
+        }
+        return 0;
+    };
+    machine.core.run(1000);
+    EXPECT_EQ(machine.core.regs.pc, ram + 2);
+    EXPECT_EQ(machine.core.regs.t, 0u);
 }
 
 // The memory with the stack is reached in a way of its own. Sums of addresses may pass 4 GiB.
