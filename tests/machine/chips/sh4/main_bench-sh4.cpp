@@ -17,10 +17,11 @@ struct Program {
     bool floating_point = false;
 };
 const Program programs[] = {
-    {"sieve", 400}, {"crc", 800},      {"sort", 500},           {"matrix", 600},
-    {"copy", 5000}, {"dispatch", 500}, {"floats", 10000, true},
+    {"sieve", 200}, {"crc", 400},      {"sort", 250},          {"matrix", 300},
+    {"copy", 2500}, {"dispatch", 250}, {"floats", 5000, true},
 };
 constexpr unsigned fewer_rounds_interpreted = 8;
+constexpr int turns = 8;
 
 struct Run {
     std::string output;
@@ -78,14 +79,14 @@ struct Comparison {
     bool same_output() const { return host.output == qemu.output && host.output == translated.output; }
 };
 
-// The best of three runs of each, taken in turns: what else this computer does can only make one slower.
+// The best run of each, taken in turns: what else this computer does can only make one slower.
 Comparison compare(const Program& program) {
     Comparison best;
     const auto keep_faster = [](Run& run, Run next) {
         if (next.seconds < run.seconds) run = std::move(next);
     };
     const std::string rounds = " " + std::to_string(program.rounds);
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < turns; ++i) {
         keep_faster(best.host, run_beside(built(program, "host") + rounds));
         keep_faster(best.qemu, run_beside("qemu-sh4 " + built(program, "sh4-linux") + rounds));
         keep_faster(best.translated, run_on_core(program, program.rounds, true));
