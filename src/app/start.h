@@ -16,8 +16,7 @@ std::string start_log(const RunOptions& command_line);
 // there is none or the first one found is not right.
 bool find_game_list(GameList& games);
 
-// Reads the settings file into the store and completes it with every known setting. The file's path, or empty
-// when the player wants none.
-std::string load_settings(Settings& settings, const RunOptions& command_line, const GameList& games);
+// Reads the settings file into the store and completes it with every known setting.
+void load_settings(Settings& settings, const RunOptions& command_line, const GameList& games);
 
 }  // namespace ivra
