@@ -1,0 +1,25 @@
+// What a frame of an emulated machine starts with: the cabinet's controls, and how its picture will be shown.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+// A cabinet's controls during one frame.
+struct CabinetInputs {
+    static constexpr uint16_t analog_rest = 0x8000;
+    static constexpr uint8_t system_test = 0x80;
+
+    // The buttons on the main board itself.
+    bool board_test = false;
+    bool board_service = false;
+
+    uint8_t system = 0;                  // the cabinet's own test button
+    std::array<uint16_t, 2> switches{};  // of both players, in JVS order: start is bit 15
+    std::array<uint16_t, 8> analog = {analog_rest, analog_rest, analog_rest, analog_rest,
+                                      analog_rest, analog_rest, analog_rest, analog_rest};
+    std::array<bool, 2> coins{};  // inserted since the frame before
+};
+
+}  // namespace ivra
