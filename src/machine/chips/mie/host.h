@@ -1,0 +1,58 @@
+// What a MIE calls on the board around it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+namespace ivra {
+
+// What JVS devices answer to a packet, as it goes over the line.
+struct MieReply {
+    std::vector<uint8_t> bytes;  // none: nobody answers
+    uint32_t cycles = 0;         // of the MIE, until the answer begins; 0 when the devices do not tell
+};
+
+class MieHost {
+public:
+    virtual ~MieHost() = default;
+
+    // The parallel ports 0 to 7: the levels on an input, and the value of an output whenever it is written or
+    // becomes an output.
+    virtual uint8_t port_read(unsigned port) = 0;
+    virtual void port_write(unsigned port, uint8_t value) = 0;
+
+    virtual uint8_t analog_read(unsigned /*channel*/) { return 0; }  // 0 to 7
+
+    // Ports that the MIE does not decode. Nothing, or false, when the board has no such port either.
+    virtual std::optional<uint8_t> io_read(uint8_t /*port*/) { return {}; }
+    virtual bool io_write(uint8_t /*port*/, uint8_t /*value*/) { return false; }
+
+    // The JVS line's state (port 0x91) where the board knows it better than the MIE, and its control (port
+    // 0x90).
+    virtual std::optional<uint8_t> jvs_status() { return {}; }
+    virtual void jvs_control(uint8_t /*value*/) {}
+
+    // Without a MieLine: the program has ended a packet.
+    virtual MieReply jvs_packet(std::span<const uint8_t> /*packet*/) { return {}; }
+};
+
+// The JVS line, where another chip is at its end.
+class MieLine {
+public:
+    virtual ~MieLine() = default;
+    // A byte that begins to leave the MIE, `time` line units (1/9,216,000,000 s) into the present Mie::run.
+    virtual void push(uint8_t byte, uint64_t time) = 0;
+};
+
+// What sits on the MIE's second serial channel.
+class MieSerialDevice {
+public:
+    virtual ~MieSerialDevice() = default;
+    virtual void receive(uint8_t byte) = 0;
+    virtual bool has_output() const = 0;
+    virtual uint8_t take_output() = 0;  // 0 when there is none
+};
+
+}  // namespace ivra

@@ -1,0 +1,75 @@
+// What sits around the Hikaru's main board, owned and run as one: the MIE with its EEPROM, the I/O board on
+// its JVS line, the drive board and the card reader.
+//
+//     Cabinet cabinet(setup);
+//     cabinet.set_inputs(inputs.cabinet);      // once a frame
+//     cabinet.set_board_interrupts(interrupts);
+//     cabinet.run(sh4_cycles);                 // every slice; may call setup.port_d
+//     sh4.set_irl2(cabinet.interrupt());
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "library/game.h"
+#include "machine/frame_inputs.h"
+
+namespace ivra {
+
+struct CabinetSetup {
+    uint32_t sh4_clock = 200'000'000;  // Hz
+
+    std::span<const uint8_t> mie_rom;  // 2 KB; copied
+    std::span<uint8_t> mie_memory;     // 32 KB, which the main board owns, clears and saves
+    std::function<void(uint8_t)> port_d = [](uint8_t) {
+    };  // video clock and reset lines, as the MIE sets them
+
+    std::string io_board = "837-13551";  // or "837-13741"
+    std::span<const uint8_t> io_rom;     // its program; without a whole one the board is imitated
+    bool imitate_io_board = false;       // even then
+    std::vector<JvsSwitch> grounded;     // switches that the cabinet holds on
+
+    bool skips_waiting = true;  // loops in which the boards' programs only wait
+
+    std::string mie_trace;  // the file to write; empty: none
+    uint32_t mie_trace_steps = 300'000;
+    uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
+};
+
+class Cabinet {
+public:
+    explicit Cabinet(const CabinetSetup& setup);  // prints a line for each board
+    Cabinet(const Cabinet&) = delete;
+    ~Cabinet();
+
+    void reset();  // the EEPROM keeps its bytes, a card stays where it is
+    void set_inputs(const CabinetInputs& inputs);
+    void run(uint32_t sh4_cycles);
+
+    // --- The SH-4s' window on the MIE: its ports, and from 0x20000 on its Z80's memory, a byte every two.
+    // Nothing, or false, for sizes and offsets that the window has not.
+    std::optional<uint32_t> read(uint32_t offset, unsigned size);
+    bool write(uint32_t offset, unsigned size, uint32_t value);
+    void set_host_request(unsigned core, bool on);  // 0 the master, 1 the slave: asks for the Z80's bus
+    bool bus_granted();                             // the Z80 stands still
+
+    // --- Interrupts
+    void set_board_interrupts(uint8_t lines);  // bit 0: GPU, bit 4: sound boards
+    bool interrupt() const;                    // towards the master SH-4; changes with all of the above
+    uint8_t port_d() const;                    // as last handed to setup.port_d; 0xFF while it is an input
+
+    // --- What the player sees and keeps
+    std::span<const uint8_t> outputs() const;  // 4 bytes, the first output in bit 7
+    std::optional<int> wheel_force() const;    // -63 to 63; none without a drive board
+    std::span<uint8_t, 128> mie_eeprom();      // to be loaded before the first frame, and kept
+
+    template <class Visitor>
+    void visit_state(Visitor& v);  // 43,616 bytes
+};
+
+}  // namespace ivra
