@@ -34,6 +34,9 @@ endfunction()
 
 ivra_packages(zip libzip zlib)
 ivra_packages(jansson jansson)
+ivra_packages(glew glew gl)
+ivra_packages(png libpng)
+ivra_packages(udev libudev)
 ivra_packages(gtest gtest_main gmock)
 ivra_built(sevenzip)
 

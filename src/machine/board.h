@@ -1,14 +1,22 @@
-// An emulated machine as everybody else sees it.
+// An emulated machine as everybody else sees it. It calls nobody: what it needs comes in with the frame, what
+// it made is taken after the frame.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "machine/frame_inputs.h"
+
 namespace ivra {
+
+class CardReader;
+class StateFile;
 
 // The state of a cabinet's link to other cabinets.
 struct LinkStatus {
@@ -19,8 +27,25 @@ struct LinkStatus {
     bool next_connected = false;
 };
 
-// How a run ended, and so what comes next.
-enum class RunResult : uint8_t { Quit, FrameLimit, NotStarted, Library, OtherGame, Restart };
+// A frame's picture before it is drawn. Each kind of board has its own; nobody changes it once it is handed
+// over.
+struct BoardScene {
+    virtual ~BoardScene() = default;
+};
+
+// What the screen holds of a board from frame to frame. It travels in the board's states.
+struct ScreenPictures {
+    static constexpr size_t picture_bytes = 640 * 480 * 4;
+
+    std::array<std::vector<uint8_t>, 5> pictures;  // 640 by 480, red, green, blue, alpha, bottom row first
+    std::array<uint32_t, 4> counters{};
+};
+
+// A memory that outlives a run: the cabinet's batteries and EEPROMs.
+struct KeptMemory {
+    std::string name;  // also of its file
+    std::vector<uint8_t> bytes;
+};
 
 // All calls come from the main thread, between frames.
 class Board {
@@ -29,22 +54,32 @@ public:
 
     virtual const std::string& game_name() const = 0;
     virtual uint32_t frame_count() const = 0;
-    virtual void run_frame() = 0;
+    virtual void run_frame(const FrameInputs& inputs) = 0;
     virtual int64_t frame_period() const = 0;  // nanoseconds of the frame just run
     virtual bool wants_restart() const { return false; }
 
-    virtual bool save_state(const std::string& path) = 0;
-    virtual bool load_state(const std::string& path) = 0;
-
-    virtual std::span<const uint8_t> outputs() const = 0;  // a bit each, the first output in bit 7
-    virtual std::span<const uint8_t> output_levels() const { return {}; }  // 0 to 255 each
+    virtual std::shared_ptr<const BoardScene> scene() const = 0;  // of the frame just run
 
     // Interleaved stereo of the frame just run; output 0 is the main sound, 1 the second.
     virtual const std::vector<int16_t>& sound_samples(uint8_t output) const = 0;
+    virtual uint32_t sound_rate() const { return 44100; }  // pairs a second
 
-    virtual std::optional<int> wheel_force() const = 0;  // -63 to 63
+    virtual std::span<const uint8_t> outputs() const = 0;  // a bit each, the first output in bit 7
+    virtual std::span<const uint8_t> output_levels() const { return {}; }  // 0 to 255 each
+    virtual std::optional<int> wheel_force() const = 0;                    // -63 to 63
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const = 0;
+    virtual CardReader* card_reader() { return nullptr; }
+
+    virtual std::vector<KeptMemory> kept_memories() const { return {}; }
+    // False, with the memory as it was, when it has no memory of that name and size.
+    virtual bool restore_memory(const KeptMemory&) { return false; }
+
+    // The machine's state with the pictures that the screen holds of it, if there is a screen. Both are
+    // false, after one error line that says why, when it cannot be done; a refused state leaves the machine
+    // as it was.
+    virtual bool save_state(StateFile& file, const ScreenPictures* pictures) = 0;
+    virtual bool load_state(StateFile& file, ScreenPictures* pictures) = 0;
 };
 
 // Output n, counted from 1. What a machine does not tell is off, and at full level.

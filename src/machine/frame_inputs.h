@@ -22,4 +22,16 @@ struct CabinetInputs {
     std::array<bool, 2> coins{};  // inserted since the frame before
 };
 
+// How the screen will show the frame's picture; some boards draw more of it, or finer.
+struct PictureInputs {
+    uint32_t scale = 1;               // times 640 by 480
+    uint32_t widen = 0;               // columns added on each side, at scale 1
+    uint32_t largest_texture = 4096;  // texels a side that the graphics card takes
+};
+
+struct FrameInputs {
+    CabinetInputs cabinet;
+    PictureInputs picture;
+};
+
 }  // namespace ivra

@@ -1,0 +1,28 @@
+# Writes OUTPUT, a source file with the text of every file in SHADERS (separated by "|").
+string(REPLACE "|" ";" SHADERS "${SHADERS}")
+set(TEXTS)
+foreach(SHADER ${SHADERS})
+  get_filename_component(NAME ${SHADER} NAME)
+  file(READ ${SHADER} TEXT)
+  string(APPEND TEXTS "    {\"${NAME}\", R\"GLSL(${TEXT})GLSL\"},\n")
+endforeach()
+file(WRITE ${OUTPUT} "#include \"host/shaders/shader_texts.h\"
+
+#include <string>
+#include <utility>
+
+#include \"base/fatal.h\"
+
+namespace ivra {
+
+static constexpr std::pair<std::string_view, std::string_view> texts[] = {
+${TEXTS}};
+
+std::string_view shader_text(std::string_view file) {
+    for (const auto& [name, text] : texts)
+        if (name == file) return text;
+    fatal(\"no shader is named '%s'\", std::string(file).c_str());
+}
+
+}  // namespace ivra
+")

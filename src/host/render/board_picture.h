@@ -1,0 +1,48 @@
+// Turns the scenes of one kind of board into its finished picture. It knows no graphics interface.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "host/render/drawing.h"
+#include "machine/board.h"
+
+namespace ivra {
+
+// How flat pieces (text, gauges) are drawn in a picture finer than the cabinet's.
+enum class UpscaleMode : uint8_t { Raw, Snap, Native };
+
+// A copy travels with each frame's job.
+struct PictureSettings {
+    uint32_t scale = 1;  // times 640 by 480
+    uint32_t widen = 0;  // columns added on each side, at scale 1
+    uint32_t anisotropy = 1;
+    UpscaleMode upscale_mode = UpscaleMode::Raw;
+};
+
+// A finished picture on the card; it belongs to whoever drew it.
+struct PictureInfo {
+    HostTexture texture = HostTexture::None;
+    uint32_t width = 0, height = 0;
+};
+
+class BoardPicture {
+public:
+    virtual ~BoardPicture() = default;
+
+    // On the main thread, while the drawing thread rests. Every scene is taken, in order.
+    virtual void take(std::shared_ptr<const BoardScene> scene) = 0;
+
+    // All others on the drawing thread. Those that are given a Drawing are always given the same one.
+    using Progress = std::function<void(uint32_t done, uint32_t total)>;
+    virtual void prepare(Drawing& drawing, const Progress& progress) = 0;  // programs, before the first frame
+    virtual PictureInfo draw(Drawing& drawing, const PictureSettings& settings) = 0;  // of the scenes taken
+    virtual void release(Drawing& drawing) = 0;  // before it is destroyed
+
+    // What a state of the board keeps.
+    virtual ScreenPictures pictures(Drawing& drawing) = 0;
+    virtual void restore(Drawing& drawing, const ScreenPictures& pictures) = 0;
+};
+
+}  // namespace ivra

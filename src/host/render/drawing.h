@@ -1,0 +1,235 @@
+// The graphics card as everything that draws sees it. OpenGL and Vulkan stand behind it and give the same
+// pictures.
+//
+// Drawing is a row of passes. A pass names the pictures it draws into and what they begin with. A draw takes
+// a pipeline, which is all that the card must know beforehand, and finds its textures, blocks and buffers in
+// numbered places that the shaders name (host/shaders/prelude.glsl):
+//
+//     drawing.begin_pass({.colour = {picture}, .begin_colour = Begin::Clear});
+//     drawing.bind_texture(0, layer, nearest);
+//     drawing.bind_block(0, values, 0, sizeof(Values));
+//     drawing.draw(pipeline, 0, 3);
+//     drawing.end_pass();
+//
+// What is bound stays bound; whatever is there already costs nothing. Every call comes from the drawing
+// thread.
+//
+// Rows count from the bottom in pictures and from the top in the window. Trouble with the card ends the
+// program with a line that names the step; only a player's own filter may fail.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace ivra {
+
+enum class HostTexture : uint32_t { None };
+enum class HostSampler : uint32_t { None };
+enum class HostBuffer : uint32_t { None };
+enum class HostProgram : uint32_t { None };
+
+// --- Pictures and textures
+
+enum class TexelFormat : uint8_t {
+    Rgb5A1,   // 16 bits, red lowest, alpha highest
+    Rgba4,    // 16 bits, red lowest
+    La8,      // luminance, then alpha; read as (L, L, L, A)
+    Rgb10A2,  // 32 bits, red lowest
+    Rgba8,
+    Rg32F,
+    Rgba32F,
+    R32U,
+    Depth24,
+    Depth32F
+};
+
+// A level of a texture, the largest first. The texels may be part of a larger picture.
+struct TextureLevel {
+    const void* texels = nullptr;
+    uint32_t row_length = 0;  // texels from row to row of the larger picture; 0: `width`
+    uint32_t skip_pixels = 0, skip_rows = 0;
+    uint32_t width = 0, height = 0;
+};
+
+enum class Wrap : uint8_t {
+    ClampToEdge,
+    Repeat,
+    MirroredRepeat,
+    ClampToBorder
+};  // the border is clear black
+enum class Filter : uint8_t { Nearest, Linear, Trilinear };
+
+struct SamplerDesc {
+    Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
+    Filter filter = Filter::Nearest;
+    float lod_bias = 0;
+    uint32_t anisotropy = 1;
+
+    bool operator==(const SamplerDesc&) const = default;
+};
+
+struct Area {
+    int32_t x = 0, y = 0, width = 0, height = 0;
+
+    bool operator==(const Area&) const = default;
+};
+
+// --- Pipelines
+
+// Texts of programs stand in host/shaders/ and are named by their files.
+struct ProgramText {
+    std::string name;     // of the program in the cache of compiled programs
+    std::string defines;  // lines before the texts
+    std::string vertex, fragment, geometry;
+};
+
+enum class VertexFormat : uint8_t {
+    Float2,
+    Float3,
+    Float4,
+    Byte1Normalized,
+    Byte3Normalized,
+    Byte4Normalized
+};
+struct VertexAttribute {
+    uint8_t location;
+    VertexFormat format;
+    uint16_t offset;
+};
+struct VertexLayout {  // always a constant: pipelines compare its address
+    uint32_t stride;
+    std::span<const VertexAttribute> attributes;
+};
+
+// How a drawn colour and the one below become one: colour factors, then alpha factors.
+enum class Factor : uint8_t { Zero, One, SourceAlpha, OneMinusSourceAlpha, TargetColour };
+struct Blending {
+    Factor source = Factor::One, target = Factor::Zero;
+    Factor source_alpha = Factor::One, target_alpha = Factor::Zero;
+
+    bool operator==(const Blending&) const = default;
+};
+
+enum class DepthTest : uint8_t { Off, LessOrEqual, Greater };
+
+struct Pipeline {
+    HostProgram program = HostProgram::None;
+    const VertexLayout* vertices = nullptr;  // none: the shader makes them from their number
+    bool strip = false;                      // otherwise triangles
+    Blending blending;                       // of the first picture; the second is always replaced
+    DepthTest depth_test = DepthTest::Off;
+    bool depth_write = false;
+    bool cull_back = false;
+    bool front_clockwise = false;
+    bool write_colour = true;
+    bool write_alpha = true;
+
+    bool operator==(const Pipeline&) const = default;
+};
+
+// --- Passes
+
+enum class Begin : uint8_t { Keep, Clear, Anything };  // Anything: all of it will be drawn over
+
+struct Pass {
+    std::array<HostTexture, 2> colour{};
+    HostTexture depth = HostTexture::None;
+    Begin begin_colour = Begin::Keep;
+    Begin begin_depth = Begin::Keep;
+    std::array<std::array<float, 4>, 2> clear_colour{};
+    float clear_depth = 1;
+};
+
+// What a buffer is for.
+enum class BufferUse : uint8_t { Vertices, Indices, Blocks, Storage };
+
+class Drawing {
+public:
+    virtual ~Drawing() = default;
+
+    // --- What the card can do
+    virtual bool has_geometry_shaders() const = 0;
+    virtual bool has_fragment_lists() const = 0;  // storage buffers and images that shaders write; OpenGL 4.3
+    virtual uint32_t max_texture_size() const = 0;
+    virtual uint32_t max_storage_bytes() const = 0;  // of a storage buffer
+    virtual uint32_t block_alignment() const = 0;    // offsets of bound blocks are its multiples
+
+    // --- Textures. A picture is a texture of one level that can be drawn into.
+    virtual HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) = 0;
+    virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
+    virtual void write_texture(HostTexture texture, const void* texels) = 0;  // all of the first level
+    virtual void forget_textures(std::span<const HostTexture> textures) = 0;
+    virtual HostSampler make_sampler(const SamplerDesc& desc) = 0;
+    virtual void forget_sampler(HostSampler sampler) = 0;
+    // Between passes. The areas may differ in size; the nearest texel is taken, or a linear mixture.
+    virtual void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
+                              Filter filter = Filter::Nearest) = 0;
+    virtual std::vector<uint8_t> read_picture(
+        HostTexture picture) = 0;  // red, green, blue, alpha; waits for the card
+
+    // --- Buffers
+    virtual HostBuffer make_buffer(BufferUse use, size_t bytes) = 0;
+    virtual void write_buffer(HostBuffer buffer,
+                              std::span<const uint8_t> bytes) = 0;  // new contents, of any size
+    virtual void forget_buffer(HostBuffer buffer) = 0;
+    // A number in a storage buffer, read without holding up the card. Between passes.
+    virtual uint32_t fetch_later(HostBuffer buffer, size_t offset) = 0;  // the fetch's id
+    virtual uint32_t fetched(uint32_t fetch) = 0;  // waits if it must; the id is free again
+
+    // --- Programs
+    virtual void set_program_cache(const std::string& folder) = 0;  // empty: none
+    virtual HostProgram make_program(const ProgramText& text) = 0;
+    // Whole texts of a player's filter, with loose uniforms. None, after one error line, when the card
+    // refuses them.
+    virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
+                                            const std::string& fragment) = 0;
+    virtual void set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
+    virtual void set_uniform(HostProgram program, const std::string& name,
+                             int32_t value) = 0;  // textures: their place
+    virtual bool has_uniform(HostProgram program, const std::string& name) const = 0;
+    virtual void forget_program(HostProgram program) = 0;
+    virtual uint32_t programs_read_back() const = 0;  // from the cache
+    virtual uint32_t programs_compiled() const = 0;
+
+    // --- Passes
+    virtual void begin_pass(const Pass& pass) = 0;
+    virtual void begin_window_pass(uint32_t width, uint32_t height, Begin begin) = 0;  // clears to black
+    virtual void end_pass() = 0;
+    virtual void set_viewport(const Area& area) = 0;  // a pass begins with all of its picture
+    virtual void set_scissor(const std::optional<Area>& area) = 0;
+    virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // of the first picture
+    virtual void clear_depth() = 0;                                                // all of it, to 1
+
+    virtual void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) = 0;
+    virtual void bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) = 0;
+    virtual void bind_storage(uint32_t place, HostBuffer buffer) = 0;
+    virtual void bind_image(uint32_t place, HostTexture picture) = 0;
+    virtual void bind_vertices(HostBuffer vertices, HostBuffer indices) = 0;
+
+    virtual void draw(const Pipeline& pipeline, uint32_t first, uint32_t count) = 0;
+    virtual void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count) = 0;
+    virtual void finish_stores() = 0;  // what shaders have stored is seen by the draws that follow
+
+    // Whether any sample was drawn between the two; only where there are no fragment lists.
+    virtual void begin_sample_count() = 0;
+    virtual uint32_t end_sample_count() = 0;              // its id
+    virtual bool any_samples(uint32_t sample_count) = 0;  // waits; the id is free again
+
+    // --- Time on the card
+    virtual bool has_stamps() const = 0;
+    virtual uint32_t make_stamp() = 0;
+    virtual bool stamp_ready(uint32_t stamp) = 0;
+    virtual uint64_t stamp_time(uint32_t stamp) = 0;  // nanoseconds
+    virtual void forget_stamp(uint32_t stamp) = 0;
+    virtual void flush() = 0;
+
+    virtual void check_errors(const char* step) = 0;  // ends the program on an error of the card
+};
+
+}  // namespace ivra

@@ -1,0 +1,171 @@
+// What the Hikaru's graphics chips draw in one picture: meshes of triangles, filed by the viewport's group
+// and the polygons' type, and the state that they name by its number. The command processor fills a list, the
+// renderer draws it when it is finished.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace ivra {
+
+enum class PolygonType : uint8_t {
+    Invalid0,
+    Opaque,
+    ShadowA,
+    ShadowB,
+    Transparent,  // punched through: pixels show whole or not at all
+    Background,
+    Translucent,
+    Invalid7
+};
+
+struct HikaruViewport {
+    enum Set : uint32_t { ClipZ = 1, ClipXY = 2, Depth = 4, DepthQueue = 8, Ambient = 16, ClearColour = 32 };
+
+    std::array<float, 4> clip{};    // x0, x1, y0, y1
+    float clip_f = 0;               // horizontal focal length
+    float clip_n = 0;               // near distance
+    float clip_f2 = 0;              // vertical focal length
+    std::array<float, 2> offset{};  // the projection's centre, in pixels
+    std::array<float, 2> depth_range{};
+    float queue_p = 0, queue_q = 0;
+    std::array<uint8_t, 4> queue_mask{};
+    uint32_t depth_func = 0;  // the group of the meshes drawn with this viewport, 0 to 7
+    uint32_t queue_type = 0;
+    uint32_t queue_behind = 0;
+    uint32_t queue_bit16 = 0;
+    std::array<uint8_t, 4> clear_colour{};
+    std::array<uint16_t, 3> ambient{};
+    uint16_t unused = 0;  // always 0, so that equal viewports are equal bytes
+    uint32_t set_flags = 0;
+
+    bool operator==(const HikaruViewport&) const = default;
+};
+static_assert(sizeof(HikaruViewport) == 88);
+
+// Rows 0 to 2 are the turned axes, row 3 where their origin lies.
+struct HikaruModelview {
+    std::array<std::array<float, 4>, 4> rows{};
+
+    bool operator==(const HikaruModelview&) const = default;
+};
+
+struct HikaruMaterial {
+    std::array<uint8_t, 3> diffuse{};
+    std::array<uint8_t, 3> ambient{};
+    std::array<uint8_t, 3> specular{};
+    uint8_t shininess = 0;
+    std::array<uint16_t, 3> extra{};
+    uint32_t word_081 = 0;
+    uint32_t word_881 = 0;  // flags
+    uint32_t word_A81 = 0;  // blending
+    uint32_t word_C81 = 0;
+    uint32_t set_flags = 0;  // a bit for each of the eight above that was set
+
+    bool operator==(const HikaruMaterial&) const = default;
+};
+static_assert(sizeof(HikaruMaterial) == 36);
+
+// Where a texture lies in texture memory, and how it is read.
+struct HikaruTexhead {
+    uint32_t word_0C1 = 0;  // filter and level bias
+    uint32_t word_2C1 = 0;  // format, size and wrapping
+    uint32_t word_4C1 = 0;  // bank and slot
+    uint32_t set_flags = 0;
+
+    bool operator==(const HikaruTexhead&) const = default;
+};
+
+struct HikaruLight {
+    enum Flag : uint32_t {
+        AttenuationSet = 1 << 0,
+        DiffuseSet = 1 << 1,
+        ConeSet = 1 << 2,
+        PositionSet = 1 << 3,
+        DirectionSet = 1 << 4,
+        SpotSet = 1 << 12,
+        ConeOn = 1 << 13
+    };
+
+    std::array<float, 3> position{};
+    std::array<float, 3> direction{};
+    std::array<float, 2> attenuation{};
+    std::array<uint16_t, 3> diffuse{};
+    uint16_t unused = 0;  // always 0
+    std::array<float, 3> spot{};
+    std::array<float, 2> cone{};  // cosine of the outer angle, sharpness
+    uint32_t flags = 0;
+
+    uint32_t attenuation_type() const { return flags >> 5 & 3; }
+    uint32_t ambient_index() const { return flags >> 7 & 0xF; }
+    bool operator==(const HikaruLight&) const = default;
+};
+
+struct HikaruLightSet {
+    std::array<HikaruLight, 4> lights{};
+    uint32_t valid_mask = 0;  // bit 0: recalled from a committed set; bits 1 to 4: lights that are off
+
+    uint32_t lights_off() const { return valid_mask >> 1 & 0xF; }
+    bool operator==(const HikaruLightSet&) const = default;
+};
+
+// The light table as it was when the light set came into the list: eight entries of each light, the high half
+// first.
+using HikaruLightTable = std::array<std::array<uint16_t, 16>, 4>;
+
+// Lies in the card's memory as it lies here.
+struct HikaruVertex {
+    std::array<float, 3> position{};
+    std::array<uint8_t, 3> diffuse{};
+    uint8_t alpha = 0;
+    std::array<float, 3> normal{};
+    std::array<float, 3> extra{};
+    std::array<float, 2> texcoord{};
+    std::array<uint8_t, 3> specular{};
+    uint8_t shininess = 0;
+    std::array<uint8_t, 3> ambient{};
+    uint8_t bits = 0;  // bit 0: the second modelview; bit 6: not turned; bit 7: not moved
+};
+static_assert(sizeof(HikaruVertex) == 56);
+
+struct HikaruMesh {
+    uint32_t first_index = 0;
+    uint32_t triangles = 0;
+    uint32_t open_address = 0;  // of the commands that opened and closed it
+    uint32_t close_address = 0;
+    uint32_t viewport = 0;  // these are numbers in the list's tables
+    uint32_t modelview = 0;
+    uint32_t projection = 0;  // of the second modelview
+    uint32_t instances = 1;   // modelviews in a row, each with all triangles
+    uint32_t material = 0;
+    uint32_t texhead = 0;
+    uint32_t lightset = 0;
+    float depth_bias = 0;
+    uint32_t pattern = 0;
+    float alpha = 0;
+    uint32_t serial = 0;
+    uint32_t polygon_type = 0;
+};
+
+struct HikaruDisplayList {
+    static constexpr uint32_t groups = 8, polygon_types = 8;
+
+    std::vector<HikaruViewport> viewports;
+    std::vector<HikaruModelview> modelviews;
+    std::vector<HikaruMaterial> materials;
+    std::vector<HikaruTexhead> texheads;
+    std::vector<HikaruLightSet> lightsets;
+    std::vector<HikaruLightTable> light_tables;  // one for each light set
+    std::array<std::vector<HikaruMesh>, groups * polygon_types> meshes;
+    std::vector<HikaruVertex> vertices;
+    std::vector<uint32_t> indices;  // three a triangle
+    uint32_t mesh_count = 0;
+
+    const std::vector<HikaruMesh>& meshes_of(uint32_t group, PolygonType type) const {
+        return meshes[group * polygon_types + static_cast<uint32_t>(type)];
+    }
+    void clear();  // keeps the memory
+};
+
+}  // namespace ivra

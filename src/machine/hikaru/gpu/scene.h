@@ -1,0 +1,64 @@
+// What the Hikaru hands to the renderer after each frame: a display list if one was finished, how pictures
+// are put together, the two layers of plain pixels, and what has changed in texture memory since the scene
+// before.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "machine/board.h"
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra {
+
+// A layer as the display side's registers describe it at the end of a frame.
+struct HikaruLayer {
+    uint32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+    uint32_t format = 0;  // 0: 16 bits a pixel, 8: 32 bits
+    uint32_t enabled = 0;
+    uint32_t keyed = 0;  // covers only where its alpha is set
+    uint32_t above = 0;  // the 3D picture
+};
+
+// 480 rows of 640 words, as they lie in the framebuffer memory from the layer's first corner on.
+using HikaruLayerWords = std::array<uint32_t, 640 * 480>;
+
+// Part of a bank of texture memory, in texels. A bank has 1024 rows of 2048.
+struct TexelArea {
+    static constexpr uint32_t bank_width = 2048, bank_height = 1024;
+
+    uint32_t bank = 0;
+    uint32_t x = 0, y = 0;
+    uint32_t width = 0, height = 0;
+};
+
+struct HikaruTexels {
+    struct Copy {
+        TexelArea area;
+        std::vector<uint16_t> texels;  // row after row
+    };
+    std::vector<Copy> copies;        // what texture memory holds now, wherever it has changed
+    std::vector<TexelArea> written;  // textures that touch these are out of date
+};
+
+struct HikaruScene : BoardScene {
+    uint32_t frame = 0;
+
+    // Nothing while the picture before still stands. The words are those of the moment when the list was
+    // finished.
+    std::shared_ptr<const HikaruDisplayList> list;
+    uint32_t fb_blending = 0;
+    uint32_t fb_combiner = 0;
+    std::array<uint8_t, 4> clear_colour{};
+
+    std::array<HikaruLayer, 4> layers;  // the first two are shown
+    bool keyed_3d = false;              // the 3D picture covers only where something was drawn
+    std::array<std::shared_ptr<const HikaruLayerWords>, 2>
+        layer_words;  // the same one as long as nothing changed
+
+    HikaruTexels texels;
+};
+
+}  // namespace ivra
