@@ -1,15 +1,18 @@
 // Saving, loading and comparing emulated parts. A part has one function for all three:
 //
 //     template <class Visitor> void visit_state(Visitor& v) {
-//         v(counter_, pins_, fifo_);              // numbers, bools, enums, arrays, and parts of their own
+//         v(counter_, pins_, fifo_);              // numbers, bools, arrays, and parts of their own
 //         v.index(head_, fifo_.size());           // refused when a file holds fifo_.size() or more
-//         v.range(period_, 1, 4096);              // refused outside 1 to 4096
-//         v.list(queue_, 64);                     // a vector of at most 64 elements
+//         v.range(mode_, Mode::Off, Mode::Fast);  // refused outside these two; enumerations and numbers
+//         v.list(queue_, 64);                     // how many elements, at most 64, and the elements
+//         v.rest(frames_, 64);                    // elements up to the end of the state
+//         v.memory(ram_);                         // a vector or span of numbers whose size never changes
 //         v.gap(3);                               // zero bytes
+//         if (v.keeps()) decode_program();        // only when loading: what follows from the fields
 //     }
 //
 // Nothing is changed in a part whose state is refused. What a visit does must not depend on the values
-// visited, but for the length of a list.
+// visited, but for the length of a list. How a whole machine is saved stands in state_file.h.
 #pragma once
 
 #include <array>
@@ -17,6 +20,7 @@
 #include <cstdint>
 #include <cstring>
 #include <iterator>
+#include <ranges>
 #include <span>
 #include <type_traits>
 #include <utility>
@@ -34,7 +38,22 @@ concept Part = requires(T& part, Visitor& v) {
     part.visit_state(v);
 };
 
-// Numbers are stored as they lie in memory; a bool is a byte that is 0 or not.
+template <class T>
+inline constexpr bool is_vector = false;
+template <class T>
+inline constexpr bool is_vector<std::vector<T>> = true;
+
+// Numbers in a row lie in a state as they lie in memory. Bools do not, since a file may hold any byte.
+template <class T>
+concept Memory = std::ranges::contiguous_range<T> && std::is_arithmetic_v<std::ranges::range_value_t<T>> &&
+    !std::is_same_v<std::ranges::range_value_t<T>, bool>;
+
+template <Memory T>
+std::span<uint8_t> bytes_of(T& numbers) {
+    const auto bytes = std::as_writable_bytes(std::span(numbers));
+    return {reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()};
+}
+
 template <Number T>
 T number_from(const uint8_t* bytes) {
     if constexpr (std::is_same_v<T, bool>) {
@@ -56,20 +75,16 @@ public:
     }
 
 private:
-    // Numbers in a row are stored as one block; bools are not, since a file may hold any byte.
-    template <class T>
-    static constexpr bool plain_array =
-        Number<std::remove_cvref_t<decltype(*std::begin(std::declval<T&>()))>> &&
-        !std::is_same_v<std::remove_cvref_t<decltype(*std::begin(std::declval<T&>()))>, bool>;
-
     template <class T>
     void field(T& value) {
-        if constexpr (Number<T>) {
+        static_assert(!std::is_enum_v<T>, "a file may hold any number: use v.range(value, First, Last)");
+        static_assert(!is_vector<T>, "use v.list(values, most), or v.memory(values) for a fixed size");
+        if constexpr (std::is_arithmetic_v<T>) {
             self().number(value);
         } else if constexpr (Part<T, Self>) {
             value.visit_state(self());
-        } else if constexpr (plain_array<T>) {
-            self().block(std::data(value), sizeof value);
+        } else if constexpr (Memory<T>) {
+            self().memory(value);
         } else {
             for (auto& element : value) field(element);
         }
@@ -83,15 +98,18 @@ class StateWriter : public state_detail::Visitor<StateWriter> {
 public:
     std::vector<uint8_t> bytes;
 
+    bool keeps() const { return false; }
+
     template <state_detail::Number T>
     void number(T& value) {
         const size_t at = bytes.size();
         bytes.resize(at + sizeof value);
         std::memcpy(&bytes[at], &value, sizeof value);
     }
-    void block(const void* data, size_t size) {
-        const auto* from = static_cast<const uint8_t*>(data);
-        bytes.insert(bytes.end(), from, from + size);
+    template <state_detail::Memory T>
+    void memory(T&& numbers) {
+        const auto from = state_detail::bytes_of(numbers);
+        bytes.insert(bytes.end(), from.begin(), from.end());
     }
     template <class T>
     void index(T& value, size_t) {
@@ -102,70 +120,87 @@ public:
         number(value);
     }
     template <class T>
-    void list(std::vector<T>& values, size_t) {
+    void list(std::vector<T>& values, size_t most) {
         auto count = static_cast<uint32_t>(values.size());
         number(count);
+        rest(values, most);
+    }
+    template <class T>
+    void rest(std::vector<T>& values, size_t) {
         for (T& value : values) (*this)(value);
     }
     void gap(size_t count) { bytes.resize(bytes.size() + count); }
 };
 
-// Reads a state twice: first to check all of it, then to take it over.
+// Reads a state once to check all of it, and once more to keep it.
 class StateReader : public state_detail::Visitor<StateReader> {
 public:
     explicit StateReader(std::span<const uint8_t> bytes, bool keep) : rest_(bytes), keep_(keep) {}
 
-    bool good() const { return good_; }
-    bool at_end() const { return rest_.empty(); }
+    bool keeps() const { return keep_; }
+    bool sound() const { return sound_; }                       // no value was refused
+    bool fits() const { return !too_short_ && rest_.empty(); }  // the state was as long as the part's
 
     template <state_detail::Number T>
     void number(T& value) {
         const T read = take<T>();
         if (keep_) value = read;
     }
-    void block(void* data, size_t size) {
+    template <state_detail::Memory T>
+    void memory(T&& numbers) {
+        const auto to = state_detail::bytes_of(numbers);
         const uint8_t* from = rest_.data();
-        if (skip(size) && keep_) std::memcpy(data, from, size);
+        if (skip(to.size()) && keep_ && !to.empty()) std::memcpy(to.data(), from, to.size());
     }
     template <class T>
     void index(T& value, size_t size) {
         const T read = take<T>();
-        if constexpr (std::is_signed_v<T>) good_ &= read >= 0;
-        good_ &= static_cast<size_t>(read) < size;
+        if constexpr (std::is_signed_v<T>) sound_ &= read >= 0;
+        sound_ &= static_cast<size_t>(read) < size;
         if (keep_) value = read;
     }
     template <class T, class U, class V>
     void range(T& value, U low, V high) {
         const T read = take<T>();
-        good_ &= read >= static_cast<T>(low) && read <= static_cast<T>(high);
+        sound_ &= read >= static_cast<T>(low) && read <= static_cast<T>(high);
         if (keep_) value = read;
     }
     template <class T>
     void list(std::vector<T>& values, size_t most) {
         const auto count = take<uint32_t>();
-        good_ &= count <= most;
-        if (!good_) return;
-        if (keep_) values.assign(count, T{});
-        T passed_over{};
-        for (uint32_t i = 0; i < count && good_; ++i) (*this)(keep_ ? values[i] : passed_over);
+        sound_ &= count <= most;
+        if (keep_) values.clear();
+        for (size_t i = 0; i < count && i < most && !too_short_; ++i) element(values);
+    }
+    template <class T>
+    void rest(std::vector<T>& values, size_t most) {
+        if (keep_) values.clear();
+        for (size_t i = 0; i < most && !rest_.empty(); ++i) element(values);
     }
     void gap(size_t count) { skip(count); }
 
 private:
+    template <class T>
+    void element(std::vector<T>& values) {
+        T value{};
+        (*this)(value);
+        if (keep_) values.push_back(std::move(value));
+    }
     template <class T>
     T take() {
         const uint8_t* from = rest_.data();
         return skip(sizeof(T)) ? state_detail::number_from<T>(from) : T{};
     }
     bool skip(size_t count) {
-        good_ &= count <= rest_.size();
-        if (good_) rest_ = rest_.subspan(count);
-        return good_;
+        too_short_ |= count > rest_.size();
+        rest_ = too_short_ ? std::span<const uint8_t>() : rest_.subspan(count);
+        return !too_short_;
     }
 
     std::span<const uint8_t> rest_;
     bool keep_;
-    bool good_ = true;
+    bool sound_ = true;
+    bool too_short_ = false;
 };
 
 template <class T>
@@ -175,15 +210,30 @@ std::vector<uint8_t> state_of(T& part) {
     return std::move(writer.bytes);
 }
 
+template <class T>
+StateReader check_state(T& part, std::span<const uint8_t> bytes) {
+    StateReader check(bytes, false);
+    check(part);
+    return check;
+}
+
 // False, with the part as it was, when the bytes are not a whole and sound state of it.
 template <class T>
 [[nodiscard]] bool restore_state(T& part, std::span<const uint8_t> bytes) {
-    StateReader check(bytes, false);
-    check(part);
-    if (!check.good() || !check.at_end()) return false;
-    StateReader load(bytes, true);
-    load(part);
+    const StateReader check = check_state(part, bytes);
+    if (!check.fits() || !check.sound()) return false;
+    StateReader(bytes, true)(part);
     return true;
+}
+
+// What a function answers while the part holds a state that was found sound. The part gets its own back.
+template <class T, class Function>
+auto with_state(T& part, std::span<const uint8_t> bytes, Function function) {
+    const std::vector<uint8_t> own = state_of(part);
+    StateReader(bytes, true)(part);
+    const auto answer = function();
+    StateReader(own, true)(part);
+    return answer;
 }
 
 }  // namespace ivra

@@ -1,8 +1,8 @@
 #include "base/state_file.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
-#include <limits>
 
 #include "base/bytes.h"
 #include "base/files.h"
@@ -12,11 +12,10 @@ namespace ivra {
 namespace {
 
 constexpr unsigned format_version = 16;
-constexpr size_t header_size = 32;
 
 }  // namespace
 
-StateFile::StateFile() : bytes_(header_size), position_(header_size) {
+StateFile::StateFile() : bytes_(header_size) {
     std::snprintf(reinterpret_cast<char*>(bytes_.data()), header_size, "ivra state %08X\n", format_version);
 }
 
@@ -26,7 +25,7 @@ std::optional<StateFile> StateFile::load(const std::string& path) {
     if (!bytes || bytes->size() < header_size) return {};
     if (!std::equal(state.bytes_.begin(), state.bytes_.end(), bytes->begin())) return {};
     state.bytes_ = std::move(*bytes);
-    state.reading_ = true;
+    state.pass_ = Pass::Check;
     return state;
 }
 
@@ -36,34 +35,26 @@ bool StateFile::save(const std::string& path) const {
     return false;
 }
 
-bool StateFile::write_item(std::span<const uint8_t> payload) {
-    if (reading_ || payload.size() > std::numeric_limits<uint32_t>::max()) return false;
-    const size_t at = bytes_.size();
-    bytes_.resize(at + 4);
-    store_le<uint32_t>(&bytes_[at], static_cast<uint32_t>(payload.size()));
-    bytes_.insert(bytes_.end(), payload.begin(), payload.end());
-    return true;
+bool StateFile::of_game(const std::string& name) {
+    std::array<char, 32> own{};
+    name.copy(own.data(), own.size() - 1);
+    if (writes()) return part(own);
+    const auto item = take_item();
+    if (!item || item->size() != own.size()) return refuse_size();
+    game_.assign(item->begin(), std::find(item->begin(), item->end(), 0));
+    return game_ == own.data();
 }
 
-bool StateFile::read_item(std::span<uint8_t> payload) {
-    if (!reading_) return false;
-    if (peek_item_size() != payload.size()) return refuse_item();
-    const auto stored = take_item();
-    if (!stored) return refuse_item();
-    std::copy(stored->begin(), stored->end(), payload.begin());
-    return true;
+uint32_t StateFile::peek_item_size() const {
+    return !writes() && bytes_.size() - position_ >= 4 ? load_le<uint32_t>(&bytes_[position_]) : 0;
 }
 
 bool StateFile::skip_item() {
     return take_item().has_value();
 }
 
-uint32_t StateFile::peek_item_size() const {
-    return reading_ && bytes_.size() - position_ >= 4 ? load_le<uint32_t>(&bytes_[position_]) : 0;
-}
-
 std::optional<std::span<const uint8_t>> StateFile::take_item() {
-    if (!reading_ || bytes_.size() - position_ < 4) return {};
+    if (writes() || bytes_.size() - position_ < 4) return {};
     const auto rest = std::span<const uint8_t>(bytes_).subspan(position_ + 4);
     const uint32_t size = peek_item_size();
     if (size > rest.size()) return {};
@@ -71,8 +62,13 @@ std::optional<std::span<const uint8_t>> StateFile::take_item() {
     return rest.first(size);
 }
 
-bool StateFile::refuse_item() {
+bool StateFile::refuse_size() {
     std::fprintf(stderr, "ERROR: state: item of another size, made by another build?\n");
+    return false;
+}
+
+bool StateFile::refuse_values() {
+    std::fprintf(stderr, "ERROR: state: item with values that no machine has\n");
     return false;
 }
 

@@ -1,4 +1,28 @@
 // A save state as it lies on the disk: a header that names the format, then items that know their length.
+//
+// A machine's state is a list of its parts, an item each. One function is that list, for saving and loading:
+//
+//     bool Machine::list_state(StateFile& state) {
+//         return state.of_game(game_name_) && state.part(ram_) && state.part(clock_) && state.part(cpu_);
+//     }
+//     bool Machine::save_state(const std::string& path) {
+//         StateFile state;
+//         return list_state(state) && state.save(path);
+//     }
+//     bool Machine::load_state(const std::string& path) {
+//         auto state = StateFile::load(path);
+//         if (!state || !state->restore([&] { return list_state(*state); })) return false;
+//         map_pages();  // and whatever else follows from several parts
+//         return true;
+//     }
+//
+// Loading goes through the list twice: first everything is checked, then everything is taken over. A state
+// that is refused leaves the machine as it was. Whatever a list does besides, it does only when
+// state.keeps(). Parts are compared with each other while they are checked:
+//
+//     uint64_t time = 0;
+//     return state.part(clock_, [&] { time = clock_.time; return true; }) &&
+//            state.part(cpu_, [&] { return cpu_.time() - time < longest_step; });
 #pragma once
 
 #include <cstdint>
@@ -7,6 +31,7 @@
 #include <string>
 #include <vector>
 
+#include "base/bytes.h"
 #include "base/state.h"
 
 namespace ivra {
@@ -21,27 +46,86 @@ public:
     // Takes the place of an older state. False, after one error line, when it cannot be written.
     [[nodiscard]] bool save(const std::string& path) const;
 
-    // Every call is false, and changes nothing, on a state that goes the other way.
-    [[nodiscard]] bool write_item(std::span<const uint8_t> payload);
-    [[nodiscard]] bool read_item(std::span<uint8_t> payload);  // prints a line when the sizes differ
-    [[nodiscard]] bool skip_item();
-    uint32_t peek_item_size() const;  // 0 at the end
-
-    // The part's item is written or read back, so that one list of parts serves saving and loading.
-    template <class T>
-    [[nodiscard]] bool part(T& part) {
-        if (!reading_) return write_item(state_of(part));
-        const auto payload = take_item();
-        return (payload && restore_state(part, *payload)) || refuse_item();
+    // False, with the machine as it was, when the list of its parts finds one that it cannot take over.
+    template <class List>
+    [[nodiscard]] bool restore(List list) {
+        pass_ = Pass::Check;
+        position_ = header_size;
+        if (!list()) return false;
+        pass_ = Pass::Keep;
+        position_ = header_size;
+        return list();
     }
 
+    bool writes() const { return pass_ == Pass::Write; }
+    bool keeps() const { return pass_ == Pass::Keep; }
+
+    // --- Each call writes, checks or takes over the next item. False, after one error line, when the state
+    // does not have it or it is refused.
+
+    // A number, a vector or span of numbers whose size never changes, or whatever has a visit_state.
+    template <class T>
+    [[nodiscard]] bool part(T&& part);
+    // `sound` is asked while the part holds its state, even when that is only checked: so parts are compared
+    // before anything is kept. It says itself why it refuses. A machine that is saved must pass, too.
+    template <class T, class Sound>
+    [[nodiscard]] bool part(T& part, Sound sound);
+
+    // The game's name, of which 31 characters count. Without a line when it is another's, which game() tells.
+    [[nodiscard]] bool of_game(const std::string& name);
+    const std::string& game() const { return game_; }
+
+    // For parts that not every machine has.
+    uint32_t peek_item_size() const;  // 0 at the end, and when writing
+    [[nodiscard]] bool skip_item();   // without a line
+
 private:
+    enum class Pass : uint8_t { Write, Check, Keep };
+    static constexpr size_t header_size = 32;
+
     std::optional<std::span<const uint8_t>> take_item();
-    static bool refuse_item();
+    static bool refuse_size();
+    static bool refuse_values();
 
     std::vector<uint8_t> bytes_;
-    size_t position_ = 0;
-    bool reading_ = false;
+    size_t position_ = header_size;
+    Pass pass_ = Pass::Write;
+    std::string game_;
 };
+
+template <class T>
+bool StateFile::part(T&& part) {
+    const auto visit = [&](auto visitor) {
+        if constexpr (state_detail::Memory<T>)
+            visitor.memory(part);
+        else
+            visitor(part);
+        return visitor;
+    };
+    if (writes()) {
+        const size_t start = bytes_.size();
+        StateWriter writer;
+        writer.bytes = std::move(bytes_);
+        writer.gap(4);
+        bytes_ = visit(std::move(writer)).bytes;
+        store_le<uint32_t>(&bytes_[start], static_cast<uint32_t>(bytes_.size() - start - 4));
+        return true;
+    }
+    const auto item = take_item();
+    if (!item) return refuse_size();
+    const StateReader check = visit(StateReader(*item, false));
+    if (!check.fits()) return refuse_size();
+    if (!check.sound()) return refuse_values();
+    if (keeps()) visit(StateReader(*item, true));
+    return true;
+}
+
+template <class T, class Sound>
+bool StateFile::part(T& part, Sound sound) {
+    const size_t start = position_ + 4;
+    if (!this->part(part)) return false;
+    if (pass_ != Pass::Check) return sound();
+    return with_state(part, std::span(bytes_).subspan(start, position_ - start), sound);
+}
 
 }  // namespace ivra

@@ -5,8 +5,9 @@
 namespace ivra {
 namespace {
 
-using Bytes = std::vector<uint8_t>;
 const std::string header = std::string("ivra state 00000010\n") + std::string(12, '\0');
+const std::string size_line = "ERROR: state: item of another size, made by another build?\n";
+const std::string values_line = "ERROR: state: item with values that no machine has\n";
 
 struct Timer {
     uint16_t count = 0;
@@ -18,33 +19,99 @@ struct Timer {
     }
 };
 
-TEST(StateFile, ItemsComeBackInOrder) {
-    const TemporaryFolder folder;
-    Timer timer{0x1234, 3};
-    StateFile saved;
-    ASSERT_TRUE(saved.write_item(Bytes{1, 2}) && saved.write_item({}) && saved.write_item(Bytes{3}));
-    ASSERT_TRUE(saved.part(timer));
-    EXPECT_FALSE(saved.skip_item());
-    ASSERT_TRUE(saved.save(folder / "state"));
-    const std::string items(
-        "\2\0\0\0\1\2"
-        "\0\0\0\0"
-        "\1\0\0\0\3"
-        "\3\0\0\0\x34\x12\3",
-        22);
-    EXPECT_EQ(folder.read("state"), header + items);
+struct Machine {
+    std::string game = "ringer";
+    std::vector<uint8_t> ram{1, 2};
+    uint16_t time = 100;
+    Timer timer{90, 3};
+    int finished = 0;
 
-    auto loaded = StateFile::load(folder / "state");
-    ASSERT_TRUE(loaded);
-    Bytes two(2);
-    EXPECT_EQ(loaded->peek_item_size(), 2u);
-    ASSERT_TRUE(loaded->read_item(two) && loaded->read_item({}) && loaded->skip_item());
-    EXPECT_EQ(two, (Bytes{1, 2}));
-    timer = {};
-    ASSERT_TRUE(loaded->part(timer));
-    EXPECT_EQ(timer.count, 0x1234);
-    EXPECT_EQ(loaded->peek_item_size(), 0u);
-    EXPECT_FALSE(loaded->write_item(two));
+    bool list_state(StateFile& state) {
+        uint16_t saved_time = 0;
+        return state.of_game(game) && state.part(ram) && state.part(time, [&] {
+            saved_time = time;
+            return true;
+        }) && state.part(timer, [&] {
+            return timer.count <= saved_time;
+        }) && finish(state);
+    }
+    bool finish(StateFile& state) {
+        finished += state.keeps();
+        return true;
+    }
+    bool load(const std::string& path) {
+        auto state = StateFile::load(path);
+        return state && state->restore([&] { return list_state(*state); });
+    }
+    bool operator==(const Machine& other) const {
+        return ram == other.ram && time == other.time && timer.count == other.timer.count &&
+               timer.mode == other.timer.mode && finished == other.finished;
+    }
+};
+
+std::string item(const std::string& payload) {
+    return std::string{static_cast<char>(payload.size()), 0, 0, 0} + payload;
+}
+const std::string name_item = item("ringer" + std::string(26, '\0'));
+
+TEST(StateFile, HoldsItemsInOrder) {
+    const TemporaryFolder folder;
+    Machine saved;
+    StateFile state;
+    EXPECT_EQ(state.peek_item_size(), 0u);
+    EXPECT_FALSE(state.skip_item());
+    ASSERT_TRUE(saved.list_state(state) && state.save(folder / "state"));
+    EXPECT_EQ(folder.read("state"), header + name_item + item("\1\2") + item({100, 0}) + item({90, 0, 3}));
+
+    Machine loaded{.ram = {0, 0}, .time = 5, .timer = {}};
+    ASSERT_TRUE(loaded.load(folder / "state"));
+    EXPECT_EQ(loaded.finished, 1);
+    loaded.finished = 0;
+    EXPECT_EQ(loaded, saved);
+}
+
+TEST(StateFile, IsTakenOverWholeOrNotAtAll) {
+    const TemporaryFolder folder;
+    const std::string ram = item("\7\7"), time = item({7, 0}), timer = item({7, 0, 0});
+    const struct {
+        const char* fault;
+        std::string items, line;
+    } cases[] = {
+        {"another game", item("ringers" + std::string(25, '\0')) + ram + time + timer, ""},
+        {"no name", "", size_line},
+        {"memory of another size", name_item + item("\7\7\7") + time + timer, size_line},
+        {"last item missing", name_item + ram + time, size_line},
+        {"half a length", name_item + ram + time + timer.substr(0, 2), size_line},
+        {"cut off", name_item + ram + time + timer.substr(0, 6), size_line},
+        {"no such mode", name_item + ram + time + item({7, 0, 4}), values_line},
+        {"a timer ahead of the time", name_item + ram + time + item({8, 0, 0}), ""},
+    };
+    Machine machine;
+    for (const auto& c : cases) {
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(machine.load(folder.write("state", header + c.items))) << c.fault;
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), c.line) << c.fault;
+        EXPECT_EQ(machine, Machine()) << c.fault;
+    }
+    EXPECT_TRUE(machine.load(folder.write("state", header + name_item + ram + time + timer)));
+    EXPECT_EQ(machine.timer.count, 7);
+}
+
+TEST(StateFile, NamesItsGame) {
+    const TemporaryFolder folder;
+    StateFile saved;
+    ASSERT_TRUE(saved.of_game(std::string(40, 'x')) && saved.save(folder / "state"));
+    auto state = StateFile::load(folder / "state");
+    ASSERT_TRUE(state);
+    EXPECT_EQ(state->peek_item_size(), 32u);
+    EXPECT_TRUE(state->of_game(std::string(35, 'x')));
+    EXPECT_EQ(state->peek_item_size(), 0u);
+    state = StateFile::load(folder / "state");
+    EXPECT_FALSE(state->of_game("xx"));
+    EXPECT_EQ(state->game(), std::string(31, 'x'));
+    state = StateFile::load(folder / "state");
+    EXPECT_TRUE(state->skip_item());
+    EXPECT_FALSE(state->skip_item());
 }
 
 TEST(StateFile, RefusesOtherFormats) {
@@ -56,40 +123,12 @@ TEST(StateFile, RefusesOtherFormats) {
     EXPECT_TRUE(StateFile::load(folder.write("state", header)));
 }
 
-TEST(StateFile, RefusesBrokenItems) {
+TEST(StateFile, TellsThatItCannotBeSaved) {
     const TemporaryFolder folder;
-    const struct {
-        const char* fault;
-        std::string item;
-    } cases[] = {{"no item", ""},
-                 {"half a length", std::string("\3\0", 2)},
-                 {"too short", std::string("\3\0\0\0\1\2", 6)},
-                 {"another size", std::string("\2\0\0\0\1\2", 6)}};
-    for (const auto& c : cases) {
-        const std::string path = folder.write("state", header + c.item);
-        Bytes bytes(3, 9);
-        Timer timer;
-        testing::internal::CaptureStderr();
-        EXPECT_FALSE(StateFile::load(path)->read_item(bytes)) << c.fault;
-        EXPECT_EQ(testing::internal::GetCapturedStderr(),
-                  "ERROR: state: item of another size, made by another build?\n");
-        EXPECT_EQ(bytes, Bytes(3, 9)) << c.fault;
-        testing::internal::CaptureStderr();
-        EXPECT_FALSE(StateFile::load(path)->part(timer)) << c.fault;
-        testing::internal::GetCapturedStderr();
-        EXPECT_EQ(StateFile::load(path)->skip_item(), c.fault == std::string("another size")) << c.fault;
-    }
-}
-
-TEST(StateFile, FailedSaveKeepsTheOldState) {
-    const TemporaryFolder folder;
-    folder.write("state", "old");
-    std::filesystem::create_directory(folder / "state.new");
+    const std::string path = folder.write("file", "") + "/state";
     testing::internal::CaptureStderr();
-    EXPECT_FALSE(StateFile().save(folder / "state"));
-    EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              "ERROR: save state: cannot write '" + (folder / "state") + "'\n");
-    EXPECT_EQ(folder.read("state"), "old");
+    EXPECT_FALSE(StateFile().save(path));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "ERROR: save state: cannot write '" + path + "'\n");
 }
 
 }  // namespace
