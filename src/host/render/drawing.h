@@ -5,14 +5,17 @@
 // a pipeline, which is all that the card must know beforehand, and finds its textures, blocks and buffers in
 // numbered places that the shaders name (host/shaders/prelude.glsl):
 //
-//     drawing.begin_pass({.colour = {picture}, .begin_colour = Begin::Clear});
+//     drawing.write_buffer(blocks, bytes_of_all_draws);
+//     drawing.begin_pass({.colour = {picture, Begin::Clear}});
 //     drawing.bind_texture(0, layer, nearest);
-//     drawing.bind_block(0, values, 0, sizeof(Values));
+//     drawing.bind_block(0, blocks, 256, sizeof(Values));
 //     drawing.draw(pipeline, 0, 3);
 //     drawing.end_pass();
 //
-// What is bound stays bound; whatever is there already costs nothing. Every call comes from the drawing
-// thread.
+// Textures, buffers and programs are made, written, copied and forgotten between passes; a pass only binds
+// and draws. What is bound stays bound, also from pass to pass, and whatever is there already costs nothing.
+// So the blocks of a whole frame are best written into one buffer, and bound draw by draw at their offsets.
+// Every call comes from the drawing thread.
 //
 // Rows count from the bottom in pictures and from the top in the window. Trouble with the card ends the
 // program with a line that names the step; only a player's own filter may fail.
@@ -82,10 +85,11 @@ struct Area {
 
 // --- Pipelines
 
-// Texts of programs stand in host/shaders/ and are named by their files.
+// The shaders are files of host/shaders/, named as shader_text() knows them. Tests may give a text itself,
+// which holds a line end.
 struct ProgramText {
     std::string name;     // of the program in the cache of compiled programs
-    std::string defines;  // lines before the texts
+    std::string defines;  // whole lines before each text
     std::string vertex, fragment, geometry;
 };
 
@@ -137,13 +141,20 @@ struct Pipeline {
 
 enum class Begin : uint8_t { Keep, Clear, Anything };  // Anything: all of it will be drawn over
 
-struct Pass {
-    std::array<HostTexture, 2> colour{};
-    HostTexture depth = HostTexture::None;
-    Begin begin_colour = Begin::Keep;
-    Begin begin_depth = Begin::Keep;
-    std::array<std::array<float, 4>, 2> clear_colour{};
-    float clear_depth = 1;
+struct Target {
+    HostTexture picture = HostTexture::None;
+    Begin begin = Begin::Keep;
+    std::array<float, 4> clear{};  // the colour of Begin::Clear
+};
+struct DepthTarget {
+    HostTexture picture = HostTexture::None;
+    Begin begin = Begin::Keep;
+    float clear = 1;
+    bool keep = true;  // otherwise nobody reads it after the pass
+};
+struct Pass {  // all of one size
+    Target colour, second_colour;
+    DepthTarget depth;
 };
 
 // What a buffer is for.
@@ -161,37 +172,40 @@ public:
     virtual uint32_t block_alignment() const = 0;    // offsets of bound blocks are its multiples
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
+    // Texels have the formats from Rgb5A1 to Rgba8, pictures those from Rgba8 on.
     virtual HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) = 0;
     virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
     virtual void write_texture(HostTexture texture, const void* texels) = 0;  // all of the first level
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
     virtual HostSampler make_sampler(const SamplerDesc& desc) = 0;
     virtual void forget_sampler(HostSampler sampler) = 0;
-    // Between passes. The areas may differ in size; the nearest texel is taken, or a linear mixture.
+    // The areas may differ in size; the nearest texel is taken, or a linear mixture. Depth goes into a
+    // picture of the same format.
     virtual void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
                               Filter filter = Filter::Nearest) = 0;
-    virtual std::vector<uint8_t> read_picture(
-        HostTexture picture) = 0;  // red, green, blue, alpha; waits for the card
+    // Red, green, blue, alpha, bottom row first. Waits for the card.
+    virtual std::vector<uint8_t> read_picture(HostTexture picture) = 0;
 
     // --- Buffers
     virtual HostBuffer make_buffer(BufferUse use, size_t bytes) = 0;
-    virtual void write_buffer(HostBuffer buffer,
-                              std::span<const uint8_t> bytes) = 0;  // new contents, of any size
+    // New contents, of any size. Draws that came before still see the old ones.
+    virtual void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) = 0;
     virtual void forget_buffer(HostBuffer buffer) = 0;
-    // A number in a storage buffer, read without holding up the card. Between passes.
+    // A number in a storage buffer, read without holding up the card.
     virtual uint32_t fetch_later(HostBuffer buffer, size_t offset) = 0;  // the fetch's id
     virtual uint32_t fetched(uint32_t fetch) = 0;  // waits if it must; the id is free again
 
     // --- Programs
     virtual void set_program_cache(const std::string& folder) = 0;  // empty: none
     virtual HostProgram make_program(const ProgramText& text) = 0;
-    // Whole texts of a player's filter, with loose uniforms. None, after one error line, when the card
-    // refuses them.
+    // Whole texts of a player's filter, with loose uniforms; "VertexCoord" is attribute 0 and "TexCoord" 1.
+    // None, after one error line, when the card refuses them.
     virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
                                             const std::string& fragment) = 0;
-    virtual void set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
-    virtual void set_uniform(HostProgram program, const std::string& name,
-                             int32_t value) = 0;  // textures: their place
+    // 1 to 4 numbers or a matrix of 16; a texture takes its place as a whole number. False when the uniform
+    // is of another kind; one that the program lacks is no trouble.
+    virtual bool set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
+    virtual bool set_uniform(HostProgram program, const std::string& name, int32_t value) = 0;
     virtual bool has_uniform(HostProgram program, const std::string& name) const = 0;
     virtual void forget_program(HostProgram program) = 0;
     virtual uint32_t programs_read_back() const = 0;  // from the cache
@@ -207,19 +221,24 @@ public:
     virtual void clear_depth() = 0;                                                // all of it, to 1
 
     virtual void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) = 0;
+    // At most 16,384 bytes, beginning at a multiple of block_alignment().
     virtual void bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) = 0;
     virtual void bind_storage(uint32_t place, HostBuffer buffer) = 0;
     virtual void bind_image(uint32_t place, HostTexture picture) = 0;
     virtual void bind_vertices(HostBuffer vertices, HostBuffer indices) = 0;
 
     virtual void draw(const Pipeline& pipeline, uint32_t first, uint32_t count) = 0;
-    virtual void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count) = 0;
+    // Indices have 32 bits. INSTANCE_NUMBER tells the shaders which of the instances they draw.
+    virtual void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
+                              uint32_t instances = 1) = 0;
     virtual void finish_stores() = 0;  // what shaders have stored is seen by the draws that follow
 
     // Whether any sample was drawn between the two; only where there are no fragment lists.
     virtual void begin_sample_count() = 0;
     virtual uint32_t end_sample_count() = 0;              // its id
     virtual bool any_samples(uint32_t sample_count) = 0;  // waits; the id is free again
+    // Until the next call the card leaves out all draws and clears if nothing was counted. None: it draws.
+    virtual void draw_only_after(std::optional<uint32_t> sample_count) = 0;
 
     // --- Time on the card
     virtual bool has_stamps() const = 0;
@@ -230,6 +249,9 @@ public:
     virtual void flush() = 0;
 
     virtual void check_errors(const char* step) = 0;  // ends the program on an error of the card
+    // Whether the card refused anything since the last check. For the first picture of a player's filter,
+    // which is dropped then.
+    virtual bool take_errors() = 0;
 };
 
 }  // namespace ivra
