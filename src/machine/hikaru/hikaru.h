@@ -1,0 +1,188 @@
+// The Hikaru's main board: two SH-4s, each with its own view of the board, the graphics chips, two sound
+// boards and what sits around them in the cabinet.
+//
+//     if (!Hikaru::can_run(game)) return;                       // says why not
+//     Hikaru board(game, read_hikaru_options(verbose));         // switched on; the game outlives it
+//     for (const KeptMemory& memory : board.kept_memories()) ...  // load its file, restore_memory()
+//     board.run_frame(inputs);
+//
+//      master SH-4 ── memory controller ── banks: ROM board, wave and texture RAM, both SH-4s' RAM
+//       │  │   └ graphics chips (registers, framebuffer)
+//       │  └ communication box, command RAM
+//       │     │
+//      slave SH-4          MIE (cabinet.h) ── both SH-4s' windows; resets the slave, graphics and sound
+//
+// Time is counted in cycles of the master. In each slice of it the graphics chips, the master, the slave, the
+// cabinet and the sound boards run one after the other. The graphics chips, the sound boards, the MIE and the
+// memory controller interrupt the master, nobody the slave.
+#pragma once
+
+#include <array>
+#include <cstdio>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "library/game.h"
+#include "machine/board.h"
+#include "machine/chips/eeprom_93c46/eeprom_93c46.h"
+#include "machine/chips/sh4/sh4.h"
+#include "machine/hikaru/cabinet/cabinet.h"
+#include "machine/hikaru/gpu/gpu.h"
+#include "machine/hikaru/memory/communication_box.h"
+#include "machine/hikaru/memory/memories.h"
+#include "machine/hikaru/memory/memory_controller.h"
+#include "machine/hikaru/memory/rom_board.h"
+#include "machine/hikaru/options.h"
+#include "machine/hikaru/part_times.h"
+#include "machine/hikaru/sound_board.h"
+
+namespace ivra {
+
+class Hikaru : public Board {
+public:
+    // False, after one error line, for a game whose chips do not make a Hikaru.
+    static bool can_run(const Game& game);
+
+    Hikaru(const Game& game, const HikaruOptions& options);
+    ~Hikaru() override;
+
+    // --- hikaru.cpp
+    void reset();  // off and on again; kept memories stay
+
+    const std::string& game_name() const override { return game_name_; }
+    uint32_t frame_count() const override { return frame_count_; }
+    int64_t frame_period() const override { return 16'666'666; }
+    std::shared_ptr<const BoardScene> scene() const override { return gpu_.scene(); }
+    const std::vector<int16_t>& sound_samples(uint8_t output) const override;
+    std::span<const uint8_t> outputs() const override { return cabinet_.outputs(); }
+    std::optional<int> wheel_force() const override { return cabinet_.wheel_force(); }
+    LinkStatus link_status() const override { return {}; }
+    std::vector<KeptMemory> kept_memories() const override;
+    bool restore_memory(const KeptMemory& memory) override;
+
+    struct NamedMemory {
+        const char* name;
+        std::span<const uint8_t> bytes;
+    };
+    std::vector<NamedMemory> memories() const;  // for dumps
+
+    // --- frame.cpp
+    void run_frame(const FrameInputs& inputs) override;
+    const PartTimes& part_times() const { return part_times_; }
+
+    // --- state.cpp
+    bool save_state(StateFile& file, const ScreenPictures* pictures) override;
+    bool load_state(StateFile& file, ScreenPictures* pictures) override;
+
+private:
+    enum Side : unsigned { Master, Slave };
+
+    // What an SH-4 sees of the board besides the memory mapped into it.
+    class Bus : public Sh4Bus {
+    public:
+        Bus(Hikaru& board, Side side) : board_(board), side_(side) {}
+
+        std::optional<uint64_t> read(uint32_t address, uint32_t size) override;
+        bool write(uint32_t address, uint32_t size, uint64_t value) override;
+        void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) override;
+        std::span<const uint8_t> read_span(uint32_t address) override;
+        std::span<uint8_t> write_span(uint32_t address) override;
+        void written(uint32_t address, size_t bytes) override;
+        uint16_t port_read() override;
+        void port_write(uint16_t value) override;
+        void at_hook() override { board_.skip_slave_wait(); }
+
+    private:
+        Hikaru& board_;
+        Side side_;
+    };
+
+    // --- address_map.cpp: who sits behind which address
+    struct Area;
+    static const Area master_areas[], slave_areas[];
+    static std::span<const Area> areas(Side side);
+    static const Area* find_area(Side side, uint32_t address, uint32_t size);
+    void map_memories(Side side);
+    void mark_banked_areas();
+    uint64_t read_controller(Side side, uint32_t address, uint32_t size);
+    bool write_controller(Side side, uint32_t address, uint32_t size, uint64_t value);
+    bool write_gpu(uint32_t address, uint32_t size, uint64_t value);
+    void skip_slave_wait();
+
+    // --- bank_space.cpp: who sits behind which bank
+    struct Bank;
+    static const Bank banks[];
+    static const Bank* find_bank(uint32_t address);
+    std::optional<uint64_t> read_bank(uint32_t address, uint32_t size);
+    bool write_bank(uint32_t address, uint32_t size, uint64_t value);
+    std::span<const uint8_t> readable_bank(uint32_t address);  // memory from there on, if it is plain
+    std::span<uint8_t> writable_bank(uint32_t address);
+    void bank_written(uint32_t address, size_t bytes);
+    uint32_t copy_banks(uint32_t from, uint32_t to, uint32_t words);
+    void run_transfer(Side side);
+    uint64_t read_rom_board(uint32_t address, uint32_t size);
+
+    // --- frame.cpp: who runs when, and who interrupts whom
+    void run_slice(uint32_t cycles);
+    void end_line();
+    void schedule_line();
+    void update_interrupts();
+    void set_port_d(uint8_t value);
+
+    // --- state.cpp
+    bool list_state(StateFile& file, ScreenPictures* pictures);
+    void state_loaded();
+
+    // --- report.cpp: what is printed of the board while it runs
+    std::string state_text(Side side) const;
+    std::string state_text() const;
+    void trace_access(const char* part, bool write, uint32_t address, uint32_t size, uint64_t value) const;
+    [[gnu::format(printf, 2, 3)]] void report(const char* format, ...) const;
+    void trace_core(Side side);
+    void report_times();
+    void report_totals() const;
+
+    const std::string game_name_;
+    const HikaruOptions options_;
+
+    HikaruMemories memories_;
+    RomBoard rom_board_;
+    std::array<MemoryController, 2> controllers_;
+    CommunicationBox box_;
+    Eeprom93c46 eeprom_;
+    HikaruGpu gpu_;
+    std::array<SoundBoard, 2> sound_;  // the main one and the optional one
+    Cabinet cabinet_;
+    std::array<Bus, 2> buses_;
+    std::array<Sh4Core, 2> cores_;
+
+    std::array<uint16_t, 2> port_a_{};  // as the SH-4s last set it
+    uint8_t port_d_ = 0xFF;             // as the MIE last set it
+    uint8_t interrupts_ = 0;            // bit 0: graphics chips, bit 4: sound boards
+    Side running_ = Master;
+
+    uint32_t frame_count_ = 0;
+    uint64_t time_ = 0;       // since the board was reset
+    uint64_t line_end_ = 0;   // of the video line being shown
+    uint32_t line_rest_ = 0;  // what the division by the pixel clock left
+    uint32_t lines_ = 0;      // of the frame that have passed
+
+    std::array<uint8_t, 4> marked_banks_{};   // for which the master's pages are marked
+    std::unordered_set<uint64_t> unhandled_;  // accesses already told
+    uint64_t empty_sockets_ = 0;              // of the ROM board, already told
+    int32_t clock_lead_ = 0;                  // seconds before the host's clock, as the game set it
+
+    struct CloseFile {
+        void operator()(std::FILE* file) const { std::fclose(file); }
+    };
+    std::array<std::unique_ptr<std::FILE, CloseFile>, 2> core_traces_;
+    PartTimes part_times_;
+    PartTimes reported_times_;
+    uint64_t slices_ = 0;
+};
+
+}  // namespace ivra

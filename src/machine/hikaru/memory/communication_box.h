@@ -1,0 +1,25 @@
+// Where the two SH-4s leave each other words: what one writes the other reads.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+namespace ivra {
+
+class CommunicationBox {
+public:
+    // Nothing, or false, where no port is. A port accessed with another size ends the program.
+    std::optional<uint64_t> read(uint32_t address, uint32_t size) const;
+    bool write(uint32_t address, uint32_t size, uint64_t value);
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(bytes_);
+    }
+
+private:
+    std::array<uint8_t, 64> bytes_{};
+};
+
+}  // namespace ivra

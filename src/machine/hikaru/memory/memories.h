@@ -1,0 +1,31 @@
+// All memories of the Hikaru, which its main board owns and lends to its chips. Their sizes are powers of
+// two, so that an address without its upper bits is a place in them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace ivra {
+
+struct HikaruMemories {
+    using Bytes = std::vector<uint8_t>;
+    static constexpr uint32_t kib = 1 << 10, mib = 1 << 20;
+
+    Bytes boot_rom = Bytes(2 * mib);
+
+    Bytes master_ram = Bytes(32 * mib);
+    Bytes slave_ram = Bytes(32 * mib);  // where the graphics chips read, too
+    Bytes command_ram = Bytes(4 * mib);
+    Bytes framebuffer = Bytes(8 * mib);
+    std::array<Bytes, 2> texture_ram = {Bytes(4 * mib), Bytes(4 * mib)};
+    std::array<Bytes, 2> wave_ram = {Bytes(8 * mib), Bytes(8 * mib)};
+    Bytes mie_ram = Bytes(32 * kib);
+    std::array<Bytes, 2> onchip = {Bytes(64 * kib), Bytes(64 * kib)};  // registers of the SH-4s
+
+    Bytes backup_ram = Bytes(64 * kib);  // has a battery
+
+    void clear();  // all but the ROM and the backup RAM
+};
+
+}  // namespace ivra

@@ -1,0 +1,42 @@
+// The memory controller of one of the SH-4s: 64 bytes of registers, which choose what the banked areas show
+// and start copies from bank to bank. The bank space behind it, and the copying, are the board's.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+class MemoryController {
+public:
+    static constexpr uint32_t register_bytes = 64;
+    enum class Effect : uint8_t { None, Interrupt, Banks, Transfer };
+
+    void reset(uint32_t first_word);
+
+    // An access of a size that a register does not take ends the program.
+    uint64_t read(uint32_t offset, uint32_t size) const;
+    Effect write(uint32_t offset, uint32_t size, uint64_t value);  // what the board has to see to
+
+    // What a banked area of 16 MiB shows: 0x02, 0x03, 0x16 or 0x17.
+    uint8_t bank_of(uint32_t area) const;
+    uint32_t bank_address(uint32_t address) const;
+
+    struct Transfer {
+        uint32_t from = 0, to = 0;  // bank addresses
+        uint32_t words = 0;         // of 32 bits
+    };
+    Transfer transfer() const;
+    void end_transfer(uint32_t from, uint32_t to);  // where it came to
+    bool interrupt() const;                         // a transfer has ended
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(registers_);
+    }
+
+private:
+    std::array<uint8_t, register_bytes> registers_{};
+};
+
+}  // namespace ivra

@@ -1,0 +1,46 @@
+// The game's ROM board: EPROMs in banks 0x10 to 0x13 and mask ROMs in 0x20 to 0x2F of the bank space.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "library/game.h"
+
+namespace ivra {
+
+class RomBoard {
+public:
+    explicit RomBoard(const Game& game);  // whose chips it goes on reading
+
+    uint64_t read(uint32_t bank_address, uint32_t size) const;
+    // The chip's bytes from an address to the end of what its bank shows of it; empty where no chip is.
+    std::span<const uint8_t> bytes_from(uint32_t bank_address) const;
+    bool has_socket(uint32_t bank_address) const;
+
+    // Two boards are the same when these are. 48 bytes.
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v.range(present_, present_, present_);
+        v.gap(3);
+        for (Banks* banks : {&eprom_banks_, &mask_rom_banks_}) {
+            v.range(banks->first, banks->first, banks->first);
+            v.range(banks->last, banks->last, banks->last);
+        }
+        v.gap(4);
+        v.range(eprom_mib_, eprom_mib_, eprom_mib_);
+        v.gap(20);
+    }
+
+private:
+    struct Banks {
+        uint32_t first = 0, last = 0;
+        bool has(uint32_t bank) const { return bank >= first && bank <= last; }
+    };
+
+    uint8_t present_;
+    Banks eprom_banks_, mask_rom_banks_;
+    uint32_t eprom_mib_;  // of each chip
+    std::span<const uint8_t> eproms_, mask_roms_;
+};
+
+}  // namespace ivra

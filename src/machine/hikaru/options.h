@@ -1,0 +1,49 @@
+// How a Hikaru is run, apart from the game: what the IVRA_... variables of the environment choose.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace ivra {
+
+struct HikaruOptions {
+    bool verbose = false;     // every access to a device is printed, and every vertical blank
+    bool statistics = false;  // where the host's time goes, every 60 frames and at the end
+
+    uint32_t sh4_clock = 200'000'000;  // Hz
+    bool translate_sh4 = true;
+    bool skip_waiting = true;  // loops in which any of the board's programs only waits
+    std::string sh4_trace;     // "-m.txt" and "-s.txt" follow; empty: none
+
+    bool trace_commands = false;  // of the graphics chips, on the standard output
+    bool trace_transfers = false;
+    bool trace_blits = false;
+
+    bool decode_arm7_once = true;
+    bool translate_arm7 = true;
+    std::string arm7_trace;  // as sh4_trace
+
+    bool imitate_io_board = false;  // though its program is there
+    bool imitate_drive_board = false;
+    std::string mie_trace;  // a file; empty: none
+    uint32_t mie_trace_steps = 300'000;
+    uint16_t mie_trace_start = 0;  // the Z80's address at which it begins
+
+    std::optional<bool> card_reader;  // nothing: as the games list says
+    std::string card_file;
+    bool trace_card_reader = false;
+
+    // Kept memories that lie elsewhere than in the game's folder.
+    std::string mie_eeprom_file;
+    std::string clock_file;
+
+    // The file of one of Hikaru::kept_memories(); empty when there is none.
+    std::string kept_file(std::string_view folder, std::string_view memory) const;
+};
+
+// As the environment has it, with an error line for what makes no sense.
+HikaruOptions read_hikaru_options(bool verbose);
+
+}  // namespace ivra
