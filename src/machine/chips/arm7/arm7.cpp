@@ -41,12 +41,13 @@ inline bool Arm7Core::condition_holds(uint32_t word) const {
 }
 
 uint32_t Arm7Core::run(uint32_t cycles) {
+    run_end_ = cycles;
     uint32_t spent = 0;
     if (!decoded || trace) {
-        while (spent < cycles) spent += step();
+        while (spent < run_end_) spent += step();
         return spent;
     }
-    while (spent < cycles) {
+    while (spent < run_end_) {
         if (interrupt_due()) [[unlikely]]
             spent += take_interrupt();
         const uint32_t word = fetch();

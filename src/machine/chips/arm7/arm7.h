@@ -28,8 +28,9 @@ public:
     void map_ram(std::span<uint8_t> ram, uint32_t limit);
 
     // --- arm7.cpp
-    void reset();                   // the interrupt lines stay as they are
-    uint32_t run(uint32_t cycles);  // the cycles that passed: the last instruction may go beyond
+    void reset();                     // the interrupt lines stay as they are
+    uint32_t run(uint32_t cycles);    // the cycles that passed: the last instruction may go beyond
+    void end_run() { run_end_ = 0; }  // from within an access: the instruction is still completed
     uint32_t step();  // one instruction the plain way, and the entry into an interrupt before it
 
     template <class Visitor>
@@ -64,6 +65,7 @@ private:
     void trace_access(char kind, uint32_t address, unsigned bytes, uint32_t value) const;
 
     Arm7Bus& bus_;
+    uint32_t run_end_ = 0;
     uint8_t* ram_ = nullptr;
     uint32_t ram_limit_ = 0;
     uint32_t ram_mask_ = 0;
