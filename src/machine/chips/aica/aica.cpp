@@ -1,0 +1,59 @@
+#include "machine/chips/aica/aica.h"
+
+#include <algorithm>
+#include <cassert>
+
+namespace ivra {
+
+using namespace aica;
+
+Aica::Aica(std::span<uint8_t> wave_ram) : memory_{wave_ram.data(), 0} {
+    assert(wave_ram.size() == ram_bytes);
+    reset();
+}
+
+void Aica::reset() {
+    regs_ = {};
+    regs_[arm_reset] = 1;
+    memory_.mask = regs_.ram_mask();
+    channels_.reset();
+    dsp_.reset();
+    timer_countdowns_.fill(1);
+    arm_interrupt_ = false;
+    reports_ = 0;
+}
+
+Stereo Aica::sample(Stereo external) {
+    StereoSum sum;
+    AicaDsp::Sends sends{};
+    channels_.play(sum, sends);
+    dsp_.run(sends, external);
+    add_effects(sum, external);
+    advance_timers();
+    ++clock_;
+    return master_volume(sum);
+}
+
+// --- The output: channels, effects and external inputs
+
+void Aica::add_effects(StereoSum& sum, Stereo external) const {
+    const auto add = [&](uint32_t offset, int16_t sample) {
+        const uint16_t levels = regs_[offset];
+        const uint32_t pan = regs_.mono() ? 0 : bits(levels, 0, 5);
+        sum.add(sample * 16, panned_gain(bits(levels, 8, 4), pan));
+    };
+    for (uint32_t i = 0; i < AicaDsp::outputs; ++i) add(effect_levels + i * 4, dsp_.output(i));
+    add(external_levels, external.left);
+    add(external_levels + 4, external.right);
+}
+
+Stereo Aica::master_volume(const StereoSum& sum) const {
+    const uint32_t steps = 15 - bits(regs_[master], 0, 4);
+    const auto side = [&](int32_t value) {
+        const int32_t scaled = value * (4 - static_cast<int32_t>(steps % 2)) >> (steps / 2 + 6);
+        return static_cast<int16_t>(std::clamp(scaled, -32768, 32767));
+    };
+    return {side(sum.left), side(sum.right)};
+}
+
+}  // namespace ivra

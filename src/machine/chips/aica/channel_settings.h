@@ -1,0 +1,54 @@
+// What a channel's registers say, in the form in which its playing needs it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "machine/chips/aica/envelope.h"
+#include "machine/chips/aica/mixing.h"
+#include "machine/chips/aica/registers.h"
+
+namespace ivra {
+
+namespace aica {
+
+enum class Format : uint8_t { Pcm16, Pcm8, Adpcm, AdpcmStream };
+enum class Wave : uint8_t { Saw, Square, Triangle, Noise };
+
+}  // namespace aica
+
+struct AicaChannelSettings {
+    AicaChannelSettings() = default;
+    AicaChannelSettings(const AicaRegisters& regs, uint32_t channel);
+
+    // --- Samples
+    aica::Format format;
+    bool noise;
+    bool loops;
+    uint32_t start;                 // an address
+    uint32_t loop_start, loop_end;  // in samples
+    uint32_t pitch;                 // how far the phase moves in a sample
+
+    // --- Slow oscillator
+    uint32_t lfo_speed;
+    bool lfo_held;
+    aica::Wave pitch_wave, level_wave;
+    uint8_t pitch_depth, level_depth;  // 0 to 7; 0: none
+
+    // --- Envelopes, by their stage
+    std::array<aica::EnvelopeRate, 4> level_rates, filter_rates;
+    uint32_t decay_level;
+    bool attack_ends_at_loop;
+    std::array<uint16_t, 5> cutoffs;  // where the filter starts, and where it goes in each stage
+
+    // --- The way out
+    bool filtered;
+    uint8_t resonance;
+    bool full_level;       // whatever envelope and attenuation say
+    uint32_t attenuation;  // 64 halve the level
+    aica::StereoGain output;
+    aica::Gain effect;
+    uint8_t effect_input;
+};
+
+}  // namespace ivra

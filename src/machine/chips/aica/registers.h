@@ -1,0 +1,60 @@
+// The AICA's registers: 16 bits each, four addresses apart, named as in its documentation.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "base/bytes.h"
+
+namespace ivra {
+namespace aica {
+
+inline constexpr uint32_t channels = 64;
+
+// --- Offsets
+inline constexpr uint32_t channel_registers = 0x0000, channel_size = 0x80, channel_registers_end = 0x2000;
+inline constexpr uint32_t effect_levels = 0x2000;    // of the 16 outputs of the effects
+inline constexpr uint32_t external_levels = 0x2040;  // of the two external inputs
+inline constexpr uint32_t master = 0x2800;
+inline constexpr uint32_t ring_buffer = 0x2804;
+inline constexpr uint32_t monitor_selection = 0x280C, monitor = 0x2810, monitor_position = 0x2814;
+inline constexpr uint32_t dma_memory_high = 0x2880, dma_memory_low = 0x2884;
+inline constexpr uint32_t dma_register = 0x2888, dma_control = 0x288C;
+inline constexpr uint32_t timer_a = 0x2890, timer_b = 0x2894, timer_c = 0x2898;
+inline constexpr uint32_t scieb = 0x289C, scipd = 0x28A0, scire = 0x28A4;  // interrupts of the ARM7
+inline constexpr uint32_t scilv0 = 0x28A8, scilv1 = 0x28AC, scilv2 = 0x28B0;
+inline constexpr uint32_t mcieb = 0x28B4, mcipd = 0x28B8, mcire = 0x28BC;  // of the main board
+inline constexpr uint32_t arm_reset = 0x2C00;
+inline constexpr uint32_t interrupt_level = 0x2D00, interrupt_clear = 0x2D04;
+inline constexpr uint32_t coefficients = 0x3000, memory_offsets = 0x3200;
+inline constexpr uint32_t program = 0x3400, program_end = 0x3C00;
+inline constexpr uint32_t registers_end = 0x4000;  // of those that lie in the image
+inline constexpr uint32_t working_registers = 0x4000, working_registers_end = 0x45C8;
+
+// --- Interrupts
+inline constexpr uint16_t dma_interrupt = 0x010, software_interrupt = 0x020, timer_a_interrupt = 0x040;
+inline constexpr uint16_t sample_interrupt = 0x400, all_interrupts = 0x7FF;
+
+}  // namespace aica
+
+// What was written. Everything that follows from it is taken from here.
+class AicaRegisters {
+public:
+    uint16_t& operator[](uint32_t offset) { return values_[offset / 4]; }
+    uint16_t operator[](uint32_t offset) const { return values_[offset / 4]; }
+
+    bool mono() const { return bit((*this)[aica::master], 15); }
+    // Programs choose between 2 and 8 MiB of wave RAM.
+    uint32_t ram_mask() const { return bit((*this)[aica::master], 9) ? 0x7FFFFF : 0x1FFFFF; }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 32 KiB
+        v(values_);
+        v.gap(0x8000 - sizeof values_);
+    }
+
+private:
+    std::array<uint16_t, aica::registers_end / 4> values_{};
+};
+
+}  // namespace ivra

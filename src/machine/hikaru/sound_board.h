@@ -1,0 +1,118 @@
+// One of the Hikaru's two sound boards: an AICA and its ARM7 on 8 MiB of wave RAM. Of the main board's time
+// it makes 44,100 pairs of samples a second, with 512 cycles of the ARM7 for each.
+//
+// The main board lends the RAM, passes on what the SH-4s read and write, and runs the optional board before
+// the main one, which hears it:
+//
+//     option.run(cycles);                        // or run_silent(), while the MIE holds both in reset
+//     main.run(cycles, option.samples());
+//     if (main.interrupt() || option.interrupt()) ...
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "machine/chips/aica/aica.h"
+#include "machine/chips/arm7/arm7.h"
+
+namespace ivra {
+
+// How many samples a stretch of the main board's time holds. What is left over counts next time.
+class SampleTime {
+public:
+    explicit SampleTime(uint32_t clock_rate) : clock_rate_(clock_rate) {}
+    uint64_t samples_in(uint64_t cycles);
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v.index(rest_, clock_rate_);
+    }
+
+private:
+    uint64_t clock_rate_;
+    uint64_t rest_ = 0;
+};
+
+class SoundBoard : private Arm7Bus {
+public:
+    static constexpr uint32_t ram_bytes = Aica::ram_bytes;
+
+    SoundBoard(uint32_t clock_rate, std::span<uint8_t> wave_ram);
+    SoundBoard(const SoundBoard&) = delete;
+
+    // --- The 16 MiB window of the SH-4s. Nothing, or false: nothing answers at that offset.
+    std::optional<uint64_t> read(uint32_t offset, uint32_t bytes);
+    bool write(uint32_t offset, uint32_t bytes, uint64_t value);
+    // Wave RAM as it lies in a row from an offset on, for copies; empty where there is none.
+    std::span<uint8_t> ram_from(uint32_t offset);
+
+    // --- A frame, in cycles of the main board
+    void begin_frame() { samples_.clear(); }
+    void run(uint64_t cycles, std::span<const int16_t> external = {});
+    void run_silent(uint64_t cycles);
+    const std::vector<int16_t>& samples() const { return samples_; }  // left, right, left, ...
+    bool interrupt() const { return aica_.host_interrupt(); }
+
+    void reset();  // the clock goes on
+
+    // --- The clock, in seconds since 1964 began, local time
+    static uint32_t host_clock();
+    uint32_t clock() const { return aica_.clock(); }
+    void set_clock(uint32_t seconds) { aica_.set_clock(seconds); }
+    bool take_clock_change();  // whether an SH-4 set the clock since this was last asked
+
+    // 37,664 bytes. The time that passed in silence is a part of its own.
+    template <class Visitor>
+    void visit_state(Visitor& v);
+    SampleTime& silence() { return silence_; }
+
+    Arm7Core& arm() { return arm_; }
+
+private:
+    static constexpr int32_t arm_cycles_a_sample = 512;
+
+    void run_arm();
+    void map_arm_ram();  // as much of it as the AICA is set to
+    void after_register_write();
+    uint64_t read_ram(uint32_t address, uint32_t bytes) const;
+    void write_ram(uint32_t address, uint32_t bytes, uint64_t value);
+    uint32_t read_clock(uint32_t offset) const;
+    void write_clock(uint32_t offset, uint16_t value);
+
+    // --- What the ARM7 reaches above its RAM
+    uint8_t read8(uint32_t address) override;
+    uint16_t read16(uint32_t address) override;
+    uint32_t read32(uint32_t address) override;
+    void write8(uint32_t address, uint8_t value) override;
+    void write16(uint32_t address, uint16_t value) override;
+    void write32(uint32_t address, uint32_t value) override;
+    uint64_t peek(uint32_t address, uint32_t bytes) override;
+    uint32_t read_register(uint32_t address, uint32_t bytes);
+    void write_register(uint32_t address, uint32_t bytes, uint32_t value);
+
+    std::span<uint8_t> ram_;
+    Aica aica_;
+    Arm7Core arm_{*this};
+    uint32_t arm_ram_mask_ = 0;  // as the ARM7 knows it
+    int32_t arm_ahead_ = 0;      // cycles that its last instruction went beyond its samples
+    bool arm_restarts_ = true;   // it was held in reset since it last ran
+
+    SampleTime time_;
+    SampleTime silence_;
+    std::vector<int16_t> samples_;
+
+    bool clock_writable_ = false;
+    bool clock_changed_ = false;
+};
+
+template <class Visitor>
+void SoundBoard::visit_state(Visitor& v) {
+    v(time_);
+    v.range(arm_ahead_, 0, 0xFFFF);
+    v(arm_, aica_, arm_restarts_, clock_writable_);
+    v.gap(6);
+}
+
+}  // namespace ivra
