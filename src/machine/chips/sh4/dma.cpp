@@ -22,24 +22,28 @@ bool on_external_bus(uint32_t address) {
 
 // --- The registers
 
-// A channel that runs writes to its own registers only by mistake. Channel 0 is the board's while DDT is set.
-bool Sh4OnChip::dma_register_open(Sh4OnChipRegister<uint32_t> reg, unsigned channel) const {
+// Channel 0 is the board's while DDT is set: nothing that the program writes there counts.
+bool Sh4OnChip::is_dma_register_of_board(uint32_t address) const {
+    return address - sar.address < sar.stride && get(dmaor) & dmaor_ddt;
+}
+
+// A channel that runs writes to its own registers only by mistake.
+void Sh4OnChip::check_dma_stands(uint32_t address, unsigned channel) const {
     if (dma_running_[channel])
-        core_.fatal("DMAC register written while the channel runs", 0xFF000000 | reg[channel].address);
-    return channel != 0 || !(get(dmaor) & dmaor_ddt);
+        core_.fatal("DMAC register written while the channel runs", 0xFF000000 | address);
 }
 
 // TE, AE and NMIF can only be cleared.
 void Sh4OnChip::write_chcr(unsigned channel, uint32_t value) {
-    if (!dma_register_open(chcr, channel)) return;
+    check_dma_stands(chcr[channel].address, channel);
     set(chcr[channel], value & (get(chcr[channel]) | ~chcr_te));
     update_dma_interrupts();
     run_dma(channel);
 }
 
 void Sh4OnChip::write_dmaor(unsigned, uint32_t value) {
-    if (std::ranges::count(dma_running_, true) != 0)
-        core_.fatal("DMAC register written while the channel runs", 0xFF000000 | dmaor.address);
+    for (unsigned channel = 0; channel < dma_running_.size(); ++channel)
+        check_dma_stands(dmaor.address, channel);
     set(dmaor, value & (get(dmaor) | ~(dmaor_ae | dmaor_nmif)));
     update_dma_interrupts();
     for (unsigned channel = 0; channel < dma_running_.size(); ++channel) run_dma(channel);
@@ -103,7 +107,6 @@ void Sh4OnChip::run_dma(unsigned channel) {
         --units;
     }
     dma_running_[channel] = false;
-    core_.memory_changed();
 
     set(sar[channel], from);
     set(dar[channel], to);
@@ -137,7 +140,10 @@ uint32_t Sh4OnChip::copy_units(uint32_t from, uint32_t to, uint32_t unit, uint32
     if (units == 0) return 0;
     if (target.data() > source.data() && target.data() < source.data() + bytes) return 0;
     std::memmove(target.data(), source.data(), bytes);
-    if (!memory) core_.bus().written(to & physical, bytes);
+    if (memory)
+        core_.memory_changed(to & physical, static_cast<uint32_t>(bytes));
+    else
+        core_.bus().written(to & physical, bytes);
     return units;
 }
 

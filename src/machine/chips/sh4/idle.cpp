@@ -119,7 +119,7 @@ Sh4Flow Sh4Core::load_watched(uint32_t address, uint32_t size, uint64_t& value) 
         watching_ = Watching::Round;
         const auto timer = timer_at(address);
         if (timer && onchip.timer_counts(*timer)) timer_period = onchip.timer_period(*timer);
-        const bool waits = timer ? turn_analysis_ : device_waits_ && page(address).quiet;
+        const bool waits = timer ? turn_analysis_ : page(address).repeatable;
         // Any access of a device asks for a look around; here only what the look would find counts.
         attention_ = !waits || slice_over_ || drop_blocks_ || run_state_ != RunState::Running ||
                      onchip.interrupt_due();

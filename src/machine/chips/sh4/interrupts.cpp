@@ -78,9 +78,10 @@ void Sh4OnChip::set_irl_pin(unsigned pin, bool low) {
     update_interrupts();
 }
 
-// The most urgent request, the first among equals. SR.BL holds back all but an NMI that ICR lets through.
+// The most urgent request, the first among equals. SR.BL holds back all but an NMI that ICR lets through,
+// unless the processor sleeps.
 void Sh4OnChip::update_interrupts() {
-    const bool blocked = core_.regs.sr & sr_bl;
+    const bool blocked = core_.regs.sr & sr_bl && core_.run_state() != Sh4Core::RunState::Sleeping;
     const uint32_t control = get(icr);
     core_.interrupts_changed();
     chosen_ = -1;
@@ -100,6 +101,11 @@ void Sh4OnChip::update_interrupts() {
         highest = interrupt.priority;
         chosen_ = source;
     }
+}
+
+std::optional<unsigned> Sh4OnChip::next_interrupt() const {
+    if (chosen_ < 0) return {};
+    return static_cast<unsigned>(chosen_);
 }
 
 bool Sh4OnChip::interrupt_due() const {

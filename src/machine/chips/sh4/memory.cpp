@@ -35,6 +35,15 @@ void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     }
 }
 
+// Calls a function with the words of Frame::code that tell of some halfwords, and the bits in them.
+void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
+    for (uint32_t at = first; at != first + halfwords;) {
+        const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);
+        function(at / 64, ~uint64_t{0} >> (64 - count) << at % 64);
+        at += count;
+    }
+}
+
 }  // namespace
 
 // --- The map
@@ -86,6 +95,10 @@ void Sh4Core::mark_quiet(uint32_t address, uint32_t bytes, bool on) {
     for (uint32_t at = address; at < address + bytes; at += page_size) page(at).quiet = on;
 }
 
+void Sh4Core::mark_repeatable(uint32_t address, uint32_t bytes, bool on) {
+    for (uint32_t at = address; at < address + bytes; at += page_size) page(at).repeatable = on;
+}
+
 void Sh4Core::mark_shared_code(uint32_t address, uint32_t bytes, bool on) {
     for (uint32_t at = address; at < address + bytes; at += page_size) page(at).shared_code = on;
     memory_changed();
@@ -129,6 +142,15 @@ void Sh4Core::memory_changed() {
     attention_ = true;
 }
 
+void Sh4Core::memory_changed(uint32_t address, uint32_t bytes) {
+    for (uint32_t at = address, end = address + bytes; at != end;) {
+        const uint32_t in_page = std::min(end - at, page_size - at % page_size);
+        if (Frame* frame = page(at).frame; frame && frame->has_code_at(at % page_size, in_page))
+            code_changed(*frame);
+        at += in_page;
+    }
+}
+
 void Sh4Core::drop_blocks() {
     blocks_.clear();
     ++statistics_.drops;
@@ -169,30 +191,39 @@ void Sh4Core::guard_code(uint32_t address, uint32_t bytes) {
     for (uint32_t at = address; at != end;) {
         const uint32_t in_page = std::min(end - at, page_size - at % page_size);
         ran_shared_code_ |= page(at).shared_code;
-        if (page(at).writable) mark_code(*page(at).frame, at % page_size / 2, in_page / 2);
+        if (Frame* frame = page(at).frame) mark_code(*frame, at % page_size / 2, in_page / 2);
         at += in_page;
     }
 }
 
 void Sh4Core::mark_code(Frame& frame, uint32_t first, uint32_t halfwords) {
-    for (uint32_t at = first; at != first + halfwords;) {
-        const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);
-        frame.code[at / 64] |= ~uint64_t{0} >> (64 - count) << at % 64;
-        at += count;
-    }
+    for_each_code_word(first, halfwords, [&](size_t word, uint64_t mask) { frame.code[word] |= mask; });
     if (!std::exchange(frame.has_code, true)) update_write_table(frame);
+}
+
+bool Sh4Core::Frame::has_code_at(uint32_t offset, uint32_t bytes) const {
+    if (!has_code) return false;
+    uint64_t found = 0;
+    for_each_code_word(offset / 2, (offset + bytes + 1) / 2 - offset / 2,
+                       [&](size_t word, uint64_t mask) { found |= code[word] & mask; });
+    return found != 0;
+}
+
+// What is there of it now is marked again when it runs.
+void Sh4Core::code_changed(Frame& frame) {
+    frame.code = {};
+    frame.has_code = false;
+    update_write_table(frame);
+    memory_changed();
 }
 
 void Sh4Core::store_in_frame(Frame& frame, uint32_t offset, uint32_t size, uint64_t value) {
     std::memcpy(frame.memory + offset, &value, size);
-    const uint64_t written = ((uint64_t{1} << (size + 1) / 2) - 1) << offset / 2 % 64;
-    const bool hit = frame.code[offset / 128] & written;
-    if (hit) {
-        frame.code = {};
-        frame.has_code = false;
-        memory_changed();
-    }
-    if (std::exchange(frame.tracked, false) || hit) update_write_table(frame);
+    const bool was_tracked = std::exchange(frame.tracked, false);
+    if (frame.has_code_at(offset, size))
+        code_changed(frame);
+    else if (was_tracked)
+        update_write_table(frame);
 }
 
 uint16_t Sh4Core::fetch(uint32_t pc) {
@@ -254,7 +285,7 @@ std::optional<uint64_t> Sh4Core::find_value(uint32_t address, uint32_t size) {
         if (!value) report_unhandled(false, target, size, 0);
         return value;
     }
-    if (!page(address).quiet) memory_changed();
+    if (!page(address).quiet && !page(address).repeatable) memory_changed();
     return bus_.read(address & physical, size);
 }
 

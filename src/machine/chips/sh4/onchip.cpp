@@ -14,6 +14,9 @@ namespace {
 constexpr uint8_t scssr1_ready = 0x84;
 constexpr uint16_t scfsr2_ready = 0x0060;
 
+// By the codes in FRQCR; 0: none.
+constexpr uint8_t clock_dividers[8] = {1, 2, 3, 4, 6, 8}, peripheral_dividers[8] = {2, 3, 4, 6, 8};
+
 }  // namespace
 
 Sh4OnChip::Sh4OnChip(Sh4Core& core, std::span<uint8_t> image) : core_(core), image_(image) {
@@ -142,6 +145,7 @@ bool Sh4OnChip::write(uint32_t address, uint32_t size, uint64_t value) {
     if (!found || found->row.write_sizes == 0) return false;
     const auto& [row, channel] = *found;
     if (!(row.write_sizes & size)) core_.fatal("on-chip register write with the wrong size", address);
+    if (is_dma_register_of_board(address & 0xFFFFFF)) return true;
     if (value & row.refused)
         core_.fatal("on-chip register write with bits that are not implemented", address);
     sync_timers(core_.time());
@@ -150,26 +154,31 @@ bool Sh4OnChip::write(uint32_t address, uint32_t size, uint64_t value) {
         (this->*row.write)(channel, static_cast<uint32_t>(value));
     else
         std::memcpy(&image_[sh4_image_offset(address)], &value, size);
-    if (next_underflow() != underflow) core_.end_slice();
+    if (next_underflow() != underflow) core_.timers_changed();
     return true;
 }
 
 // --- Clocks and the bus
 
-Sh4OnChip::Clocks Sh4OnChip::clocks() const {
-    constexpr uint8_t dividers[8] = {1, 2, 3, 4, 6, 8}, peripheral_dividers[8] = {2, 3, 4, 6, 8};
+// Which ratio is there depends on the clocks that somebody asks for.
+uint32_t Sh4OnChip::clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const {
     const uint32_t setting = get(frqcr);
-    const unsigned cpu = dividers[bits(setting, 6, 3)];
-    const unsigned bus = dividers[bits(setting, 3, 3)];
-    const unsigned peripheral = peripheral_dividers[bits(setting, 0, 3)];
-    if (!cpu || !bus || !peripheral || bus % cpu != 0 || peripheral % cpu != 0)
+    const unsigned cpu = clock_dividers[bits(setting, 6, 3)], other = dividers[bits(setting, lowest_bit, 3)];
+    if (!cpu || !other || other % cpu != 0)
         core_.fatal("FRQCR with clock ratios that are not implemented", setting);
-    return {bus / cpu, peripheral / cpu};
+    return other / cpu;
+}
+
+uint32_t Sh4OnChip::bus_clock() const {
+    return clock_ratio(3, clock_dividers);
+}
+uint32_t Sh4OnChip::peripheral_clock() const {
+    return clock_ratio(0, peripheral_dividers);
 }
 
 void Sh4OnChip::write_frqcr(unsigned, uint32_t value) {
     set(frqcr, static_cast<uint16_t>(value));
-    clocks();
+    peripheral_clock();
 }
 
 // Only areas with a multiplexed bus take time. WCR2's fields for areas 1 and 2 are taken a bit higher than
@@ -180,7 +189,7 @@ uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     const bool multiplexed = bit(control, 17);
     const auto cycles = [&](unsigned wait_field) {
         const uint32_t wait = bits(get(wcr2), wait_field, 3) & 3;
-        return clocks().bus * (2 + (write ? wait : std::max(wait, 1u)));
+        return bus_clock() * (2 + (write ? wait : std::max(wait, 1u)));
     };
     switch (bits(address, 26, 3)) {
         case 0: return bit(control, 29) ? cycles(3) : 0;

@@ -32,9 +32,10 @@ public:
 
     // --- interrupts.cpp
     void set_nmi_line(bool level);
-    void set_irl_pin(unsigned pin, bool low);  // pins 0 to 3, each an interrupt of its own
-    void update_interrupts();                  // after a source, SR.BL or SR.IMASK changed
-    bool interrupt_due() const;                // a source is chosen and its priority exceeds SR.IMASK
+    void set_irl_pin(unsigned pin, bool low);        // pins 0 to 3, each an interrupt of its own
+    void update_interrupts();                        // after a source, SR.BL or SR.IMASK changed
+    std::optional<unsigned> next_interrupt() const;  // the source chosen, 0 to 44, whatever SR.IMASK says
+    bool interrupt_due() const;                      // and its priority exceeds SR.IMASK
     uint32_t take_interrupt();  // while SR is still the old one: sets INTEVT; the vector's offset from VBR
 
     // --- timers.cpp: times are the core's cycles
@@ -74,10 +75,6 @@ private:
             v(requested, priority, vector, code);
         }
     };
-    struct Clocks {  // CPU cycles in one of theirs
-        uint32_t bus;
-        uint32_t peripheral;
-    };
 
     // --- onchip.cpp
     struct Row;
@@ -94,7 +91,9 @@ private:
     void set(Sh4OnChipRegister<T> reg, std::type_identity_t<T> value) {
         store_le<T>(&image_[sh4_image_offset(reg.address)], value);
     }
-    Clocks clocks() const;
+    uint32_t clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const;
+    uint32_t bus_clock() const;  // CPU cycles in one of its
+    uint32_t peripheral_clock() const;
     void write_frqcr(unsigned, uint32_t value);
     uint16_t merge_port_a(uint32_t outputs, uint32_t others) const;
     uint32_t read_pdtra(unsigned);
@@ -126,10 +125,12 @@ private:
     uint32_t read_rfcr(unsigned);
 
     // --- dma.cpp
-    bool dma_register_open(Sh4OnChipRegister<uint32_t> reg, unsigned channel) const;
+    bool is_dma_register_of_board(uint32_t address) const;
+    void check_dma_stands(uint32_t address, unsigned channel) const;
     template <Sh4OnChipRegister<uint32_t> reg>
     void write_dma_setting(unsigned channel, uint32_t value) {
-        if (dma_register_open(reg, channel)) set(reg[channel], value);
+        check_dma_stands(reg[channel].address, channel);
+        set(reg[channel], value);
     }
     void write_chcr(unsigned channel, uint32_t value);
     void write_dmaor(unsigned, uint32_t value);

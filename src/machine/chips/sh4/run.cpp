@@ -80,12 +80,12 @@ void Sh4Core::step() {
 }
 
 void Sh4Core::stop() {
-    stop_ = true;
+    stop_ = slice_over_ = attention_ = true;
 }
 
 void Sh4Core::set_run_state(RunState state) {
     run_state_ = state;
-    attention_ = true;
+    onchip.update_interrupts();
 }
 
 void Sh4Core::set_hook(std::optional<uint32_t> address) {
@@ -99,7 +99,7 @@ void Sh4Core::set_time(uint64_t cycles) {
     look_soon();
 }
 
-void Sh4Core::end_slice() {
+void Sh4Core::timers_changed() {
     slice_over_ = attention_ = true;
 }
 

@@ -1,7 +1,10 @@
 // Hitachi SH-4 (SH7750): processor, FPU and on-chip modules, without MMU and caches.
 //
-// A board builds a core on its Sh4Bus, maps its memory into it page by page, and runs it for a number of
-// cycles. Every instruction costs one cycle. What a program sees does not depend on how it is run
+// A board builds a core on its Sh4Bus, maps its memory into it page by page, tells what it can promise of its
+// devices, and runs the core for a number of cycles. What others write to the core's memory it tells with
+// memory_changed(). After a state was loaded it calls set_time() and memory_changed().
+//
+// Every instruction costs one cycle. What a program sees does not depend on how it is run
 // (interpreted, translated, with waiting loops skipped or not), because all ways keep to instruction
 // boundaries, a delayed branch and its slot being one step:
 //   - a slice ends at the first boundary where its cycles are used up; what was run beyond is taken off the
@@ -63,9 +66,7 @@ public:
     void reset();
     uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after stop()
     void step();                   // run(1) the plain way: the instruction is fetched and decoded anew
-    // For a board during run().
-    void stop();       // it returns at the end of this slice
-    void end_slice();  // with the step being run
+    void stop();                   // run() returns after the step being run
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
@@ -75,13 +76,13 @@ public:
     // Cycles at the instruction being run.
     uint64_t time() const { return slice_end_ - static_cast<uint64_t>(int64_t{budget_}); }
     void set_time(uint64_t cycles);
-    int32_t cycles_left() const { return budget_; }  // in this slice
+    // Until run() ends or a timer interrupts, with the instruction being run.
+    int32_t cycles_left() const { return budget_ + held_back_; }
     Sh4Statistics statistics() const;
 
     // --- idle.cpp: loops that only wait are not run round by round. No switch changes what a program does.
     void set_idle_skip(bool on);
     void set_turn_analysis(bool on) { turn_analysis_ = on; }  // also those that wait for a timer
-    void set_device_waits(bool on) { device_waits_ = on; }    // also those that read quiet devices
     void skip_cycles(int32_t cycles);  // for a board that takes rounds of a loop by itself, at the hook
 
     // --- memory.cpp: the board's memory map, in pages of 4 KiB. Areas 0 to 6 all show the same physical
@@ -89,11 +90,21 @@ public:
     void map(uint32_t address, std::span<uint8_t> ram);
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
-    void mark_quiet(uint32_t address, uint32_t bytes, bool on);        // devices that never change code
-    void mark_shared_code(uint32_t address, uint32_t bytes, bool on);  // others write code there
+
+    // What a board promises of its devices. map() and unmap() forget it.
+    // An access never changes memory that this core runs code from, or the board tells it.
+    void mark_quiet(uint32_t address, uint32_t bytes, bool on);
+    // A read has no effect and gives the same until run() returns or the program writes to a device, so it
+    // may be repeated or left out: loops that wait there are skipped.
+    void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
+
+    // Memory that others write code to and tell nobody: compared in every slice.
+    void mark_shared_code(uint32_t address, uint32_t bytes, bool on);
+    // Others wrote there, or anywhere: code that was there is compared before it runs again.
+    void memory_changed(uint32_t address, uint32_t bytes);
+    void memory_changed();
     void track_writes(uint32_t address);  // from now on, for the page of the address
     bool written_since_tracked(uint32_t address) const;
-    void memory_changed();  // not by this core's own stores: code is compared before it runs again
 
     // Memory as the program sees it.
     uint64_t read(uint32_t address, uint32_t size);
@@ -121,6 +132,7 @@ public:
     // --- For the on-chip modules.
     Sh4Bus& bus() { return bus_; }
     void interrupts_changed() { attention_ = true; }
+    void timers_changed();  // the slice may have to end earlier
 
     // Ends the program: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
@@ -139,11 +151,14 @@ private:
         bool has_code = false;
         std::array<uint64_t, 32> code{};  // a bit for every halfword that was decoded
         std::vector<uint32_t> pages{};
+
+        bool has_code_at(uint32_t offset, uint32_t bytes) const;
     };
     struct Page {
         Frame* frame = nullptr;
         bool writable = false;
         bool quiet = false;
+        bool repeatable = false;
         bool shared_code = false;
     };
 
@@ -180,6 +195,7 @@ private:
     const Sh4Block* renew_block(uint32_t pc, Sh4Block& block);
     void guard_code(uint32_t address, uint32_t bytes);
     void mark_code(Frame& frame, uint32_t first, uint32_t halfwords);
+    void code_changed(Frame& frame);
     uint16_t fetch(uint32_t pc);
     Sh4Flow load_slow(uint32_t address, uint32_t size, uint64_t& value);
     Sh4Flow store_slow(uint32_t address, uint32_t size, uint64_t value);
@@ -197,8 +213,9 @@ private:
     Sh4Bus& bus_;
 
     RunState run_state_ = RunState::Running;
-    int32_t budget_ = 0;  // cycles left in the slice before the instruction being run
-    int32_t slice_ = 0;   // what the slice began with
+    int32_t budget_ = 0;     // cycles left in the slice before the instruction being run
+    int32_t held_back_ = 0;  // and not in it while translated code runs, up to the next look for a loop
+    int32_t slice_ = 0;      // what the slice began with
     uint32_t overrun_ = 0;
     uint64_t slice_end_ = 0;
     uint32_t hook_;
@@ -208,7 +225,6 @@ private:
 
     bool idle_skip_ = true;
     bool turn_analysis_ = true;
-    bool device_waits_ = false;
     Watching watching_ = Watching::Nothing;  // otherwise all accesses take the slow path
     Sh4IdlePlaces idle_places_;
     uint32_t look_pause_ = 0;  // cycles
@@ -259,7 +275,6 @@ void Sh4Core::visit_state(Visitor& v) {
     v(onchip);
     v.range(overrun_, 0u, 1000u);  // one step with its bus accesses takes less
     v.gap(4);
-    memory_changed();
 }
 
 }  // namespace ivra

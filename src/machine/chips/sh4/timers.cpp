@@ -36,7 +36,7 @@ void Sh4OnChip::set_time(uint64_t time) {
 uint32_t Sh4OnChip::timer_period(unsigned channel) const {
     const uint32_t prescaler = get(tcr[channel]) & 7;
     if (prescaler > 4) core_.fatal("timer on the RTC or the external clock, not implemented", prescaler);
-    return clocks().peripheral << (2 * prescaler + 2);
+    return peripheral_clock() << (2 * prescaler + 2);
 }
 
 // Whole periods are counted from time 0, so that a timer's phase never drifts.
@@ -122,7 +122,7 @@ uint32_t Sh4OnChip::refreshes() const {
     constexpr uint8_t clock_shifts[] = {0, 2, 4, 6, 8, 10, 11, 12};
     const unsigned clock = bits(get(rtcsr), 3, 3);
     if (clock == 0) return 0;
-    const uint32_t period = (clocks().bus << clock_shifts[clock]) * ((get(rtcor) & 0xFF) + 1u);
+    const uint32_t period = (bus_clock() << clock_shifts[clock]) * ((get(rtcor) & 0xFF) + 1u);
     return static_cast<uint32_t>(core_.time() / period);
 }
 

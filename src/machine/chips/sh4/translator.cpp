@@ -74,12 +74,13 @@ bool Sh4Translator::run() {
 
     core_.slice_end_ -= static_cast<uint32_t>(held_back);
     core_.budget_ -= held_back;
+    core_.held_back_ = held_back;
     last_exit_ = enter_(Sh4Emitter::origin(core_), translation->code, core_.lookups_->main_memory);
     const Sh4Exit& exit = shared_.exits[last_exit_];
     const bool computed = last_exit_ == Sh4SharedCode::computed_exit;
     if (!computed) core_.regs.pc = exit.pc;
     core_.slice_end_ += static_cast<uint32_t>(held_back);
-    core_.budget_ += held_back + exit.paid;
+    core_.budget_ += std::exchange(core_.held_back_, 0) + exit.paid;
     last_exit_key_ = computed || exit.can_link ? key_of(core_.regs.pc) : no_key;
     return true;
 }

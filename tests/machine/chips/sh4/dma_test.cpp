@@ -156,7 +156,7 @@ TEST(Sh4Dma, BoardAsksWhetherChannel0Waits) {
     EXPECT_FALSE(machine.core.onchip.dma_request());
     machine.core.write(0xFFA0000C, 4, 0x1231);
     machine.core.write(dmaor, 4, 0x8001);  // from now on the channel is the board's
-    machine.core.write(0xFFA0000C, 4, 0);
+    for (const uint32_t ignored : {0u, 0xFFFFFFFFu}) machine.core.write(0xFFA0000C, 4, ignored);
     EXPECT_TRUE(machine.core.onchip.dma_request());
 }
 

@@ -128,18 +128,18 @@ TEST(Sh4Idle, WaitingEndsWhenItShould) {
 }
 
 TEST(Sh4Idle, DevicesAreReadEveryTimeUnlessTheBoardKnowsBetter) {
-    for (const bool quiet : {false, true}) {
-        for (const bool device_waits : {false, true}) {
-            Sh4Machine machine;
-            load(machine, "mov.l @r10,r1; tst r1,r1; bt loop");
-            prepare(machine.core, 0);
-            machine.core.mark_quiet(device, 0x1000, quiet);
-            machine.core.set_device_waits(device_waits);
-            machine.core.run(30000);
-            const bool skipped = quiet && device_waits;
-            EXPECT_EQ(machine.accesses.size() < 10000, skipped);
-            EXPECT_EQ(machine.core.statistics().cycles_skipped > 0, skipped);
-        }
+    struct {
+        bool quiet, repeatable;
+    } constexpr cases[] = {{false, false}, {true, false}, {false, true}, {true, true}};
+    for (const auto [quiet, repeatable] : cases) {
+        Sh4Machine machine;
+        load(machine, "mov.l @r10,r1; tst r1,r1; bt loop");
+        prepare(machine.core, 0);
+        machine.core.mark_quiet(device, 0x1000, quiet);
+        machine.core.mark_repeatable(device, 0x1000, repeatable);
+        machine.core.run(30000);
+        EXPECT_EQ(machine.accesses.size() < 1000, repeatable);
+        EXPECT_EQ(machine.core.statistics().cycles_skipped > 25000, repeatable);
     }
 }
 
@@ -303,7 +303,7 @@ TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
             WaitingProgram(program).load_into(machines[i]);
             machines[i].core.set_translation(ways[i].translation);
             machines[i].core.set_turn_analysis(ways[i].turn_analysis);
-            machines[i].core.set_device_waits(ways[i].device_waits);
+            machines[i].core.mark_repeatable(device, 0x1000, ways[i].device_waits);
         }
         const Sh4Machine& plain = machines[0];
         for (unsigned slice = 0; slice < 500; ++slice) {

@@ -104,6 +104,46 @@ TEST(Sh4Memory, CodeIsGuardedAtEveryAddressOfItsMemory) {
     EXPECT_EQ(machine.word(ram + 0x100), 5u);
 }
 
+// The code runs where its memory is read-only, and is written where it is not.
+TEST(Sh4Memory, CodeIsGuardedBehindAReadOnlyMapping) {
+    constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
+    Sh4Machine machine;
+    machine.core.map_rom(0, std::span(machine.memory).first(0x1000));
+    machine.put(ram, {add_1_to_r1, 0xAFFD, nop});
+    machine.core.regs.pc = 0;
+    machine.core.run(3);
+    machine.core.store<uint16_t>(ram, add_2_to_r1);
+    machine.core.run(1);
+    EXPECT_EQ(machine.core.regs.r[1], 3u);
+}
+
+// What others write elsewhere costs no comparison: code that changed in secret shows that there was none.
+TEST(Sh4Memory, OnlyCodeInAChangedRangeIsCompared) {
+    constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
+    struct {
+        uint32_t address, bytes;
+        bool compared;
+    } constexpr cases[] = {
+        {ram + 0x1010, 0x1000, false}, {ram + 0x100E, 1, false},     {ram + 0x100F, 1, false},
+        {ram + 0x100C, 3, true},       {ram + 0x1008, 8, true},      {ram, 0x20000, true},
+        {ram, 0x1008, false},          {0x18000000, 0x10000, false}, {ram + 0x100D, 1, true},
+    };
+    for (const bool translation : {false, true}) {
+        for (const auto& [address, bytes, compared] : cases) {
+            SCOPED_TRACE(testing::Message() << std::hex << address << " " << bytes);
+            Sh4Machine machine;
+            machine.core.set_translation(translation);
+            machine.put(ram + 0x1008, {add_1_to_r1, 0xAFFD, nop});
+            machine.core.regs.pc = ram + 0x1008;
+            machine.core.run(3000);
+            store_le<uint16_t>(&machine.memory[0x1008], add_2_to_r1);
+            machine.core.memory_changed(address, bytes);
+            machine.core.run(3);
+            EXPECT_EQ(machine.core.regs.r[1], compared ? 1002u : 1001u);
+        }
+    }
+}
+
 TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     Sh4Machine machine;
     machine.put(ram, {nop, 0xAFFD, nop});

@@ -99,7 +99,6 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
         {0xFFA00040, 4, 0x8, bits},                                     // DMAOR
         {frqcr, 2, 0x0E0D, ratio},                                      // the peripheral clock has no code 5
         {frqcr, 2, 0x0E49, ratio},                                      // 3 / 2
-        {frqcr, 2, 0x0E40, ratio},                                      // a bus faster than the CPU
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << c.address << " " << c.value);
@@ -113,6 +112,19 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
     EXPECT_NE(fatal_text_of([&] {
                   machine.core.read(0xFF000028, 1);
               }).find("on-chip register read with the wrong size (FF000028)"),
+              std::string::npos);
+}
+
+// A bus clock that is no fraction of the processor's only matters to accesses that take bus time.
+TEST(Sh4OnChip, BusRatioIsLookedAtWhenTheBusIsUsed) {
+    Sh4Machine machine;
+    machine.core.write(frqcr, 2, 0x0052);
+    EXPECT_EQ(machine.core.onchip.timer_period(0), 2u * 4);
+    EXPECT_EQ(machine.core.onchip.bus_cycles(0, false), 0u);
+    machine.core.write(bcr1, 4, 1 << 29);
+    EXPECT_NE(fatal_text_of([&] {
+                  machine.core.onchip.bus_cycles(0, false);
+              }).find("FRQCR with clock ratios that are not implemented (00000052)"),
               std::string::npos);
 }
 

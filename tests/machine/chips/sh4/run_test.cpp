@@ -80,6 +80,25 @@ TEST(Sh4Run, OnlyAnAcceptableInterruptEndsSleep) {
     EXPECT_EQ(core.regs.r[1], 1u);
 }
 
+// SR.BL, which is set after a reset, holds nothing back from a processor that sleeps.
+TEST(Sh4Run, SleepEndsWhileInterruptsAreBlocked) {
+    for (const bool sleeps : {true, false}) {
+        Sh4Machine machine;
+        auto& core = machine.core;
+        core.write(0xFFD00000, 2, 0x0080);
+        machine.put(ram, {sleeps ? uint16_t{0x001B} : nop, bra_to_itself, nop});
+        machine.put(ram + 0x8600, {bra_to_itself, nop});
+        core.set_status(sh4::sr_md | sh4::sr_bl);
+        core.run(1000);
+        core.onchip.set_irl_pin(0, true);
+        EXPECT_EQ(core.onchip.next_interrupt().has_value(), sleeps);
+        core.run(1000);
+        EXPECT_EQ(core.regs.pc, sleeps ? ram + 0x8600 : ram + 2);
+        EXPECT_EQ(core.run_state(), Sh4Core::RunState::Running);
+        EXPECT_FALSE(core.onchip.next_interrupt()) << "blocked again";
+    }
+}
+
 TEST(Sh4Run, TimerWakesASleeperOnTime) {
     Sh4Machine machine;
     auto& core = machine.core;
@@ -96,22 +115,36 @@ TEST(Sh4Run, TimerWakesASleeperOnTime) {
     EXPECT_EQ(machine.accesses[0].time, 10 * period);
 }
 
-TEST(Sh4Run, StopEndsWithTheSlice) {
-    for (const bool at_once : {false, true}) {
+TEST(Sh4Run, StopEndsItAfterTheStep) {
+    Sh4Machine machine;
+    auto& core = machine.core;
+    machine.put(ram, {add_1_to_r1, 0x2912, add_1_to_r1, bra_to_itself, nop});
+    core.regs.r[9] = Sh4Machine::device;
+    machine.on_write = [&](uint32_t, uint64_t) { core.stop(); };
+    EXPECT_EQ(core.run(1000000), 2u);
+    EXPECT_EQ(core.regs.r[1], 1u);
+    EXPECT_EQ(core.run(1000), 1000u);
+    EXPECT_EQ(core.regs.r[1], 2u);
+}
+
+// Whichever way the program runs, and also when a look for a waiting loop is due.
+TEST(Sh4Run, DevicesSeeTheExactCyclesLeft) {
+    for (const bool translation : {false, true}) {
         Sh4Machine machine;
         auto& core = machine.core;
-        machine.put(ram, {0x2912, bra_to_itself, nop});
+        core.set_translation(translation);
+        machine.put(ram, {0x6192, add_1_to_r1, 0xAFFC, nop});  // MOV.L @R9,R1
         core.regs.r[9] = Sh4Machine::device;
-        machine.on_write = [&](uint32_t, uint64_t) {
-            core.stop();
-            if (at_once) core.end_slice();
+        uint64_t end = 0;
+        machine.on_read = [&](uint32_t, uint32_t) {
+            EXPECT_EQ(core.time() + static_cast<uint64_t>(core.cycles_left()), end);
+            return 0;
         };
-        core.write(0xFFD80010, 2, 0x0020);
-        core.write(0xFFD8000C, 4, 99);
-        core.write(0xFFD80004, 1, 1);
-        const uint32_t to_underflow = 100 * core.onchip.timer_period(0);
-        EXPECT_EQ(core.run(1000000), at_once ? 1 : to_underflow);
-        EXPECT_EQ(core.run(1000), 1000u);
+        for (const int32_t cycles : {1000, 100000, 7, 6305}) {
+            end += static_cast<uint32_t>(cycles);
+            core.run(cycles);
+        }
+        EXPECT_GT(machine.accesses.size(), 20000u);
     }
 }
 

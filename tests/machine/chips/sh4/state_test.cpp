@@ -72,6 +72,16 @@ TEST(Sh4State, OverrunGoesOn) {
     }
 }
 
+TEST(Sh4State, SavingChangesNothing) {
+    Sh4Machine machine;
+    machine.put(Sh4Machine::ram, {0x7101, 0xAFFD, 0x0009});
+    machine.core.run(3);
+    store_le<uint16_t>(machine.memory.data(), 0x7102);  // in secret: nobody compares the code
+    state_of(machine.core);
+    machine.core.run(3);
+    EXPECT_EQ(machine.core.regs.r[1], 2u);
+}
+
 TEST(Sh4State, NonsenseIsRefused) {
     Sh4Machine machine;
     machine.put(Sh4Machine::ram, {0x7101, 0xAFFD, 0x0009});
