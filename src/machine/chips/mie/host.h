@@ -3,12 +3,11 @@
 
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <vector>
 
 namespace ivra {
 
-// What JVS devices answer to a packet, as it goes over the line.
+// What JVS devices answer to a packet.
 struct MieReply {
     std::vector<uint8_t> bytes;  // none: nobody answers
     uint32_t cycles = 0;         // of the MIE, until the answer begins; 0 when the devices do not tell
@@ -34,8 +33,9 @@ public:
     virtual std::optional<uint8_t> jvs_status() { return {}; }
     virtual void jvs_control(uint8_t /*value*/) {}
 
-    // Without a MieLine: the program has ended a packet.
-    virtual MieReply jvs_packet(std::span<const uint8_t> /*packet*/) { return {}; }
+    // Without a MieLine: a byte has left the MIE, and its program has ended the packet.
+    virtual void jvs_receive(uint8_t /*byte*/) {}
+    virtual MieReply jvs_answer() { return {}; }
 };
 
 // The JVS line, where another chip is at its end.

@@ -1,0 +1,164 @@
+// Sega's MIE (315-6146): a Z80 at 16 MHz with memory, parallel ports, a UART for the JVS line and a second
+// serial channel, which the processors of its board reach through a window.
+//
+// How a program for it is written
+//
+//   Memory   0000-07FF  ROM, where the Z80 starts. With more than 2 KB of it, all up to 7FFF is ROM.
+//            7000-77FF  36 bytes that both sides read and write, every 64 bytes again
+//            7800-7FFF  RAM
+//            8000-FFFF  RAM that belongs to the board. Its processors put programs there.
+//
+//   Ports    00-07  parallel ports; what they are wired to is the board's matter
+//            08     their direction: a set bit makes an input. All are inputs after a reset.
+//            0F     the next of 8 analog inputs; a write starts over with the first
+//            10-17  the UART, as a 16550 has it; LSR is port 15. Its clock gives 921,600 baud / divisor.
+//            30     interrupts enabled, 70 interrupts asked for: bits 0 to 5, of which 3 is also the UART's.
+//                   Bit 6 of port 30 lets the board have the bus. In mode 2 bit n gives the vector F2 + 2n.
+//            90     JVS control, 91 JVS state: 8E when every device has an address, 8C when not, 8D without
+//            any
+//
+//   Upload   A processor of the board asks for the bus and gets it as soon as bit 6 of port 30 is set, by the
+//            Z80 or by the processor itself. The Z80 stands still until it is given back. Ports and memory
+//            can be reached through the window at any time; a write to port 70 interrupts the Z80. So the ROM
+//            needs little more than: LD A,40h / OUT (30h),A / wait for a byte in shared memory / JP 8000h.
+//
+//   Packets  Once: OUT 13h,80h / 10h,8 / 11h,0 / 13h,03h for 115,200 baud.
+//            To send: set bit 0 of port 90; write the packet to port 10 whenever LSR bit 5 says that all 16
+//            places are free; wait for LSR bit 6, that all has left; clear bit 0 of port 90.
+//            The answer comes in byte by byte: LSR bit 0, then read port 10.
+//            A packet is E0, node, length, data, sum: the length counts what follows it, the sum adds node,
+//            length and data; a D0 or E0 after the first byte is sent as D0 and one less.
+//            To begin with: E0 FF 03 F0 D9 CB resets the devices, E0 FF 03 F1 01 F4 gives the first address.
+//            E0 01 04 20 02 02 29 reads the switches of two players, two bytes each.
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <cstdint>
+#include <cstdio>
+#include <span>
+
+#include "machine/chips/mie/host.h"
+#include "machine/chips/mie/serial_channel.h"
+#include "machine/chips/mie/uart.h"
+#include "machine/chips/z80/z80.h"
+
+namespace ivra {
+
+class Mie : private Z80Bus {
+public:
+    static constexpr uint32_t clock = 16'000'000;          // Hz
+    static constexpr uint64_t line_clock = 9'216'000'000;  // line units a second
+    static constexpr uint64_t cycle = line_clock / clock;  // in line units
+    static constexpr uint32_t shared_bytes = 0x8000;
+
+    // Both memories stay with the board.
+    Mie(MieHost& host, std::span<const uint8_t> rom, std::span<uint8_t> shared_memory);
+
+    // A board has a line, or answers whole packets itself.
+    void set_line(MieLine* line) { line_ = line; }
+    void set_serial_device(MieSerialDevice* device) { serial_device_ = device; }
+
+    // --- mie.cpp
+    void reset();
+    uint32_t run(uint32_t cycles);  // gives the cycles run; the last instruction may end later
+    uint64_t line_time() const { return line_time_; }  // since the present run began
+
+    void receive_byte(uint8_t byte) { uart_.receive(byte); }
+    void set_line_level(bool level) { line_level_ = level; }
+    void raise_external_interrupt() { regs_.external_interrupt = true; }
+    void set_host_request(bool on) { regs_.host_request = on; }  // a processor of the board wants the bus
+    bool bus_granted() const { return regs_.host_request && regs_.interrupts_enabled & 0x40; }
+
+    // --- memory.cpp and ports.cpp: the Z80's memory and ports, also for the window of the board's processors
+    uint8_t read(uint16_t address) override;
+    void write(uint16_t address, uint8_t value) override;
+    uint8_t io_read(uint16_t port) override;
+    void io_write(uint16_t port, uint8_t value) override;
+
+    // Where a parallel port is an input, its latch shows nowhere.
+    bool is_output(unsigned port) const { return !(regs_.inputs >> port & 1); }
+    uint8_t latch(unsigned port) const { return regs_.latches[port]; }
+
+    // --- trace.cpp
+    // Writes what the Z80 does on its bus, from the first time it reaches `start` for that many instructions,
+    // and all that the board's processors do in the window.
+    void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
+    void trace_host_access(char kind, uint16_t address, uint8_t value);
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 3,258 bytes
+        v(z80_, ram_, regs_, uart_, serial_);
+    }
+
+private:
+    // What a reset clears.
+    struct Registers {
+        std::array<uint8_t, 36> storage{};  // at 7000
+        std::array<uint8_t, 8> latches{};
+        uint8_t inputs = 0xFF;  // a bit for each port
+        uint8_t interrupts_enabled = 0, interrupts_asked = 0;
+        uint8_t port_50 = 0xFF, jvs_control = 0;
+        bool host_request = false;
+        uint8_t analog_channel = 0;
+        bool external_interrupt = false;
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v(storage);
+            v.gap(28);
+            v(latches, inputs, interrupts_enabled, interrupts_asked, port_50, jvs_control, host_request,
+              analog_channel, external_interrupt);
+        }
+    };
+
+    // --- mie.cpp
+    void pass(uint32_t cycles);
+    uint8_t due_interrupts() const;
+    bool interrupt() const;
+    uint8_t acknowledge() override;
+
+    // --- memory.cpp
+    bool has_large_rom() const;
+
+    // --- ports.cpp
+    void set_directions(uint8_t inputs);
+    void start_serial_transfer(uint8_t control);
+    void control_jvs(uint8_t value);
+    uint8_t jvs_status();
+
+    // --- trace.cpp
+    void trace_instruction();
+    // Prints a line about an access that means nothing, the first time only. Every port has its number here.
+    enum Oddity : uint16_t {
+        PortRead = 0,
+        PortWrite = 256,
+        RomWrite = 512,
+        MemoryWrite,
+        SerialCommand,
+        oddities
+    };
+    void report(unsigned oddity, char kind, const char* what, uint16_t address, uint8_t value);
+
+    MieHost& host_;
+    std::span<const uint8_t> rom_;
+    std::span<uint8_t> shared_;
+    MieLine* line_ = nullptr;
+    MieSerialDevice* serial_device_ = nullptr;
+    bool line_level_ = false;
+
+    Z80Core z80_{*this};
+    std::array<uint8_t, 2048> ram_{};
+    Registers regs_;
+    MieUart uart_;
+    MieSerialChannel serial_;
+    uint64_t line_time_ = 0;
+
+    std::bitset<oddities> reported_;
+    std::FILE* trace_ = nullptr;
+    uint32_t trace_left_ = 0;
+    uint16_t trace_start_ = 0;
+    bool trace_waits_ = false;
+};
+
+}  // namespace ivra

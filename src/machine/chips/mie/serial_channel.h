@@ -1,0 +1,47 @@
+// The MIE's second serial channel, which moves a byte when it is told to.
+#pragma once
+
+#include <cstdint>
+
+#include "machine/chips/mie/host.h"
+
+namespace ivra {
+
+class MieSerialChannel {
+public:
+    uint8_t received_control() const { return received_control_; }
+    uint8_t take_received();
+    uint8_t status() const { return status_; }
+
+    void set_data(uint8_t value) { data_ = value; }
+    [[nodiscard]] bool start(
+        uint8_t control);  // false when the control byte, or the data byte with it, is unknown
+    uint8_t data() const { return data_; }
+    static bool is_request(uint8_t control) { return control == 0x80 || control == 0x81; }
+
+    void advance(uint32_t cycles, MieSerialDevice* device) {
+        if (mode_ != Mode::Idle) run(cycles, device);
+    }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 12 bytes
+        v(data_, control_, received_control_, received_data_, status_);
+        v.range(mode_, Mode::Idle, Mode::LoopBack);
+        v.gap(2);
+        v(time_);
+    }
+
+private:
+    enum class Mode : uint8_t { Idle, Send, Receive, LoopBack };
+
+    void run(uint32_t cycles, MieSerialDevice* device);
+    void complete(MieSerialDevice* device);
+
+    uint8_t data_ = 0, control_ = 0;
+    uint8_t received_control_ = 0, received_data_ = 0;
+    uint8_t status_ = 0;
+    Mode mode_ = Mode::Idle;
+    uint32_t time_ = 0;  // MIE cycles until the transfer is complete
+};
+
+}  // namespace ivra
