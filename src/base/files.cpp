@@ -14,6 +14,9 @@ namespace {
 constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
 std::optional<std::vector<uint8_t>> read_up_to(const std::string& path, size_t most) {
+    // A pipe would keep the reader waiting, for ever when nobody writes.
+    std::error_code ignored;
+    if (!std::filesystem::is_regular_file(path, ignored)) return {};
     std::ifstream file(path, std::ios::binary);
     if (!file) return {};
     std::vector<uint8_t> bytes(most);
@@ -21,6 +24,21 @@ std::optional<std::vector<uint8_t>> read_up_to(const std::string& path, size_t m
     if (file.bad()) return {};
     bytes.resize(static_cast<size_t>(file.gcount()));
     return bytes;
+}
+
+// What a link leads to in the end, be it there or not.
+std::string follow_links(std::filesystem::path path) {
+    constexpr int longest_way = 40;
+    std::error_code error;
+    for (int i = 0; i < longest_way && std::filesystem::is_symlink(path, error); ++i) {
+        path = path.parent_path() / std::filesystem::read_symlink(path, error);
+    }
+    return path.string();
+}
+
+void make_folder_of(const std::string& path) {
+    std::error_code ignored;
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
 }
 
 }  // namespace
@@ -41,28 +59,21 @@ std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path
 }
 
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes) {
-    std::error_code ignored;
-    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
-    // A link stays a link, and a device is not replaced by a file.
-    const std::filesystem::path old = std::filesystem::canonical(path, ignored);
-    if (!old.empty() && !std::filesystem::is_regular_file(old, ignored)) return false;
-    const std::string target = old.empty() ? path : old.string();
-
-    const std::string beside = target + ".new";
-    std::FILE* file = std::fopen(beside.c_str(), "wb");
-    if (!file) return false;
-    const bool written =
-        (bytes.empty() || std::fwrite(bytes.data(), bytes.size(), 1, file) == 1) && flush_to_disk(file);
-    const bool closed = std::fclose(file) == 0;
-    if (written && closed && std::rename(beside.c_str(), target.c_str()) == 0) return true;
-    std::remove(beside.c_str());
-    return false;
+    make_folder_of(path);
+    return write_over(follow_links(path), {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes) {
     if (replace_file(path, bytes)) return true;
     std::fprintf(stderr, "ERROR: cannot write '%s'\n", path.c_str());
     return false;
+}
+
+FolderLock lock_for_change(const std::string& path) {
+    constexpr std::chrono::seconds patience(5);  // another program may keep the folder for itself
+    make_folder_of(path);
+    const std::string folder = std::filesystem::path(follow_links(path)).parent_path().string();
+    return FolderLock(folder.empty() ? "." : folder, patience);
 }
 
 }  // namespace ivra

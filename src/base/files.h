@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/disk.h"
+
 namespace ivra {
 
 // Nothing, and no message, when the file cannot be read.
@@ -15,11 +17,16 @@ std::optional<std::vector<uint8_t>> read_file(const std::string& path);
 // As read_file, with one error line for a file of another size.
 std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path, size_t size);
 
-// Writes beside the old file, flushes to the disk and moves it over. On failure one error line is printed and
-// the old file is as it was.
+// Writes beside the old file, flushes to the disk and moves it over. A link stays a link, and the file keeps
+// its permissions. On failure, and for a write-protected file, one error line is printed and the old file is
+// as it was.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
 // The same without the error line, for callers that print one of their own.
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
+
+// For a file that is read, changed and written again: other Ivras that want to do the same wait until this is
+// gone.
+[[nodiscard]] FolderLock lock_for_change(const std::string& path);
 
 }  // namespace ivra

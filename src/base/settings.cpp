@@ -53,6 +53,7 @@ bool Settings::load(const std::string& path) {
 }
 
 void Settings::complete_file(const std::string& path) {
+    const FolderLock lock = lock_for_change(path);
     const auto text = settings_read_text(path);
     if (!text) return;
     // What is added are comments, so the sections stay as they are.
@@ -89,6 +90,7 @@ void Settings::put(const std::string& path, std::string_view section, std::strin
 
 void Settings::set(const std::string& path, std::string_view section, std::string_view key,
                    const std::optional<std::string>& value) {
+    const FolderLock lock = lock_for_change(path);
     auto text = settings_read_text(path);
     if (!text) return;
     const SettingDefault* known = find_default(defaults, section, key);

@@ -1,5 +1,11 @@
 #include "base/files.h"
 
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+
+#include "base/at_once.h"
 #include "base/temporary_folder.h"
 
 namespace ivra {
@@ -16,36 +22,81 @@ TEST(Files, ReplacedFileComesBackWhole) {
         ASSERT_TRUE(write_file_replacing(path, bytes));
         EXPECT_EQ(read_file(path), bytes);
     }
-    EXPECT_FALSE(std::filesystem::exists(path + ".new"));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "new/folder"), {}), 1);
 }
 
-TEST(Files, ReplacingFollowsALink) {
+TEST(Files, WritersAtOnceLeaveTheWholeFileOfOne) {
     const TemporaryFolder folder;
-    folder.write("real", "old");
-    std::filesystem::create_symlink("real", folder / "link");
-    ASSERT_TRUE(write_file_replacing(folder / "link", bytes_of("new")));
-    EXPECT_EQ(folder.read("real"), "new");
-    EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
+    at_once(8, [&](int writer) {
+        const std::vector<uint8_t> bytes(10'000u * static_cast<unsigned>(writer + 1),
+                                         static_cast<uint8_t>(writer));
+        bool written = true;
+        for (int i = 0; i < 20; ++i) written &= write_file_replacing(folder / "file", bytes);
+        return written;
+    });
+    const auto bytes = read_file(folder / "file");
+    ASSERT_TRUE(bytes && !bytes->empty());
+    EXPECT_EQ(bytes, std::vector<uint8_t>(10'000u * (bytes->front() + 1u), bytes->front()));
+    EXPECT_EQ(folder.entries(), 1u);
+}
+
+TEST(Files, ReplacingFollowsALinkThatMayLeadToNothingYet) {
+    const TemporaryFolder folder;
+    std::filesystem::create_symlink("real", folder / "between");
+    std::filesystem::create_symlink("between", folder / "link");
+    for (const char* text : {"first", "second"}) {
+        ASSERT_TRUE(write_file_replacing(folder / "link", bytes_of(text)));
+        EXPECT_EQ(folder.read("real"), text);
+        EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
+        EXPECT_TRUE(std::filesystem::is_symlink(folder / "between"));
+    }
+}
+
+TEST(Files, ReplacedFileKeepsItsPermissions) {
+    using std::filesystem::perms;
+    const TemporaryFolder folder;
+    for (const perms permissions : {perms(0600), perms(0664), perms(0755)}) {
+        const std::string path = folder.write("file", "old");
+        std::filesystem::permissions(path, permissions);
+        ASSERT_TRUE(write_file_replacing(path, bytes_of("new")));
+        EXPECT_EQ(std::filesystem::status(path).permissions(), permissions);
+    }
 }
 
 TEST(Files, FailedReplacementLeavesEverythingAsItWas) {
     const TemporaryFolder folder;
     folder.write("kept", "old");
-    std::filesystem::create_directory(folder / "kept.new");
+    folder.write("protected", "old");
+    std::filesystem::permissions(folder / "protected", std::filesystem::perms(0444));
     std::filesystem::create_directory(folder / "folder");
-    for (const char* name : {"kept", "folder", "kept/below a file"}) {
+    std::filesystem::create_symlink("loop", folder / "loop");
+    // As a full disk does, after a part was written.
+    rlimit room;
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit little = {1000, room.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    const std::vector<uint8_t> bytes(1001);
+    std::string told, expected;
+    for (const char* name : {"kept", "protected", "folder", "loop", "kept/below a file"}) {
         testing::internal::CaptureStderr();
-        EXPECT_FALSE(write_file_replacing(folder / name, bytes_of("new")));
-        EXPECT_EQ(testing::internal::GetCapturedStderr(), "ERROR: cannot write '" + (folder / name) + "'\n");
+        EXPECT_FALSE(write_file_replacing(folder / name, std::span(bytes).first(*name == 'k' ? 1001 : 3)));
+        told += testing::internal::GetCapturedStderr();
+        expected += "ERROR: cannot write '" + (folder / name) + "'\n";
     }
-    EXPECT_EQ(folder.read("kept"), "old");
-    EXPECT_EQ(folder.entries(), 3u);
+    setrlimit(RLIMIT_FSIZE, &room);
+    EXPECT_EQ(told, expected);
+    EXPECT_EQ(folder.read("kept") + folder.read("protected"), "oldold");
+    EXPECT_EQ(folder.entries(), 4u);
 }
 
-TEST(Files, NothingToReadInFoldersAndEndlessDevices) {
+TEST(Files, NothingToReadInFoldersPipesAndEndlessDevices) {
     const TemporaryFolder folder;
-    for (const std::string& path : {folder.path(), folder / "missing", std::string("/dev/zero")}) {
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    for (const std::string& path :
+         {folder.path(), folder / "missing", folder / "pipe", std::string("/dev/zero")}) {
         EXPECT_EQ(read_file(path), std::nullopt) << path;
+        EXPECT_EQ(load_fixed_size_file(path, 64), std::nullopt) << path;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "base/at_once.h"
 #include "base/log.h"
 #include "base/settings_file.h"
 #include "base/temporary_folder.h"
@@ -273,6 +274,24 @@ TEST_F(SettingsFile, ShowsTheDefaultOfASettingThatIsSetBack) {
     settings.put(path, "sound", "volume", {});
     EXPECT_EQ(written(), "[sound]\n# volume = 100\n");
     EXPECT_TRUE(settings.section("sound").empty());
+}
+
+TEST_F(SettingsFile, KeepsWhatSeveralIvrasChangeAtOnce) {
+    constexpr int changes = 20;
+    at_once(4, [&](int writer) {
+        Settings settings;
+        settings.defaults = known;
+        settings.complete_file(path);
+        for (int i = 0; i < changes; ++i) {
+            settings.put(path, "ivra" + std::to_string(writer), "key" + std::to_string(i), "1");
+        }
+        return true;
+    });
+    const SettingSections sections = parsed(written());
+    EXPECT_EQ(sections.size(), 4u);
+    for (const auto& [name, pairs] : sections) EXPECT_EQ(pairs.size(), size_t{changes}) << name;
+    EXPECT_EQ(settings_render(written(), known), written());
+    EXPECT_EQ(folder.entries(), 1u);
 }
 
 TEST_F(SettingsFile, RefusesWhatWouldNotReadBack) {
