@@ -1,5 +1,6 @@
 #include "app/start.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -38,20 +39,24 @@ bool find_game_list(GameList& games) {
     candidates.push_back(path_join(home_folder(), "ivra-games.json"));
     candidates.push_back(path_join(home_folder(), ".local/share/ivra/ivra-games.json"));
 
-    for (const std::string& path : candidates) {
-        std::error_code none;
-        if (!std::filesystem::exists(path, none)) continue;
-        if (games.load(path)) {
-            std::printf("loading game list from '%s'\n", path.c_str());
-            return true;
-        }
+    const std::string own = own_data("ivra-games.json");
+    const auto is_players = [&](const std::string& path) {
+        std::error_code error;
+        return std::filesystem::exists(path, error) && !std::filesystem::equivalent(path, own, error);
+    };
+    const auto players = std::ranges::find_if(candidates, is_players);
+    const std::string& path = players == candidates.end() ? own : *players;
+    if (path.empty()) {
+        std::fprintf(stderr, "ERROR: game list not found in '%s', next to the program ('%s') or in '%s'\n",
+                     candidates.front().c_str(), candidates[1].c_str(), candidates.back().c_str());
+    }
+    if (path.empty() || !games.load(path)) {
         std::fprintf(stderr, "ERROR: failed to load the game list\n");
         return false;
     }
-    std::fprintf(stderr, "ERROR: game list not found in '%s', next to the program ('%s') or in '%s'\n",
-                 candidates.front().c_str(), candidates[1].c_str(), candidates.back().c_str());
-    std::fprintf(stderr, "ERROR: failed to load the game list\n");
-    return false;
+    std::printf("loading game list from '%s'\n", path.c_str());
+    if (path != own && !own.empty()) games.add(own);
+    return true;
 }
 
 void load_settings(Settings& settings, const RunOptions& command_line, const GameList& games) {

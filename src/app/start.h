@@ -12,8 +12,8 @@ namespace ivra {
 // Starts the log where the settings or the environment want it. Its path, or empty when there is none.
 std::string start_log(const RunOptions& command_line);
 
-// The list beside the player's current folder, the program or in their home; false, after an error line, when
-// there is none or the first one found is not right.
+// The player's list, from the current folder, from beside the program or from their home, and the games that
+// Ivra brings itself. False, after an error line, when there is none or the player's is not right.
 bool find_game_list(GameList& games);
 
 // Reads the settings file into the store and completes it with every known setting.

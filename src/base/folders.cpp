@@ -39,6 +39,15 @@ std::vector<std::string> data_dirs() {
     return folders;
 }
 
+std::string own_data(std::string_view name) {
+    for (const std::string& folder : data_dirs()) {
+        std::string path = path_join(path_join(folder, "data"), name);
+        std::error_code ignored;
+        if (std::filesystem::exists(path, ignored)) return path;
+    }
+    return {};
+}
+
 std::string portable_dir() {
     const std::string folder = app_dir();
     for (const char* mark : {"portable.txt", "ivra.ini"}) {

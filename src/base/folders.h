@@ -9,9 +9,13 @@ namespace ivra {
 
 std::string exe_dir();                 // the folder of the program file
 std::string app_dir();                 // the same, or the folder of the packaged program's own file
-std::vector<std::string> data_dirs();  // where the games list and other data may lie
+std::vector<std::string> data_dirs();  // where the player's games list and other data may lie
 std::string portable_dir();            // the program's folder when it keeps its files there, else empty
 std::string config_dir();              // the portable folder, else the player's own settings folder
+
+// A file or folder that Ivra brings itself, in the `data` folder beside the program or under "share". Empty
+// when it is not there.
+std::string own_data(std::string_view name);
 
 // A folder and a name joined with a slash; an empty folder gives an empty path.
 std::string path_join(std::string_view folder, std::string_view name);

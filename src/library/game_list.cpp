@@ -95,15 +95,12 @@ bool check_version(const json_t* root) {
     return false;
 }
 
-}  // namespace
-
-bool GameList::load(const std::string& path) {
-    games_.clear();
-    root_.reset();
+// The whole file, checked and completed, or null after one error line.
+JsonOwner read_list(const std::string& path) {
     const auto text = read_file(path);
     if (!text) {
         std::fprintf(stderr, "ERROR: could not open game list '%s'\n", path.c_str());
-        return false;
+        return {};
     }
     json_error_t error;
     const char* first = text->empty() ? "" : reinterpret_cast<const char*>(text->data());
@@ -111,36 +108,50 @@ bool GameList::load(const std::string& path) {
     if (!root) {
         std::fprintf(stderr, "ERROR: can't load game list '%s': %s (line %d, column %d)\n", path.c_str(),
                      error.text, error.line, error.column);
-        return false;
+        return {};
     }
-    if (!check_version(root.get())) return false;
+    if (!check_version(root.get())) return {};
     const json_t* games = json_object_get(root.get(), "roms");
     if (!json_is_array(games)) {
         std::fprintf(stderr, "ERROR: invalid game list format\n");
-        return false;
+        return {};
     }
-    if (!check_games(games) || !complete_clones(games)) return false;
-    for (const json_t* game : JsonElements(games)) games_.try_emplace(json_text(game, "name"), game);
-    root_ = std::move(root);
+    if (!check_games(games) || !complete_clones(games)) return {};
+    return root;
+}
+
+}  // namespace
+
+bool GameList::load(const std::string& path) {
+    *this = {};
+    return add(path);
+}
+
+bool GameList::add(const std::string& path) {
+    const JsonOwner list = read_list(path);
+    if (!list) return false;
+    if (!games_) games_.reset(json_array());
+    for (json_t* game : JsonElements(json_object_get(list.get(), "roms"))) {
+        const bool is_new = by_name_.try_emplace(json_text(game, "name"), game).second;
+        if (is_new) json_array_append(games_.get(), game);
+    }
     return true;
 }
 
 const json_t* GameList::find(std::string_view name) const {
-    const auto found = games_.find(name);
-    return found == games_.end() ? nullptr : found->second;
+    const auto found = by_name_.find(name);
+    return found == by_name_.end() ? nullptr : found->second;
 }
 
 std::vector<std::string> GameList::names() const {
     std::vector<std::string> names;
-    for (const json_t* game : JsonElements(json_object_get(root_.get(), "roms"))) {
-        names.emplace_back(json_text(game, "name"));
-    }
+    for (const json_t* game : JsonElements(games_.get())) names.emplace_back(json_text(game, "name"));
     return names;
 }
 
 std::vector<GameList::Row> GameList::rows() const {
     std::vector<Row> rows;
-    for (const json_t* game : JsonElements(json_object_get(root_.get(), "roms"))) {
+    for (const json_t* game : JsonElements(games_.get())) {
         if (json_array_size(json_object_get(game, "controls")) == 0) continue;
         const std::string_view name = json_text(game, "name");
         const std::string_view title = json_text(game, "title");

@@ -16,6 +16,10 @@ public:
     // right.
     bool load(const std::string& path);
 
+    // Adds the games of another list, but for those that this one names. False, after one error line, when
+    // the file is not right.
+    bool add(const std::string& path);
+
     // The entry of a game, borrowed, or null.
     const json_t* find(std::string_view name) const;
 
@@ -25,12 +29,12 @@ public:
         std::string mach;
         std::string parent;
     };
-    std::vector<std::string> names() const;  // of every entry
-    std::vector<Row> rows() const;           // in the order of the file
+    std::vector<std::string> names() const;  // of every game
+    std::vector<Row> rows() const;           // in the order of the files
 
 private:
-    JsonOwner root_;
-    std::unordered_map<std::string_view, const json_t*> games_;  // the first of each name
+    JsonOwner games_;  // a list of the entries, the first of each name
+    std::unordered_map<std::string_view, const json_t*> by_name_;
 };
 
 }  // namespace ivra

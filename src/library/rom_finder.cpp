@@ -7,6 +7,8 @@
 #include <memory>
 #include <utility>
 
+#include "base/folders.h"
+
 namespace ivra {
 
 namespace fs = std::filesystem;
@@ -64,14 +66,15 @@ bool game_folder_probe(const std::string& folder, std::string_view set) {
 }
 
 RomFinder::RomFinder(std::string rom_dir, std::string bios_dir)
-    : rom_dir_(std::move(rom_dir)), bios_dir_(std::move(bios_dir)) {}
+    : rom_dir_(std::move(rom_dir)), bios_dir_(std::move(bios_dir)), own_dir_(own_data("roms")) {}
 
 std::optional<GameFile> RomFinder::find_game_file(std::string_view game, const ChipEntry& chip) {
     std::vector<std::string> folders;
-    if (!rom_dir_.empty()) {
-        folders.push_back(join(rom_dir_, game));
-        if (auto file = find_in_folder(folders[0], chip)) return file;
-        if (auto file = find_in_archives(folders[0], chip)) return file;
+    for (const std::string& above : {rom_dir_, own_dir_}) {
+        if (above.empty()) continue;
+        folders.push_back(join(above, game));
+        if (auto file = find_in_folder(folders.back(), chip)) return file;
+        if (auto file = find_in_archives(folders.back(), chip)) return file;
     }
     for (const std::string& set : {chip.set, chip.cloneof == chip.set ? std::string() : chip.cloneof}) {
         for (const std::string& above : {bios_dir_, rom_dir_}) {

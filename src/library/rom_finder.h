@@ -45,6 +45,7 @@ private:
 
     std::string rom_dir_;
     std::string bios_dir_;
+    std::string own_dir_;  // of the games that Ivra brings itself
     ArchiveCache archives_;
     std::map<std::string, std::optional<uint32_t>> crc_cache_;  // of plain files
 };

@@ -27,11 +27,14 @@ protected:
         const int status = pclose(pipe);
         return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, said};
     }
-    void write_list(std::string_view chip_name) {
-        here_.write("ivra-games.json",
-                    R"({"version": 2, "roms": [{"name": "mine", "mach": "hikaru", "sections":
+    // A list of one game with one chip, which holds "abcd".
+    void write_list(std::string_view chip_name, const std::string& place = "ivra-games.json",
+                    const std::string& game = "mine") {
+        std::filesystem::create_directories(std::filesystem::path(here_ / place).parent_path());
+        here_.write(place, R"({"version": 2, "roms": [{"name": ")" + game +
+                               R"(", "mach": "hikaru", "sections":
             [{"name": "eprom", "type": "concatenate", "data": [{"name": ")" +
-                        std::string(chip_name) + R"(", "size": 4, "crc": "ED82CD11"}]}]}]})");
+                               std::string(chip_name) + R"(", "size": 4, "crc": "ED82CD11"}]}]}]})");
     }
     TemporaryFolder here_;
 };
@@ -75,6 +78,22 @@ TEST_F(Start, GamesAreCheckedByTheirFiles) {
               std::string::npos)
         << missing.said;
     EXPECT_EQ(run("-R roms -r other").status, 1);
+}
+
+TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
+    write_list("a.ic1", "ivra/data/ivra-games.json", "own");
+    std::filesystem::create_directories(here_ / "ivra/data/roms/own");
+    here_.write("ivra/data/roms/own/a.ic1", "abcd");
+    const std::string packaged = "HOME='" + here_.path() + "' APPIMAGE='" + (here_ / "ivra/program") + "'";
+    EXPECT_NE(run("", packaged).said.find("own: complete\ngames: 1 of 1 complete"), std::string::npos);
+
+    // From the last place that is looked at to the first.
+    for (const std::string place : {".local/share/ivra/ivra-games.json", "ivra/ivra-games.json"}) {
+        write_list("a.ic1", place);
+        const std::string said = run("", packaged).said;
+        EXPECT_NE(said.find("/" + place + "'\n"), std::string::npos) << said;
+        EXPECT_NE(said.find("own: complete\ngames: 1 of 2 complete"), std::string::npos) << said;
+    }
 }
 
 TEST_F(Start, ListThatIsNotRightEndsTheProgram) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/temporary_folder.h"
 #include "library/game_fixture.h"
 
 namespace ivra {
@@ -80,6 +81,22 @@ TEST(GameList, FindsTheFirstOfAName) {
     EXPECT_EQ(json_text(list.find("abc"), "mach"), "2");
     EXPECT_EQ(list.find("ABC"), nullptr);
     EXPECT_EQ(list.find(""), nullptr);
+}
+
+TEST(GameList, AnAddedListBringsOnlyNewNames) {
+    const TemporaryFolder folder;
+    GameList list;
+    ASSERT_TRUE(
+        load_text(list, list_of(R"({"name": "both", "mach": "first"}, {"name": "one", "mach": "m"})")));
+    const std::string other = folder.write(
+        "list",
+        list_of(R"({"name": "both", "mach": "second"}, {"name": "two", "mach": "m", "parent": "both"})"));
+    EXPECT_TRUE(list.add(other));
+    folder.write("list", list_of(R"({"name": "three", "mach": 3})"));
+    EXPECT_NE(errors_of([&] { EXPECT_FALSE(list.add(other)); }), "");
+    EXPECT_EQ(list.names(), (std::vector<std::string>{"both", "one", "two"}));
+    EXPECT_EQ(json_text(list.find("both"), "mach"), "first");
+    EXPECT_EQ(json_text(list.find("two"), "parent"), "both");
 }
 
 TEST(GameList, ACloneHasWhatItDoesNotSayFromItsParent) {
