@@ -68,6 +68,7 @@ public:
     void set_line_level(bool level) { line_level_ = level; }
     void raise_external_interrupt() { regs_.external_interrupt = true; }
     void set_host_request(bool on) { regs_.host_request = on; }  // a processor of the board wants the bus
+    bool host_requested() const { return regs_.host_request; }
     bool bus_granted() const { return regs_.host_request && regs_.interrupts_enabled & 0x40; }
 
     // --- memory.cpp and ports.cpp: the Z80's memory and ports, also for the window of the board's processors
@@ -87,8 +88,8 @@ public:
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 
     template <class Visitor>
-    void visit_state(Visitor& v) {  // 3,258 bytes
-        v(z80_, ram_, regs_, uart_, serial_);
+    void visit_state(Visitor& v) {  // 3,259 bytes
+        v(z80_, ram_, regs_, uart_, serial_, line_level_);
     }
 
 private:

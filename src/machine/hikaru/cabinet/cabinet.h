@@ -8,7 +8,9 @@
 //     sh4.set_irl2(cabinet.interrupt());
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <cstdio>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -16,27 +18,30 @@
 #include <string>
 #include <vector>
 
+#include "base/state.h"
 #include "library/game.h"
 #include "machine/frame_inputs.h"
+#include "machine/hikaru/cabinet/io_line_board.h"
+#include "machine/hikaru/cabinet/mie_board.h"
 
 namespace ivra {
 
 struct CabinetSetup {
     uint32_t sh4_clock = 200'000'000;  // Hz
 
-    std::span<const uint8_t> mie_rom;  // 2 KB; copied
-    std::span<uint8_t> mie_memory;     // 32 KB, which the main board owns, clears and saves
+    std::span<const uint8_t> mie_rom{};  // 2 KB; copied
+    std::span<uint8_t> mie_memory{};     // 32 KB, which the main board owns, clears and saves
     std::function<void(uint8_t)> port_d = [](uint8_t) {
     };  // video clock and reset lines, as the MIE sets them
 
     std::string io_board = "837-13551";  // or "837-13741"
-    std::span<const uint8_t> io_rom;     // its program; without a whole one the board is imitated
+    std::span<const uint8_t> io_rom{};   // its program; without a whole one the board is imitated
     bool imitate_io_board = false;       // even then
-    std::vector<JvsSwitch> grounded;     // switches that the cabinet holds on
+    std::vector<JvsSwitch> grounded{};   // switches that the cabinet holds on
 
     bool skips_waiting = true;  // loops in which the boards' programs only wait
 
-    std::string mie_trace;  // the file to write; empty: none
+    std::string mie_trace{};  // the file to write; empty: none
     uint32_t mie_trace_steps = 300'000;
     uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
 };
@@ -59,17 +64,63 @@ public:
     bool bus_granted();                             // the Z80 stands still
 
     // --- Interrupts
-    void set_board_interrupts(uint8_t lines);  // bit 0: GPU, bit 4: sound boards
-    bool interrupt() const;                    // towards the master SH-4; changes with all of the above
-    uint8_t port_d() const;                    // as last handed to setup.port_d; 0xFF while it is an input
+    void set_board_interrupts(uint8_t lines) {
+        board_.interrupts = lines;
+    }  // bit 0: GPU, bit 4: sound boards
+    bool interrupt() const {
+        return board_.interrupt();
+    }  // towards the master SH-4; changes with all of the above
+    uint8_t port_d() const { return board_.port_d(); }  // as last given to setup.port_d; 0xFF while an input
 
     // --- What the player sees and keeps
-    std::span<const uint8_t> outputs() const;  // 4 bytes, the first output in bit 7
-    std::optional<int> wheel_force() const;    // -63 to 63; none without a drive board
-    std::span<uint8_t, 128> mie_eeprom();      // to be loaded before the first frame, and kept
+    std::span<const uint8_t> outputs() const { return outputs_; }  // 4 bytes, the first output in bit 7
+    std::optional<int> wheel_force() const { return {}; }          // -63 to 63; none without a drive board
+    std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
     template <class Visitor>
     void visit_state(Visitor& v);  // 43,616 bytes
+
+private:
+    void run_mie(uint64_t until);
+    void run_mie_with_io_board(uint64_t until);
+    uint8_t read_lane(uint32_t offset);
+    void write_lane(uint32_t offset, uint8_t value);
+
+    // Each board has a place of fixed size in a state, whether it is there or not.
+    template <class Visitor, class... Parts>
+    static void visit_place(Visitor& v, size_t size, Parts&... parts) {
+        v(parts...);
+        v.gap(size - (size_t{0} + ... + state_of(parts).size()));
+    }
+
+    const uint32_t sh4_clock_;
+    const std::vector<JvsSwitch> grounded_;
+    std::vector<uint8_t> mie_rom_;
+    CabinetInputs inputs_;
+    MieBoard board_;
+    std::unique_ptr<IoLineBoard> io_board_;  // none while it is imitated
+    std::array<uint8_t, 4> outputs_{};
+
+    // In cycles of the MIE since the last reset.
+    uint64_t target_ = 0, time_ = 0;
+    uint64_t target_rest_ = 0;  // what the conversion from the SH-4s' clock left
+
+    std::unique_ptr<std::FILE, decltype(&std::fclose)> mie_trace_{nullptr, &std::fclose};
+    bool traced_grant_ = false;
 };
+
+template <class Visitor>
+void Cabinet::visit_state(Visitor& v) {
+    constexpr uint64_t longest_time = uint64_t{1} << 50;
+    v.range(target_rest_, 0u, sh4_clock_ - 1);
+    v.range(target_, 0u, longest_time);
+    v.range(time_, 0u, longest_time);
+    v.gap(8);
+    v.gap(1208);
+    v.gap(36'616);
+    visit_place(v, 1192, board_);
+    visit_place(v, 3266, board_.mie);
+    v.gap(1302);  // the card reader's
+}
 
 }  // namespace ivra

@@ -1,0 +1,164 @@
+#include "machine/hikaru/cabinet/cabinet.h"
+
+#include <algorithm>
+
+namespace ivra {
+
+namespace {
+
+std::vector<uint8_t> first_bytes(std::span<const uint8_t> rom, size_t size) {
+    std::vector<uint8_t> bytes(size, 0xFF);
+    std::copy_n(rom.begin(), std::min(rom.size(), size), bytes.begin());
+    return bytes;
+}
+
+}  // namespace
+
+Cabinet::Cabinet(const CabinetSetup& setup)
+    : sh4_clock_(setup.sh4_clock),
+      grounded_(setup.grounded),
+      mie_rom_(first_bytes(setup.mie_rom, 2048)),
+      board_(mie_rom_, setup.mie_memory, inputs_, setup.port_d) {
+    if (io_board_) {
+        board_.mie.set_line(io_board_.get());
+    } else {
+        board_.jvs.boards.emplace_back(jvs_model(setup.io_board), inputs_);
+    }
+    std::printf("I/O board %s: %s\n", setup.io_board.c_str(),
+                io_board_ ? "its program run (io_rom)" : "its imitation");
+
+    if (!setup.mie_trace.empty() && setup.mie_trace_steps != 0) {
+        mie_trace_.reset(std::fopen(setup.mie_trace.c_str(), "w"));
+        if (mie_trace_) {
+            board_.mie.set_trace(mie_trace_.get(), setup.mie_trace_steps, setup.mie_trace_start);
+        } else {
+            std::fprintf(stderr, "ERROR: MIE: can't open trace file '%s'\n", setup.mie_trace.c_str());
+        }
+    }
+    std::printf("MIE: runs its own program (315-6146 ROM + uploaded Z80 program)\n");
+    std::printf("JVS: I/O board %s\n", setup.io_board.c_str());
+    reset();
+}
+
+Cabinet::~Cabinet() = default;
+
+void Cabinet::reset() {
+    board_.reset();
+    if (io_board_) io_board_->reset();
+    target_ = time_ = target_rest_ = 0;
+    outputs_ = {};
+}
+
+void Cabinet::set_inputs(const CabinetInputs& inputs) {
+    inputs_ = inputs;
+    for (const JvsSwitch& grounded : grounded_) inputs_.switches[grounded.player] |= grounded.mask;
+    for (unsigned slot = 0; slot < inputs.coins.size(); ++slot) {
+        if (!inputs.coins[slot]) continue;
+        if (io_board_) {
+            io_board_->add_coin(slot);
+        } else {
+            board_.jvs.boards[0].add_coin(slot);
+        }
+    }
+}
+
+// --- Running
+
+void Cabinet::run(uint32_t sh4_cycles) {
+    const uint64_t scaled = uint64_t{sh4_cycles} * Mie::clock + target_rest_;
+    const uint64_t cycles = scaled / sh4_clock_;
+    target_rest_ = scaled % sh4_clock_;
+    target_ += cycles;
+    board_.eeprom.pass(cycles);
+
+    if (io_board_) {
+        run_mie_with_io_board(target_);
+        outputs_ = io_board_->outputs();
+    } else {
+        run_mie(target_);
+        std::ranges::copy(board_.jvs.boards[0].outputs(), outputs_.begin());
+    }
+}
+
+// Its last instruction may end later; the next run is the shorter for it.
+void Cabinet::run_mie(uint64_t until) {
+    if (time_ < until) time_ += board_.mie.run(static_cast<uint32_t>(until - time_));
+}
+
+// The I/O board goes ahead. The MIE follows at most to where it stands, and stops for everything that
+// arrives.
+void Cabinet::run_mie_with_io_board(uint64_t until) {
+    while (time_ < until) {
+        const uint64_t now = time_ * Mie::cycle;
+        io_board_->run(now + IoLineBoard::most_lead);
+        const uint64_t next = std::min(io_board_->now(), io_board_->next_due());
+        const uint64_t stop = (next + Mie::cycle - 1) / Mie::cycle;
+        io_board_->set_line_time(now);
+        run_mie(std::clamp(stop, time_ + 1, until));
+        io_board_->deliver(board_.mie, time_ * Mie::cycle);
+    }
+}
+
+// --- The SH-4s' window
+
+namespace {
+constexpr uint32_t memory_begin = 0x20000, window_end = 0x40000;
+}  // namespace
+
+// A lane is 16 bits wide, and the MIE sits on its lower half.
+uint8_t Cabinet::read_lane(uint32_t offset) {
+    const bool is_memory = offset >= memory_begin;
+    const auto address = static_cast<uint16_t>(is_memory ? offset / 2 : offset / 2 & 0xFF);
+    const uint8_t value = is_memory ? board_.mie.read(address) : board_.mie.io_read(address);
+    board_.mie.trace_host_access(is_memory ? 'r' : 'i', address, value);
+    return value;
+}
+
+void Cabinet::write_lane(uint32_t offset, uint8_t value) {
+    const bool is_memory = offset >= memory_begin;
+    const auto address = static_cast<uint16_t>(is_memory ? offset / 2 : offset / 2 & 0xFF);
+    board_.mie.trace_host_access(is_memory ? 'w' : 'o', address, value);
+    if (is_memory) {
+        board_.mie.write(address, value);
+    } else {
+        board_.mie.io_write(address, value);
+    }
+}
+
+std::optional<uint32_t> Cabinet::read(uint32_t offset, unsigned size) {
+    if ((size != 1 && size != 2 && size != 4) || offset + (size == 4 ? 2 : 0) >= window_end) return {};
+    uint32_t value = 0;
+    for (unsigned byte = 0; byte < size; byte += 2) {
+        const uint32_t at = offset + byte;
+        const uint32_t open = at < memory_begin ? 0xFFFF : 0;  // what the bus gives where the MIE is not
+        const uint32_t lane = at % 2 == 0 ? (open & 0xFF00) | read_lane(at) : open;
+        value |= lane << 8 * byte;
+    }
+    return size == 1 ? value & 0xFF : value;
+}
+
+bool Cabinet::write(uint32_t offset, unsigned size, uint32_t value) {
+    if (size != 1 && size != 2 && size != 4) return false;
+    for (unsigned byte = 0; byte < size; byte += 2) {
+        const uint32_t at = offset + byte;
+        if (at >= window_end) return false;
+        if (at % 2 == 0) write_lane(at, static_cast<uint8_t>(value >> 8 * byte));
+    }
+    return true;
+}
+
+void Cabinet::set_host_request(unsigned core, bool on) {
+    constexpr uint16_t request_line = 0x100;
+    board_.set_host_request(core, on);
+    board_.mie.trace_host_access('q', request_line, board_.mie.host_requested());
+}
+
+bool Cabinet::bus_granted() {
+    constexpr uint16_t request_line = 0x100;
+    const bool granted = board_.mie.bus_granted();
+    if (granted != traced_grant_) board_.mie.trace_host_access('k', request_line, granted);
+    traced_grant_ = granted;
+    return granted;
+}
+
+}  // namespace ivra

@@ -1,0 +1,136 @@
+// An I/O board that runs its own program at the far end of the main MIE's JVS line.
+//
+// All times are line units (1/9,216,000,000 s) since the last reset, which the board shares with the MIE. The
+// board runs a little ahead of the MIE; what passes between them is stamped with the time at which it
+// arrives.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "machine/chips/mie/mie.h"
+#include "machine/frame_inputs.h"
+
+namespace ivra {
+
+// Where the inputs of a board come from: for bit 0 to 7 of ports 0 to 7 the number of a source.
+struct IoBoardWiring {
+    static constexpr uint8_t system(unsigned bit) { return static_cast<uint8_t>(bit); }
+    static constexpr uint8_t player(unsigned number, unsigned bit) {
+        return static_cast<uint8_t>(8 + 16 * number + bit);
+    }
+    static constexpr uint8_t coin(unsigned slot) { return static_cast<uint8_t>(40 + slot); }
+    static constexpr uint8_t on = 42, none = 43;
+    static constexpr std::array<uint8_t, 8> unwired = {none, none, none, none, none, none, none, none};
+
+    const char* board;
+    uint64_t line_delay;  // from the moment at which the MIE begins to send a byte
+    std::array<std::array<uint8_t, 8>, 8> inputs;
+};
+
+class IoLineBoard : public MieLine {
+public:
+    // How far the board may run ahead of the MIE, so that no byte of the MIE comes too late.
+    static constexpr uint64_t most_lead = 1024 * Mie::cycle;
+
+    void reset();
+    void add_coin(unsigned slot);  // 0 or 1
+    void run(uint64_t until);
+    virtual uint64_t now() const = 0;
+    virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
+
+    // --- The line. What the MIE sends is timed from the last set_line_time on.
+    void set_line_time(uint64_t time) { line_time_ = time; }
+    void push(uint8_t byte, uint64_t time) override;
+    uint64_t next_due() const;  // when something reaches the MIE; all ones: nothing
+    void deliver(Mie& mie, uint64_t until);
+
+    // The board's time, as it is saved: how far it lies ahead of the MIE.
+    template <class Visitor>
+    void visit_time(Visitor& v, uint64_t mie_time) {
+        const auto most = static_cast<int64_t>(wiring_.line_delay);
+        auto lead = static_cast<int64_t>(now() - mie_time);
+        v.range(lead, -most, most);
+        if (v.keeps()) set_now(mie_time + static_cast<uint64_t>(lead));
+    }
+
+protected:
+    IoLineBoard(const IoBoardWiring& wiring, const CabinetInputs& inputs)
+        : wiring_(wiring), inputs_(inputs) {}
+
+    // --- What a board adds: its chip
+    virtual void reset_chip() = 0;
+    virtual void run_chip(uint64_t until) = 0;  // may stop earlier
+    virtual void receive(uint8_t byte) = 0;
+    virtual void set_now(uint64_t time) = 0;
+
+    void send(uint8_t byte, uint64_t due);
+    void set_line_level(bool level, uint64_t due);
+
+    uint8_t input_levels(unsigned port) const { return input_levels_[port]; }  // a closed switch gives 0
+    uint8_t analog(unsigned channel) const { return static_cast<uint8_t>(inputs_.analog[channel] >> 8); }
+
+    template <class Visitor>
+    void visit_line(Visitor& v) {  // 357 bytes
+        v(from_mie_, to_mie_, line_level_, coins_);
+    }
+
+private:
+    struct Entry {
+        uint64_t due = 0;
+        bool is_level = false;
+        uint8_t value = 0;
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v(due, is_level, value);
+        }
+    };
+
+    // In the order in which they are due.
+    struct Queue {
+        std::array<Entry, 16> entries;
+        uint8_t count = 0;
+
+        bool full() const { return count == entries.size(); }
+        uint64_t next_due() const { return count == 0 ? ~uint64_t{0} : entries[0].due; }
+        void put(const Entry& entry);
+        Entry take();
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v(entries);
+            v.range(count, 0, entries.size());
+        }
+    };
+
+    // A coin closes its switch for a while, and the next one waits for as long again.
+    struct CoinSlot {
+        enum class Phase : uint8_t { Idle, Pressed, Released };
+        Phase phase = Phase::Idle;
+        uint64_t phase_end = 0;
+        uint32_t waiting = 0;
+
+        bool pressed(uint64_t now);
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v.range(phase, Phase::Idle, Phase::Released);
+            v(phase_end, waiting);
+        }
+    };
+
+    void scan_inputs();
+    void queue_for_mie(const Entry& entry);
+
+    const IoBoardWiring& wiring_;
+    const CabinetInputs& inputs_;
+    Queue from_mie_, to_mie_;
+    uint64_t line_time_ = 0;
+    bool line_level_ = false;
+    std::array<CoinSlot, 2> coins_;
+    uint64_t sources_ = 0;  // as last seen, a bit each
+    std::array<uint8_t, 8> input_levels_{};
+};
+
+}  // namespace ivra

@@ -1,0 +1,47 @@
+// Imitated I/O boards on the JVS line, and the packets that reach them.
+//
+// A packet is E0, node, length, data, sum. The length counts what follows it; the sum adds up all before it
+// but the E0. After the E0, a D0 or E0 goes over the line as D0 and one less.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "machine/chips/mie/host.h"
+#include "machine/hikaru/cabinet/jvs_io_board.h"
+
+namespace ivra {
+
+class JvsChain {
+public:
+    void receive(uint8_t byte) {
+        if (received_ < packet_.size()) packet_[received_++] = byte;
+    }
+    MieReply answer();  // to what was received
+    bool all_addressed() const;
+    void reset();  // boards and line
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(packet_);
+        v.range(received_, 0u, packet_.size());
+        for (JvsIoBoard& board : boards) v(board);
+    }
+
+    std::vector<JvsIoBoard> boards;
+
+private:
+    // Status and reports; no bytes: no answer.
+    MieReply process(uint8_t node, std::span<const uint8_t> data);
+    MieReply set_address(std::span<const uint8_t> data);
+    // Nothing when the board has forgotten its address instead.
+    static std::optional<MieReply> run_commands(JvsIoBoard& board, std::span<const uint8_t> data);
+
+    std::array<uint8_t, 512> packet_{};
+    uint32_t received_ = 0;
+};
+
+}  // namespace ivra

@@ -1,0 +1,79 @@
+// A JVS I/O board, imitated at the level of its commands. What tells the models apart is a row of data.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "machine/frame_inputs.h"
+
+namespace ivra {
+
+enum class JvsResult : uint8_t { Done, Refused, Unknown };
+
+struct JvsModel {
+    std::string_view name;      // as the games list writes it
+    std::string_view identity;  // as the board tells it
+    std::array<uint8_t, 16> features;
+
+    uint8_t system_mask;           // of the byte before the switches
+    uint16_t switch_mask;          // of each player's switches
+    bool asks_for_whole_switches;  // refuses players without bytes, and bytes without players
+
+    uint8_t most_output_bytes;
+    uint8_t output_mask;
+    bool skips_refused_outputs;  // their bytes are no commands
+
+    bool any_coin_slot;  // every slot above 1 is the second
+    bool answers_broadcasts;
+
+    // In cycles of the MIE. A board without times answers when two bytes could have come.
+    uint32_t (*command_cycles)(std::span<const uint8_t> command, JvsResult result);
+    uint32_t packet_cycles, cycles_a_byte_taken, cycles_a_byte_given;
+    uint32_t bad_packet_cycles;
+};
+const JvsModel& jvs_model(std::string_view name);  // the 837-13551 for any other name
+
+class JvsIoBoard {
+public:
+    static constexpr uint8_t no_address = 0xFF;
+    static constexpr uint16_t most_coins = 0x3FFF;
+
+    JvsIoBoard(const JvsModel& board, const CabinetInputs& inputs) : model(board), inputs_(inputs) {}
+
+    void reset();                  // the address is lost, too
+    void add_coin(unsigned slot);  // 0 or 1
+    std::span<const uint8_t> outputs() const { return outputs_; }
+
+    // Runs the command at the begin of a request and appends its report to the reply.
+    struct Outcome {
+        JvsResult result;
+        size_t taken;  // bytes of the request
+    };
+    Outcome run(std::span<const uint8_t> request, std::vector<uint8_t>& reply);
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 9 bytes
+        v(address);
+        for (uint16_t& coins : coins_) v.range(coins, 0, most_coins);
+        v(outputs_);
+    }
+
+    const JvsModel& model;
+    uint8_t address = no_address;
+
+private:
+    bool tell_switches(uint8_t players, uint8_t bytes, std::vector<uint8_t>& reply) const;
+    bool tell_coins(uint8_t slots, std::vector<uint8_t>& reply) const;
+    bool tell_analog(uint8_t channels, std::vector<uint8_t>& reply) const;
+    bool change_coins(uint8_t slot, int amount);
+    bool set_outputs(std::span<const uint8_t> values);
+
+    const CabinetInputs& inputs_;
+    std::array<uint16_t, 2> coins_{};
+    std::array<uint8_t, 4> outputs_{};
+};
+
+}  // namespace ivra

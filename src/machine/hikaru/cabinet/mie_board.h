@@ -1,0 +1,59 @@
+// The Hikaru's main board as its MIE sees it: what the ports are wired to, and the MIE's EEPROM.
+//
+//   Port 1  inputs, the reasons of an interrupt: bit 0 the GPU, bits 1 to 3 what port 5 puts out, bit 4 the
+//   sound Port 2  output, a mask: while a bit of it and of port 1 is set, the master SH-4 is interrupted Port
+//   3  output, "port D": video clock and the reset lines of the other chips Port 5  outputs: the EEPROM's
+//   clock, data, word organisation and select in bits 0 to 3, reasons in bits 4 to 6 Port 6  inputs: the
+//   EEPROM's data in bit 0, the service and test buttons of the board in bits 2 and 3,
+//           which read 0 while pressed
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "machine/chips/eeprom_93c46/eeprom_93c46.h"
+#include "machine/chips/mie/mie.h"
+#include "machine/frame_inputs.h"
+#include "machine/hikaru/cabinet/jvs_chain.h"
+
+namespace ivra {
+
+class MieBoard : private MieHost {
+public:
+    // Everything stays with the cabinet. port_d is told what port 3 puts out.
+    MieBoard(std::span<const uint8_t> rom, std::span<uint8_t> memory, const CabinetInputs& inputs,
+             std::function<void(uint8_t)> port_d)
+        : mie(*this, rom, memory), inputs_(inputs), port_d_written_(std::move(port_d)) {}
+
+    void reset();
+    void set_host_request(unsigned core, bool on);
+    bool interrupt() const;  // towards the master SH-4
+    uint8_t port_d() const;  // 0xFF while it is an input
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // but for the MIE, which has a place of its own in a state
+        v(eeprom, jvs, interrupts, host_requests_);
+    }
+
+    Mie mie;
+    Eeprom93c46 eeprom{Mie::clock / 250};
+    JvsChain jvs;            // without boards where one runs its own program
+    uint8_t interrupts = 0;  // of GPU and sound boards, as port 1 has them
+
+private:
+    uint8_t interrupt_reasons() const;
+    uint8_t port_read(unsigned port) override;
+    void port_write(unsigned port, uint8_t value) override;
+    std::optional<uint8_t> jvs_status() override;
+    void jvs_receive(uint8_t byte) override { jvs.receive(byte); }
+    MieReply jvs_answer() override { return jvs.answer(); }
+
+    const CabinetInputs& inputs_;
+    std::function<void(uint8_t)> port_d_written_;
+    uint8_t host_requests_ = 0;  // a bit for each SH-4 that wants the MIE's bus
+};
+
+}  // namespace ivra
