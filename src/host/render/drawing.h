@@ -88,9 +88,9 @@ struct Area {
 // The shaders are files of host/shaders/, named as shader_text() knows them. Tests may give a text itself,
 // which holds a line end.
 struct ProgramText {
-    std::string name;     // of the program in the cache of compiled programs
-    std::string defines;  // whole lines before each text
-    std::string vertex, fragment, geometry;
+    std::string name = {};     // of the program in the cache of compiled programs
+    std::string defines = {};  // whole lines before each text
+    std::string vertex = {}, fragment = {}, geometry = {};
 };
 
 enum class VertexFormat : uint8_t {
@@ -126,7 +126,7 @@ struct Pipeline {
     HostProgram program = HostProgram::None;
     const VertexLayout* vertices = nullptr;  // none: the shader makes them from their number
     bool strip = false;                      // otherwise triangles
-    Blending blending;                       // of the first picture; the second is always replaced
+    Blending blending = {};                  // of the first picture; the second is always replaced
     DepthTest depth_test = DepthTest::Off;
     bool depth_write = false;
     bool cull_back = false;
@@ -153,8 +153,8 @@ struct DepthTarget {
     bool keep = true;  // otherwise nobody reads it after the pass
 };
 struct Pass {  // all of one size
-    Target colour, second_colour;
-    DepthTarget depth;
+    Target colour = {}, second_colour = {};
+    DepthTarget depth = {};
 };
 
 // What a buffer is for.
@@ -162,6 +162,9 @@ enum class BufferUse : uint8_t { Vertices, Indices, Blocks, Storage };
 
 class Drawing {
 public:
+    // How many places there are of each kind.
+    static constexpr uint32_t texture_places = 16, block_places = 12, storage_places = 8, image_places = 8;
+
     virtual ~Drawing() = default;
 
     // --- What the card can do
@@ -191,6 +194,8 @@ public:
     // New contents, of any size. Draws that came before still see the old ones.
     virtual void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) = 0;
     virtual void forget_buffer(HostBuffer buffer) = 0;
+    // Between the pass whose shaders have stored something and the one that reads it.
+    virtual void finish_stores() = 0;
     // A number in a storage buffer, read without holding up the card.
     virtual uint32_t fetch_later(HostBuffer buffer, size_t offset) = 0;  // the fetch's id
     virtual uint32_t fetched(uint32_t fetch) = 0;  // waits if it must; the id is free again
@@ -220,6 +225,7 @@ public:
     virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // of the first picture
     virtual void clear_depth() = 0;                                                // all of it, to 1
 
+    // Without a sampler: the nearest texel, clamped to the edge.
     virtual void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) = 0;
     // At most 16,384 bytes, beginning at a multiple of block_alignment().
     virtual void bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) = 0;
@@ -231,7 +237,6 @@ public:
     // Indices have 32 bits. INSTANCE_NUMBER tells the shaders which of the instances they draw.
     virtual void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
                               uint32_t instances = 1) = 0;
-    virtual void finish_stores() = 0;  // what shaders have stored is seen by the draws that follow
 
     // Whether any sample was drawn between the two; only where there are no fragment lists.
     virtual void begin_sample_count() = 0;

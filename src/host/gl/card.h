@@ -1,0 +1,26 @@
+// What the current OpenGL context can do, and the report of its errors.
+#pragma once
+
+#include <GL/glew.h>
+
+#include <cstdint>
+
+namespace ivra {
+
+// The newest version that may be used. Tests hold a newer card down to 4.1.
+enum class GlVersion : uint8_t { V4_1, V4_3 };
+
+struct GlCard {
+    explicit GlCard(GlVersion newest);
+
+    bool fragment_lists;  // OpenGL 4.3: storage buffers, images, and places named in shaders
+    bool fixed_storage;   // textures whose size never changes
+    bool invalidation;    // pictures whose contents may be dropped
+    bool mapped_reading;  // buffers that stay mapped
+    uint32_t largest_texture, largest_storage, block_alignment;
+};
+
+// Ends the program when OpenGL has met an error since the check before.
+void gl_check_error(const char* step);
+
+}  // namespace ivra

@@ -1,0 +1,166 @@
+// The graphics card through OpenGL: 4.3, or 4.1 without storage buffers and images.
+#pragma once
+
+#include <map>
+#include <unordered_map>
+
+#include "host/gl/card.h"
+#include "host/gl/object.h"
+#include "host/gl/program_store.h"
+#include "host/gl/state.h"
+#include "host/render/drawing.h"
+
+namespace ivra {
+
+class GlDrawing final : public Drawing {
+public:
+    // Both belong to the context, which is current whenever this is used, made or destroyed.
+    GlDrawing(const GlCard& card, GlState& state);
+    ~GlDrawing() override;
+
+    bool has_geometry_shaders() const override { return true; }
+    bool has_fragment_lists() const override { return card_.fragment_lists; }
+    uint32_t max_texture_size() const override { return card_.largest_texture; }
+    uint32_t max_storage_bytes() const override { return card_.largest_storage; }
+    uint32_t block_alignment() const override { return card_.block_alignment; }
+
+    // --- textures.cpp
+    HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) override;
+    HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) override;
+    void write_texture(HostTexture texture, const void* texels) override;
+    void forget_textures(std::span<const HostTexture> textures) override;
+    HostSampler make_sampler(const SamplerDesc& desc) override;
+    void forget_sampler(HostSampler sampler) override;
+    void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
+                      Filter filter) override;
+    std::vector<uint8_t> read_picture(HostTexture picture) override;
+
+    // --- buffers.cpp
+    HostBuffer make_buffer(BufferUse use, size_t bytes) override;
+    void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) override;
+    void forget_buffer(HostBuffer buffer) override;
+    void finish_stores() override;
+    uint32_t fetch_later(HostBuffer buffer, size_t offset) override;
+    uint32_t fetched(uint32_t fetch) override;
+
+    // --- programs.cpp
+    void set_program_cache(const std::string& folder) override { store_.set_folder(folder); }
+    HostProgram make_program(const ProgramText& text) override;
+    void forget_program(HostProgram program) override;
+    uint32_t programs_read_back() const override { return store_.read_back(); }
+    uint32_t programs_compiled() const override { return store_.compiled(); }
+
+    // --- filter_programs.cpp
+    HostProgram make_filter_program(const std::string& name, const std::string& vertex,
+                                    const std::string& fragment) override;
+    bool set_uniform(HostProgram program, const std::string& name, std::span<const float> values) override;
+    bool set_uniform(HostProgram program, const std::string& name, int32_t value) override;
+    bool has_uniform(HostProgram program, const std::string& name) const override;
+
+    // --- passes.cpp
+    void begin_pass(const Pass& pass) override;
+    void begin_window_pass(uint32_t width, uint32_t height, Begin begin) override;
+    void end_pass() override;
+    void set_viewport(const Area& area) override;
+    void set_scissor(const std::optional<Area>& area) override;
+    void clear(const Area& area, const std::array<float, 4>& colour) override;
+    void clear_depth() override;
+    void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) override;
+    void bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) override;
+    void bind_storage(uint32_t place, HostBuffer buffer) override;
+    void bind_image(uint32_t place, HostTexture picture) override;
+    void bind_vertices(HostBuffer vertices, HostBuffer indices) override;
+    void draw(const Pipeline& pipeline, uint32_t first, uint32_t count) override;
+    void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
+                      uint32_t instances) override;
+
+    // --- queries.cpp
+    void begin_sample_count() override;
+    uint32_t end_sample_count() override;
+    bool any_samples(uint32_t sample_count) override;
+    void draw_only_after(std::optional<uint32_t> sample_count) override;
+    bool has_stamps() const override;
+    uint32_t make_stamp() override;
+    bool stamp_ready(uint32_t stamp) override;
+    uint64_t stamp_time(uint32_t stamp) override;
+    void forget_stamp(uint32_t stamp) override;
+    void flush() override;
+    void check_errors(const char* step) override;
+    bool take_errors() override;
+
+private:
+    struct Texture {
+        GlTexture object;
+        TexelFormat format;
+        uint32_t width, height;
+    };
+    struct Buffer {
+        GlBuffer object;
+        BufferUse use;
+        size_t bytes;
+    };
+    struct Uniform {
+        GLint location;
+        GLenum type;
+    };
+    struct Program {
+        GlProgram object;
+        std::unordered_map<std::string, Uniform> uniforms;  // of a filter
+    };
+    struct Fetch {
+        GlBuffer copy;
+        const uint32_t* mapped = nullptr;  // where buffers can stay mapped
+        GLsync done = nullptr;
+    };
+    // Queries are used again, for what they were used before.
+    struct Queries {
+        std::vector<GlQuery> all;
+        std::vector<GLuint> free;
+        GLuint take();
+    };
+    using Targets = std::array<GLuint, 3>;  // first and second colour, depth
+    struct Vertices {                       // what a vertex array is made of
+        const VertexLayout* layout = nullptr;
+        GLuint vertices = 0, indices = 0;
+        auto operator<=>(const Vertices&) const = default;
+    };
+
+    const Texture& texture(HostTexture handle) const;
+    const Uniform* uniform(HostProgram program, const std::string& name) const;  // of a filter
+    HostTexture keep_texture(TexelFormat format, std::span<const TextureLevel> levels);
+    GLuint framebuffer(const Targets& targets);
+    void begin_drawing(GLuint framebuffer, uint32_t width, uint32_t height, bool window);
+    void begin_target(GLint index, const Target& target);
+    Area rows_from_bottom(const Area& area) const;
+    void prepare_draw(const Pipeline& pipeline);
+    GLuint vertex_array(const Vertices& vertices);
+    void between_passes(const char* step) const;  // ends the program within one
+
+    const GlCard& card_;
+    GlState& state_;
+    GlProgramStore store_;
+
+    // Handles are the names of the objects.
+    std::unordered_map<GLuint, Texture> textures_;
+    std::unordered_map<GLuint, GlSampler> samplers_;
+    std::unordered_map<GLuint, Buffer> buffers_;
+    std::unordered_map<GLuint, Program> programs_;
+    std::map<Targets, GlFramebuffer> framebuffers_;
+    std::map<Vertices, GlVertexArray> vertex_arrays_;
+
+    std::vector<Fetch> fetches_;
+    std::vector<uint32_t> free_fetches_;
+    Queries sample_counts_, stamps_;
+    GLuint sample_count_ = 0;  // the one that is running
+    bool draws_conditionally_ = false;
+
+    struct {
+        bool open = false, window = false, drop_depth = false;
+        uint32_t width = 0, height = 0;
+    } pass_;
+    GLuint vertices_ = 0, indices_ = 0;  // bound by bind_vertices
+    Vertices last_vertices_;             // of the last draw, and its array
+    GLuint last_vertex_array_ = 0;
+};
+
+}  // namespace ivra

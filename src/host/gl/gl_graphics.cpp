@@ -1,0 +1,126 @@
+#include "host/gl/gl_graphics.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+#include <utility>
+
+#include "host/gl/gl_drawing.h"
+#include "host/gl/state.h"
+
+namespace ivra {
+
+namespace {
+
+const char* text_of(GLenum name) {
+    const GLubyte* const text = glGetString(name);
+    return text ? reinterpret_cast<const char*>(text) : "";
+}
+
+class GlGraphics final : public HostGraphics {
+public:
+    GlGraphics(SDL_Window* window, SDL_GLContext context, GlVersion newest)
+        : window_(window), context_(context), card_(newest), renderer_name_(text_of(GL_RENDERER)) {}
+    ~GlGraphics() override { SDL_GL_DestroyContext(context_); }
+
+    const std::string& renderer_name() const override { return renderer_name_; }
+    const char* api_name() const override { return "OpenGL"; }
+    bool is_vulkan() const override { return false; }
+
+    void make_current() override { SDL_GL_MakeCurrent(window_, context_); }
+    void release_current() override { SDL_GL_MakeCurrent(window_, nullptr); }
+
+    std::unique_ptr<Drawing> make_drawing() override { return std::make_unique<GlDrawing>(card_, state_); }
+    void present() override { SDL_GL_SwapWindow(window_); }
+    bool set_vsync(bool wait) override { return SDL_GL_SetSwapInterval(wait ? 1 : 0); }
+
+    std::vector<uint8_t> read_window(uint32_t width, uint32_t height) override {
+        std::vector<uint8_t> pixels(size_t{3} * width * height);
+        state_.read_from(0);
+        glReadBuffer(GL_BACK);
+        glReadPixels(0, 0, static_cast<GLsizei>(width), static_cast<GLsizei>(height), GL_RGB,
+                     GL_UNSIGNED_BYTE, pixels.data());
+        return pixels;
+    }
+
+private:
+    SDL_Window* const window_;
+    const SDL_GLContext context_;
+    const GlCard card_;
+    GlState state_;  // one for all drawings
+    const std::string renderer_name_;
+};
+
+SDL_GLContext make_context(SDL_Window* window, GlVersion newest) {
+    SDL_GLContext context = nullptr;
+    if (newest == GlVersion::V4_3) context = SDL_GL_CreateContext(window);
+    if (context) return context;
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
+    context = SDL_GL_CreateContext(window);
+    if (!context) std::fprintf(stderr, "ERROR: could not create GL context: '%s'\n", SDL_GetError());
+    return context;
+}
+
+bool load_functions() {
+    glewExperimental = GL_TRUE;
+    // Without GLX, as on Wayland, OpenGL's own functions are loaded all the same.
+    const GLenum result = glewInit();
+    if (result == GLEW_OK || result == GLEW_ERROR_NO_GLX_DISPLAY) return true;
+    std::fprintf(stderr, "ERROR: could not initialize glew (%u)\n", result);
+    return false;
+}
+
+void print_context() {
+    std::printf("renderer: GL vendor    = %s\n", text_of(GL_VENDOR));
+    std::printf("renderer: GL renderer  = %s\n", text_of(GL_RENDERER));
+    std::printf("renderer: GL version   = %s\n", text_of(GL_VERSION));
+    std::printf("renderer: GLSL version = %s\n", text_of(GL_SHADING_LANGUAGE_VERSION));
+    int samples = 0, buffers = 0;
+    SDL_GL_GetAttribute(SDL_GL_MULTISAMPLESAMPLES, &samples);
+    SDL_GL_GetAttribute(SDL_GL_MULTISAMPLEBUFFERS, &buffers);
+    std::printf("renderer: %d samples on %d ms buffers\n", samples, buffers);
+}
+
+}  // namespace
+
+void set_gl_window_attributes() {
+    static constexpr std::pair<SDL_GLAttr, int> attributes[] = {
+        {SDL_GL_RED_SIZE, 8},
+        {SDL_GL_GREEN_SIZE, 8},
+        {SDL_GL_BLUE_SIZE, 8},
+        {SDL_GL_ALPHA_SIZE, 8},
+        {SDL_GL_BUFFER_SIZE, 0},
+        {SDL_GL_DOUBLEBUFFER, 1},
+        {SDL_GL_DEPTH_SIZE, 24},
+        {SDL_GL_STENCIL_SIZE, 0},
+        {SDL_GL_ACCUM_RED_SIZE, 0},
+        {SDL_GL_ACCUM_GREEN_SIZE, 0},
+        {SDL_GL_ACCUM_BLUE_SIZE, 0},
+        {SDL_GL_ACCUM_ALPHA_SIZE, 0},
+        {SDL_GL_STEREO, 0},
+        {SDL_GL_MULTISAMPLEBUFFERS, 0},
+        {SDL_GL_MULTISAMPLESAMPLES, 0},
+        {SDL_GL_ACCELERATED_VISUAL, 1},
+        {SDL_GL_CONTEXT_MAJOR_VERSION, 4},
+        {SDL_GL_CONTEXT_MINOR_VERSION, 3},
+        {SDL_GL_CONTEXT_FLAGS, SDL_GL_CONTEXT_FORWARD_COMPATIBLE_FLAG},
+        {SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE},
+    };
+    for (const auto& [attribute, value] : attributes) SDL_GL_SetAttribute(attribute, value);
+}
+
+std::unique_ptr<HostGraphics> make_gl_graphics(SDL_Window* window, GlVersion newest) {
+    const SDL_GLContext context = make_context(window, newest);
+    if (!context) return nullptr;
+    SDL_GL_SetSwapInterval(0);
+    if (!load_functions()) {
+        SDL_GL_DestroyContext(context);
+        return nullptr;
+    }
+    print_context();
+    while (glGetError()) {
+    }
+    return std::make_unique<GlGraphics>(window, context, newest);
+}
+
+}  // namespace ivra

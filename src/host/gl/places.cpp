@@ -1,0 +1,29 @@
+#include "host/gl/places.h"
+
+#include <charconv>
+
+#include "host/render/renderer_fatal.h"
+
+namespace ivra {
+
+std::vector<GlPlace> gl_places(std::string_view shader, std::string_view macro) {
+    constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
+    const std::string opening = "\n" + std::string(macro) + "(";
+    std::vector<GlPlace> places;
+    size_t at = 0;
+    while ((at = shader.find(opening, at)) != std::string_view::npos) {
+        at += opening.size();
+        GlPlace& found = places.emplace_back();
+        const char* const number = shader.data() + at;
+        const auto [end, error] = std::from_chars(number, shader.data() + shader.size(), found.place);
+        if (error != std::errc() || *end != ')')
+            renderer_fatal("a shader's place is no number: '%s'", std::string(shader.substr(at, 40)).c_str());
+        const std::string_view declaration = shader.substr(at, shader.find_first_of(";{[", at) - at);
+        const size_t last = declaration.find_last_of(letters);
+        const size_t before = declaration.find_last_not_of(letters, last);
+        found.name = declaration.substr(before + 1, last - before);
+    }
+    return places;
+}
+
+}  // namespace ivra

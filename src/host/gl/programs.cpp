@@ -1,0 +1,52 @@
+#include "host/gl/gl_drawing.h"
+#include "host/gl/places.h"
+#include "host/shaders/shader_texts.h"
+
+namespace ivra {
+
+namespace {
+
+// What OpenGL 4.3 reads from the shaders itself.
+void name_places(GLuint program, const std::string& shader) {
+    for (const GlPlace& texture : gl_places(shader, "TEXTURE")) {
+        const GLint location = glGetUniformLocation(program, texture.name.c_str());
+        if (location >= 0) glProgramUniform1i(program, location, static_cast<GLint>(texture.place));
+    }
+    for (const GlPlace& block : gl_places(shader, "BLOCK")) {
+        const GLuint index = glGetUniformBlockIndex(program, block.name.c_str());
+        if (index != GL_INVALID_INDEX) glUniformBlockBinding(program, index, block.place);
+    }
+}
+
+GLuint name_of(HostProgram program) {
+    return static_cast<GLuint>(program);
+}
+
+}  // namespace
+
+HostProgram GlDrawing::make_program(const ProgramText& text) {
+    between_passes("making a program");
+    // PEELING belongs to the texts, so a binary of the other kind is never taken for this one.
+    const std::string kind = card_.fragment_lists ? "" : "#define PEELING 1\n";
+    const auto whole = [&](const std::string& shader) { return kind + whole_shader(shader, text.defines); };
+    GlProgramText shaders = {.version = card_.fragment_lists ? "#version 430\n" : "#version 410\n",
+                             .vertex = whole(text.vertex),
+                             .fragment = whole(text.fragment),
+                             .geometry = text.geometry.empty() ? "" : whole(text.geometry)};
+    GlProgram made = store_.program(text.name, shaders);
+    const GLuint name = made.name();
+    if (!card_.fragment_lists)
+        for (const std::string* shader : {&shaders.vertex, &shaders.fragment, &shaders.geometry})
+            name_places(name, *shader);
+    programs_.emplace(name, Program{std::move(made), {}});
+    gl_check_error("a program");
+    return static_cast<HostProgram>(name);
+}
+
+void GlDrawing::forget_program(HostProgram program) {
+    if (program == HostProgram::None) return;
+    state_.forget(GlKind::Program, name_of(program));
+    programs_.erase(name_of(program));
+}
+
+}  // namespace ivra

@@ -1,0 +1,71 @@
+// What the OpenGL context has bound, and how it draws. Every bind passes here, so nothing is bound twice and
+// nobody must remember or restore anything.
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "host/gl/object.h"
+#include "host/render/drawing.h"
+
+namespace ivra {
+
+class GlState {
+public:
+    GlState();  // of a context that is new and current
+
+    void draw_into(GLuint framebuffer);
+    void read_from(GLuint framebuffer);
+    void set_viewport(const Area& area);  // rows count from the bottom, as in all of OpenGL
+    void set_scissor(const std::optional<Area>& area);
+    const std::optional<Area>& scissor() const { return scissor_; }
+
+    void bind_vertices(GLuint vertex_array);
+    void bind_texture(uint32_t place, GLuint texture, GLuint sampler);
+    void bind_block(uint32_t place, GLuint buffer, size_t offset, size_t bytes);
+    void bind_storage(uint32_t place, GLuint buffer);
+    void bind_image(uint32_t place, GLuint texture);
+
+    void set_pipeline(const Pipeline& pipeline);  // all of it but the vertices
+    void open_masks();                            // clears reach colours and depth
+
+    // For writing and reading; the places above stay as they are.
+    void edit_texture(GLuint texture);  // GL_TEXTURE_2D
+    void edit_buffer(GLuint buffer);    // GL_COPY_WRITE_BUFFER
+
+    void forget(GlKind kind, GLuint name);  // before it is deleted
+
+private:
+    struct Block {
+        GLuint buffer = 0;
+        size_t offset = 0, bytes = 0;
+        bool operator==(const Block&) const = default;
+    };
+
+    void choose_unit(uint32_t unit);
+    void set_blending(const Blending& blending);
+    void set_depth(DepthTest test, bool write);
+    void set_colour_mask(bool colour, bool alpha);
+
+    GLuint drawn_into_ = 0, read_from_ = 0, vertex_array_ = 0, edited_buffer_ = 0;
+    Area viewport_;
+    std::optional<Area> scissor_;
+    Area scissor_box_;
+
+    uint32_t unit_ = 0;
+    std::array<GLuint, Drawing::texture_places + 1> textures_{};  // the last is the one that is edited
+    std::array<GLuint, Drawing::texture_places> samplers_{};
+    std::array<Block, Drawing::block_places> blocks_{};
+    std::array<GLuint, Drawing::storage_places> storages_{};
+    std::array<GLuint, Drawing::image_places> images_{};
+
+    // The last pipeline, until something of it was changed; then what the context has of each of its parts.
+    std::optional<Pipeline> pipeline_;
+    GLuint program_ = 0;
+    Blending blending_;
+    DepthTest depth_test_ = DepthTest::Off;
+    bool depth_write_ = true, cull_back_ = false, front_clockwise_ = false;
+    bool write_colour_ = true, write_alpha_ = true;
+};
+
+}  // namespace ivra

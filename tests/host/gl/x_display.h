@@ -1,0 +1,61 @@
+// A display for tests that open windows: the one that is there, or an Xvfb of this program's own.
+#pragma once
+
+#include <spawn.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <string>
+
+namespace ivra {
+
+class XDisplay {
+public:
+    // False where there is neither a display nor Xvfb.
+    static bool is_there() {
+        static const XDisplay display;
+        return display.name_ != nullptr;
+    }
+
+private:
+    XDisplay() {
+        if (!std::getenv("DISPLAY")) start_xvfb();
+        name_ = std::getenv("DISPLAY");
+    }
+    ~XDisplay() {
+        if (xvfb_ <= 0) return;
+        kill(xvfb_, SIGTERM);
+        waitpid(xvfb_, nullptr, 0);
+    }
+
+    // Xvfb looks for a free number itself, and writes it once it can be reached.
+    void start_xvfb() {
+        int number[2];
+        if (pipe(number) != 0) return;
+        const pid_t parent = getpid();
+        xvfb_ = fork();
+        if (xvfb_ == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM);  // also when a test crashes
+            if (getppid() != parent) _exit(1);
+            close(number[0]);
+            const std::string write_end = std::to_string(number[1]);
+            execlp("Xvfb", "Xvfb", "-displayfd", write_end.c_str(), "-screen", "0", "1920x1200x24",
+                   "-nolisten", "tcp", "-noreset", nullptr);
+            _exit(1);
+        }
+        close(number[1]);
+        std::string display = ":";
+        char digit = 0;
+        while (read(number[0], &digit, 1) == 1 && digit != '\n') display += digit;
+        close(number[0]);
+        if (display.size() > 1) setenv("DISPLAY", display.c_str(), 1);
+    }
+
+    const char* name_ = nullptr;
+    pid_t xvfb_ = 0;
+};
+
+}  // namespace ivra
