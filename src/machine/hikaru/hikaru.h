@@ -94,41 +94,71 @@ private:
         void written(uint32_t address, size_t bytes) override;
         uint16_t port_read() override;
         void port_write(uint16_t value) override;
-        void at_hook() override { board_.skip_slave_wait(); }
+        void at_hook() override { board_.skip_slave_loop(); }
 
     private:
+        std::optional<uint32_t> bank_address(uint32_t address) const;
+
         Hikaru& board_;
         Side side_;
     };
 
-    // --- address_map.cpp: who sits behind which address
+    // --- hikaru.cpp
+    CabinetSetup cabinet_setup(const Game& game);
+    bool restore_clock(const std::string& text);
+
+    // --- address_map.cpp: who answers an SH-4 at which address
     struct Area;
-    static const Area master_areas[], slave_areas[];
     static std::span<const Area> areas(Side side);
     static const Area* find_area(Side side, uint32_t address, uint32_t size);
     void map_memories(Side side);
     void mark_banked_areas();
-    uint64_t read_controller(Side side, uint32_t address, uint32_t size);
-    bool write_controller(Side side, uint32_t address, uint32_t size, uint64_t value);
-    bool write_gpu(uint32_t address, uint32_t size, uint64_t value);
-    void skip_slave_wait();
 
-    // --- bank_space.cpp: who sits behind which bank
+    // --- devices.cpp: those who answer there
+    std::optional<uint64_t> read_banked(Side side, uint32_t address, uint32_t size);
+    bool write_banked(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> read_gpu(Side side, uint32_t address, uint32_t size);
+    bool write_gpu(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> read_box(Side side, uint32_t address, uint32_t size);
+    bool write_box(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> read_controller(Side side, uint32_t address, uint32_t size);
+    bool write_controller(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> read_mie(Side side, uint32_t address, uint32_t size);
+    bool write_mie(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> read_mie_request(Side side, uint32_t address, uint32_t size);
+    bool write_mie_request(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> read_configuration(Side side, uint32_t address, uint32_t size);
+    bool write_configuration(Side side, uint32_t address, uint32_t size, uint64_t value);
+
+    // --- bank_space.cpp: who answers behind the memory controllers
     struct Bank;
+    struct PlainMemory {
+        std::span<const uint8_t> read = {};
+        std::span<uint8_t> write = {};
+    };
     static const Bank banks[];
-    static const Bank* find_bank(uint32_t address);
+    static const Bank& find_bank(uint32_t address);
+    PlainMemory bank_memory(uint32_t address);  // from there on; empty where accesses are somebody's matter
     std::optional<uint64_t> read_bank(uint32_t address, uint32_t size);
     bool write_bank(uint32_t address, uint32_t size, uint64_t value);
-    std::span<const uint8_t> readable_bank(uint32_t address);  // memory from there on, if it is plain
-    std::span<uint8_t> writable_bank(uint32_t address);
     void bank_written(uint32_t address, size_t bytes);
-    uint32_t copy_banks(uint32_t from, uint32_t to, uint32_t words);
+    bool write_texels(uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> read_nothing(uint32_t address, uint32_t size);
+    bool write_nothing(uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> read_rom_board(uint32_t address, uint32_t size);
+    std::span<uint8_t> wave_ram_from(uint32_t address);
+    std::optional<uint64_t> read_sound(uint32_t address, uint32_t size);
+    bool write_sound(uint32_t address, uint32_t size, uint64_t value);
+    uint32_t copy_in_page(uint32_t from, uint32_t to, uint32_t most);
     void run_transfer(Side side);
-    uint64_t read_rom_board(uint32_t address, uint32_t size);
 
-    // --- frame.cpp: who runs when, and who interrupts whom
+    // --- slave_loop.cpp: the slave's program counts in a loop while it waits
+    static constexpr uint32_t slave_loop = 0x0C002030;
+    void skip_slave_loop();
+
+    // --- frame.cpp: who runs when, and who interrupts and resets whom
+    uint64_t time() const { return cores_[Master].time(); }  // since the board was reset
     void run_slice(uint32_t cycles);
-    void end_line();
     void schedule_line();
     void update_interrupts();
     void set_port_d(uint8_t value);
@@ -138,10 +168,12 @@ private:
     void state_loaded();
 
     // --- report.cpp: what is printed of the board while it runs
+    static constexpr uint32_t times_frames = 60;  // between two reports of the parts' times
     std::string state_text(Side side) const;
     std::string state_text() const;
-    void trace_access(const char* part, bool write, uint32_t address, uint32_t size, uint64_t value) const;
-    [[gnu::format(printf, 2, 3)]] void report(const char* format, ...) const;
+    [[gnu::format(printf, 2, 3)]] void report_core(const char* format, ...) const;  // with the SH-4 that runs
+    [[gnu::format(printf, 2, 3)]] void report_board(const char* format, ...) const;  // with both
+    void trace_access(const char* part, char kind, uint32_t address, uint32_t size, uint64_t value) const;
     void trace_core(Side side);
     void report_times();
     void report_totals() const;
@@ -156,32 +188,30 @@ private:
     Eeprom93c46 eeprom_;
     HikaruGpu gpu_;
     std::array<SoundBoard, 2> sound_;  // the main one and the optional one
-    Cabinet cabinet_;
     std::array<Bus, 2> buses_;
     std::array<Sh4Core, 2> cores_;
+    Cabinet cabinet_;
+    const std::span<uint8_t, 128> mie_eeprom_;
 
     std::array<uint16_t, 2> port_a_{};  // as the SH-4s last set it
     uint8_t port_d_ = 0xFF;             // as the MIE last set it
     uint8_t interrupts_ = 0;            // bit 0: graphics chips, bit 4: sound boards
-    Side running_ = Master;
+    int32_t clock_lead_ = 0;            // seconds before the host's clock, as the game set it
 
     uint32_t frame_count_ = 0;
-    uint64_t time_ = 0;       // since the board was reset
     uint64_t line_end_ = 0;   // of the video line being shown
     uint32_t line_rest_ = 0;  // what the division by the pixel clock left
-    uint32_t lines_ = 0;      // of the frame that have passed
 
-    std::array<uint8_t, 4> marked_banks_{};   // for which the master's pages are marked
-    std::unordered_set<uint64_t> unhandled_;  // accesses already told
-    uint64_t empty_sockets_ = 0;              // of the ROM board, already told
-    int32_t clock_lead_ = 0;                  // seconds before the host's clock, as the game set it
+    // What was told, so that it is told once.
+    std::unordered_set<uint64_t> unhandled_accesses_;
+    std::array<bool, 2> unmapped_registers_{};
+    uint64_t empty_sockets_ = 0;  // of the ROM board, a bit each
 
-    struct CloseFile {
-        void operator()(std::FILE* file) const { std::fclose(file); }
-    };
-    std::array<std::unique_ptr<std::FILE, CloseFile>, 2> core_traces_;
+    using TraceFile = std::unique_ptr<std::FILE, decltype(&std::fclose)>;
+    Side running_ = Master;
+    std::array<TraceFile, 2> core_traces_;
     PartTimes part_times_;
-    PartTimes reported_times_;
+    PartTimes reported_times_ = part_times_;
     uint64_t slices_ = 0;
 };
 

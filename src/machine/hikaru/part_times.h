@@ -22,6 +22,11 @@ public:
         spent_[part] += now - last_;
         last_ = now;
     }
+    double total() const {
+        double seconds_spent = 0;
+        for (unsigned part = 0; part < Parts; ++part) seconds_spent += seconds(static_cast<Part>(part));
+        return seconds_spent;
+    }
     double seconds(Part part) const { return std::chrono::duration<double>(spent_[part]).count(); }
 
 private:

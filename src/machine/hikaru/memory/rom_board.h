@@ -36,6 +36,12 @@ private:
         uint32_t first = 0, last = 0;
         bool has(uint32_t bank) const { return bank >= first && bank <= last; }
     };
+    struct Place {
+        std::span<const uint8_t> chips;
+        size_t position = 0;
+        size_t left = 0;  // of what the bank shows; 0 where no socket is
+    };
+    Place place(uint32_t bank_address) const;
 
     uint8_t present_;
     Banks eprom_banks_, mask_rom_banks_;

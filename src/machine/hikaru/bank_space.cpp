@@ -1,0 +1,244 @@
+// The 32-bit space behind the memory controllers: a bank in bits 24 to 30, then an offset.
+#include <algorithm>
+#include <cinttypes>
+
+#include "base/bytes.h"
+#include "machine/hikaru/hikaru.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint32_t bank_bytes = 1 << 24, page_bytes = 1 << 12, mib = 1 << 20;
+
+// Bit 31 counts here only: the kind of the main sound board.
+constexpr uint32_t sound_board_kind = 0x8C000000;
+
+uint32_t bank_number(uint32_t address) {
+    return address >> 24 & 0x7F;
+}
+
+std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t address) {
+    const size_t position = address % memory.size();
+    const size_t left = std::min(memory.size() - position, size_t{bank_bytes - address % bank_bytes});
+    return memory.subspan(position, left);
+}
+
+}  // namespace
+
+// Who answers in some banks.
+struct Hikaru::Bank {
+    uint8_t first = 0, last = 0;
+    uint32_t answering = bank_bytes;  // of each
+    // Plain memory from an address on. `read` and `write` stand before it.
+    PlainMemory (*memory)(Hikaru&, uint32_t address) = nullptr;
+    std::optional<uint64_t> (Hikaru::*read)(uint32_t address, uint32_t size) = nullptr;
+    bool (Hikaru::*write)(uint32_t address, uint32_t size, uint64_t value) = nullptr;
+    std::optional<Side> code_of = {};  // the SH-4 that runs programs there
+};
+
+const Hikaru::Bank Hikaru::banks[] = {
+    {.first = 0x04,
+     .last = 0x04,
+     .answering = 4 * mib,
+     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
+         return {.read = memory_from(board.memories_.texture_ram[0], at)};
+     },
+     .write = &Hikaru::write_texels},
+    {.first = 0x06,
+     .last = 0x06,
+     .answering = 4 * mib,
+     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
+         return {.read = memory_from(board.memories_.texture_ram[1], at)};
+     },
+     .write = &Hikaru::write_texels},
+    {.first = 0x0A, .last = 0x0A, .read = &Hikaru::read_nothing, .write = &Hikaru::write_nothing},
+    {.first = 0x0C,
+     .last = 0x0D,
+     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
+         const auto ram = board.wave_ram_from(at);
+         return {ram, ram};
+     },
+     .read = &Hikaru::read_sound,
+     .write = &Hikaru::write_sound},
+    // Where a network board would be.
+    {.first = 0x0E,
+     .last = 0x0E,
+     .answering = 0x10000,
+     .read = &Hikaru::read_nothing,
+     .write = &Hikaru::write_nothing},
+    {.first = 0x10,
+     .last = 0x3F,
+     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
+         return {.read = board.rom_board_.bytes_from(at)};
+     },
+     .read = &Hikaru::read_rom_board},
+    {.first = 0x40,
+     .last = 0x41,
+     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
+         const auto ram = memory_from(board.memories_.slave_ram, at);
+         return {ram, ram};
+     },
+     .code_of = Slave},
+    {.first = 0x48,
+     .last = 0x48,
+     .answering = 4 * mib,
+     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
+         return {.write = memory_from(board.memories_.command_ram, at)};
+     }},
+    {.first = 0x70,
+     .last = 0x71,
+     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
+         const auto ram = memory_from(board.memories_.master_ram, at);
+         return {ram, ram};
+     },
+     .code_of = Master},
+};
+
+const Hikaru::Bank& Hikaru::find_bank(uint32_t address) {
+    static constexpr Bank nobody;
+    const uint32_t number = bank_number(address);
+    for (const Bank& bank : banks) {
+        if (number >= bank.first && number <= bank.last)
+            return address % bank_bytes < bank.answering ? bank : nobody;
+    }
+    return nobody;
+}
+
+Hikaru::PlainMemory Hikaru::bank_memory(uint32_t address) {
+    const Bank& bank = find_bank(address);
+    return bank.memory ? bank.memory(*this, address) : PlainMemory();
+}
+
+std::optional<uint64_t> Hikaru::read_bank(uint32_t address, uint32_t size) {
+    if (address == sound_board_kind && size <= 4) return 4;
+    const Bank& bank = find_bank(address);
+    if (bank.read) return (this->*bank.read)(address, size);
+    if (const auto memory = bank_memory(address).read; !memory.empty())
+        return read_memory(memory, address, size);
+    report_core("MEMCTL R%u %08X", size * 8, address & 0x7FFFFFFF);
+    return {};
+}
+
+bool Hikaru::write_bank(uint32_t address, uint32_t size, uint64_t value) {
+    const Bank& bank = find_bank(address);
+    if (bank.write) return (this->*bank.write)(address, size, value);
+    if (const auto memory = bank_memory(address).write; !memory.empty()) {
+        write_memory(memory, address, size, value);
+        bank_written(address, size);
+        return true;
+    }
+    report_core("MEMCTL W%u %08X = %" PRIX64, size * 8, address & 0x7FFFFFFF, value);
+    return false;
+}
+
+void Hikaru::bank_written(uint32_t address, size_t bytes) {
+    constexpr uint32_t ram = 0x0C000000, ram_mask = 0x1FFFFFF;
+    if (const auto core = find_bank(address).code_of)
+        cores_[*core].memory_changed(ram + (address & ram_mask), static_cast<uint32_t>(bytes));
+}
+
+// --- Those who have more to do than memory
+
+bool Hikaru::write_texels(uint32_t address, uint32_t size, uint64_t value) {
+    gpu_.write_texels(bank_number(address) == 0x06, address % bank_bytes, size, value);
+    return true;
+}
+
+std::optional<uint64_t> Hikaru::read_nothing(uint32_t address, uint32_t size) {
+    if (options_.verbose)
+        std::printf("%s : MEMCTL R%u %08X\n", state_text(running_).c_str(), size * 8, address);
+    return 0;
+}
+
+bool Hikaru::write_nothing(uint32_t address, uint32_t size, uint64_t value) {
+    if (options_.verbose)
+        std::printf("%s : MEMCTL W%u %08X = %" PRIX64 "\n", state_text(running_).c_str(), size * 8, address,
+                    value);
+    return true;
+}
+
+std::optional<uint64_t> Hikaru::read_rom_board(uint32_t address, uint32_t size) {
+    const uint64_t told = uint64_t{1} << (bank_number(address) - 0x10);
+    if (rom_board_.has_socket(address) && rom_board_.bytes_from(address).empty() &&
+        !(empty_sockets_ & told)) {
+        empty_sockets_ |= told;
+        report_core("ROMBD unpopulated socket: bank %02X reads as zero (first R%u %08X)",
+                    bank_number(address), size * 8, address & 0x7FFFFFFF);
+    }
+    return rom_board_.read(address, size);
+}
+
+// --- The sound boards' windows
+
+std::span<uint8_t> Hikaru::wave_ram_from(uint32_t address) {
+    if (options_.verbose) return {};  // so that every access is seen
+    return sound_[bank_number(address) & 1].ram_from(address % bank_bytes);
+}
+
+std::optional<uint64_t> Hikaru::read_sound(uint32_t address, uint32_t size) {
+    const uint32_t board = bank_number(address) & 1, offset = address % bank_bytes;
+    if (options_.verbose)
+        std::printf("%s : AICA/%c R%u @%08X\n", state_text().c_str(), "MS"[board], size * 8, offset);
+    const auto value = sound_[board].read(offset, size);
+    if (!value) report_board("AICA unhandled R%u %08X", size * 8, offset);
+    return value;
+}
+
+bool Hikaru::write_sound(uint32_t address, uint32_t size, uint64_t value) {
+    const uint32_t board = bank_number(address) & 1, offset = address % bank_bytes;
+    if (options_.verbose) {
+        std::printf("%s : AICA/%c W%u @%08X = %" PRIX64 "\n", state_text().c_str(), "MS"[board], size * 8,
+                    offset, value);
+    }
+    if (!sound_[board].write(offset, size, value)) {
+        report_board("AICA unhandled W%u %08X = %" PRIX64, size * 8, offset, value);
+        return false;
+    }
+    if (board == 0 && sound_[0].take_clock_change())
+        clock_lead_ = static_cast<int32_t>(sound_[0].clock() - SoundBoard::host_clock());
+    update_interrupts();
+    return true;
+}
+
+// --- Transfers of the memory controllers
+
+// Tells how many words it took: no more than lie in one page on both sides.
+uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
+    const uint32_t left = page_bytes - std::max(from % page_bytes, to % page_bytes);
+    const uint32_t words = std::clamp(left / 4, 1u, most);
+    const auto source = bank_memory(from).read;
+    const auto target = bank_memory(to).write;
+    const bool plain_source = source.size() / 4 >= words;
+    if (plain_source && target.size() / 4 >= words) {
+        // Word after word, also where the target lies in what is still to be read.
+        for (uint32_t i = 0; i < words; ++i)
+            store_le<uint32_t>(&target[size_t{4} * i], load_le<uint32_t>(&source[size_t{4} * i]));
+        bank_written(to, size_t{4} * words);
+        return words;
+    }
+    std::optional<uint64_t> word = 0;
+    for (uint32_t i = 0; i < words; ++i) {
+        if (plain_source)
+            word = load_le<uint32_t>(&source[size_t{4} * i]);
+        else if (word)
+            word = read_bank(from + 4 * i, 4);
+        // Where nobody answers, nobody is asked again in that page.
+        if (!write_bank(to + 4 * i, 4, word.value_or(0))) break;
+    }
+    return words;
+}
+
+void Hikaru::run_transfer(Side side) {
+    auto [from, to, words] = controllers_[side].transfer();
+    while (words != 0) {
+        const uint32_t copied = copy_in_page(from & 0x7FFFFFFF, to & 0x7FFFFFFF, words);
+        from += 4 * copied;
+        to += 4 * copied;
+        words -= copied;
+    }
+    controllers_[side].end_transfer(from, to);
+    if (side == Slave) fatal("the bridge of the slave ended a DMA: where its interrupt goes is not known");
+}
+
+}  // namespace ivra

@@ -1,0 +1,146 @@
+// What the SH-4s' buses lead to, besides memory.
+#include <cinttypes>
+#include <utility>
+
+#include "base/fatal.h"
+#include "machine/hikaru/hikaru.h"
+
+namespace ivra {
+
+// --- Banked areas, also for the SH-4's own transfers
+
+std::optional<uint64_t> Hikaru::read_banked(Side side, uint32_t address, uint32_t size) {
+    return read_bank(controllers_[side].bank_address(address), size);
+}
+
+bool Hikaru::write_banked(Side side, uint32_t address, uint32_t size, uint64_t value) {
+    return write_bank(controllers_[side].bank_address(address), size, value);
+}
+
+std::span<const uint8_t> Hikaru::Bus::read_span(uint32_t address) {
+    const auto bank = bank_address(address);
+    return bank ? board_.bank_memory(*bank).read : std::span<const uint8_t>();
+}
+
+std::span<uint8_t> Hikaru::Bus::write_span(uint32_t address) {
+    const auto bank = bank_address(address);
+    return bank ? board_.bank_memory(*bank).write : std::span<uint8_t>();
+}
+
+void Hikaru::Bus::written(uint32_t address, size_t bytes) {
+    if (const auto bank = bank_address(address)) board_.bank_written(*bank, bytes);
+}
+
+// --- Devices
+
+std::optional<uint64_t> Hikaru::read_gpu(Side, uint32_t address, uint32_t size) {
+    return gpu_.read(address, size);
+}
+
+bool Hikaru::write_gpu(Side side, uint32_t address, uint32_t size, uint64_t value) {
+    const bool answered = gpu_.write(address, size, value);
+    if (gpu_.take_start()) cores_[side].stop();
+    update_interrupts();
+    return answered;
+}
+
+std::optional<uint64_t> Hikaru::read_box(Side, uint32_t address, uint32_t size) {
+    return box_.read(address, size);
+}
+
+bool Hikaru::write_box(Side, uint32_t address, uint32_t size, uint64_t value) {
+    return box_.write(address, size, value);
+}
+
+std::optional<uint64_t> Hikaru::read_controller(Side side, uint32_t address, uint32_t size) {
+    const uint32_t offset = address & 0xFFFFFF;
+    if (offset < MemoryController::register_bytes) return controllers_[side].read(offset, size);
+    if (!std::exchange(unmapped_registers_[side], true))
+        report_core("unmapped bridge page R%u %08X (reported once)", size * 8, address);
+    return 0;
+}
+
+bool Hikaru::write_controller(Side side, uint32_t address, uint32_t size, uint64_t value) {
+    using enum MemoryController::Effect;
+    const uint32_t offset = address & 0xFFFFFF;
+    if (offset >= MemoryController::register_bytes) {
+        if (!std::exchange(unmapped_registers_[side], true))
+            report_core("unmapped bridge page W%u %08X = %" PRIX64 " (reported once)", size * 8, address,
+                        value);
+        return true;
+    }
+    const auto effect = controllers_[side].write(offset, size, value);
+    if (effect == Transfer) run_transfer(side);
+    if (effect == Banks && side == Master) mark_banked_areas();
+    if (effect == Transfer || effect == Interrupt) update_interrupts();
+    return true;
+}
+
+std::optional<uint64_t> Hikaru::read_mie(Side side, uint32_t address, uint32_t size) {
+    const uint32_t offset = address & (side == Master ? 0x3FFFF : 0xFF);
+    const auto value = cabinet_.read(offset, size);
+    if (!value) report_board("MIE unhandled R%u %08X", size * 8, address);
+    return value;
+}
+
+bool Hikaru::write_mie(Side side, uint32_t address, uint32_t size, uint64_t value) {
+    const uint32_t offset = address & (side == Master ? 0x3FFFF : 0xFF);
+    if (cabinet_.write(offset, size, static_cast<uint32_t>(value))) return true;
+    report_board("MIE unhandled W%u %08X = %" PRIX64, size * 8, address, value);
+    return false;
+}
+
+std::optional<uint64_t> Hikaru::read_mie_request(Side, uint32_t, uint32_t) {
+    return cabinet_.bus_granted() ? 0x0600 : 0x0700;
+}
+
+bool Hikaru::write_mie_request(Side side, uint32_t, uint32_t, uint64_t value) {
+    cabinet_.set_host_request(side, value >> 8 & 1);
+    return true;
+}
+
+// Some chip's configuration space that only the slave reaches: it is known, and otherwise without effect.
+std::optional<uint64_t> Hikaru::read_configuration(Side, uint32_t address, uint32_t size) {
+    constexpr uint32_t identity = 0x17C311DB;
+    if (address != 0x14000800) return {};
+    if (size != 4) memory_range_error("14000800 is 32 bits wide", address, size);
+    return identity;
+}
+
+bool Hikaru::write_configuration(Side, uint32_t address, uint32_t size, uint64_t) {
+    switch (address) {
+        case 0x1400080D:
+            if (size != 1) memory_range_error("1400080D is 8 bits wide", address, size);
+            return true;
+        case 0x14000804:
+        case 0x14000810:
+        case 0x14000814:
+        case 0x14000818:
+        case 0x1400081C:
+            if (size != 4)
+                memory_range_error("the configuration space at 14000800 is 32 bits wide", address, size);
+            return true;
+        default: return false;
+    }
+}
+
+// --- The SH-4s' port A: the main board's EEPROM, the interrupts' lines and the slave's NMI
+
+uint16_t Hikaru::Bus::port_read() {
+    if (side_ == Slave) return board_.port_a_[Slave];
+    const uint32_t data = board_.eeprom_.data_out() << 5;
+    const uint32_t interrupts = (board_.interrupts_ & 1) << 6 | (board_.interrupts_ >> 4 & 1) << 7;
+    return static_cast<uint16_t>((0xFFFF & ~(1 << 5 | interrupts)) | data);
+}
+
+void Hikaru::Bus::port_write(uint16_t value) {
+    board_.port_a_[side_] = value;
+    if (side_ == Slave) {
+        if (!(value & 1)) fatal("the slave SH-4 pulls its line to the master, which is not implemented");
+        return;
+    }
+    board_.eeprom_.set_pins(value >> 4 & 1, value >> 3 & 1, value >> 2 & 1);
+    board_.cores_[Slave].onchip.set_nmi_line(value & 1);
+}
+
+}  // namespace ivra

@@ -1,0 +1,118 @@
+// A frame: who runs when, and who interrupts and resets whom.
+#include <cstdio>
+
+#include "base/fatal.h"
+#include "machine/hikaru/hikaru.h"
+
+namespace ivra {
+
+namespace {
+
+// The only screen there is: 31 kHz.
+constexpr uint32_t pixel_clock = 25'947'290;  // Hz
+constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = 480;
+
+// What the MIE's port D means. Whatever is not said to run is held in reset.
+constexpr uint8_t video_31khz = 0xC0, sound_runs = 0x20, display_runs = 0x10, slave_runs = 0x04,
+                  chips_run = 0x02;
+constexpr uint8_t unknown_resets = 0x09;
+
+}  // namespace
+
+void Hikaru::run_frame(const FrameInputs& inputs) {
+    part_times_.spent_on(PartTimes::Rest);
+    cabinet_.set_inputs(inputs.cabinet);
+    gpu_.begin_frame(static_cast<float>(inputs.picture.widen));
+    for (SoundBoard& board : sound_) board.begin_frame();
+    if (options_.verbose) std::printf(" *** VBLANK-OUT %s ***\n", state_text().c_str());
+
+    for (uint32_t line = 1; line <= frame_lines; ++line) {
+        while (time() < line_end_) run_slice(static_cast<uint32_t>(line_end_ - time()));
+        gpu_.end_line(line, shown_lines);
+        update_interrupts();
+        if (line == shown_lines && options_.verbose)
+            std::printf(" *** VBLANK-IN  %s ***\n", state_text().c_str());
+        schedule_line();
+    }
+    ++frame_count_;
+    gpu_.end_frame(frame_count_);
+    update_interrupts();
+    part_times_.spent_on(PartTimes::Rest);
+    if (options_.statistics && frame_count_ % times_frames == 0) report_times();
+}
+
+// What a line lasts is no whole number of cycles: what is left over counts in the next.
+void Hikaru::schedule_line() {
+    const uint64_t cycles = uint64_t{line_pixels} * options_.sh4_clock + line_rest_;
+    line_end_ += cycles / pixel_clock;
+    line_rest_ = cycles % pixel_clock;
+}
+
+// All run for as long as the master did. It stops early when it starts the graphics chips.
+void Hikaru::run_slice(uint32_t cycles) {
+    HikaruGpu::CommandRun commands;
+    if (gpu_.running()) commands = gpu_.run_commands(cycles);
+    if (commands.ended) cycles = commands.executed;
+    part_times_.spent_on(PartTimes::GraphicsChips);
+
+    running_ = Master;
+    const uint32_t passed = cores_[Master].run(static_cast<int32_t>(cycles));
+    trace_core(Master);
+    part_times_.spent_on(PartTimes::Master);
+
+    running_ = Slave;
+    cores_[Slave].run(static_cast<int32_t>(passed));
+    trace_core(Slave);
+    part_times_.spent_on(PartTimes::Slave);
+
+    eeprom_.pass(passed);
+    if (commands.ended && !gpu_.running()) gpu_.finish_commands();
+    cabinet_.run(passed);
+    update_interrupts();
+    part_times_.spent_on(PartTimes::Cabinet);
+
+    if (port_d_ & sound_runs) {
+        sound_[1].run(passed);
+        sound_[0].run(passed, sound_[1].samples());
+    } else {
+        for (SoundBoard& board : sound_) board.run_silent(passed);
+    }
+    part_times_.spent_on(PartTimes::Sound);
+    ++slices_;
+}
+
+// The MIE's own request reaches the master with the next slice, or with the next change of another's.
+void Hikaru::update_interrupts() {
+    const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
+    interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);
+    cabinet_.set_board_interrupts(interrupts_);
+    Sh4OnChip& master = cores_[Master].onchip;
+    master.set_irl_pin(1, controllers_[Master].interrupt());
+    master.set_irl_pin(2, cabinet_.interrupt());
+}
+
+// The MIE's port D: the video clock and the reset lines, which hold while they are 0.
+void Hikaru::set_port_d(uint8_t value) {
+    const uint8_t held = ~value & port_d_, released = value & ~port_d_;
+    port_d_ = value;
+    if (~value & video_31khz)
+        fatal(
+            "The 24 kHz screen is not supported yet (video clock %u).\n"
+            "DISPLAY MODE 24KHz was not kept: start the game again.",
+            value >> 6);
+    if (~value & unknown_resets)
+        fatal("resets %02X asked on port D of the MIE, which are not implemented", ~value & unknown_resets);
+
+    gpu_.set_held(!(value & chips_run), !(value & display_runs));
+    if (held & slave_runs) {
+        cores_[Slave].reset();
+        cores_[Slave].set_time(time());
+    }
+    if (released & slave_runs) cores_[Slave].set_run_state(Sh4Core::RunState::Running);
+    if (held & sound_runs) {
+        for (SoundBoard& board : sound_) board.reset();
+    }
+    update_interrupts();
+}
+
+}  // namespace ivra

@@ -1,0 +1,100 @@
+#include "machine/hikaru/memory/memory_controller.h"
+
+#include <cstring>
+
+#include "base/bytes.h"
+#include "base/fatal.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint32_t status = 0x04, status_done = 1 << 12, status_fixed = 0xE000;
+constexpr uint32_t from_register = 0x30, to_register = 0x34, control = 0x38;
+constexpr uint32_t control_start = 1 << 24, control_words = 0xFFFFFF;
+
+// Registers that take one size only. All others are kept as they are written.
+struct Register {
+    uint32_t offset;
+    uint32_t size;
+    const char* otherwise;
+};
+constexpr Register registers[] = {
+    {status, 2, "the status is 16 bits wide"},
+    {0x06, 2, "+06 is 16 bits wide"},
+    {from_register, 4, "the transfer registers are 32 bits wide"},
+    {to_register, 4, "the transfer registers are 32 bits wide"},
+    {control, 4, "the transfer registers are 32 bits wide"},
+};
+
+// Where the banks of two areas of 16 MiB stand, by the areas' address.
+struct BankRegisters {
+    uint32_t area;
+    uint32_t offset;
+    uint32_t count;
+};
+constexpr BankRegisters bank_registers[] = {{0x16, 0x12, 2}, {0x02, 0x1A, 3}};
+
+[[noreturn]] void error(const char* text, uint32_t size, uint32_t offset) {
+    fatal("memory controller: %s (%u bytes at %08X)", text, size, 0x04000000 + offset);
+}
+
+}  // namespace
+
+void MemoryController::reset(uint32_t first_word) {
+    registers_ = {};
+    store_le<uint32_t>(&registers_[0], first_word);
+}
+
+uint64_t MemoryController::read(uint32_t offset, uint32_t size) const {
+    if (size > 8 || offset + size > register_bytes) error("a register read of that size", size, offset);
+    return load_le_value(&registers_[offset], size);
+}
+
+MemoryController::Effect MemoryController::write(uint32_t offset, uint32_t size, uint64_t value) {
+    for (const Register& reg : registers) {
+        if (reg.offset == offset && reg.size != size) error(reg.otherwise, size, offset);
+    }
+    if (size > 8 || offset + size > register_bytes) error("a register write of that size", size, offset);
+    if (offset == status) {
+        const auto kept = load_le<uint16_t>(&registers_[status]) & (~value | status_fixed);
+        store_le<uint16_t>(&registers_[status], static_cast<uint16_t>(kept));
+        return Effect::Interrupt;
+    }
+    std::memcpy(&registers_[offset], &value, size);
+    if (offset == control) return value & control_start ? Effect::Transfer : Effect::None;
+    for (const BankRegisters& banks : bank_registers) {
+        if (offset < banks.offset + banks.count && offset + size > banks.offset) return Effect::Banks;
+    }
+    return Effect::None;
+}
+
+uint8_t MemoryController::bank_of(uint32_t area) const {
+    for (const BankRegisters& banks : bank_registers) {
+        if (area >= banks.area && area < banks.area + banks.count)
+            return registers_[banks.offset + area - banks.area];
+    }
+    return 0;
+}
+
+uint32_t MemoryController::bank_address(uint32_t address) const {
+    return uint32_t{bank_of(address >> 24)} << 24 | (address & 0xFFFFFF);
+}
+
+MemoryController::Transfer MemoryController::transfer() const {
+    return {load_le<uint32_t>(&registers_[from_register]), load_le<uint32_t>(&registers_[to_register]),
+            load_le<uint32_t>(&registers_[control]) & control_words};
+}
+
+void MemoryController::end_transfer(uint32_t from, uint32_t to) {
+    store_le<uint32_t>(&registers_[from_register], from);
+    store_le<uint32_t>(&registers_[to_register], to);
+    store_le<uint32_t>(&registers_[control], 0);
+    store_le<uint16_t>(&registers_[status], status_done);
+}
+
+bool MemoryController::interrupt() const {
+    return load_le<uint16_t>(&registers_[status]) & status_done;
+}
+
+}  // namespace ivra

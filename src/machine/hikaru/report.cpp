@@ -1,0 +1,153 @@
+// What is printed of the board while it runs.
+#include <cinttypes>
+#include <cstdarg>
+#include <cstdio>
+
+#include "base/log.h"
+#include "machine/hikaru/hikaru.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr char letters[] = {'M', 'S'};
+
+std::string format_text(const char* format, std::va_list arguments) {
+    char text[256];
+    std::vsnprintf(text, sizeof text, format, arguments);
+    return text;
+}
+
+// FNV-1a over the bytes of 32-bit words.
+class StateHash {
+public:
+    void add(uint32_t word) {
+        for (int shift = 0; shift < 32; shift += 8) hash_ = (hash_ ^ (word >> shift & 0xFF)) * 0x100000001B3;
+    }
+    void add(std::span<const uint32_t> words) {
+        for (const uint32_t word : words) add(word);
+    }
+    uint64_t value() const { return hash_; }
+
+private:
+    uint64_t hash_ = 0xCBF29CE484222325;
+};
+
+}  // namespace
+
+std::string Hikaru::state_text(Side side) const {
+    const Sh4Registers& regs = cores_[side].regs;
+    char text[64];
+    std::snprintf(text, sizeof text, "%c @%08X @%08X %08X", letters[side], regs.pc, regs.pr, regs.status());
+    return text;
+}
+
+std::string Hikaru::state_text() const {
+    char text[256];
+    std::snprintf(text, sizeof text, "[%s %04X] [%s %04X] [%s]", state_text(Master).c_str(), port_a_[Master],
+                  state_text(Slave).c_str(), port_a_[Slave], gpu_.state_text().c_str());
+    return text;
+}
+
+// --- Trouble with a program, each text once
+
+void Hikaru::report_core(const char* format, ...) const {
+    std::va_list arguments;
+    va_start(arguments, format);
+    const std::string text = format_text(format, arguments);
+    va_end(arguments);
+    if (log_once_check(format, text))
+        std::fprintf(stderr, "ERROR: %s : %s\n", state_text(running_).c_str(), text.c_str());
+}
+
+void Hikaru::report_board(const char* format, ...) const {
+    std::va_list arguments;
+    va_start(arguments, format);
+    const std::string text = format_text(format, arguments);
+    va_end(arguments);
+    if (log_once_check(format, text))
+        std::fprintf(stderr, "ERROR: %s : %s\n", state_text().c_str(), text.c_str());
+}
+
+void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) {
+    constexpr size_t most_told = 10'000;
+    auto& told = board_.unhandled_accesses_;
+    const uint64_t access = uint64_t{side_} << 41 | uint64_t{write} << 40 | uint64_t{size} << 32 | address;
+    if (told.size() >= most_told || !told.insert(access).second) return;
+    if (write)
+        board_.report_core("unhandled W%u @%08X = %" PRIX64 " (told once)", size * 8, address, value);
+    else
+        board_.report_core("unhandled R%u @%08X (told once)", size * 8, address);
+}
+
+// --- Traces
+
+void Hikaru::trace_access(const char* part, char kind, uint32_t address, uint32_t size,
+                          uint64_t value) const {
+    if (!options_.verbose) return;
+    const std::string state = state_text();
+    std::printf("%s : %s %c%u %08X", state.c_str(), part, kind, size * 8, address);
+    if (kind == 'W') std::printf(" = %" PRIX64, value);
+    std::printf("\n");
+}
+
+// A line a slice, so that two runs can be compared.
+void Hikaru::trace_core(Side side) {
+    std::FILE* const file = core_traces_[side].get();
+    if (!file) return;
+    const Sh4Core& core = cores_[side];
+    const Sh4Registers& regs = core.regs;
+    StateHash hash;
+    hash.add(regs.r);
+    for (const uint32_t word : {regs.pc, regs.status(), regs.pr, regs.gbr, regs.vbr, regs.dbr, regs.macl,
+                                regs.mach, regs.spc, regs.ssr, regs.sgr})
+        hash.add(word);
+    hash.add(regs.bank);
+    hash.add(regs.fr);
+    hash.add(regs.xf);
+    hash.add(regs.fpul);
+    hash.add(regs.fpscr);
+    for (unsigned timer = 0; timer < 3; ++timer) hash.add(core.onchip.timer_count_at(timer, core.time()));
+    hash.add(core.onchip.next_interrupt().value_or(0xFFFFFFFF));
+    std::fprintf(file, "%08X %016" PRIx64 "\n", regs.pc, hash.value());
+}
+
+// --- Statistics
+
+// Milliseconds a frame, over the last frames. The first time only sets what the next is compared with.
+void Hikaru::report_times() {
+    const PartTimes last = std::exchange(reported_times_, part_times_);
+    if (last.total() == 0) return;
+    const auto frame_ms = [&](double now, double before) { return (now - before) * 1000 / times_frames; };
+    std::fprintf(stderr, "PARTS frame=%u all %.2f", frame_count_,
+                 frame_ms(part_times_.total(), last.total()));
+    for (const auto part : {PartTimes::Master, PartTimes::Slave, PartTimes::GraphicsChips, PartTimes::Cabinet,
+                            PartTimes::Sound}) {
+        std::fprintf(stderr, " %s %.2f", PartTimes::names[part],
+                     frame_ms(part_times_.seconds(part), last.seconds(part)));
+    }
+    std::fprintf(stderr, "\n");
+}
+
+void Hikaru::report_totals() const {
+    if (!options_.statistics) return;
+    for (const Side side : {Master, Slave}) {
+        const Sh4Statistics counts = cores_[side].statistics();
+        std::printf("sh4 %c: %" PRIu64 " instructions run, %" PRIu64 " cycles skipped, %" PRIu64
+                    " blocks kept of %" PRIu64 " decoded, all dropped %" PRIu64 " times\n",
+                    letters[side], counts.instructions_run, counts.cycles_skipped, counts.blocks_kept,
+                    counts.blocks_decoded, counts.drops);
+        if (cores_[side].translates()) {
+            std::printf("sh4 %c: host code of %" PRIu64 " KB, %" PRIu64 " calls out of direct reach\n",
+                        letters[side], counts.host_code_bytes / 1024, counts.far_calls);
+        }
+    }
+    std::printf("board: %" PRIu64
+                " slices: master SH-4 %.3f s, slave SH-4 %.3f s, graphics chips %.3f s, "
+                "MIE %.3f s, sound boards %.3f s\n",
+                slices_, part_times_.seconds(PartTimes::Master), part_times_.seconds(PartTimes::Slave),
+                part_times_.seconds(PartTimes::GraphicsChips), part_times_.seconds(PartTimes::Cabinet),
+                part_times_.seconds(PartTimes::Sound));
+}
+
+}  // namespace ivra
