@@ -48,6 +48,8 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v);
 
+    AicaChannels& channels() { return channels_; }
+
 private:
     // --- aica.cpp
     void add_effects(aica::StereoSum& sum, Stereo external) const;

@@ -26,6 +26,7 @@ AicaChannelSettings::AicaChannelSettings(const AicaRegisters& regs, uint32_t cha
     noise = bit(control, 10);
     loops = bit(control, 9);
     format = static_cast<Format>(bits(control, 7, 2));
+    is_adpcm = !noise && format >= Format::Adpcm;
     start = uint32_t{bits(control, 0, 7)} << 16 | reg(0x04);
     loop_start = reg(0x08);
     // A stream ends with a whole group of four samples.

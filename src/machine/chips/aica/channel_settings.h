@@ -24,6 +24,7 @@ struct AicaChannelSettings {
     // --- Samples
     aica::Format format;
     bool noise;
+    bool is_adpcm;
     bool loops;
     uint32_t start;                 // an address
     uint32_t loop_start, loop_end;  // in samples
@@ -47,7 +48,7 @@ struct AicaChannelSettings {
     bool full_level;       // whatever envelope and attenuation say
     uint32_t attenuation;  // 64 halve the level
     aica::StereoGain output;
-    aica::Gain effect;
+    int32_t effect;
     uint8_t effect_input;
 };
 

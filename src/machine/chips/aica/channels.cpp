@@ -1,19 +1,24 @@
 #include "machine/chips/aica/channels.h"
 
-#include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace ivra {
 
 using namespace aica;
 
-void AicaChannel::stop() {
-    phase = position = 0;
-    level_stage = Stage::Release;
-    attenuation = silent;
+namespace {
+
+// Calls a function for every channel of a set.
+template <class Function>
+void for_each(uint64_t set, Function function) {
+    for (; set != 0; set &= set - 1) function(static_cast<uint32_t>(std::countr_zero(set)));
 }
 
+}  // namespace
+
 void AicaChannels::reset() {
+    path_ = {};
     channels_ = {};
     sample_number_ = 0;
     noise_ = 0;
@@ -21,26 +26,71 @@ void AicaChannels::reset() {
 }
 
 void AicaChannels::read_registers() {
-    for (; changed_ != 0; changed_ &= changed_ - 1) {
-        const auto number = static_cast<uint32_t>(std::countr_zero(changed_));
-        settings_[number] = AicaChannelSettings(regs_, number);
-    }
+    for_each(std::exchange(changed_, 0), [&](uint32_t n) {
+        const AicaChannelSettings& settings = settings_[n] = AicaChannelSettings(regs_, n);
+        const bool trembles = settings.level_depth != 0 && !settings.full_level;
+        const bool bends = settings.pitch_depth != 0;
+        const bool noisy = settings.noise || (trembles && settings.level_wave == Wave::Noise) ||
+                           (bends && settings.pitch_wave == Wave::Noise);
+        const auto put = [n](uint64_t& set, bool member) {
+            set = (set & ~(uint64_t{1} << n)) | uint64_t{member} << n;
+        };
+        put(trembling_, trembles);
+        put(bending_, bends);
+        put(noisy_, noisy);
+        put(sounding_, channels_[n].attenuation != AicaChannel::silent);
+        channels_[n].straight_until = 0;
+        set_up(n);
+    });
 }
+
+// What a channel does in every sample, as its registers and envelopes are now.
+void AicaChannels::set_up(uint32_t n) {
+    const AicaChannelSettings& settings = settings_[n];
+    const bool sounds = in(sounding_, n);
+    path_.pitch[n] = sounds ? settings.pitch : 0;
+    path_.lfo_speed[n] = settings.lfo_speed;
+    path_.lfo_runs[n] = settings.lfo_held ? 0 : ~0u;
+    path_.filtered[n] = settings.filtered ? -1 : 0;
+    path_.tune_filter(n, channels_[n].cutoff, settings.resonance);
+    path_.volume[n] = !sounds || in(trembling_, n) ? 0 : volume(n);
+    path_.left[n] = settings.output.left;
+    path_.right[n] = settings.output.right;
+    path_.effect[n] = settings.effect;
+}
+
+// --- On and off
 
 void AicaChannels::key() {
     read_registers();
-    for (uint32_t number = 0; number < channels; ++number) {
-        AicaChannel& channel = channels_[number];
-        if (!bit(regs_[number * channel_size], 14)) {
+    for (uint32_t n = 0; n < channels; ++n) {
+        AicaChannel& channel = channels_[n];
+        if (!bit(regs_[n * channel_size], 14))
             channel.level_stage = channel.filter_stage = Stage::Release;
-        } else if (channel.level_stage == Stage::Release) {
-            channel = {};
-            channel.level_stage = Stage::Attack;
-            channel.attenuation = 0x280;
-            channel.cutoff = settings_[number].cutoffs[0];
-            fetch(channel, settings_[number]);
-        }
+        else if (channel.level_stage == Stage::Release)
+            start(n);
     }
+}
+
+void AicaChannels::start(uint32_t n) {
+    channels_[n] = {};
+    channels_[n].level_stage = Stage::Attack;
+    channels_[n].attenuation = AicaChannel::first_attenuation;
+    channels_[n].cutoff = settings_[n].cutoffs[0];
+    sounding_ |= uint64_t{1} << n;
+    path_.restart(n);
+    set_up(n);
+    find_sample(n);
+    channels_[n].straight_until = 0;
+}
+
+void AicaChannels::stop(uint32_t n) {
+    channels_[n].position = 0;
+    channels_[n].level_stage = Stage::Release;
+    channels_[n].attenuation = AicaChannel::silent;
+    sounding_ &= ~(uint64_t{1} << n);
+    path_.phase[n] = path_.pitch[n] = 0;
+    path_.volume[n] = 0;
 }
 
 uint16_t AicaChannels::monitor(uint32_t number, bool filter_envelope) const {
@@ -54,117 +104,50 @@ uint16_t AicaChannels::monitor(uint32_t number, bool filter_envelope) const {
 
 void AicaChannels::play(StereoSum& output, AicaDsp::Sends& sends) {
     read_registers();
-    for (uint32_t number = 0; number < channels; ++number) {
-        AicaChannel& channel = channels_[number];
-        if (channel.attenuation == AicaChannel::silent) continue;
-        const AicaChannelSettings& settings = settings_[number];
-
-        const auto between = static_cast<int32_t>(channel.phase >> 4 & 0x3FFF);
-        int32_t sample = (((0x4000 - between) * channel.current + between * channel.next) >> 14) * 16;
-        if (settings.filtered) sample = channel.filter.pass(sample, channel.cutoff, settings.resonance);
-        if (!settings.full_level) {
-            uint32_t attenuation = channel.attenuation + settings.attenuation;
-            if (settings.level_depth != 0) attenuation += level_lfo(channel, settings);
-            sample = attenuation > AicaChannel::last_heard
-                         ? 0
-                         : sample * static_cast<int32_t>(128 - attenuation % 64) >> (attenuation / 64 + 7);
-        }
-        output.add(sample, settings.output);
-        sends[settings.effect_input] += settings.effect(sample);
-
-        move_level(channel, settings);
-        move_filter(channel, settings);
-        if (channel.attenuation != AicaChannel::silent) advance(channel, settings);
-    }
+    if (at_once && !(sounding_ & noisy_))
+        play_at_once(output, sends);
+    else
+        play_in_turn(output, sends);
     ++sample_number_;
 }
 
-// --- Envelopes
+void AicaChannels::play_in_turn(StereoSum& output, AicaDsp::Sends& sends) {
+    for_each(sounding_, [&](uint32_t n) {
+        if (in(trembling_, n)) path_.volume[n] = volume(n);
+        const int32_t sample = path_.amplify(n, path_.filter(n, path_.interpolate(n)));
+        output.left += path_.to_left(n, sample);
+        output.right += path_.to_right(n, sample);
+        sends[settings_[n].effect_input] += path_.to_effect(n, sample);
 
-inline void AicaChannels::move_level(AicaChannel& channel, const AicaChannelSettings& settings) const {
-    const EnvelopeRate rate = settings.level_rates[static_cast<size_t>(channel.level_stage)];
-    if (!rate.moves(sample_number_)) return;
-    const uint32_t speed = rate.speed(sample_number_);
-    if (channel.level_stage == Stage::Attack) {
-        if (channel.attenuation != 0) channel.attenuation -= 1 + (channel.attenuation >> (4 - speed));
-        if (channel.attenuation == 0 && !settings.attack_ends_at_loop) channel.level_stage = Stage::Decay1;
-        return;
-    }
-    channel.attenuation += 1 << speed;
-    if (channel.attenuation > AicaChannel::last_heard) return channel.stop();
-    if (channel.level_stage == Stage::Decay1 && channel.attenuation / 32 >= settings.decay_level)
-        channel.level_stage = Stage::Decay2;
+        move_envelopes(n);
+        if (in(bending_ & sounding_, n)) path_.pitch[n] = bent_pitch(n);
+        path_.advance(n);
+        while (path_.phase[n] >= SoundPath::one_sample) next_sample(n);
+    });
 }
 
-inline void AicaChannels::move_filter(AicaChannel& channel, const AicaChannelSettings& settings) const {
-    const auto stage = static_cast<size_t>(channel.filter_stage);
-    const EnvelopeRate rate = settings.filter_rates[stage];
-    if (!rate.moves(sample_number_)) return;
-    const uint32_t step = 1u << rate.speed(sample_number_), target = settings.cutoffs[stage + 1];
-    if (channel.cutoff < target)
-        channel.cutoff += std::min(step, target - channel.cutoff);
-    else if (channel.cutoff > target)
-        channel.cutoff -= std::min(step, channel.cutoff - target);
-    else if (channel.filter_stage < Stage::Decay2)
-        channel.filter_stage = static_cast<Stage>(stage + 1);
-}
-
-// --- Slow oscillator
-
-uint32_t AicaChannels::level_lfo(const AicaChannel& channel, const AicaChannelSettings& settings) {
-    const uint32_t phase = channel.lfo_phase, shift = 7 - settings.level_depth;
-    const bool second_half = bit(phase, 31);
-    switch (settings.level_wave) {
-        case Wave::Saw: return phase >> 24 >> shift;
-        case Wave::Square: return second_half ? 0xFFu >> shift : 0;
-        case Wave::Triangle: return ((phase >> 23 & 0xFF) ^ (second_half ? 0xFF : 0)) >> shift;
-        default: return (next_noise() >> 16 & 0xFF) >> shift;
+// The same, step by step for all channels. No step of a channel depends on another one, but for the noise.
+void AicaChannels::play_at_once(StereoSum& output, AicaDsp::Sends& sends) {
+    if (sounding_ == 0) return;
+    for_each(sounding_ & trembling_, [&](uint32_t n) { path_.volume[n] = volume(n); });
+    Row<int32_t> samples, sent;
+    for (uint32_t n = 0; n < channels; ++n) samples[n] = path_.interpolate(n);
+    for (uint32_t n = 0; n < channels; ++n) samples[n] = path_.filter(n, samples[n]);
+    for (uint32_t n = 0; n < channels; ++n) samples[n] = path_.amplify(n, samples[n]);
+    StereoSum sum;
+    for (uint32_t n = 0; n < channels; ++n) {
+        sum.left += path_.to_left(n, samples[n]);
+        sum.right += path_.to_right(n, samples[n]);
+        sent[n] = path_.to_effect(n, samples[n]);
     }
-}
+    output.left += sum.left;
+    output.right += sum.right;
+    for (uint32_t n = 0; n < channels; ++n) sends[settings_[n].effect_input] += sent[n];
 
-uint32_t AicaChannels::bent_pitch(const AicaChannel& channel, const AicaChannelSettings& settings) {
-    const uint32_t phase = channel.lfo_phase;
-    uint32_t bend;
-    switch (settings.pitch_wave) {
-        case Wave::Saw: bend = phase - 0x80000000; break;
-        case Wave::Square: bend = bit(phase, 31) ? 0 : 0xFFFFFFFF; break;
-        case Wave::Triangle:
-            bend = ~((phase * 2 - 0x80000000) ^ (bit(phase - 0x40000000, 31) ? ~0u : 0));
-            break;
-        default: bend = next_noise() & 0xFFFF0000; break;
-    }
-    const uint32_t depth = settings.pitch >> (10 - settings.pitch_depth);
-    return settings.pitch - depth + static_cast<uint32_t>(uint64_t{depth} * bend * 2 >> 32);
-}
-
-// --- Going through the samples
-
-inline void AicaChannels::advance(AicaChannel& channel, const AicaChannelSettings& settings) {
-    channel.phase += settings.pitch_depth == 0 ? settings.pitch : bent_pitch(channel, settings);
-    channel.lfo_phase = settings.lfo_held ? 0 : channel.lfo_phase + settings.lfo_speed;
-    while (channel.phase >= AicaChannel::one_sample) {
-        channel.phase -= AicaChannel::one_sample;
-        next_sample(channel, settings);
-    }
-}
-
-void AicaChannels::next_sample(AicaChannel& channel, const AicaChannelSettings& settings) {
-    const uint32_t next = channel.position + 1, loop_start = settings.loop_start, end = settings.loop_end;
-    bool plays_on = next < end || (end < loop_start && next < loop_start);
-    if (settings.attack_ends_at_loop && channel.level_stage == Stage::Attack) {
-        if (next < loop_start)
-            plays_on = true;
-        else
-            channel.level_stage = Stage::Decay1;
-    }
-    if (plays_on) {
-        channel.position = next;
-    } else {
-        channel.loop_end_reached = true;
-        if (!settings.loops || end < loop_start) return channel.stop();
-        channel.position = loop_start;
-    }
-    fetch(channel, settings);
+    if (EnvelopeRate::any_moves(sample_number_)) for_each(sounding_, [&](uint32_t n) { move_envelopes(n); });
+    for_each(sounding_ & bending_, [&](uint32_t n) { path_.pitch[n] = bent_pitch(n); });
+    for (uint32_t n = 0; n < channels; ++n) path_.advance(n);
+    while (const uint64_t due = path_.beyond_sample()) for_each(due, [&](uint32_t n) { next_sample(n); });
 }
 
 }  // namespace ivra

@@ -10,6 +10,7 @@
 #include "machine/chips/aica/envelope.h"
 #include "machine/chips/aica/mixing.h"
 #include "machine/chips/aica/registers.h"
+#include "machine/chips/aica/sound_path.h"
 #include "machine/chips/aica/wave_memory.h"
 
 namespace ivra {
@@ -22,54 +23,30 @@ struct Adpcm {
 
     int32_t sample = 0;
     int32_t step = least_step;
-
-    Adpcm after(uint32_t nibble) const;
-};
-
-// A low-pass filter that follows the cutoff.
-struct Filter {
-    int32_t y1 = 0, y2 = 0;  // what came out last
-    int32_t rest = 0;        // what rounding left over
-    // Of the cutoff and resonance used last.
-    uint32_t key = ~0u;
-    int32_t b, a1, a2;
-
-    int32_t pass(int32_t sample, uint32_t cutoff, uint32_t resonance);
-    void tune(uint32_t cutoff, uint32_t resonance);
-
-    template <class Visitor>
-    void visit_state(Visitor& v) {
-        for (int32_t* output : {&y1, &y2}) v.range(*output, -0x80000, 0x7FFFF);
-        v.range(rest, -0x3FFFFFFF, 0);
-    }
 };
 
 }  // namespace aica
 
+// What a channel does now and then. The rest stands in the SoundPath.
 struct AicaChannel {
-    static constexpr uint32_t silent = 0x1FFF, last_heard = 959;
-    static constexpr uint32_t one_sample = 0x40000;  // of the phase
+    static constexpr uint32_t first_attenuation = 640, last_heard = 959, silent = 0x1FFF;
 
-    uint32_t phase = 0;     // within the current sample
     uint32_t position = 0;  // the current sample's number
-    int32_t current = 0, next = 0;
     int32_t adpcm_step = aica::Adpcm::least_step;
     aica::Adpcm before_loop;  // what its first sample is made of
+    aica::Adpcm ahead;        // the next sample
+    uint32_t ahead_nibble = 0;
+    uint32_t straight_until = 0;  // up to there a sample follows the other, without a loop's start or end
     bool knows_loop = false;
     bool loop_end_reached = false;
-
     aica::Stage level_stage = aica::Stage::Release, filter_stage = aica::Stage::Attack;
     uint32_t attenuation = silent;
     uint32_t cutoff = 0;
-    uint32_t lfo_phase = 0;
-    aica::Filter filter;
-
-    void stop();
 
     template <class Visitor>
-    void visit_state(Visitor& v) {  // 60 bytes
-        v(phase, position);
-        for (int32_t* sample : {&current, &next, &before_loop.sample}) v.range(*sample, -0x8000, 0x7FFF);
+    void visit_state(Visitor& v) {  // 28 bytes
+        v(position);
+        v.range(before_loop.sample, -0x8000, 0x7FFF);
         for (int32_t* step : {&adpcm_step, &before_loop.step})
             v.range(*step, aica::Adpcm::least_step, aica::Adpcm::most_step);
         v(knows_loop, loop_end_reached);
@@ -77,8 +54,6 @@ struct AicaChannel {
         v.range(filter_stage, aica::Stage::Attack, aica::Stage::Release);
         v.range(attenuation, 0, silent);
         v.range(cutoff, 0, 0x1FFF);
-        v(lfo_phase, filter);
-        v.gap(4);
     }
 };
 
@@ -93,39 +68,61 @@ public:
 
     // Adds up one sample of all channels.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
+    bool at_once = true;  // false: a channel after the other, as they must while one of them makes noise
 
-    const AicaChannel& operator[](uint32_t number) const { return channels_[number]; }
+    uint16_t position(uint32_t number) const { return static_cast<uint16_t>(channels_[number].position); }
     uint16_t monitor(uint32_t number, bool filter_envelope) const;
     void clear_loop_end(uint32_t number) { channels_[number].loop_end_reached = false; }
 
     template <class Visitor>
-    void visit_state(Visitor& v) {
-        v(channels_, sample_number_, noise_);
-        all_changed();
+    void visit_state(Visitor& v) {  // 3,848 bytes
+        v(path_, channels_);
+        v.gap(4 * aica::channels);
+        v(sample_number_, noise_);
+        if (v.keeps()) all_changed();
     }
 
 private:
     // --- channels.cpp
     void read_registers();
-    uint32_t level_lfo(const AicaChannel& channel, const AicaChannelSettings& settings);
-    uint32_t bent_pitch(const AicaChannel& channel, const AicaChannelSettings& settings);
-    void move_level(AicaChannel& channel, const AicaChannelSettings& settings) const;
-    void move_filter(AicaChannel& channel, const AicaChannelSettings& settings) const;
-    void advance(AicaChannel& channel, const AicaChannelSettings& settings);
-    void next_sample(AicaChannel& channel, const AicaChannelSettings& settings);
+    void set_up(uint32_t n);
+    void start(uint32_t n);
+    void stop(uint32_t n);
+    void play_at_once(aica::StereoSum& output, AicaDsp::Sends& sends);
+    void play_in_turn(aica::StereoSum& output, AicaDsp::Sends& sends);
+    bool in(uint64_t set, uint32_t n) const { return set >> n & 1; }
+
+    // --- envelopes.cpp, with the slow oscillator
+    void move_envelopes(uint32_t n);
+    void move_level(uint32_t n);
+    void move_filter(uint32_t n);
+    int32_t volume(uint32_t n);
+    uint32_t level_wave(uint32_t n);
+    uint32_t bent_pitch(uint32_t n);
 
     // --- samples.cpp
-    void fetch(AicaChannel& channel, const AicaChannelSettings& settings);
-    void fetch_adpcm(AicaChannel& channel, const AicaChannelSettings& settings, uint32_t ahead);
+    void next_sample(uint32_t n);
+    void turn(uint32_t n);
+    void find_sample(uint32_t n);
+    void fetch(uint32_t n, uint32_t ahead);
+    void find_adpcm(uint32_t n, uint32_t ahead);
+    uint32_t nibble(uint32_t n, uint32_t number) const;
     uint32_t next_noise() { return noise_ = noise_ * 1103515245 + 12345; }
 
     const AicaRegisters& regs_;
     const WaveMemory& memory_;
+    aica::SoundPath path_{};
     std::array<AicaChannel, aica::channels> channels_;
-    std::array<AicaChannelSettings, aica::channels> settings_;
-    uint64_t changed_ = ~uint64_t{0};  // whose registers were written since they were read last
-    uint32_t sample_number_ = 0;       // paces the envelopes
+    uint32_t sample_number_ = 0;  // paces the envelopes
     uint32_t noise_ = 0;
+
+    // --- From the registers, a bit a channel
+    std::array<AicaChannelSettings, aica::channels> settings_;
+    uint64_t changed_ = ~uint64_t{0};  // written since they were read last
+    uint64_t sounding_ = 0;
+    uint64_t noisy_ = 0;
+    uint64_t trembling_ = 0;  // whose level the slow oscillator moves
+    uint64_t bending_ = 0;    // whose pitch it moves
 };
 
 }  // namespace ivra

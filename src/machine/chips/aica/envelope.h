@@ -18,6 +18,7 @@ public:
         if (rate_ != 0) wait_ = rate_ > 47 ? 1 : (1u << shift()) - 1;
     }
 
+    static bool any_moves(uint32_t sample_number) { return sample_number % 2 == 0; }
     bool moves(uint32_t sample_number) const {
         if ((sample_number & wait_) != 0) [[likely]]
             return false;

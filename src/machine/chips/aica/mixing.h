@@ -9,22 +9,22 @@ struct Stereo {
     int16_t left = 0, right = 0;
 };
 
-// A factor of 3 or 4 and a shift: steps of 3 dB.
-struct Gain {
-    uint8_t factor = 0, shift = 0;
+// The product's bits from `shift` on, rounded down.
+constexpr int32_t scaled(int32_t value, int32_t factor, unsigned shift) {
+    return static_cast<int32_t>(static_cast<uint64_t>(int64_t{value} * factor) >> shift);
+}
 
-    int32_t operator()(int32_t sample) const { return factor * sample >> shift; }
-};
-
-// Of a send with a level of 0 (off) to 15 (loudest), further lowered by as many steps.
-constexpr Gain send_gain(uint32_t level, uint32_t lowered = 0) {
-    const uint32_t steps = 15 - level + lowered, shift = steps / 2 + 2;
-    if (level == 0 || shift > 15) return {};
-    return {static_cast<uint8_t>(4 - steps % 2), static_cast<uint8_t>(shift)};
+// Gains count 32768 as all. Of a send with a level of 0 (off) to 15 (all), further lowered by as many steps;
+// two steps halve it.
+constexpr unsigned gain_bits = 15;
+constexpr int32_t send_gain(uint32_t level, uint32_t lowered = 0) {
+    const uint32_t steps = 15 - level + lowered, halvings = steps / 2;
+    if (level == 0 || halvings > 13) return 0;
+    return (4 - static_cast<int32_t>(steps % 2)) << (13 - halvings);
 }
 
 struct StereoGain {
-    Gain left, right;
+    int32_t left = 0, right = 0;
 };
 
 // `pan`: 1 to 15 lower the left side, 17 to 31 the right one; 15 and 31 silence it.
@@ -37,8 +37,8 @@ struct StereoSum {
     int32_t left = 0, right = 0;
 
     void add(int32_t sample, StereoGain gain) {
-        left += gain.left(sample);
-        right += gain.right(sample);
+        left += scaled(sample, gain.left, gain_bits);
+        right += scaled(sample, gain.right, gain_bits);
     }
 };
 

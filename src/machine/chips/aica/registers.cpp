@@ -46,7 +46,7 @@ uint16_t Aica::value_of(uint32_t offset) const {
     if (offset >= working_registers) return exists(offset) ? dsp_.read(offset - working_registers) : 0;
     switch (offset) {
         case monitor: return channels_.monitor(monitored(), bit(regs_[monitor_selection], 14));
-        case monitor_position: return static_cast<uint16_t>(channels_[monitored()].position);
+        case monitor_position: return channels_.position(monitored());
         default: return regs_[offset];
     }
 }

@@ -1,4 +1,4 @@
-// What the channels take from the wave RAM, and their filters.
+// How the channels go through the samples in the wave RAM.
 #include <algorithm>
 #include <array>
 
@@ -8,44 +8,100 @@ namespace ivra {
 
 using namespace aica;
 
-void AicaChannels::fetch(AicaChannel& channel, const AicaChannelSettings& settings) {
-    const uint32_t position = channel.position, start = settings.start;
-    uint32_t ahead = position + 1;
-    if (ahead >= settings.loop_end && settings.loop_start < settings.loop_end) ahead = settings.loop_start;
+namespace {
 
-    if (settings.noise) {
-        channel.current = static_cast<int32_t>(next_noise()) >> 16;
-        channel.next = static_cast<int32_t>(next_noise()) >> 16;
-        return;
-    }
-    switch (settings.format) {
-        case Format::Pcm16: {
-            const auto sample = [&](uint32_t number) {
-                return static_cast<int16_t>(memory_.read16((start & ~1u) + number * 2));
-            };
-            channel.current = sample(position);
-            channel.next = sample(ahead);
-            return;
-        }
-        case Format::Pcm8: {
-            const auto sample = [&](uint32_t number) {
-                return static_cast<int8_t>(memory_.read8(start + number)) * 256;
-            };
-            channel.current = sample(position);
-            channel.next = sample(ahead);
-            return;
-        }
-        default: fetch_adpcm(channel, settings, ahead);
+// No branches: they would be guessed wrong half the time.
+inline Adpcm decode(Adpcm before, uint32_t nibble) {
+    static constexpr std::array<int32_t, 8> growth = {230, 230, 230, 230, 307, 409, 512, 614};
+    const uint32_t size = nibble & 7;
+    const int32_t difference = std::min(before.step * static_cast<int32_t>(size * 2 + 1) >> 3, 0x7FFF);
+    const int32_t sign = -static_cast<int32_t>(nibble >> 3);
+    return {std::clamp(before.sample + ((difference ^ sign) - sign), -0x8000, 0x7FFF),
+            std::clamp(before.step * growth[size] >> 8, Adpcm::least_step, Adpcm::most_step)};
+}
+
+}  // namespace
+
+inline uint32_t AicaChannels::nibble(uint32_t n, uint32_t number) const {
+    return memory_.read8(settings_[n].start + number / 2) >> number % 2 * 4 & 0xFu;
+}
+
+void AicaChannels::next_sample(uint32_t n) {
+    AicaChannel& channel = channels_[n];
+    path_.phase[n] -= SoundPath::one_sample;
+    const uint32_t position = ++channel.position;
+    if (position >= channel.straight_until) [[unlikely]]
+        return turn(n);
+    if (settings_[n].is_adpcm) {
+        if (nibble(n, position) != channel.ahead_nibble) [[unlikely]]
+            return turn(n);
+        path_.current[n] = channel.ahead.sample;
+        channel.adpcm_step = channel.ahead.step;
+        channel.ahead_nibble = nibble(n, position + 1);
+        channel.ahead = decode(channel.ahead, channel.ahead_nibble);
+        path_.next[n] = channel.ahead.sample;
+    } else {
+        fetch(n, position + 1);
     }
 }
 
-void AicaChannels::fetch_adpcm(AicaChannel& channel, const AicaChannelSettings& settings, uint32_t ahead) {
-    const auto nibble = [&](uint32_t number) {
-        return memory_.read8(settings.start + number / 2) >> number % 2 * 4 & 0xFu;
+// At the ends of the sound and of its loop, and whenever registers were written.
+void AicaChannels::turn(uint32_t n) {
+    AicaChannel& channel = channels_[n];
+    const AicaChannelSettings& settings = settings_[n];
+    const uint32_t position = channel.position, loop_start = settings.loop_start, end = settings.loop_end;
+    bool plays_on = position < end || (end < loop_start && position < loop_start);
+    if (settings.attack_ends_at_loop && channel.level_stage == Stage::Attack) {
+        if (position < loop_start)
+            plays_on = true;
+        else
+            channel.level_stage = Stage::Decay1;
+    }
+    if (!plays_on) {
+        channel.loop_end_reached = true;
+        if (!settings.loops || end < loop_start) return stop(n);
+        channel.position = loop_start;
+    }
+    find_sample(n);
+}
+
+void AicaChannels::find_sample(uint32_t n) {
+    AicaChannel& channel = channels_[n];
+    const AicaChannelSettings& settings = settings_[n];
+    const uint32_t loop_start = settings.loop_start, end = settings.loop_end;
+    const bool has_loop = loop_start < end;
+    uint32_t ahead = channel.position + 1;
+    if (has_loop && ahead >= end) ahead = loop_start;
+    channel.straight_until = !has_loop ? 0 : channel.position < loop_start ? loop_start - 1 : end - 1;
+    if (settings.is_adpcm)
+        find_adpcm(n, ahead);
+    else
+        fetch(n, ahead);
+}
+
+void AicaChannels::fetch(uint32_t n, uint32_t ahead) {
+    const AicaChannelSettings& settings = settings_[n];
+    const uint32_t position = channels_[n].position, start = settings.start;
+    const auto take = [&](auto sample) {
+        path_.current[n] = sample(position);
+        path_.next[n] = sample(ahead);
     };
-    // A loop starts as it did the first time; a stream goes on from its end.
+    if (settings.noise) return take([&](uint32_t) { return static_cast<int32_t>(next_noise()) >> 16; });
+    if (settings.format == Format::Pcm16) {
+        take([&](uint32_t number) {
+            return static_cast<int16_t>(memory_.read16((start & ~1u) + number * 2));
+        });
+    } else {
+        take([&](uint32_t number) { return static_cast<int8_t>(memory_.read8(start + number)) * 256; });
+    }
+}
+
+// A loop starts as it did the first time; a stream goes on from its end.
+void AicaChannels::find_adpcm(uint32_t n, uint32_t ahead) {
+    AicaChannel& channel = channels_[n];
+    const AicaChannelSettings& settings = settings_[n];
     const bool starts_again = settings.format == Format::Adpcm;
-    Adpcm sound{channel.current, channel.adpcm_step};
+    Adpcm sound{path_.current[n], channel.adpcm_step};
     if (channel.position == settings.loop_start) {
         if (!channel.knows_loop)
             channel.before_loop = sound;
@@ -53,49 +109,14 @@ void AicaChannels::fetch_adpcm(AicaChannel& channel, const AicaChannelSettings& 
             sound = channel.before_loop;
         channel.knows_loop = true;
     }
-    sound = sound.after(nibble(channel.position));
-    channel.current = sound.sample;
+    sound = decode(sound, nibble(n, channel.position));
+    path_.current[n] = sound.sample;
     channel.adpcm_step = sound.step;
 
     const bool loops_next = starts_again && ahead == settings.loop_start && channel.knows_loop;
-    channel.next = (loops_next ? channel.before_loop : sound).after(nibble(ahead)).sample;
-}
-
-Adpcm Adpcm::after(uint32_t nibble) const {
-    constexpr std::array<int32_t, 8> growth = {230, 230, 230, 230, 307, 409, 512, 614};
-    const uint32_t size = nibble & 7;
-    const int32_t difference = std::min(step * static_cast<int32_t>(size * 2 + 1) / 8, 0x7FFF);
-    return {std::clamp(nibble & 8 ? sample - difference : sample + difference, -0x8000, 0x7FFF),
-            std::clamp(step * growth[size] >> 8, least_step, most_step)};
-}
-
-// --- The filter
-
-void Filter::tune(uint32_t cutoff, uint32_t resonance) {
-    constexpr std::array<int16_t, 32> resonances = {2048,  1536,  1024,  512,   0,     -256,  -512,  -768,
-                                                    -1024, -1280, -1536, -1792, -2048, -2176, -2304, -2432,
-                                                    -2560, -2688, -2816, -2944, -3072, -3136, -3200, -3264,
-                                                    -3328, -3392, -3456, -3520, -3584, -3648, -3712, -3776};
-    const uint32_t exponent = cutoff >> 9;
-    const uint64_t mantissa = 0x200 | (cutoff & 0x1FF);
-    b = static_cast<int32_t>((mantissa << exponent * 2) * ((mantissa - 1) >> 3) >> 17);
-    const auto frequency = static_cast<int64_t>(mantissa << exponent << 5);
-    const int64_t damping = frequency + resonances[resonance] * frequency / 4096;
-    a1 = static_cast<int32_t>((int64_t{1} << 31) - b - damping);
-    a2 = static_cast<int32_t>((int64_t{1} << 30) - damping);
-}
-
-int32_t Filter::pass(int32_t sample, uint32_t cutoff, uint32_t resonance) {
-    if (const uint32_t wanted = cutoff << 5 | resonance; wanted != key) {
-        key = wanted;
-        tune(cutoff, resonance);
-    }
-    int64_t sum = int64_t{a1} * y1 - int64_t{b} * sample - int64_t{a2} * y2;
-    if (cutoff >= 0x200) sum -= rest;
-    rest = -static_cast<int32_t>(sum & 0x3FFFFFFF);
-    y2 = y1;
-    y1 = static_cast<int32_t>(std::clamp<int64_t>(sum >> 30, -0x80000, 0x7FFFF));
-    return y1;
+    channel.ahead_nibble = nibble(n, ahead);
+    channel.ahead = decode(loops_next ? channel.before_loop : sound, channel.ahead_nibble);
+    path_.next[n] = channel.ahead.sample;
 }
 
 }  // namespace ivra

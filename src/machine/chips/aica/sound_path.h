@@ -1,0 +1,83 @@
+// What every channel computes for every sample, from the two samples between which it stands to what it adds
+// to the output. A number of all channels lies in a row, so that a loop over them works on several at once.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "machine/chips/aica/mixing.h"
+#include "machine/chips/aica/registers.h"
+
+namespace ivra::aica {
+
+template <class T>
+using Row = std::array<T, channels>;
+
+struct SoundPath {
+    static constexpr unsigned volume_bits = 21;
+    static constexpr int32_t full_volume = 1 << volume_bits;
+    static constexpr uint32_t one_sample = 0x40000;  // of the phase
+
+    // --- Where a channel is
+    Row<uint32_t> phase;  // between the current sample and the next
+    Row<int32_t> current, next;
+    Row<uint32_t> lfo_phase;
+    Row<int32_t> y1, y2, rest;  // what the filter gave last, and what rounding left over
+
+    // --- What registers and envelopes make of it
+    Row<uint32_t> pitch, lfo_speed, lfo_runs;  // the last one: all ones or 0
+    Row<int32_t> b, a1, a2, keeps_rest, filtered;
+    Row<int32_t> volume, left, right, effect;
+
+    int32_t interpolate(uint32_t n) const {
+        const auto between = static_cast<int32_t>(phase[n] >> 4 & 0x3FFF);
+        return (current[n] + (between * (next[n] - current[n]) >> 14)) * 16;
+    }
+    int32_t filter(uint32_t n, int32_t sample);
+    void tune_filter(uint32_t n, uint32_t cutoff, uint32_t resonance);
+    int32_t amplify(uint32_t n, int32_t sample) const { return scaled(sample, volume[n], volume_bits); }
+    int32_t to_left(uint32_t n, int32_t sample) const { return scaled(sample, left[n], gain_bits); }
+    int32_t to_right(uint32_t n, int32_t sample) const { return scaled(sample, right[n], gain_bits); }
+    int32_t to_effect(uint32_t n, int32_t sample) const { return scaled(sample, effect[n], gain_bits); }
+
+    void restart(uint32_t n) {
+        phase[n] = lfo_phase[n] = 0;
+        current[n] = next[n] = y1[n] = y2[n] = rest[n] = 0;
+    }
+    void advance(uint32_t n) {
+        phase[n] += pitch[n];
+        lfo_phase[n] = (lfo_phase[n] + lfo_speed[n]) & lfo_runs[n];
+    }
+
+    uint64_t beyond_sample() const {  // a bit for each channel that has reached its next sample
+        uint64_t set = 0;
+        for (uint32_t n = 0; n < channels; ++n) set |= uint64_t{phase[n] >= one_sample} << n;
+        return set;
+    }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 28 bytes a channel
+        v(phase, lfo_phase);
+        for (Row<int32_t>* samples : {&current, &next})
+            for (int32_t& sample : *samples) v.range(sample, -0x8000, 0x7FFF);
+        for (Row<int32_t>* outputs : {&y1, &y2})
+            for (int32_t& output : *outputs) v.range(output, -0x80000, 0x7FFFF);
+        for (int32_t& left_over : rest) v.range(left_over, -0x3FFFFFFF, 0);
+    }
+};
+
+// No branches: a channel without a filter computes it all the same, and keeps what it had.
+inline int32_t SoundPath::filter(uint32_t n, int32_t sample) {
+    const int64_t sum =
+        int64_t{a1[n]} * y1[n] - int64_t{b[n]} * sample - int64_t{a2[n]} * y2[n] - (rest[n] & keeps_rest[n]);
+    const auto whole = static_cast<int32_t>(static_cast<uint64_t>(sum) >> 30);
+    const int32_t output = std::clamp(whole, -0x80000, 0x7FFFF);
+    const auto choose = [on = filtered[n]](int32_t yes, int32_t no) { return (yes & on) | (no & ~on); };
+    rest[n] = choose(-(static_cast<int32_t>(sum) & 0x3FFFFFFF), rest[n]);
+    y2[n] = choose(y1[n], y2[n]);
+    y1[n] = choose(output, y1[n]);
+    return choose(output, sample);
+}
+
+}  // namespace ivra::aica
