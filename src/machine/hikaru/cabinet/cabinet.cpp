@@ -19,13 +19,20 @@ Cabinet::Cabinet(const CabinetSetup& setup)
       grounded_(setup.grounded),
       mie_rom_(first_bytes(setup.mie_rom, 2048)),
       board_(mie_rom_, setup.mie_memory, inputs_, setup.port_d) {
-    if (io_board_) {
-        board_.mie.set_line(io_board_.get());
+    if (!setup.imitate_io_board) {
+        if (setup.io_board == "837-13551" && setup.io_rom.size() == Io837_13551::rom_bytes) {
+            io_board_ = (io_837_13551_ = std::make_unique<Io837_13551>(setup.io_rom, inputs_)).get();
+        } else if (setup.io_board == "837-13741" && setup.io_rom.size() == Io837_13741::rom_bytes) {
+            io_board_ = (io_837_13741_ = std::make_unique<Io837_13741>(setup.io_rom, inputs_)).get();
+        }
+    }
+    if (io_board_ != nullptr) {
+        board_.mie.set_line(io_board_);
     } else {
         board_.jvs.boards.emplace_back(jvs_model(setup.io_board), inputs_);
     }
     std::printf("I/O board %s: %s\n", setup.io_board.c_str(),
-                io_board_ ? "its program run (io_rom)" : "its imitation");
+                io_board_ != nullptr ? "its program run (io_rom)" : "its imitation");
 
     if (!setup.mie_trace.empty() && setup.mie_trace_steps != 0) {
         mie_trace_.reset(std::fopen(setup.mie_trace.c_str(), "w"));
@@ -44,7 +51,7 @@ Cabinet::~Cabinet() = default;
 
 void Cabinet::reset() {
     board_.reset();
-    if (io_board_) io_board_->reset();
+    if (io_board_ != nullptr) io_board_->reset();
     target_ = time_ = target_rest_ = 0;
     outputs_ = {};
 }
@@ -54,7 +61,7 @@ void Cabinet::set_inputs(const CabinetInputs& inputs) {
     for (const JvsSwitch& grounded : grounded_) inputs_.switches[grounded.player] |= grounded.mask;
     for (unsigned slot = 0; slot < inputs.coins.size(); ++slot) {
         if (!inputs.coins[slot]) continue;
-        if (io_board_) {
+        if (io_board_ != nullptr) {
             io_board_->add_coin(slot);
         } else {
             board_.jvs.boards[0].add_coin(slot);
@@ -67,11 +74,11 @@ void Cabinet::set_inputs(const CabinetInputs& inputs) {
 void Cabinet::run(uint32_t sh4_cycles) {
     const uint64_t scaled = uint64_t{sh4_cycles} * Mie::clock + target_rest_;
     const uint64_t cycles = scaled / sh4_clock_;
-    target_rest_ = scaled % sh4_clock_;
+    target_rest_ = static_cast<uint32_t>(scaled % sh4_clock_);
     target_ += cycles;
     board_.eeprom.pass(cycles);
 
-    if (io_board_) {
+    if (io_board_ != nullptr) {
         run_mie_with_io_board(target_);
         outputs_ = io_board_->outputs();
     } else {

@@ -21,7 +21,8 @@
 #include "base/state.h"
 #include "library/game.h"
 #include "machine/frame_inputs.h"
-#include "machine/hikaru/cabinet/io_line_board.h"
+#include "machine/hikaru/cabinet/io_837_13551.h"
+#include "machine/hikaru/cabinet/io_837_13741.h"
 #include "machine/hikaru/cabinet/mie_board.h"
 
 namespace ivra {
@@ -87,10 +88,13 @@ private:
     void write_lane(uint32_t offset, uint8_t value);
 
     // Each board has a place of fixed size in a state, whether it is there or not.
-    template <class Visitor, class... Parts>
-    static void visit_place(Visitor& v, size_t size, Parts&... parts) {
-        v(parts...);
-        v.gap(size - (size_t{0} + ... + state_of(parts).size()));
+    template <class Visitor, class Part>
+    static void visit_place(Visitor& v, size_t size, Part* part) {
+        if (part != nullptr) {
+            v(*part);
+            size -= state_of(*part).size();
+        }
+        v.gap(size);
     }
 
     const uint32_t sh4_clock_;
@@ -98,12 +102,15 @@ private:
     std::vector<uint8_t> mie_rom_;
     CabinetInputs inputs_;
     MieBoard board_;
-    std::unique_ptr<IoLineBoard> io_board_;  // none while it is imitated
+    // The board that runs its own program; none while it is imitated.
+    std::unique_ptr<Io837_13551> io_837_13551_;
+    std::unique_ptr<Io837_13741> io_837_13741_;
+    IoLineBoard* io_board_ = nullptr;
     std::array<uint8_t, 4> outputs_{};
 
     // In cycles of the MIE since the last reset.
     uint64_t target_ = 0, time_ = 0;
-    uint64_t target_rest_ = 0;  // what the conversion from the SH-4s' clock left
+    uint32_t target_rest_ = 0;  // what the conversion from the SH-4s' clock left
 
     std::unique_ptr<std::FILE, decltype(&std::fclose)> mie_trace_{nullptr, &std::fclose};
     bool traced_grant_ = false;
@@ -112,15 +119,24 @@ private:
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
     constexpr uint64_t longest_time = uint64_t{1} << 50;
-    v.range(target_rest_, 0u, sh4_clock_ - 1);
     v.range(target_, 0u, longest_time);
     v.range(time_, 0u, longest_time);
-    v.gap(8);
-    v.gap(1208);
-    v.gap(36'616);
-    visit_place(v, 1192, board_);
-    visit_place(v, 3266, board_.mie);
+    v.range(target_rest_, 0u, sh4_clock_ - 1);
+    // The I/O board's clock is saved as its distance to the MIE's, so that the two never lie far apart.
+    constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;  // with the last instruction
+    int32_t lead = io_board_ != nullptr ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
+    v.range(lead, -most_lead, most_lead);
+
+    uint8_t kind = io_837_13551_ ? 1 : io_837_13741_ ? 2 : 0;
+    v.range(kind, kind, kind);
+    v.gap(7);
+    visit_place(v, 1208, io_837_13551_.get());
+    visit_place(v, 36'616, io_837_13741_.get());
+    visit_place(v, 1192, &board_);
+    visit_place(v, 3266, &board_.mie);
     v.gap(1302);  // the card reader's
+    if (io_board_ != nullptr && v.keeps())
+        io_board_->set_now(time_ * Mie::cycle + static_cast<uint64_t>(int64_t{lead}));
 }
 
 }  // namespace ivra

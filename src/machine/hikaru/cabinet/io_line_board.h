@@ -37,6 +37,7 @@ public:
     void add_coin(unsigned slot);  // 0 or 1
     void run(uint64_t until);
     virtual uint64_t now() const = 0;
+    virtual void set_now(uint64_t time) = 0;  // after a state was loaded, which has no time of its own
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 
     // --- The line. What the MIE sends is timed from the last set_line_time on.
@@ -44,15 +45,6 @@ public:
     void push(uint8_t byte, uint64_t time) override;
     uint64_t next_due() const;  // when something reaches the MIE; all ones: nothing
     void deliver(Mie& mie, uint64_t until);
-
-    // The board's time, as it is saved: how far it lies ahead of the MIE.
-    template <class Visitor>
-    void visit_time(Visitor& v, uint64_t mie_time) {
-        const auto most = static_cast<int64_t>(wiring_.line_delay);
-        auto lead = static_cast<int64_t>(now() - mie_time);
-        v.range(lead, -most, most);
-        if (v.keeps()) set_now(mie_time + static_cast<uint64_t>(lead));
-    }
 
 protected:
     IoLineBoard(const IoBoardWiring& wiring, const CabinetInputs& inputs)
@@ -62,7 +54,6 @@ protected:
     virtual void reset_chip() = 0;
     virtual void run_chip(uint64_t until) = 0;  // may stop earlier
     virtual void receive(uint8_t byte) = 0;
-    virtual void set_now(uint64_t time) = 0;
 
     void send(uint8_t byte, uint64_t due);
     void set_line_level(bool level, uint64_t due);

@@ -1,14 +1,17 @@
 #include "machine/hikaru/cabinet/cabinet.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 
 #include "machine/chips/mie/jvs_terminal.h"
 #include "machine/hikaru/cabinet/jvs_packets.h"
 
 namespace ivra {
 namespace {
-
-constexpr uint32_t memory = 0x20000;  // where the window shows the Z80's memory
 
 struct Machine {
     explicit Machine(CabinetSetup setup = {})
@@ -27,6 +30,93 @@ struct Machine {
     std::array<uint8_t, Mie::shared_bytes> shared{};
     Cabinet cabinet;
 };
+
+// The program for an I/O board, compiled; nothing without a compiler.
+Bytes io_rom(const std::string& board) {
+    const std::string source = IVRA_SOURCE_DIR "/tests/machine/hikaru/cabinet/io_board";
+    const bool small = board == "837-13551";
+    const std::string compile =
+        small ? "sdastlcs90 -o start.rel " + source +
+                    "_start.s && sdcc -mtlcs90 --no-std-crt0 --code-loc 0x140 "
+                    "--data-loc 0xff00 -o rom.ihx start.rel " +
+                    source + ".c"
+              : "sdcc -mz80 --code-loc 0x200 --data-loc 0x8000 -o rom.ihx " + source + ".c";
+    const std::string folder = testing::TempDir() + "ivra-io-board-" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    const std::string make =
+        "cd " + folder + " && " + compile + " && sdobjcopy -I ihex -O binary rom.ihx rom";
+    EXPECT_EQ(std::system(make.c_str()), 0);
+    std::ifstream file(folder + "/rom", std::ios::binary);
+    Bytes rom{std::istreambuf_iterator(file), {}};
+    std::filesystem::remove_all(folder);
+    rom.resize(small ? 0x4000 : 0x10000, 0xFF);
+    return rom;
+}
+
+TEST(Cabinet, ImitationAnswersAsAProgramDoes) {
+    if (!has_z80_assembler() || std::system("command -v sdcc > /dev/null") != 0)
+        GTEST_SKIP() << "binutils-z80 or sdcc is not installed";
+    for (const char* io_board : {"837-13551", "837-13741"}) {
+        const Bytes rom = io_rom(io_board);
+        Machine program({.io_board = io_board, .io_rom = rom});
+        Machine imitation({.io_board = io_board, .io_rom = rom, .imitate_io_board = true});
+
+        CabinetInputs inputs;
+        inputs.system = 0x80;
+        inputs.analog = {0x1234, 0x3456, 0x5678, 0x789A, 0x9ABC, 0xBCDE, 0xDEF0, 0xE012};
+        const auto both = [&](uint8_t node, const Bytes& data) {
+            const Bytes answer = program.send(node, data);
+            EXPECT_EQ(answer, imitation.send(node, data)) << io_board << ' ' << int{data[0]};
+            EXPECT_EQ(program.cabinet.read(2 * 0x91, 1), imitation.cabinet.read(2 * 0x91, 1));
+            EXPECT_EQ(program.cabinet.outputs()[0], imitation.cabinet.outputs()[0]);
+            return answer;
+        };
+        both(0xFF, {0xF0, 0xD9});
+        both(0xFF, {0xF1, 1});
+        EXPECT_EQ(both(2, {0x20, 2, 2}), Bytes());
+        for (unsigned bit = 3; bit < 16; ++bit) {  // the switches that both boards have
+            inputs.switches = {static_cast<uint16_t>(1 << bit), static_cast<uint16_t>(1 << (18 - bit))};
+            inputs.coins = {bit % 5 == 0, bit % 8 == 0};
+            for (Machine* machine : {&program, &imitation}) {
+                machine->cabinet.set_inputs(inputs);
+                for (int line = 0; line < 4 * 528; ++line) machine->cabinet.run(Machine::line_cycles);
+            }
+            both(1, {0x20, 2, 2, 0x32, 1, static_cast<uint8_t>(0x8000 >> bit & 0xFC)});
+        }
+        EXPECT_EQ(both(1, {0x21, 2, 0x22, 8}).size(), 2 + 4 + 1 + 16u);
+    }
+}
+
+TEST(Cabinet, GoesOnFromItsState) {
+    if (!has_z80_assembler() || std::system("command -v sdcc > /dev/null") != 0)
+        GTEST_SKIP() << "binutils-z80 or sdcc is not installed";
+    for (const char* io_board : {"837-13551", "837-13741"}) {
+        const Bytes rom = io_rom(io_board);
+        for (const bool imitated : {false, true}) {
+            const CabinetSetup setup = {.io_board = io_board, .io_rom = rom, .imitate_io_board = imitated};
+            Machine machine(setup), other(setup);
+            machine.send(0xFF, {0xF1, 1});
+            CabinetInputs inputs;
+            inputs.coins = {true, true};
+            machine.cabinet.set_inputs(inputs);
+            for (Machine* m : {&machine, &other}) m->cabinet.set_inputs({});
+
+            // In the middle of a packet and of a coin.
+            std::ranges::copy(jvs_packet(1, {0x20, 2, 2, 0x21, 2}), &machine.shared[0x100]);
+            machine.shared[0] = 9;
+            for (int line = 0; line < 20; ++line) machine.cabinet.run(Machine::line_cycles);
+            const Bytes state = state_of(machine.cabinet);
+            EXPECT_EQ(state.size(), 43'616u);
+            other.shared = machine.shared;
+            ASSERT_TRUE(restore_state(other.cabinet, state));
+            for (Machine* m : {&machine, &other})
+                for (int line = 0; line < 1000; ++line) m->cabinet.run(Machine::line_cycles);
+            EXPECT_EQ(machine.shared[0], 0);
+            EXPECT_EQ(other.shared, machine.shared);
+            EXPECT_EQ(state_of(other.cabinet), state_of(machine.cabinet));
+        }
+    }
+}
 
 TEST(Cabinet, ProgramReadsControlsThroughTheImitatedBoard) {
     if (!has_z80_assembler()) GTEST_SKIP() << "binutils-z80 is not installed";

@@ -1,0 +1,24 @@
+// What a TMP90PH44 calls on the board around it.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+class Tmp90ph44Board {
+public:
+    virtual ~Tmp90ph44Board() = default;
+
+    // Memory outside the chip: 4000 to FDBF.
+    virtual uint8_t ext_read(uint16_t address) = 0;
+    virtual void ext_write(uint16_t address, uint8_t value) = 0;
+
+    // The levels at a port's pins, and what the program puts out where the direction has a bit set.
+    virtual uint8_t port_in(unsigned port) = 0;
+    virtual void port_out(unsigned port, uint8_t latch, uint8_t direction) = 0;
+
+    virtual uint8_t analog_in(unsigned channel) = 0;  // 0 to 3
+    virtual void serial_out(uint8_t byte) = 0;        // has been sent
+};
+
+}  // namespace ivra

@@ -1,0 +1,86 @@
+// Toshiba TMP90PH44: a TLCS-90 with 16 KB of program, 512 bytes of RAM, ports, four timers, a watchdog, a
+// serial port and an A/D converter.
+//
+// A board builds it on its program, runs it up to a time, counted in states, and hands it the bytes that
+// reach its serial port. Timers, watchdog and transmitter stand still until something could come of them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "machine/chips/tlcs90/tlcs90.h"
+#include "machine/chips/tmp90ph44/board.h"
+
+namespace ivra {
+
+class Tmp90ph44 : private Tlcs90Bus {
+public:
+    static constexpr size_t rom_bytes = 0x4000;
+    static constexpr uint32_t clock = 7'372'800;  // states a second
+
+    Tmp90ph44(Tmp90ph44Board& board, std::span<const uint8_t> rom);  // copied
+
+    // --- tmp90ph44.cpp
+    void reset();  // RAM keeps its bytes; the time starts again from 0
+    void run_until(uint64_t time);
+    uint64_t states() const { return states_; }
+    void set_states(uint64_t time);  // after a state was loaded, which has no time of its own
+    void receive(uint8_t byte);
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(core_, ram_, registers_, prescaler_, timers_, watchdog_, requests_);
+        v(received_, receive_full_, receive_errors_, sending_, send_time_);
+    }
+
+private:
+    // --- registers.cpp: memory and on-chip registers
+    uint8_t read(uint16_t address) override;
+    void write(uint16_t address, uint8_t value) override;
+    uint8_t& reg(uint16_t address) { return registers_[address & 63]; }
+    uint8_t reg(uint16_t address) const { return registers_[address & 63]; }
+    uint8_t read_register(uint16_t address);
+    void write_register(uint16_t address, uint8_t value);
+    uint8_t direction(unsigned port) const;
+    uint8_t read_port(unsigned port, uint8_t latch);
+    void port_written(unsigned port);
+    void run_timers(uint8_t control);
+
+    // --- tmp90ph44.cpp
+    uint16_t acknowledge(bool interrupts_enabled) override;
+
+    // --- events.cpp: what happens by itself
+    void catch_up();
+    void count_timer(unsigned timer, uint64_t states);
+    void finish_sending();
+    uint32_t tick(unsigned timer) const;            // in states
+    uint32_t ticks_to_match(unsigned timer) const;  // 1 to 256
+    uint32_t watchdog_period() const;
+    bool timer_runs(unsigned timer) const;
+    uint64_t next_event() const;
+
+    Tmp90ph44Board& board_;
+    std::vector<uint8_t> rom_;
+    Tlcs90Core core_{*this};
+    std::array<uint8_t, 512> ram_{};
+    std::array<uint8_t, 64> registers_{};
+
+    uint64_t states_ = 0;
+    uint64_t caught_up_ = 0;  // up to where the timers and all else have been counted
+    uint64_t next_event_ = 0;
+
+    uint64_t prescaler_ = 0;
+    std::array<uint8_t, 4> timers_{};
+    uint32_t watchdog_ = 0;
+    uint32_t requests_ = 0;  // interrupts, a bit each
+
+    uint8_t received_ = 0;
+    bool receive_full_ = false;
+    uint8_t receive_errors_ = 0;
+    uint8_t sending_ = 0;
+    int32_t send_time_ = -1;  // states until it is out; below 0: nothing is sent
+};
+
+}  // namespace ivra

@@ -1,0 +1,50 @@
+// The µPD71054 counter of the I/O board 837-13741, as far as the board has it wired: counter 2 divides what
+// counter 0 lets through, and its output interrupts the board's MIE.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+class D71054 {
+public:
+    static constexpr uint64_t never = ~uint64_t{0};
+
+    // Registers 0 to 2 are the counters, 3 takes control words. Times are cycles of the board.
+    void write(unsigned number, uint8_t value, uint64_t now);
+    uint64_t next_pulse() const { return next_pulse_; }
+    void take_pulse(uint64_t now);
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 24 bytes
+        v(counters_, set_in_vain_, next_pulse_);
+    }
+
+private:
+    struct Counter {
+        uint8_t mode = 0;
+        uint16_t count = 0;
+        bool high_byte_next = false;
+        bool loaded = false;
+
+        uint32_t period() const { return count == 0 ? 0x10000 : count; }
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v(mode, count, high_byte_next, loaded);
+        }
+    };
+
+    void control(uint8_t word);
+    void load(Counter& counter, uint8_t value);
+    bool divides() const;
+    uint64_t period() const { return uint64_t{counters_[0].period()} * counters_[2].period(); }
+    void refuse();
+
+    std::array<Counter, 3> counters_;
+    bool set_in_vain_ = false;  // already told
+    uint64_t next_pulse_ = never;
+};
+
+}  // namespace ivra
