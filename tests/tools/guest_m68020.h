@@ -23,7 +23,7 @@ public:
     GuestRun run() {
         uint64_t instructions = 0;
         GuestRun run = run_to_end(guest_, [&] {
-            core_.run(core_.cycles + 1);
+            core_.step();
             ++instructions;
         });
         run.cycles = core_.cycles;

@@ -1,5 +1,5 @@
-// A loop in which a program only waits, as a processor skips it: once two rounds in a row took equally long,
-// only the last one before the end of the wait is run.
+// An idle loop, in which a program only waits, as a processor skips it: once two rounds in a row took equally
+// long, only the last one before the end of the wait is run.
 #pragma once
 
 #include <cstdint>

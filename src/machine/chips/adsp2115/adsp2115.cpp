@@ -57,7 +57,7 @@ inline void Adsp2115::step() {
 }
 
 void Adsp2115::visit_idle_loop() {
-    if (bus_.is_idle(regs.pc))
+    if (bus_.idle())
         cycles_ = idle_loop_.visit(cycles_, run_end_);
     else
         idle_loop_.forget();

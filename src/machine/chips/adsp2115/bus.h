@@ -23,7 +23,7 @@ public:
     virtual uint16_t receive(unsigned port) = 0;
 
     // Whether the loop at the core's idle address waits, and nothing in it can end that.
-    virtual bool is_idle(uint16_t /*address*/) { return false; }
+    virtual bool idle() { return false; }
 };
 
 }  // namespace ivra

@@ -67,7 +67,7 @@ uint32_t Arm7Core::step() {
     if (trace) trace_access('f', regs.r[15] - 8, 4, word);
     if (!condition_holds(word)) return entry + 1;
     ++instructions;
-    return entry + arm7_instruction(word).execute(word)(*this, word);
+    return entry + arm7_instruction(word).function_of(word)(*this, word);
 }
 
 // --- Modes and exceptions

@@ -78,7 +78,7 @@ constexpr Arm7Instruction table[] = {
 
 // For the few that bits beyond the function number tell apart.
 uint32_t search(Arm7Core& arm, uint32_t word) {
-    return arm7_instruction(word).execute(word)(arm, word);
+    return arm7_instruction(word).function_of(word)(arm, word);
 }
 
 constexpr uint32_t number_bits = 0x0FF000F0;
@@ -89,7 +89,7 @@ constexpr auto functions = [] {
         const uint32_t word = (number & 0xFF0) << 16 | (number & 0xF) << 4;
         const Arm7Instruction* row = table;
         while ((word ^ row->value) & row->mask & number_bits) ++row;
-        made[number] = row->mask & ~number_bits ? search : row->execute(word);
+        made[number] = row->mask & ~number_bits ? search : row->function_of(word);
     }
     return made;
 }();

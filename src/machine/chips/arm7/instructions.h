@@ -14,8 +14,8 @@ using Arm7Function = uint32_t (*)(Arm7Core&, uint32_t word);
 struct Arm7Instruction {
     uint32_t mask;
     uint32_t value;
-    const char* name;                        // "ADDs d, n, o": small letters are operands
-    Arm7Function (*execute)(uint32_t word);  // gives the function for the form of its operands
+    const char* name;                            // "ADDs d, n, o": small letters are operands
+    Arm7Function (*function_of)(uint32_t word);  // carries it out, for the form of its operands
 };
 
 // The first row that matches a word, whatever its condition. The last row matches what no other does.

@@ -31,7 +31,7 @@ public:
     virtual void reset() {}
 
     // Whether the loop at the core's idle address waits, and nothing in it can end that.
-    virtual bool idle(uint32_t /*address*/) { return false; }
+    virtual bool idle() { return false; }
 };
 
 }  // namespace ivra

@@ -6,13 +6,8 @@
 
 namespace ivra {
 
-void M68000Core::set_level(uint8_t level) {
-    if (level == 7 && regs.level != 7) regs.nmi_edge = true;
-    regs.level = level;
-}
-
 void M68000Core::reset() {
-    regs.stopped = regs.halted = regs.nmi_edge = false;
+    regs.stopped = regs.halted = regs.nmi_pending = false;
     set_sr(0x2700);
     regs.sp() = read<uint32_t>(0);
     jump(read<uint32_t>(4));
@@ -26,7 +21,7 @@ uint32_t M68000Core::step() {
     if (regs.halted) {
         cycles += 4;
     } else if (interrupt_due()) {
-        interrupt(std::exchange(regs.nmi_edge, false) ? 7 : regs.level);
+        interrupt();
         handle_fault();
     } else if (regs.stopped) {
         cycles += 4;
@@ -46,27 +41,6 @@ bool M68000Core::execute() {
     return !handle_fault();
 }
 
-uint64_t M68000Core::run(uint64_t budget) {
-    const uint64_t start = cycles;
-    run_end_ = start + budget;
-    idle_loop_.forget();
-    while (cycles < run_end_) {
-        if (regs.instruction_address() == idle_address && !regs.halted) [[unlikely]]
-            visit_idle_loop();
-        step();
-    }
-    return cycles - start;
-}
-
-void M68000Core::visit_idle_loop() {
-    const bool waits = !regs.stopped && !(regs.sr & m68000::sr_trace) && !interrupt_due();
-    if (waits && bus_.idle(idle_address)) {
-        cycles = idle_loop_.visit(cycles, run_end_);
-    } else {
-        idle_loop_.forget();
-    }
-}
-
 // --- Status and exceptions
 
 void M68000Core::set_sr(uint16_t value) {
@@ -75,9 +49,8 @@ void M68000Core::set_sr(uint16_t value) {
     regs.sr = value;
 }
 
-void M68000Core::interrupt(unsigned level) {
-    regs.stopped = false;
-    idle_loop_.forget();
+void M68000Core::interrupt() {
+    const unsigned level = accept_interrupt();
     work(6);
     const std::optional<uint8_t> vector = bus_.acknowledge(level);
     work(vector ? 4 : 8);
@@ -146,5 +119,7 @@ void M68000Core::push_fault_frame(const Fault& fault) {
     write<uint16_t>(frame + 2, fault.address >> 16);
     regs.sp() = frame;
 }
+
+template class m68k::Processor<M68000Core>;
 
 }  // namespace ivra

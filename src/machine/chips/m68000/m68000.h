@@ -1,46 +1,31 @@
 // Motorola MC68000. Time is counted by its accesses to the bus, which come in the order of the chip.
 //
-// A board builds a core on its M68000Bus, sets the interrupt level and calls run() or step(). A loop in which
-// the program only waits can be skipped: the board names its first instruction, the bus tells when it waits.
+// A board builds a core on its M68000Bus and runs it as m68k/processor.h tells.
 #pragma once
 
-#include <algorithm>
 #include <concepts>
 #include <cstdint>
 #include <optional>
 
-#include "machine/chips/idle_loop.h"
 #include "machine/chips/m68000/bus.h"
 #include "machine/chips/m68000/instructions.h"
 #include "machine/chips/m68000/registers.h"
+#include "machine/chips/m68k/processor.h"
 
 namespace ivra {
 
-class M68000Core {
+class M68000Core : public m68k::Processor<M68000Core> {
 public:
-    static constexpr uint32_t no_address = 0xFFFFFFFF;
-
     explicit M68000Core(M68000Bus& bus) : bus_(bus), functions_(m68000_functions()) {}
     M68000Core(const M68000Core&) = delete;
-
-    // --- What the board drives
-    void set_level(uint8_t level);  // of the interrupt it asks for, 0 to 7
-    void end_run_at(uint64_t cycle) { run_end_ = std::min(run_end_, cycle); }
-    uint32_t idle_address = no_address;
 
     // --- m68000.cpp
     void reset();
     uint32_t step();  // one instruction, or the entry into an interrupt; gives its cycles
     bool execute();  // the next instruction, whatever waits or traces it. False: an address error came of it.
-    uint64_t run(uint64_t budget);
-
-    template <class Visitor>
-    void visit_state(Visitor& v) {
-        v(regs);
-    }
+    bool idle() { return bus_.idle(); }
 
     M68000Registers regs{};
-    uint64_t cycles = 0;  // since construction; the board may move them on
 
     // --- For instructions. An access at an odd address is refused, and every one after it; when the
     // instruction has ended, what it did since is undone.
@@ -108,7 +93,6 @@ private:
         enter_address_error();
         return true;
     }
-    bool interrupt_due() const { return regs.nmi_edge || regs.level > (regs.sr >> 8 & 7); }
 
     // --- addresses.cpp
     template <uint16_t (M68000Core::*last_word)()>
@@ -117,20 +101,17 @@ private:
 
     // --- m68000.cpp
     void refuse(uint32_t address, Space space, bool write);
-    void interrupt(unsigned level);
+    void interrupt();
     void enter(unsigned vector, uint32_t return_address, uint16_t new_sr);
     void load_vector(unsigned vector);
     Fault undo_fault();
     void enter_address_error();
     void push_fault_frame(const Fault& fault);
-    void visit_idle_loop();
 
     M68000Bus& bus_;
     const m68k::Functions<M68000Core>& functions_;
     uint16_t opcode_ = 0;
     std::optional<Fault> fault_;
-    uint64_t run_end_ = 0;
-    IdleLoop idle_loop_;
 };
 
 template <std::unsigned_integral T>
@@ -190,5 +171,7 @@ inline uint16_t M68000Core::fetch_last() {
     regs.pc += 2;
     return regs.irc;
 }
+
+extern template class m68k::Processor<M68000Core>;
 
 }  // namespace ivra

@@ -19,7 +19,7 @@ struct M68000Registers {
     uint16_t sr;
     uint16_t ir, irc;  // the next instruction's opcode and the word behind it
     uint8_t level;     // of the interrupt that the board asks for
-    bool nmi_edge;     // the level has risen to 7: that is taken once, whatever the mask
+    bool nmi_pending;  // the level has risen to 7: that is taken once, whatever the mask
     bool stopped;      // by STOP, until an interrupt
     bool halted;       // by an address error while one was being handled, until a reset
 
@@ -31,7 +31,7 @@ struct M68000Registers {
     template <class Visitor>
     void visit_state(Visitor& v) {  // 84 bytes
         uint32_t instruction = instruction_address();
-        v(r, other_sp, instruction, sr, ir, irc, level, nmi_edge, stopped, halted);
+        v(r, other_sp, instruction, sr, ir, irc, level, nmi_pending, stopped, halted);
         v.gap(2);
         pc = instruction + 4;
         sr &= m68000::sr_bits;

@@ -14,29 +14,19 @@ void M68020Core::reset() {
     regs.pc = read<uint32_t>(4);
 }
 
-void M68020Core::run(uint64_t end) {
-    run_end_ = end;
-    idle_loop_.forget();
-    while (cycles < run_end_) {
-        if (regs.nmi_pending) {
-            regs.nmi_pending = false;
-            interrupt(7);
-        } else if (regs.level > (regs.sr >> 8 & 7)) {
-            interrupt(regs.level);
-        } else if (regs.stopped) {
-            cycles = run_end_;
-            return;
-        } else if (regs.pc == idle_address) {
-            if (bus_.idle())
-                cycles = idle_loop_.visit(cycles, run_end_);
-            else
-                idle_loop_.forget();
-        }
-        instruction_address_ = regs.pc;
-        const uint16_t opcode = fetch();
-        spend(2);
-        functions_[opcode](*this, opcode);
+uint32_t M68020Core::step() {
+    const uint64_t start = cycles;
+    if (interrupt_due()) {
+        interrupt();
+    } else if (regs.stopped) {
+        cycles = std::max(start + 1, run_end_);  // nothing happens in this run any more
+        return static_cast<uint32_t>(cycles - start);
     }
+    instruction_address_ = regs.pc;
+    const uint16_t opcode = fetch();
+    spend(2);
+    functions_[opcode](*this, opcode);
+    return static_cast<uint32_t>(cycles - start);
 }
 
 // --- Status and exceptions
@@ -65,11 +55,10 @@ void M68020Core::exception(unsigned vector, uint32_t return_address, Frame frame
 
 // With M set the frame belongs to the task on the master stack, while the handler runs on the interrupt
 // stack: there a second frame leads back to the first.
-void M68020Core::interrupt(unsigned level) {
+void M68020Core::interrupt() {
+    const unsigned level = accept_interrupt();
     const unsigned vector = bus_.acknowledge(level).value_or(m68k::vector_autovector + level);
     const uint16_t old_sr = regs.sr;
-    regs.stopped = false;
-    idle_loop_.forget();
     set_sr((old_sr & (sr_master | 0x1F)) | sr_supervisor | level << 8);
     push_frame(Frame::Short, vector, regs.pc, old_sr);
     if (regs.sr & sr_master) {
@@ -79,5 +68,7 @@ void M68020Core::interrupt(unsigned level) {
     regs.pc = read<uint32_t>(regs.vbr + 4 * vector);
     spend(26);
 }
+
+template class m68k::Processor<M68020Core>;
 
 }  // namespace ivra

@@ -1,44 +1,30 @@
 // Motorola MC68020 without its caches.
 //
-// A board builds a core on its M68020Bus, sets the interrupt level and calls run(). A loop in which the
-// program only waits can be skipped: the board names its first instruction, the bus tells when it waits.
+// A board builds a core on its M68020Bus and runs it as m68k/processor.h tells.
 #pragma once
 
 #include <concepts>
 #include <cstdint>
 #include <type_traits>
 
-#include "machine/chips/idle_loop.h"
 #include "machine/chips/m68020/bus.h"
 #include "machine/chips/m68020/instructions.h"
 #include "machine/chips/m68020/registers.h"
+#include "machine/chips/m68k/processor.h"
 
 namespace ivra {
 
-class M68020Core {
+class M68020Core : public m68k::Processor<M68020Core> {
 public:
-    static constexpr uint32_t no_address = 0xFFFFFFFF;
-
     explicit M68020Core(M68020Bus& bus) : bus_(bus), functions_(m68020_functions()) { regs.sr = 0x2700; }
     M68020Core(const M68020Core&) = delete;
 
-    // --- What the board drives
-    void set_level(uint8_t level) { regs.level = level; }  // of the interrupt it asks for, 0 to 7
-    void raise_nmi() { regs.nmi_pending = true; }
-    void end_run() { run_end_ = cycles; }  // from within an access: the instruction is still completed
-    uint32_t idle_address = no_address;
-
     // --- m68020.cpp
     void reset();
-    void run(uint64_t end);  // until `cycles` has reached it
-
-    template <class Visitor>
-    void visit_state(Visitor& v) {  // 120 bytes
-        v(regs, cycles);
-    }
+    uint32_t step();  // cycles. An accepted interrupt and its first instruction are one step.
+    bool idle() { return bus_.idle(); }
 
     M68020Registers regs{};
-    uint64_t cycles = 0;  // since construction
 
     // --- For instructions
     void spend(unsigned count) { cycles += count; }
@@ -100,14 +86,12 @@ private:
     T read_pieces(uint32_t address);
     template <std::unsigned_integral T>
     void write_pieces(uint32_t address, T value);
-    void interrupt(unsigned level);
+    void interrupt();
     void push_frame(Frame frame, unsigned vector, uint32_t return_address, uint16_t sr);
 
     M68020Bus& bus_;
     const m68k::Functions<M68020Core>& functions_;
     uint32_t instruction_address_ = 0;
-    uint64_t run_end_ = 0;
-    IdleLoop idle_loop_;
 };
 
 // The bus takes words and longs at their own addresses; others reach it in halves.
@@ -147,5 +131,7 @@ void M68020Core::write_pieces(uint32_t address, T value) {
         write_pieces<Half>(address + sizeof(Half), static_cast<Half>(value));
     }
 }
+
+extern template class m68k::Processor<M68020Core>;
 
 }  // namespace ivra

@@ -19,12 +19,13 @@ struct M68020Registers {
     uint32_t vbr, sfc, dfc, cacr, caar;
     uint16_t sr;
     uint8_t level;     // of the interrupt that the board asks for
-    bool nmi_pending;  // an interrupt of level 7 that no mask holds back
+    bool nmi_pending;  // the level has risen to 7: that is taken once, whatever the mask
     bool stopped;      // by STOP, until an interrupt
 
     uint32_t& d(unsigned number) { return r[number]; }
     uint32_t& a(unsigned number) { return r[8 + number]; }
     uint32_t& sp() { return r[15]; }
+    uint32_t instruction_address() const { return pc; }  // of the next one, between two instructions
     // Where the stack pointer in use stands while another one is.
     uint32_t& sp_slot() {
         if (!(sr & m68020::sr_supervisor)) return usp;

@@ -163,7 +163,7 @@ constexpr auto functions = [] {
         const uint32_t word = number << 21;
         const Tms32031Instruction* row = table;
         while ((word ^ row->value) & row->mask & number_bits) ++row;
-        made[number] = row->execute(word);
+        made[number] = row->function_of(word);
     }
     return made;
 }();

@@ -13,8 +13,8 @@ using Tms32031Function = void (*)(Tms32031&, uint32_t word);
 struct Tms32031Instruction {
     uint32_t mask;
     uint32_t value;
-    const char* name;                            // "ADDI s,d": small letters are operands
-    Tms32031Function (*execute)(uint32_t word);  // gives the function for the form of its operands
+    const char* name;                                // "ADDI s,d": small letters are operands
+    Tms32031Function (*function_of)(uint32_t word);  // carries it out, for the form of its operands
 };
 
 // The first row that matches a word. The last row matches what no other does.

@@ -278,7 +278,7 @@ void Z80Core::execute(uint8_t opcode) {
     run(*this, z80_instruction(Z80Group::Base, opcode), opcode);
 }
 
-// --- Waiting loops
+// --- Idle loops
 
 Z80BranchKind z80_branch_kind(uint8_t opcode, uint8_t next) {
     const bool bits = opcode == 0xCB;

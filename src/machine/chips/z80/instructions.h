@@ -1,5 +1,5 @@
 // One table of Z80 instructions for each group of opcodes. Execution, the disassembler and the skipping of
-// waiting loops read its rows.
+// idle loops read its rows.
 #pragma once
 
 #include <cstdint>

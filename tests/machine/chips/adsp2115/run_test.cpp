@@ -66,7 +66,7 @@ public:
         if (skips) core.idle_address = static_cast<uint16_t>(loop.address);
     }
 
-    bool is_idle(uint16_t) override {
+    bool idle() override {
         ++visits;
         return numbers_[1] > numbers_[0] && numbers_[8] == 0;
     }

@@ -59,11 +59,7 @@ BenchResult bench_m68020() {
     core.reset();
 
     constexpr double clock = 25'000'000;
-    const double reached = fastest_run([&] {
-        const uint64_t start = core.cycles;
-        core.run(start + static_cast<uint64_t>(clock / 50));
-        return core.cycles - start;
-    });
+    const double reached = fastest_run([&] { return core.run(clock / 50); });
     return {"68020", reached, clock};
 }
 

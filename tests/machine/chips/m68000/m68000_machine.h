@@ -62,7 +62,7 @@ public:
     }
     std::optional<uint8_t> acknowledge(unsigned) override { return answer; }
     void reset() override { ++resets; }
-    bool idle(uint32_t) override { return waits; }
+    bool idle() override { return waits; }
 
     std::array<uint8_t, 0x10000> memory{};
     std::string accesses;           // "r6:1000 w5:7ffe ", with function codes

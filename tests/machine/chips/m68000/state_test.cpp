@@ -17,7 +17,7 @@ TEST(M68000State, IsEightyFourBytesInAFixedOrder) {
     bytes[79] = 1;
     bytes[80] = 7;  // stopped
     M68000Machine machine;
-    ASSERT_TRUE(restore_state(machine.core, bytes));
+    ASSERT_TRUE(restore_state(machine.core.regs, bytes));
 
     const M68000Registers before = machine.core.regs;
     EXPECT_EQ(before.r[0], 0x04030201u);
@@ -28,14 +28,14 @@ TEST(M68000State, IsEightyFourBytesInAFixedOrder) {
     EXPECT_EQ(before.ir, 0x4C4B);
     EXPECT_EQ(before.irc, 0x4E4D);
     EXPECT_EQ(before.level, 4);
-    EXPECT_TRUE(before.nmi_edge && before.stopped && !before.halted);
+    EXPECT_TRUE(before.nmi_pending && before.stopped && !before.halted);
 
-    const std::vector<uint8_t> saved = state_of(machine.core);
+    const std::vector<uint8_t> saved = state_of(machine.core.regs);
     EXPECT_EQ(saved.size(), 84u);
     machine.core.regs = {};
-    EXPECT_FALSE(restore_state(machine.core, std::span(saved).first(83)));
+    EXPECT_FALSE(restore_state(machine.core.regs, std::span(saved).first(83)));
     EXPECT_EQ(machine.core.regs, M68000Registers{});
-    ASSERT_TRUE(restore_state(machine.core, saved));
+    ASSERT_TRUE(restore_state(machine.core.regs, saved));
     EXPECT_EQ(machine.core.regs, before);
 }
 

@@ -94,21 +94,21 @@ TEST(M68020Exceptions, VectorsStandBehindVbr) {
 TEST(M68020Interrupts, AreTakenAboveTheMask) {
     struct Case {
         uint8_t level;
-        bool nmi;
         uint16_t sr;
         unsigned taken;  // level, 0: none
     };
-    for (const Case& c : {Case{2, false, 0x2200, 0}, Case{3, false, 0x2200, 3}, Case{7, false, 0x2700, 0},
-                          Case{0, true, 0x2700, 7}, Case{6, true, 0x2000, 7}}) {
+    for (const Case& c : {Case{2, 0x2200, 0}, Case{3, 0x2200, 3}, Case{7, 0x2000, 7}, Case{7, 0x2700, 7}}) {
         M68020Machine machine({0x4E71});
         machine.core.set_sr(c.sr);
         machine.core.set_level(c.level);
-        if (c.nmi) machine.core.raise_nmi();
         machine.steps();
         EXPECT_EQ(machine.acknowledged, c.taken);
         const uint32_t begun = c.taken != 0 ? M68020Machine::handler(24 + c.taken) : start;
         EXPECT_EQ(machine.core.regs.pc, begun + 2);
-        EXPECT_FALSE(machine.core.regs.nmi_pending);
+        machine.acknowledged = 0;
+        machine.core.set_level(c.level);
+        machine.steps();
+        EXPECT_EQ(machine.acknowledged, 0u) << "taken twice";
     }
 }
 

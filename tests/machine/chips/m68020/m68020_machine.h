@@ -45,7 +45,7 @@ public:
     // Gives the cycles that they took. An interrupt and its handler's first instruction are one step.
     uint64_t steps(int count = 1) {
         const uint64_t start = core.cycles;
-        while (count-- > 0) core.run(core.cycles + 1);
+        while (count-- > 0) core.step();
         return core.cycles - start;
     }
 

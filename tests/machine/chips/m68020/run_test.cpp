@@ -80,7 +80,7 @@ TEST(M68020Run, TheBoardEndsARunAfterTheInstruction) {
     } machine({0x30FC, 0x1234, 0x7005});  // move.w #0x1234,(a0)+; moveq #5,d0
     machine.core.regs.a(0) = M68020Machine::operands;
     const uint64_t start = machine.core.cycles;
-    machine.core.run(start + 1000);
+    machine.core.run_until(start + 1000);
     EXPECT_EQ(machine.core.cycles, start + 5);
     EXPECT_EQ(machine.core.regs.a(0), M68020Machine::operands + 2);
     EXPECT_EQ(machine.core.regs.d(0), 0u);
@@ -89,7 +89,7 @@ TEST(M68020Run, TheBoardEndsARunAfterTheInstruction) {
 TEST(M68020Run, StopWaitsForAnInterrupt) {
     M68020Machine machine({0x4E72, 0x2300});  // stop #0x2300
     machine.core.set_level(3);
-    machine.core.run(1000);
+    machine.core.run_until(1000);
     EXPECT_EQ(machine.core.cycles, 1000u);
     EXPECT_EQ(machine.core.regs.pc, M68020Machine::program_start + 4);
     machine.core.set_level(4);
@@ -113,8 +113,8 @@ TEST(M68020Run, SkipsALoopThatWaits) {
         M68020Machine skipping(c.program), plain(c.program);
         skipping.core.idle_address = M68020Machine::program_start;
         skipping.waits = c.waits;
-        skipping.core.run(1000);
-        plain.core.run(1000);
+        skipping.core.run_until(1000);
+        plain.core.run_until(1000);
         EXPECT_EQ(skipping.core.regs, plain.core.regs) << c.text;
         EXPECT_EQ(skipping.core.cycles, plain.core.cycles) << c.text;
         if (c.visits != 0) {

@@ -59,7 +59,7 @@ public:
         core_.regs.sr = static_cast<uint16_t>(test.start[16]);
         core_.regs.pc = slot;
         for (int steps = 0; core_.regs.pc != slot + slot_size; ++steps) {
-            core_.run(core_.cycles + 1);
+            core_.step();
             if (outside_ || steps == 100) return {};
         }
         Longs end{};

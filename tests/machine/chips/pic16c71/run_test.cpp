@@ -120,7 +120,7 @@ TEST(Pic16c71Sleep, EndsWhenTheConverterIsDone) {
     }
 }
 
-// --- Waiting loops
+// --- Idle loops
 
 TEST(Pic16c71Delay, IsOneStep) {
     Pic16c71Machine machine{0x0BA0, 0x2800};  // decfsz 0x20,f; goto 0

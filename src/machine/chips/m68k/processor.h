@@ -1,0 +1,96 @@
+// How a board runs a 68000 or a 68020: what both have in common.
+//
+// The board sets the interrupt level and calls run() or run_until(). From within an access it may end the run
+// early. A loop in which the program only waits can be skipped: the board names its first instruction, and
+// its bus tells when the program waits there.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+#include "machine/chips/idle_loop.h"
+
+namespace ivra::m68k {
+
+template <class Core>
+class Processor {
+public:
+    static constexpr uint32_t no_address = 0xFFFFFFFF;
+
+    void set_level(uint8_t level);  // of the interrupt that the board asks for, 0 to 7
+
+    void run_until(uint64_t time);  // the last instruction may end later
+    uint64_t run(uint64_t count);   // the same for a number of cycles; gives those that passed
+    void end_run_at(uint64_t time) { run_end_ = std::min(run_end_, time); }
+    void end_run() { end_run_at(cycles); }
+
+    uint64_t cycles = 0;  // since construction; the board may move them on
+    uint32_t idle_address = no_address;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(core().regs, cycles);
+    }
+
+protected:
+    bool interrupt_due() const {
+        const auto& regs = static_cast<const Core*>(this)->regs;
+        return regs.nmi_pending || regs.level > (regs.sr >> 8 & 7);
+    }
+    unsigned accept_interrupt();  // its level
+
+    uint64_t run_end_ = 0;
+
+private:
+    Core& core() { return static_cast<Core&>(*this); }
+    void visit_idle_loop();
+
+    IdleLoop idle_loop_;
+};
+
+template <class Core>
+void Processor<Core>::set_level(uint8_t level) {
+    auto& regs = core().regs;
+    if (level == 7 && regs.level != 7) regs.nmi_pending = true;
+    regs.level = level;
+}
+
+// One loop without calls is a tenth faster.
+template <class Core>
+[[gnu::flatten]] void Processor<Core>::run_until(uint64_t time) {
+    run_end_ = time;
+    idle_loop_.forget();
+    while (cycles < run_end_) {
+        if (core().regs.instruction_address() == idle_address) [[unlikely]]
+            visit_idle_loop();
+        core().step();
+    }
+}
+
+template <class Core>
+uint64_t Processor<Core>::run(uint64_t count) {
+    const uint64_t start = cycles;
+    run_until(start + count);
+    return cycles - start;
+}
+
+template <class Core>
+void Processor<Core>::visit_idle_loop() {
+    constexpr uint16_t sr_trace = 0x8000;
+    const auto& regs = core().regs;
+    if (!interrupt_due() && !regs.stopped && !(regs.sr & sr_trace) && core().idle())
+        cycles = idle_loop_.visit(cycles, run_end_);
+    else
+        idle_loop_.forget();
+}
+
+template <class Core>
+unsigned Processor<Core>::accept_interrupt() {
+    auto& regs = core().regs;
+    regs.stopped = false;
+    idle_loop_.forget();
+    return std::exchange(regs.nmi_pending, false) ? 7 : regs.level;
+}
+
+}  // namespace ivra::m68k
