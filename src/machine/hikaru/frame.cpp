@@ -8,10 +8,6 @@ namespace ivra {
 
 namespace {
 
-// The only screen there is: 31 kHz.
-constexpr uint32_t pixel_clock = 25'947'290;  // Hz
-constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = 480;
-
 // What the MIE's port D means. Whatever is not said to run is held in reset.
 constexpr uint8_t video_31khz = 0xC0, sound_runs = 0x20, display_runs = 0x10, slave_runs = 0x04,
                   chips_run = 0x02;
@@ -39,6 +35,10 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     update_interrupts();
     part_times_.spent_on(PartTimes::Rest);
     if (options_.statistics && frame_count_ % times_frames == 0) report_times();
+}
+
+uint64_t Hikaru::line_cycles() const {
+    return uint64_t{line_pixels} * options_.sh4_clock / pixel_clock + 1;
 }
 
 // What a line lasts is no whole number of cycles: what is left over counts in the next.
@@ -89,6 +89,10 @@ void Hikaru::update_interrupts() {
     Sh4OnChip& master = cores_[Master].onchip;
     master.set_irl_pin(1, controllers_[Master].interrupt());
     master.set_irl_pin(2, cabinet_.interrupt());
+}
+
+bool Hikaru::can_set_port_d(uint8_t value) {
+    return !(~value & (video_31khz | unknown_resets));
 }
 
 // The MIE's port D: the video clock and the reset lines, which hold while they are 0.

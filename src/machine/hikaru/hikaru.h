@@ -71,6 +71,9 @@ public:
     std::vector<NamedMemory> memories() const;  // for dumps
 
     // --- frame.cpp
+    // The only screen there is: 31 kHz.
+    static constexpr uint32_t pixel_clock = 25'947'290;  // Hz
+    static constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = 480;
     void run_frame(const FrameInputs& inputs) override;
     const PartTimes& part_times() const { return part_times_; }
 
@@ -159,13 +162,14 @@ private:
     // --- frame.cpp: who runs when, and who interrupts and resets whom
     uint64_t time() const { return cores_[Master].time(); }  // since the board was reset
     void run_slice(uint32_t cycles);
+    uint64_t line_cycles() const;  // rounded up
     void schedule_line();
     void update_interrupts();
+    static bool can_set_port_d(uint8_t value);  // otherwise set_port_d ends the program
     void set_port_d(uint8_t value);
 
     // --- state.cpp
     bool list_state(StateFile& file, ScreenPictures* pictures);
-    void state_loaded();
 
     // --- report.cpp: what is printed of the board while it runs
     static constexpr uint32_t times_frames = 60;  // between two reports of the parts' times

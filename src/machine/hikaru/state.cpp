@@ -1,14 +1,135 @@
+// A state is a list of parts in the order of the file format, then what the format leaves out.
+#include <algorithm>
+#include <cstdio>
+
 #include "base/state_file.h"
 #include "machine/hikaru/hikaru.h"
 
 namespace ivra {
 
-bool Hikaru::save_state(StateFile&, const ScreenPictures*) {
+namespace {
+
+// The board's time, and when events are due. Only a video line's end ever is.
+struct Schedule {
+    static constexpr uint64_t none = ~uint64_t{0};
+
+    uint64_t time, line_end;
+    std::array<uint64_t, 15> others;
+
+    Schedule(uint64_t now, uint64_t next) : time(now), line_end(next) { others.fill(none); }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(time, line_end);
+        for (uint64_t& event : others) v.range(event, none, none);
+    }
+};
+
+struct LineRest {
+    uint32_t& cycles;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v.index(cycles, Hikaru::pixel_clock);
+    }
+};
+
+struct Silences {
+    SampleTime& main;
+    SampleTime& option;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(main, option);
+    }
+};
+
+// What is the same in every state.
+struct Constant {
+    uint32_t value;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v.range(value, value, value);
+    }
+};
+
+bool list_pictures(StateFile& state, ScreenPictures* pictures) {
+    const bool has_pictures =
+        state.writes() ? pictures != nullptr : state.peek_item_size() == ScreenPictures::picture_bytes;
+    if (!has_pictures) return true;
+    ScreenPictures nobodys;
+    ScreenPictures& all = pictures ? *pictures : nobodys;
+    for (auto& picture : all.pictures) {
+        picture.resize(ScreenPictures::picture_bytes);
+        if (!state.part(picture)) return false;
+    }
+    return std::ranges::all_of(all.counters, [&](uint32_t& counter) { return state.part(counter); });
+}
+
+bool refuse(const char* part) {
+    std::fprintf(stderr, "ERROR: load state: cannot load %s\n", part);
     return false;
 }
 
-bool Hikaru::load_state(StateFile&, ScreenPictures*) {
-    return false;
+}  // namespace
+
+bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
+    const auto all = [&state](auto&... parts) { return (state.part(parts) && ...); };
+    HikaruMemories& m = memories_;
+
+    if (!state.of_game(game_name_)) {
+        std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", state.game().c_str());
+        return false;
+    }
+    if (!all(frame_count_, m.master_ram, m.slave_ram, m.command_ram, m.framebuffer, m.texture_ram[0],
+             m.texture_ram[1], m.wave_ram[0], m.wave_ram[1], m.mie_ram, m.backup_ram, controllers_[Master],
+             controllers_[Slave], box_, m.onchip[Master], m.onchip[Slave]))
+        return false;
+    const auto knows_port_d = [this] { return can_set_port_d(cabinet_.port_d()) || refuse("device"); };
+    if (!state.part(cabinet_, knows_port_d)) return false;
+    if (!all(gpu_, sound_[0], sound_[1], cores_[Master], cores_[Slave], port_a_[Master], port_a_[Slave],
+             rom_board_, eeprom_))
+        return false;
+    if (!list_pictures(state, pictures)) return false;
+
+    Schedule schedule{time(), line_end_};
+    Constant lines_passed{0}, dots{line_pixels}, lines{frame_lines}, shown{shown_lines};
+    const auto line_ends = [&] {
+        const uint64_t left = schedule.line_end - schedule.time;
+        return (left != 0 && left <= line_cycles()) || refuse("machine");
+    };
+    Silences silences{sound_[0].silence(), sound_[1].silence()};
+    LineRest rest{line_rest_};
+    if (!state.part(schedule, line_ends) || !all(lines_passed, dots, lines, shown, rest, silences))
+        return false;
+    // What the format leaves out.
+    if (!gpu_.list_unfinished(state)) return false;
+
+    if (state.keeps()) {
+        line_end_ = schedule.line_end;
+        for (Sh4Core& core : cores_) core.set_time(schedule.time);
+    }
+    return true;
+}
+
+bool Hikaru::save_state(StateFile& file, const ScreenPictures* pictures) {
+    if (!pictures) return list_state(file, nullptr);
+    ScreenPictures saved = *pictures;
+    return list_state(file, &saved);
+}
+
+bool Hikaru::load_state(StateFile& file, ScreenPictures* pictures) {
+    ScreenPictures loaded;
+    if (!file.restore([&] { return list_state(file, &loaded); })) return false;
+    if (pictures) *pictures = std::move(loaded);
+
+    port_d_ = cabinet_.port_d();
+    gpu_.memories_replaced();
+    mark_banked_areas();
+    for (Sh4Core& core : cores_) core.memory_changed();
+    update_interrupts();
+    return true;
 }
 
 }  // namespace ivra
