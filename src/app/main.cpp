@@ -12,6 +12,7 @@
 #include "library/rom_sections.h"
 #include "options/command_line.h"
 #include "options/known_settings.h"
+#include "platform/signals.h"
 
 namespace {
 
@@ -26,7 +27,8 @@ void show_fatal_box(const char* text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 
-// Reads all files of a game, as a start of it does, and tells whether they are complete.
+// Reads all files of a game, as a start of it does, and tells whether they are complete. The program's
+// status.
 int check_game(const RunOptions& options, const GameList& games) {
     const char* name = options.game.c_str();
     if (!games.find(name)) {
@@ -34,12 +36,11 @@ int check_game(const RunOptions& options, const GameList& games) {
         return 1;
     }
     RomFinder finder(options.rom_dir, options.bios_dir);
-    if (game_load_roms(games, finder, name)) {
-        std::printf("%s: complete\n", name);
-    } else {
-        game_files_complete(games, finder, name);
+    if (!game_load_roms(games, finder, name)) {
         std::fprintf(stderr, "ERROR: failed to load '%s': can't load game files\n", name);
+        return 1;
     }
+    std::printf("%s: complete\n", name);
     return 0;
 }
 
@@ -49,6 +50,7 @@ int check_games(const RunOptions& options, const GameList& games) {
     const std::vector<std::string> names = games.names();
     size_t complete = 0;
     for (const std::string& name : names) {
+        if (end_asked()) return 0;
         if (!game_files_complete(games, finder, name)) continue;
         std::printf("%s: complete\n", name.c_str());
         ++complete;
@@ -60,6 +62,7 @@ int check_games(const RunOptions& options, const GameList& games) {
 }  // namespace
 
 int main(int count, char** arguments) {
+    take_signals();
     const CommandLine command_line = parse_command_line(std::span(arguments, count));
     if (command_line.outcome == CommandLine::Outcome::Version) {
         std::printf("Ivra v" IVRA_VERSION "\n");

@@ -66,6 +66,7 @@ void load_settings(Settings& settings, const RunOptions& command_line, const Gam
     const std::string path = settings_path(command_line);
     if (path.empty() || !settings.load(path)) return;
     std::printf("settings: '%s'\n", path.c_str());
+    report_unknown_sections(settings);
     settings.defaults = default_settings(games, Hotkeys::load(settings, false).pad_button);
     settings.complete_file(path);
 }

@@ -96,7 +96,6 @@ bool Log::start(const std::string& path) {
         std::fprintf(stderr, "ERROR: log: '%s' cannot be written\n", path.c_str());
         return false;
     }
-    std::signal(SIGPIPE, SIG_IGN);  // a terminal that is closed must not end the game
     for (Stream& stream : streams_) attach(stream);
     std::setvbuf(stdout, nullptr, _IONBF, 0);
     running_ = true;

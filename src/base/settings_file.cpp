@@ -66,6 +66,13 @@ std::string_view carriage_return(const std::vector<std::string_view>& lines) {
     return !lines.empty() && lines.front().ends_with('\r') ? "\r" : "";
 }
 
+// The file's text without the mark that some editors put before it.
+std::string text_of(const std::vector<uint8_t>& bytes) {
+    constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
+    const std::string text(bytes.begin(), bytes.end());
+    return text.starts_with(utf8_mark) ? text.substr(utf8_mark.size()) : text;
+}
+
 std::string section_line(std::string_view name) {
     return "[" + std::string(name) + "]";
 }
@@ -152,7 +159,7 @@ std::optional<std::string> settings_read_text(const std::string& path) {
         std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
         return {};
     }
-    std::string text(reinterpret_cast<const char*>(bytes->data()), bytes->size());
+    std::string text = text_of(*bytes);
     // Another file that was named by mistake must not be completed.
     if (text.find('\0') != text.npos) {
         std::fprintf(stderr, "ERROR: settings: '%s' is no text file\n", path.c_str());
@@ -164,7 +171,7 @@ std::optional<std::string> settings_read_text(const std::string& path) {
 std::string peek_setting(const std::string& path, std::string_view section, std::string_view key) {
     const auto bytes = read_file(path);
     if (!bytes) return {};
-    const std::string text(bytes->begin(), bytes->end());
+    const std::string text = text_of(*bytes);
     std::string_view place;
     std::string_view value;
     for (const std::string_view text_line : split_lines(text)) {

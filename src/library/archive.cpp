@@ -6,12 +6,19 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 
 #include "library/archive_formats.h"
 
 namespace ivra {
 
 std::unique_ptr<Archive> Archive::open(const std::string& path, std::string& trouble) {
+    std::error_code ignored;
+    const std::filesystem::file_status status = std::filesystem::status(path, ignored);
+    if (std::filesystem::exists(status) && !std::filesystem::is_regular_file(status)) {
+        trouble = "not a file";  // a pipe would keep the search waiting for ever
+        return nullptr;
+    }
     std::FILE* file = std::fopen(path.c_str(), "rb");
     if (!file) {
         if (errno != ENOENT && errno != ENOTDIR) trouble = std::strerror(errno);

@@ -168,12 +168,13 @@ std::string place_of(std::string_view game) {
 }
 
 bool refuse(const std::string& place, const char* format, ...) {
-    std::fprintf(stderr, "ERROR: %s: ", place.c_str());
+    char reason[512];
     va_list arguments;
     va_start(arguments, format);
-    std::vfprintf(stderr, format, arguments);
+    std::vsnprintf(reason, sizeof reason, format, arguments);
     va_end(arguments);
-    std::fputc('\n', stderr);
+    // In one piece, so that no other line comes between in the log.
+    std::fprintf(stderr, "ERROR: %s: %s\n", place.c_str(), reason);
     return false;
 }
 

@@ -1,11 +1,13 @@
 #include "library/rom_sections.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdio>
 #include <cstring>
 
 #include "base/log.h"
 #include "library/chip_loader.h"
+#include "library/game_entry.h"
 
 namespace ivra {
 
@@ -13,11 +15,64 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// The first chip that loads. All must be of one size, or they would not be copies of each other.
-std::optional<Bytes> load_alternative(ChipLoader& loader, const json_t* chips) {
-    const json_int_t size = json_integer_value(json_object_get(json_array_get(chips, 0), "size"));
+bool is_optional(const json_t* section) {
+    return json_is_true(json_object_get(section, "optional"));
+}
+
+bool are_of_size(const json_t* chips, json_int_t size) {
     for (const json_t* chip : JsonElements(chips))
-        if (json_integer_value(json_object_get(chip, "size")) != size) return {};
+        if (json_integer_value(json_object_get(chip, "size")) != size) return false;
+    return true;
+}
+
+// Why no chips could ever make the section that the list describes; nothing when they can.
+std::string section_fault(const json_t* section) {
+    const std::string_view type = json_text(section, "type");
+    const json_t* chips = json_object_get(section, "data");
+    if (json_text(section, "name").empty()) return "no \"name\"";
+    if (json_array_size(chips) == 0) return "\"data\" is not a list of chips";
+    if (type == "alternative") {
+        // Else they would not be copies of each other.
+        const json_int_t size = json_integer_value(json_object_get(json_array_get(chips, 0), "size"));
+        return are_of_size(chips, size) ? "" : "alternatives of different sizes";
+    }
+    if (type != "concatenate" && type != "interleave")
+        return "\"type\" is not \"alternative\", \"concatenate\" or \"interleave\"";
+    const auto width = json_int(json_object_get(section, "amnt"), 8);
+    if (type == "interleave" && (!width || !std::has_single_bit(*width)))
+        return "\"amnt\" is not 1, 2, 4 or 8";
+    for (size_t i = 0; i < json_array_size(chips); ++i)
+        if (!chip_entry(json_array_get(chips, i), {}))
+            return "chip " + std::to_string(i + 1) + " is not valid";
+    return {};
+}
+
+// An EPROM of another size than the ROM board's would show the game the wrong bytes.
+bool eproms_fit(const Game& game, const json_t* section) {
+    if (!game.has_rom_board || json_text(section, "name") != "eprom" ||
+        are_of_size(json_object_get(section, "data"), json_int_t{game.eprom_mb} << 20))
+        return true;
+    return refuse(place_of(game.name), "an EPROM is not %u MB", game.eprom_mb);
+}
+
+// The description of a game that the right files can make whole. Nothing after an error line.
+std::optional<Game> check_entry(const GameList& list, std::string_view name) {
+    const json_t* entry = list.find(name);
+    const json_t* sections = json_object_get(entry, "sections");
+    if (entry && json_array_size(sections) == 0)
+        refuse(place_of(name), "\"sections\" is not a list of ROM sections");
+    auto game = game_description(list, name);
+    if (!game) return {};
+    for (size_t i = 0; i < json_array_size(sections); ++i) {
+        const json_t* section = json_array_get(sections, i);
+        const std::string fault = section_fault(section);
+        if (!fault.empty()) refuse(place_of(name), "section %zu: %s", i + 1, fault.c_str());
+        if (!eproms_fit(*game, section) || (!fault.empty() && !is_optional(section))) return {};
+    }
+    return game;
+}
+
+std::optional<Bytes> load_alternative(ChipLoader& loader, const json_t* chips) {
     for (const json_t* chip : JsonElements(chips))
         if (auto bytes = loader.load(chip)) return bytes;
     return {};
@@ -66,26 +121,20 @@ std::optional<Bytes> load_all(ChipLoader& loader, const json_t* chips,
 }
 
 std::optional<Bytes> load_section(ChipLoader& loader, const json_t* section) {
-    const std::string_view name = json_text(section, "name");
+    if (!section_fault(section).empty()) return {};
     const std::string_view type = json_text(section, "type");
     const json_t* chips = json_object_get(section, "data");
-    if (name.empty() || type.empty() || json_array_size(chips) == 0) return {};
-    if (log_tells_all()) std::printf("Loading section %s, %s\n", name.data(), type.data());
+    if (log_tells_all())
+        std::printf("Loading section %s, %s\n", json_text(section, "name").data(), type.data());
 
     if (type == "alternative") return load_alternative(loader, chips);
     if (type == "concatenate") return load_all(loader, chips, concatenate);
-    if (type != "interleave") return {};
     switch (json_integer_value(json_object_get(section, "amnt"))) {
         case 1: return load_all(loader, chips, interleave<uint8_t>);
         case 2: return load_all(loader, chips, interleave<uint16_t>);
         case 4: return load_all(loader, chips, interleave<uint32_t>);
-        case 8: return load_all(loader, chips, interleave<uint64_t>);
-        default: return {};
+        default: return load_all(loader, chips, interleave<uint64_t>);
     }
-}
-
-bool is_optional(const json_t* section) {
-    return json_is_true(json_object_get(section, "optional"));
 }
 
 struct SectionFiles {
@@ -105,26 +154,29 @@ SectionFiles look_for_chips(ChipLoader& loader, const json_t* section) {
     return files;
 }
 
-// An EPROM of another size than the ROM board's would show the game the wrong bytes.
-bool eproms_fit(const Game& game, const json_t* section) {
-    if (!game.has_rom_board || json_text(section, "name") != "eprom") return true;
-    for (const json_t* chip : JsonElements(json_object_get(section, "data"))) {
-        if (json_integer_value(json_object_get(chip, "size")) == json_int_t{game.eprom_mb} << 20) continue;
-        std::fprintf(stderr, "ERROR: game '%s': an EPROM is not %u MB\n", game.name.c_str(), game.eprom_mb);
-        return false;
-    }
-    return true;
-}
-
 void tell_troubles(RomFinder& finder) {
     for (const std::string& trouble : finder.take_troubles())
         std::fprintf(stderr, "ERROR: %s\n", trouble.c_str());
 }
 
+// A line for each missing chip and each unreadable archive. True when no chip is missing.
+bool tell_missing_chips(const GameList& list, RomFinder& finder, const std::string& game) {
+    const std::vector<ChipEntry> missing = game_missing_chips(list, finder, game);
+    tell_troubles(finder);
+    for (const ChipEntry& chip : missing) {
+        char crc[16] = "";
+        if (chip.crc) std::snprintf(crc, sizeof crc, ", CRC %08X", *chip.crc);
+        std::fprintf(stderr, "ERROR: '%s': %s (%llu bytes%s) is missing; MAME keeps it in %s.zip\n",
+                     game.c_str(), chip.name.c_str(), static_cast<unsigned long long>(chip.size), crc,
+                     (chip.set.empty() ? game : chip.set).c_str());
+    }
+    return missing.empty();
+}
+
 }  // namespace
 
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name) {
-    auto game = game_description(list, name);
+    auto game = check_entry(list, name);
     if (!game) return {};
     const JsonElements sections(json_object_get(list.find(name), "sections"));
     ChipLoader loader(finder, game->name, game->cloneof);
@@ -141,13 +193,13 @@ std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std:
     loader.read_ahead(chips);
 
     for (const json_t* section : sections) {
-        if (!eproms_fit(*game, section)) return {};
         const std::string_view section_name = json_text(section, "name");
         if (auto bytes = load_section(loader, section)) {
             game->roms.emplace_back(section_name, std::move(*bytes));
         } else if (is_optional(section)) {
             std::printf("Section %s left out: not found\n", section_name.empty() ? "?" : section_name.data());
         } else {
+            tell_missing_chips(list, finder, game->name);
             return {};
         }
     }
@@ -169,17 +221,7 @@ std::vector<ChipEntry> game_missing_chips(const GameList& list, RomFinder& finde
 }
 
 bool game_files_complete(const GameList& list, RomFinder& finder, std::string_view name) {
-    const std::string game(name);
-    const std::vector<ChipEntry> missing = game_missing_chips(list, finder, name);
-    tell_troubles(finder);
-    for (const ChipEntry& chip : missing) {
-        char crc[16] = "";
-        if (chip.crc) std::snprintf(crc, sizeof crc, ", CRC %08X", *chip.crc);
-        std::fprintf(stderr, "ERROR: '%s': %s (%llu bytes%s) is missing; MAME keeps it in %s.zip\n",
-                     game.c_str(), chip.name.c_str(), static_cast<unsigned long long>(chip.size), crc,
-                     (chip.set.empty() ? game : chip.set).c_str());
-    }
-    return missing.empty() && json_array_size(json_object_get(list.find(name), "sections")) > 0;
+    return check_entry(list, name) && tell_missing_chips(list, finder, std::string(name));
 }
 
 }  // namespace ivra

@@ -12,15 +12,16 @@
 
 namespace ivra {
 
-// The game with its ROM sections. Reads and checks every chip; nothing when a section that the game needs
-// cannot be loaded.
+// The game with its ROM sections. Reads and checks every chip. Nothing when a section that the game needs
+// cannot be loaded, after error lines that tell the player why.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
 // The chips that a game needs and the player does not have. Looks for files, reads none and prints nothing.
 std::vector<ChipEntry> game_missing_chips(const GameList& list, RomFinder& finder, std::string_view name);
 
-// Tells the player what a game lacks, one error line for each missing chip and each unreadable archive. True
-// when it has files and lacks none. What is damaged inside an archive shows only when the game is loaded.
+// Tells the player what is wrong with a game's entry in the list, or a line for each missing chip and each
+// unreadable archive. True when there is nothing to tell. What is damaged inside an archive shows only when
+// the game is loaded.
 bool game_files_complete(const GameList& list, RomFinder& finder, std::string_view name);
 
 }  // namespace ivra

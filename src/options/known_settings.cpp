@@ -1,6 +1,7 @@
 #include "options/known_settings.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 
 #include "base/folders.h"
@@ -55,6 +56,23 @@ std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotk
         if (game && game->parent.empty()) add(game_sections(*game, texts));
     }
     return defaults;
+}
+
+void report_unknown_sections(const Settings& settings) {
+    std::vector<std::string> names;
+    for (const KnownSection& section : common_sections(Hotkeys::guide_button)) names.push_back(section.name);
+    std::vector<std::string> beginnings = {"gamepad."};
+    BindingTexts texts;
+    for (const KnownSection& section : game_sections({}, texts)) beginnings.push_back(section.name);
+
+    for (const auto& [name, pairs] : settings.sections) {
+        const auto begins_name = [&](const std::string& text) { return name.starts_with(text); };
+        if (name.empty()) {
+            for (const auto& [key, value] : pairs) settings_error(name, key, value);
+        } else if (!std::ranges::count(names, name) && std::ranges::none_of(beginnings, begins_name)) {
+            std::fprintf(stderr, "ERROR: settings: there is no section [%s]\n", name.c_str());
+        }
+    }
 }
 
 RunOptions make_game_settings(const RunOptions& command_line, const Settings& settings) {

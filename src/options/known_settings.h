@@ -19,6 +19,10 @@ namespace ivra {
 // are held with.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
+// An error line for each section that nobody reads, and for what stands before the first one. The sections of
+// a game that the list lacks are none of them.
+void report_unknown_sections(const Settings& settings);
+
 // The text of OPTIONS.md.
 std::string options_document();
 

@@ -73,7 +73,7 @@ TEST_F(Start, GamesAreCheckedByTheirFiles) {
 
     std::filesystem::remove(here_ / "roms/mine/a.ic1");
     const Run missing = run("-R roms -r mine");
-    EXPECT_EQ(missing.status, 0);
+    EXPECT_EQ(missing.status, 1);
     EXPECT_NE(missing.said.find("a.ic1 (4 bytes, CRC ED82CD11) is missing; MAME keeps it in mine.zip"),
               std::string::npos)
         << missing.said;

@@ -7,6 +7,7 @@
 
 #include "base/fatal.h"
 #include "base/temporary_folder.h"
+#include "platform/signals.h"
 
 namespace ivra {
 namespace {
@@ -68,6 +69,7 @@ TEST_F(LogFile, OutlivesAClosedTerminal) {
         int ends[2];
         if (pipe(ends) != 0 || dup2(ends[1], 1) != 1) std::abort();
         close(ends[0]);
+        take_signals();
         if (!log_start(folder / "ivra.log")) std::abort();
         for (const char* line : {"one\n", "two\n"}) std::printf("%s", line);
         std::exit(0);

@@ -234,6 +234,14 @@ TEST_F(SettingsFile, ThatCannotBeReadIsLeftAlone) {
     EXPECT_TRUE(std::filesystem::is_directory(path));
 }
 
+TEST_F(SettingsFile, MayBeginWithAByteOrderMark) {
+    write("\xEF\xBB\xBF[sound]\nvolume = 5\n");
+    Settings settings;
+    ASSERT_TRUE(settings.load(path));
+    EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "5"}}));
+    EXPECT_EQ(peek_setting(path, "sound", "volume"), "5");
+}
+
 TEST_F(SettingsFile, OneSettingIsReadAheadWithoutAWord) {
     write("log = /0\nnonsense\n[paths]\nlog = /1\nlog = /2\nlog =\n# log = /3\n[sound]\nlog = /4\n");
     testing::internal::CaptureStderr();

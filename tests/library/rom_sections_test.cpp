@@ -92,23 +92,22 @@ TEST(RomSections, MissingChipsAreNamed) {
     const std::string sections =
         R"({"name":"a","type":"concatenate","data":[)" + chip_row("ic1", "12345678") + "," +
         chip_row("ic2", "abcd", R"(,"set":"board")") +
-        R"(,{"name":"ic3","size":8},{"name":"ic4"}]},)"
+        R"(,{"name":"ic3","size":8}]},)"
         R"({"name":"b","type":"alternative","data":[{"name":"ic5","size":8},{"name":"ic1","size":8}]},)"
         R"({"name":"c","type":"alternative","data":[{"name":"ic6","size":8},{"name":"ic7","size":8}]},)"
         R"({"name":"d","type":"concatenate","optional":true,"data":[{"name":"ic8","size":8}]})";
     GameList list;
-    ASSERT_TRUE(load_text(list, list_of(game_row(sections) + R"(,{"name":"no_chips","mach":"hikaru"})")));
+    ASSERT_TRUE(load_text(list, list_of(game_row(sections))));
     RomFinder finder(folder.path(), folder.path());
-    EXPECT_FALSE(game_files_complete(list, finder, "no_chips"));
-    EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_files_complete(list, finder, "race")); }),
-              "ERROR: 'race': ic2 (4 bytes, CRC ED82CD11) is missing; MAME keeps it in board.zip\n"
-              "ERROR: 'race': ic3 (8 bytes) is missing; MAME keeps it in race.zip\n"
-              "ERROR: 'race': ? (0 bytes) is missing; MAME keeps it in race.zip\n"
-              "ERROR: 'race': ic6 (8 bytes) is missing; MAME keeps it in race.zip\n");
-    EXPECT_FALSE(game_load_roms(list, finder, "race"));
+    const std::string lines =
+        "ERROR: 'race': ic2 (4 bytes, CRC ED82CD11) is missing; MAME keeps it in board.zip\n"
+        "ERROR: 'race': ic3 (8 bytes) is missing; MAME keeps it in race.zip\n"
+        "ERROR: 'race': ic6 (8 bytes) is missing; MAME keeps it in race.zip\n";
+    EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_files_complete(list, finder, "race")); }), lines);
+    EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_load_roms(list, finder, "race")); }), lines);
 }
 
-TEST(RomSections, WhatCannotBeLoaded) {
+TEST(RomSections, AWrongEntryIsToldBeforeAndAtTheLoad) {
     const TemporaryFolder folder;
     std::filesystem::create_directories(folder / "race");
     folder.write("race/ic1", "12345678");
@@ -116,33 +115,53 @@ TEST(RomSections, WhatCannotBeLoaded) {
     const std::string chips = R"("data":[{"name":"ic1","size":8},{"name":"ic2","size":8}])";
     const struct {
         std::string section;
-        bool loads;
-        std::string printed;
+        std::string fault;
         std::string more = {};
     } cases[] = {
-        {R"({"name":"a","type":"interleave","amnt":8,)" + chips + "}", true, ""},
-        {R"({"name":"a","type":"interleave","amnt":3,)" + chips + "}", false, ""},
-        {R"({"name":"a","type":"interleave",)" + chips + "}", false, ""},
-        {R"({"name":"a","type":"stacked",)" + chips + "}", false, ""},
-        {R"({"name":"a","type":"concatenate"})", false, ""},
+        {R"({"name":"a","type":"interleave","amnt":8,)" + chips + "}", ""},
+        {R"({"type":"concatenate",)" + chips + "}", R"(section 1: no "name")"},
+        {R"({"name":"a","type":"interleave","amnt":3,)" + chips + "}",
+         R"(section 1: "amnt" is not 1, 2, 4 or 8)"},
+        {R"({"name":"a","type":"interleave",)" + chips + "}", R"(section 1: "amnt" is not 1, 2, 4 or 8)"},
+        {R"({"name":"a","type":"stacked",)" + chips + "}",
+         R"(section 1: "type" is not "alternative", "concatenate" or "interleave")"},
+        {R"({"name":"a","type":"concatenate"})", R"(section 1: "data" is not a list of chips)"},
         {R"({"name":"a","type":"alternative","data":[{"name":"ic1","size":8},{"name":"ic2","size":9}]})",
-         false, ""},
-        {R"({"name":"a","type":"concatenate","data":[{"name":"ic1","size":8,"crc":"12"}]})", false, ""},
-        {R"({"name":"a","type":"concatenate","data":[{"name":"ic1","size":8,"crc":"00000012"}]})", true,
-         "ERROR: '" + folder.path() +
-             "/race/ic1': CRC 9AE0DAAF, not MAME's 00000012: another dump of the chip\n"},
-        {R"({"name":"eprom","type":"concatenate",)" + chips + "}", false,
-         "ERROR: game 'race': an EPROM is not 4 MB\n", R"(,"rom_board":{"eprom_mb":4})"},
+         "section 1: alternatives of different sizes"},
+        {R"({"name":"a","type":"concatenate","data":[{"name":"ic2","size":8},{"name":"ic1","size":8,"crc":"12"}]})",
+         "section 1: chip 2 is not valid"},
+        {R"({"name":"eprom","type":"concatenate",)" + chips + "}", "an EPROM is not 4 MB",
+         R"(,"rom_board":{"eprom_mb":4})"},
+        {R"({"name":"a","type":"concatenate",)" + chips + "}",
+         R"("title" is not 1 to 48 printable ASCII characters)", R"(,"title":"")"},
+        {"", R"("sections" is not a list of ROM sections)"},
     };
     for (const auto& c : cases) {
+        SCOPED_TRACE(c.section);
         GameList list;
         ASSERT_TRUE(load_text(list, list_of(game_row(c.section, c.more))));
         RomFinder finder(folder.path(), "");
-        EXPECT_EQ(errors_of([&] {
-                      EXPECT_EQ(game_load_roms(list, finder, "race").has_value(), c.loads) << c.section;
-                  }),
-                  c.printed);
+        const std::string line = c.fault.empty() ? "" : "ERROR: game 'race': " + c.fault + "\n";
+        EXPECT_EQ(errors_of([&] { EXPECT_EQ(game_files_complete(list, finder, "race"), line.empty()); }),
+                  line);
+        EXPECT_EQ(
+            errors_of([&] { EXPECT_EQ(game_load_roms(list, finder, "race").has_value(), line.empty()); }),
+            line);
     }
+}
+
+TEST(RomSections, AnotherDumpOfAChipIsToldAndLoaded) {
+    const TemporaryFolder folder;
+    std::filesystem::create_directories(folder / "race");
+    folder.write("race/ic1", "12345678");
+    GameList list;
+    ASSERT_TRUE(
+        load_text(list, list_of(game_row(section_row("a", R"("concatenate")",
+                                                     {R"({"name":"ic1","size":8,"crc":"00000012"})"})))));
+    RomFinder finder(folder.path(), "");
+    EXPECT_EQ(errors_of([&] { EXPECT_TRUE(game_load_roms(list, finder, "race")); }),
+              "ERROR: '" + folder.path() +
+                  "/race/ic1': CRC 9AE0DAAF, not MAME's 00000012: another dump of the chip\n");
 }
 
 TEST(RomSections, TellsWhatIsLoadedAndWhatIsLeftOut) {
@@ -187,7 +206,8 @@ TEST(RomSections, DamagedArchivesCostALineAndNoGame) {
         const char* trouble;
     } cases[] = {
         {"touch race.zip", "race.zip': not a zip or 7z archive"},
-        {"mkdir race.zip", "race.zip': not a zip or 7z archive"},
+        {"mkdir race.zip", "race.zip': not a file"},
+        {"mkfifo race.zip", "race.zip': not a file"},
         {"ln -s race.zip race.zip", "race.zip': Too many levels of symbolic links"},
         {"head -c 5000 /dev/zero > race.7z", "race.7z': not a zip or 7z archive"},
         {"head -c 60 whole.zip > race.zip", "race.zip': damaged or cut short"},

@@ -126,6 +126,16 @@ TEST(KnownSettings, CommonOnesComeFirstAndFollowTheHotkeyButton) {
     EXPECT_EQ(find_default(default_settings(none, 4), "hotkeys", "pause")->value, "P");
 }
 
+TEST(KnownSettings, ASectionThatNobodyReadsIsTold) {
+    Settings settings;
+    settings.sections = {{"", {{"scale", "3"}}}, {"display", {}},      {"dispaly", {{"scale", "3"}}},
+                         {"controls.gone", {}},  {"gamepad.0300", {}}, {"control.gone", {}}};
+    EXPECT_EQ(errors_of([&] { report_unknown_sections(settings); }),
+              "ERROR: settings: []: not right: scale = 3\n"
+              "ERROR: settings: there is no section [control.gone]\n"
+              "ERROR: settings: there is no section [dispaly]\n");
+}
+
 TEST(KnownSettings, TheOptionsDocumentIsCurrent) {
     std::ostringstream committed;
     committed << std::ifstream(IVRA_SOURCE_DIR "/OPTIONS.md").rdbuf();

@@ -1,0 +1,39 @@
+#include "platform/signals.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <csignal>
+
+namespace ivra {
+namespace {
+
+// Signals belong to a whole process, so each of these happens in a child of its own.
+void close_terminal(bool outlives_it) {
+    std::signal(SIGHUP, outlives_it ? SIG_IGN : SIG_DFL);
+    take_signals();
+    const bool asked_before = end_asked();
+    std::raise(SIGHUP);
+    std::exit(asked_before ? 2 : end_asked());
+}
+
+void write_to_nobody() {
+    std::signal(SIGPIPE, SIG_DFL);
+    take_signals();
+    int ends[2];
+    if (pipe(ends) != 0) std::abort();
+    close(ends[0]);
+    std::exit(write(ends[1], "x", 1) == -1 ? 0 : 1);
+}
+
+TEST(Signals, AClosedTerminalAsksForTheEnd) {
+    EXPECT_EXIT(close_terminal(false), testing::ExitedWithCode(1), "");
+    EXPECT_EXIT(close_terminal(true), testing::ExitedWithCode(0), "");
+}
+
+TEST(Signals, AClosedPipeEndsNothing) {
+    EXPECT_EXIT(write_to_nobody(), testing::ExitedWithCode(0), "");
+}
+
+}  // namespace
+}  // namespace ivra
