@@ -1,6 +1,12 @@
 // The Hikaru's graphics chips as the board sees them: registers, texture memory, and a command processor that
 // turns the game's command lists into display lists. It draws nothing: what was finished in a frame is in its
 // scene.
+//
+//     gpu.begin_frame(widening);
+//     for each slice:  run = gpu.run_commands(cycles); run the SH-4s for run.ended ? run.executed : cycles;
+//                      if (run.ended) gpu.finish_commands();
+//     for each line:   gpu.end_line(lines that have passed, lines that are shown);
+//     gpu.end_frame(number); draw(gpu.scene());
 #pragma once
 
 #include <array>
@@ -8,8 +14,14 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <string>
 
+#include "base/state_file.h"
+#include "machine/hikaru/gpu/command_processor.h"
+#include "machine/hikaru/gpu/recycler.h"
+#include "machine/hikaru/gpu/registers.h"
 #include "machine/hikaru/gpu/scene.h"
+#include "machine/hikaru/gpu/texture_memory.h"
 
 namespace ivra {
 
@@ -26,43 +38,127 @@ public:
         bool transfers = false;
         bool blits = false;
     };
-    struct CommandRun {
-        uint32_t executed = 0;  // commands, one a cycle
-        bool ended = false;     // the list came to its end with the last of them
-    };
+    using CommandRun = HikaruCommandProcessor::Run;
 
     HikaruGpu(const Memories& memories, const Traces& traces);
-    ~HikaruGpu();
+    HikaruGpu(const HikaruGpu&) = delete;
 
-    // --- The SH-4s' accesses. Nothing, or false, where no register answers.
+    // --- registers.cpp: the SH-4s' accesses. Nothing, or false, where no register answers.
     std::optional<uint64_t> read(uint32_t address, uint32_t size);
     bool write(uint32_t address, uint32_t size, uint64_t value);
     void write_texels(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value);
-    bool take_start();  // whether a command list was started since the last call: that ends the SH-4's slice
     bool interrupt() const;
 
-    // --- The reset lines. Holding the chips clears them.
+    // --- gpu.cpp
+    void reset();  // off and on again
+    // The reset lines. Holding the chips clears them.
     void set_held(bool chips, bool display_side);
+    std::string state_text() const;  // a few words for the board's traces
 
-    // --- A frame, as the board's scheduler runs it.
+    // A frame, as the board's scheduler runs it.
     void begin_frame(float widening);  // columns that the screen adds on each side
     bool running() const;              // a command list waits to be carried out
     CommandRun run_commands(uint32_t budget);
+    bool take_start();  // whether a command list was started since the last call: that ends the SH-4's slice
     void finish_commands();  // tells the game, at the end of the slice in which a list ended
-    void end_line(uint32_t line,
-                  uint32_t shown);   // lines of this frame that have passed, and how many are shown
-    void end_frame(uint32_t frame);  // after its last line: latches the layers, makes the scene
-    std::shared_ptr<const HikaruScene> scene() const;
+    void end_line(uint32_t line, uint32_t shown);  // lines of this frame that have passed, and that are shown
+    void end_frame(uint32_t frame);                // after its last line: latches the layers, makes the scene
+    std::shared_ptr<const HikaruScene> scene() const { return scene_; }
 
-    void reset();
-    void memories_replaced();  // after a state was loaded: textures and layers are all new
-
+    // --- Two items of a state, and what follows when they are taken over
     template <class Visitor>
-    void visit_state(Visitor& v);
+    void visit_state(Visitor& v);                         // 3,481,956 bytes
+    [[nodiscard]] bool list_unfinished(StateFile& file);  // the display list in the making
+    void memories_replaced();                             // somebody else has written all of them
 
 private:
-    struct State;
-    std::unique_ptr<State> state_;
+    // What a picture is made of when its command lists have ended.
+    struct Picture {
+        std::shared_ptr<const HikaruDisplayList> list;
+        uint32_t fb_blending = 0, fb_combiner = 0;
+        std::array<uint8_t, 4> clear_colour{};
+    };
+
+    // --- registers.cpp
+    struct Unfinished;
+
+    struct Register;
+    static const Register* find_register(uint32_t address);
+    uint32_t read_word(uint32_t address);
+    uint32_t read_zero(uint32_t address);
+    uint32_t read_version(uint32_t address);
+    uint32_t read_port(uint32_t address);
+    void write_word(uint32_t address, uint32_t value);
+    void write_port(uint32_t address, uint32_t value);
+    void write_transfer_busy(uint32_t address, uint32_t value);
+    void write_list_control(uint32_t address, uint32_t value);
+    void write_interrupt_mask(uint32_t address, uint32_t value);
+    void write_interrupt_status(uint32_t address, uint32_t value);
+    void write_texel_order(uint32_t address, uint32_t value);
+    void write_display_source(uint32_t address, uint32_t value);
+    void write_busy(uint32_t address, uint32_t value);
+    void write_blit(uint32_t address, uint32_t value);
+    void write_anything(uint32_t address, uint32_t value);
+    void write_picture_constant(uint32_t address, uint32_t value);
+    void write_display_constant(uint32_t address, uint32_t value);
+    void update_display_status();
+    void update_interrupts();
+    [[noreturn]] static void refuse_display_write(const char* message, uint32_t address, uint32_t value);
+
+    // --- transfers.cpp
+    struct Transfer;
+    void run_transfer();
+    void copy_texture(const Transfer& transfer);
+    void blit();
+
+    // --- layers.cpp
+    void latch_layers();
+    std::shared_ptr<const HikaruLayerWords> capture_layer(uint32_t number);
+
+    // --- gpu.cpp
+    void start_commands();
+    Picture take_picture();
+    void reset_picture_side();
+    void reset_display_side();
+
+    Memories memories_;
+    Traces traces_;
+    Recycler<HikaruDisplayList> lists_;
+    Recycler<HikaruLayerWords> layer_words_;
+
+    HikaruGpuRegisters registers_;
+    uint16_t port_ = 0;  // at 0x400000
+    uint32_t transfers_left_ = 0;
+    bool held_ = false, display_held_ = false;
+    HikaruTextureMemory textures_;
+    HikaruCommandProcessor commands_;
+    bool started_ = false;  // a command list was, since take_start()
+
+    // Command lists of one frame add to one display list. It is shown at the end of the frame in which the
+    // last of them has ended.
+    bool list_begun_ = false;        // there is something in the command processor's display list
+    bool started_in_frame_ = false;  // a command list was
+    Picture finished_;               // before that display list, and not shown yet
+    Picture shown_;                  // the newest that a scene held
+
+    std::array<HikaruLayer, 4> layers_{};  // as the end of the frame found them
+    bool keyed_3d_ = false;
+    std::array<std::shared_ptr<const HikaruLayerWords>, 2> captured_;
+    std::shared_ptr<const HikaruScene> scene_ = std::make_shared<HikaruScene>();
 };
+
+template <class Visitor>
+void HikaruGpu::visit_state(Visitor& v) {
+    v(commands_.state);
+    v.memory(registers_.picture_side());
+    v(transfers_left_);
+    v.gap(276);  // the format has whole words where a bit is enough
+    v.memory(registers_.display_side());
+    for (HikaruLayer& layer : layers_)
+        v(layer.x0, layer.y0, layer.x1, layer.y1, layer.format, layer.enabled, layer.keyed, layer.above);
+    v(keyed_3d_);
+    v.gap(7);
+    v(port_, held_, display_held_);
+}
 
 }  // namespace ivra

@@ -1,0 +1,68 @@
+#include "machine/hikaru/gpu/command.h"
+
+#include <vector>
+
+#include "machine/hikaru/gpu/command_processor.h"
+#include "machine/hikaru/gpu/describe.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr HikaruCommandRow unknown_form = {0,
+                                           0,
+                                           0,
+                                           [](HikaruCommandProcessor& processor, const HikaruCommand& c) {
+                                               processor.fatal("instruction form not known", c[0]);
+                                           },
+                                           ~0u,
+                                           [](const HikaruCommand&) { return format_text("unknown form"); }};
+
+// By the lowest bits of the first word.
+class Table {
+public:
+    static constexpr uint32_t size = 0x2000, opcode = 0x1FF;
+
+    Table() {
+        for (const auto rows :
+             {hikaru_flow_commands(), hikaru_viewport_commands(), hikaru_material_commands(),
+              hikaru_light_commands(), hikaru_mesh_commands()}) {
+            for (const HikaruCommandRow& row : rows) add(row);
+        }
+    }
+    const HikaruCommandRow* find(uint32_t word) const { return rows_[word % size]; }
+
+private:
+    void add(const HikaruCommandRow& row) {
+        for (uint32_t word = 0; word < size; ++word) {
+            if ((word & row.mask) == row.word)
+                rows_[word] = &row;
+            else if ((word & row.mask & opcode) == (row.word & opcode) && !rows_[word])
+                rows_[word] = &unknown_form;
+        }
+    }
+
+    std::array<const HikaruCommandRow*, size> rows_{};
+};
+
+const Table table;
+
+}  // namespace
+
+const HikaruCommandRow* find_hikaru_command(uint32_t word) {
+    return table.find(word);
+}
+
+HikaruCommandLine describe_command(const HikaruCommand& command, bool mesh_open) {
+    const HikaruCommandRow* row = find_hikaru_command(command[0]);
+    if (!row) row = &unknown_form;
+    const bool odd = (command[0] & row->unknown) || row == &unknown_form || (row->odd && row->odd(command));
+
+    std::string line = format_text("CP @%08X : ", command.address);
+    for (uint32_t word = 0; word < command.words.size(); ++word)
+        line += word < command.size() ? format_text("%08X ", command[word]) : "........ ";
+    line += format_text("%c %c ", odd ? '!' : ' ', mesh_open ? 'M' : ' ');
+    return {line + row->text(command), odd};
+}
+
+}  // namespace ivra

@@ -1,0 +1,62 @@
+// The commands of the graphics chips' command lists. Each is a row: what it looks like, what it carries out,
+// how it is printed. The command processor and its trace read the same rows, which stand in the files named
+// after what the commands are for.
+#pragma once
+
+#include <array>
+#include <bit>
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "base/bytes.h"
+
+namespace ivra {
+
+class HikaruCommandProcessor;
+
+// A command with its address. The words beyond its size are those that follow it.
+struct HikaruCommand {
+    uint32_t address = 0;
+    std::array<uint32_t, 8> words{};
+
+    uint32_t size() const { return 1u << bits(words[0], 4, 2); }  // in words
+    uint32_t operator[](unsigned word) const { return words[word]; }
+    uint32_t immediate() const { return words[0] >> 16; }
+    float real(unsigned word) const { return std::bit_cast<float>(words[word]); }
+    uint16_t low(unsigned word) const { return static_cast<uint16_t>(words[word]); }
+    uint16_t high(unsigned word) const { return static_cast<uint16_t>(words[word] >> 16); }
+    int16_t signed_low(unsigned word) const { return static_cast<int16_t>(low(word)); }
+    int16_t signed_high(unsigned word) const { return static_cast<int16_t>(high(word)); }
+};
+
+struct HikaruCommandRow {
+    // A command that changes anything closes the open mesh first, unless it keeps it.
+    enum Flag : uint8_t { SetsPc = 1, OpensMesh = 2, KeepsMesh = 4 };
+
+    uint16_t word;  // the lowest bits of the first word, 13 at most, where `mask` has them
+    uint16_t mask;
+    uint8_t flags;
+    void (*run)(HikaruCommandProcessor&, const HikaruCommand&);  // none: without an effect
+    uint32_t unknown;  // bits of the first word whose meaning nobody knows
+    std::string (*text)(const HikaruCommand&);
+    bool (*odd)(const HikaruCommand&) = nullptr;  // other signs of an unknown meaning
+};
+
+std::span<const HikaruCommandRow> hikaru_flow_commands();
+std::span<const HikaruCommandRow> hikaru_viewport_commands();
+std::span<const HikaruCommandRow> hikaru_material_commands();
+std::span<const HikaruCommandRow> hikaru_light_commands();
+std::span<const HikaruCommandRow> hikaru_mesh_commands();
+
+// The row of a command's first word; none when no command begins like this.
+const HikaruCommandRow* find_hikaru_command(uint32_t word);
+
+// A line of the trace. `odd` when the command holds something whose meaning is not known.
+struct HikaruCommandLine {
+    std::string text;
+    bool odd = false;
+};
+HikaruCommandLine describe_command(const HikaruCommand& command, bool mesh_open);
+
+}  // namespace ivra

@@ -1,0 +1,56 @@
+// Carries out the command lists that the game leaves in the command memory or in the slave SH-4's memory, one
+// command a cycle. A list sets state, jumps and calls, and pushes vertices, which become a display list.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "machine/hikaru/gpu/command.h"
+#include "machine/hikaru/gpu/command_state.h"
+#include "machine/hikaru/gpu/list_builder.h"
+
+namespace ivra {
+
+class HikaruCommandProcessor {
+public:
+    struct Run {
+        uint32_t executed = 0;  // commands, one a cycle
+        bool ended = false;     // the list came to its end with the last of them
+    };
+
+    HikaruCommandProcessor(std::span<uint8_t> command_memory, std::span<const uint8_t> slave_memory,
+                           HikaruListBuilder::List list, bool trace)
+        : builder(std::move(list)),
+          command_memory_(command_memory),
+          slave_memory_(slave_memory),
+          trace_(trace) {}
+
+    void reset();
+    void start(uint32_t address, uint32_t stack);
+    Run run(uint32_t budget);
+
+    HikaruCommandState state;
+    HikaruListBuilder builder;
+    float widening = 0;  // columns that the screen adds on each side
+
+    // --- For commands
+    void push_address(uint32_t address);
+    uint32_t pop_address();
+    void tell_polygon_type(uint32_t address);  // the first time that an unusual one is set
+    // Ends the program: the game needs what is not known of the chips.
+    [[noreturn]] void fatal(const char* message, uint32_t value) const;
+
+private:
+    void step();
+    void stop();
+    std::span<const uint8_t> memory_from(uint32_t address) const;
+    uint8_t* stack_cell();
+
+    std::span<uint8_t> command_memory_;
+    std::span<const uint8_t> slave_memory_;
+    bool trace_;
+    uint8_t polygon_types_met_ = 0b0111'0010;  // a bit each; these are in every game
+};
+
+}  // namespace ivra

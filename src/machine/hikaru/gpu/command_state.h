@@ -1,0 +1,124 @@
+// What command lists set, and what stays from list to list. Most of it comes in three layers: a current
+// record that commands change field by field, a table of records committed from it, and a base to which the
+// numbers in that table are added.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra {
+
+struct HikaruCommandState {
+    // --- The way through the list
+    uint32_t pc = 0;             // of the next command
+    uint32_t sp = 0;             // grows downwards
+    uint32_t pattern_stack = 0;  // the patterns of six calls, 5 bits each, the newest lowest
+    bool running = false;
+
+    bool condition = false;
+    bool size_mode = false;  // a size was compared, so that `bid` counts
+    uint32_t bid = 0;
+    std::array<float, 4> lod_vector{};  // a point as the eye sees it, and its distance
+    float lod_threshold = 0;
+
+    // --- Of the next mesh
+    int16_t depth_bias = 0;
+    uint16_t pattern = 0;
+    uint32_t polygon_type = 0;
+    float polygon_alpha = 0;
+    float precision = 0;                              // scale of short positions
+    std::array<std::array<int16_t, 2>, 4> tex_pan{};  // in 1/16 texel; the first is never applied
+
+    // --- Of the picture
+    uint32_t fb_blending = 0, fb_combiner = 0;  // the whole command
+    std::array<uint8_t, 4> clear_colour{};
+
+    // --- Viewports and matrices
+    std::array<HikaruViewport, 8> viewports{};
+    HikaruViewport edited_viewport, active_viewport;
+    std::array<HikaruViewport, 32> viewport_stack{};
+    uint32_t viewport_depth = 0;
+
+    HikaruModelview matrix_a, matrix_b;
+    bool use_product = false;  // of both
+    HikaruModelview matrix_p;
+
+    // --- Materials and textures
+    std::vector<HikaruMaterial> materials = std::vector<HikaruMaterial>(0x10000);
+    HikaruMaterial current_material;
+    uint32_t material_base = 0;
+    std::vector<HikaruTexhead> texheads = std::vector<HikaruTexhead>(0x10000);
+    HikaruTexhead current_texhead;
+    uint32_t texhead_base = 0;
+    std::array<uint32_t, 64> alpha_thresholds{};
+
+    // --- Lights
+    struct LightNumbers {
+        std::array<uint16_t, 4> lights{};
+        bool committed = false;
+    };
+    std::array<LightNumbers, 256> lightsets{};
+    HikaruLightSet current_lightset;
+    std::vector<HikaruLight> lights = std::vector<HikaruLight>(1024);
+    HikaruLight current_light;
+    uint32_t lightset_base = 0;
+    std::array<std::array<uint32_t, 32>, 4> light_table{};
+
+    HikaruModelview modelview() const;
+
+    template <class Visitor>
+    void visit_state(Visitor& v);
+};
+
+// Records of plain numbers without gaps lie in a state as they lie in memory.
+template <class Record>
+std::span<uint8_t> bytes_of_records(std::span<Record> records) {
+    const auto bytes = std::as_writable_bytes(records);
+    return {reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()};
+}
+
+template <class Visitor>
+void HikaruCommandState::visit_state(Visitor& v) {
+    const auto record = [&](auto& one) { v.memory(bytes_of_records(std::span(&one, 1))); };
+    const auto viewport = [&](HikaruViewport& one) {
+        v(one.clip, one.clip_f, one.clip_n, one.clip_f2, one.offset, one.depth_range, one.queue_p,
+          one.queue_q, one.queue_mask);
+        v.index(one.depth_func, HikaruDisplayList::groups);
+        v(one.queue_type, one.queue_behind, one.queue_bit16, one.clear_colour, one.ambient);
+        v.gap(2);
+        v(one.set_flags);
+    };
+
+    v(pc, sp, pattern_stack, running, condition, size_mode, bid, lod_vector, lod_threshold);
+    v(depth_bias, pattern);
+    v.index(polygon_type, HikaruDisplayList::polygon_types);
+    v(polygon_alpha, precision, tex_pan, fb_blending, fb_combiner, clear_colour);
+
+    for (HikaruViewport& one : viewports) viewport(one);
+    viewport(edited_viewport);
+    viewport(active_viewport);
+    for (HikaruViewport& one : viewport_stack) viewport(one);
+    v.index(viewport_depth, viewport_stack.size());
+    v(matrix_a.rows, matrix_b.rows, use_product, matrix_p.rows);
+
+    v.memory(bytes_of_records(std::span(materials)));
+    record(current_material);
+    v.memory(bytes_of_records(std::span(texheads)));
+    record(current_texhead);
+    v(material_base, texhead_base, alpha_thresholds);
+
+    for (LightNumbers& set : lightsets) {
+        for (uint16_t& light : set.lights) v.index(light, lights.size());
+        v(set.committed);
+    }
+    record(current_lightset);
+    v.memory(bytes_of_records(std::span(lights)));
+    record(current_light);
+    v(lightset_base, light_table);
+}
+
+}  // namespace ivra

@@ -1,0 +1,67 @@
+#include "machine/hikaru/gpu/describe.h"
+
+#include <array>
+#include <cstdarg>
+#include <cstdio>
+
+#include "base/bytes.h"
+
+namespace ivra {
+
+std::string format_text(const char* format, ...) {
+    std::array<char, 1024> text{};
+    std::va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(text.data(), text.size(), format, arguments);
+    va_end(arguments);
+    return text.data();
+}
+
+std::string describe_viewport(const HikaruViewport& v) {
+    return format_text(
+        "clip=(%6.3f %6.3f %6.3f %6.3f %6.3f %6.3f) offs=(%6.3f %6.3f) depth=(%u %6.3f %6.3f) "
+        "dq=(behind=%u type=%u unk=%u mask=%02X%02X%02X%02X P=%g Q=%g)",
+        v.clip[0], v.clip[1], v.clip[2], v.clip[3], v.clip_f, v.clip_n, v.offset[0], v.offset[1],
+        v.depth_func & 7, v.depth_range[1], v.depth_range[0], v.queue_behind, v.queue_type, v.queue_bit16,
+        v.queue_mask[3], v.queue_mask[2], v.queue_mask[1], v.queue_mask[0], v.queue_p, v.queue_q);
+}
+
+std::string describe_texhead(const HikaruTexhead& texhead) {
+    static constexpr const char* formats[] = {"ABGR1555", "ABGR4444", "I4      ", "???3??? ",
+                                              "LA8     ", "???5??? ", "???6??? ", "???7??? "};
+    const uint32_t place = texhead.word_4C1, format = texhead.word_2C1;
+    const uint32_t slot_x = bits(place, 16, 8), slot_y = bits(place, 24, 8);
+    uint32_t x = 0, y = 0;
+    if (slot_x >= 0x80 && slot_y >= 0xC0) {
+        x = (slot_x - 0x80) * 16;
+        y = (slot_y - 0xC0) * 16;
+    } else {
+        std::fprintf(stderr, "ERROR: GPU: invalid slot %X,%X\n", slot_x, slot_y);
+    }
+    return format_text(
+        "[bank=%X slot=(%2X,%2X) pos=(%3X,%3X) -> offs=%08X] [size=%3ux%3u format=%s] 0C1=%08X 2C1=%08X "
+        "mode=%u",
+        bits(place, 12, 1), slot_x, slot_y, x, y, (y * 2048 + x) * 2, 16u << bits(format, 16, 3),
+        16u << bits(format, 19, 3), formats[bits(format, 26, 3)], texhead.word_0C1, format, format >> 29);
+}
+
+std::string describe_light(const HikaruLightSet& lightset) {
+    std::string text;
+    for (uint32_t i = 0; i < lightset.lights.size(); ++i) {
+        if (bit(lightset.lights_off(), i)) continue;
+        const HikaruLight& light = lightset.lights[i];
+        const auto flag = [&](HikaruLight::Flag f) { return light.flags & f ? 1 : 0; };
+        text += format_text(
+            "%u (%+10.3f %+10.3f) dir=%u (%+10.3f %+10.3f %+10.3f) pos=%u (%+10.3f %+10.3f %+10.3f) "
+            "[%u %03X %03X %03X] spot=%u (%+10.3f %+10.3f %+10.3f) cone=%u (%.3f %.3f)\n",
+            light.attenuation_type(), light.attenuation[0], light.attenuation[1],
+            flag(HikaruLight::DirectionSet), light.direction[0], light.direction[1], light.direction[2],
+            flag(HikaruLight::PositionSet), light.position[0], light.position[1], light.position[2],
+            light.ambient_index(), light.diffuse[0], light.diffuse[1], light.diffuse[2],
+            flag(HikaruLight::SpotSet), light.spot[0], light.spot[1], light.spot[2],
+            flag(HikaruLight::ConeOn), light.cone[0], light.cone[1]);
+    }
+    return text;
+}
+
+}  // namespace ivra

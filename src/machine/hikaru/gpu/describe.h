@@ -1,0 +1,16 @@
+// What the graphics chips' traces and messages say of the records of a display list.
+#pragma once
+
+#include <string>
+
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra {
+
+std::string describe_viewport(const HikaruViewport& viewport);
+std::string describe_texhead(const HikaruTexhead& texhead);
+std::string describe_light(const HikaruLightSet& lightset);  // a line for each light that is on
+
+[[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
+
+}  // namespace ivra

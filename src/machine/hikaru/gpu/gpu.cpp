@@ -1,0 +1,143 @@
+#include "machine/hikaru/gpu/gpu.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/bytes.h"
+#include "machine/hikaru/gpu/describe.h"
+
+namespace ivra {
+
+using R = HikaruGpuRegisters;
+
+HikaruGpu::HikaruGpu(const Memories& memories, const Traces& traces)
+    : memories_(memories),
+      traces_(traces),
+      textures_(memories.texture),
+      commands_(memories.command, memories.slave, lists_.take(), traces.commands) {
+    reset();
+}
+
+// --- Reset
+
+void HikaruGpu::reset() {
+    reset_picture_side();
+    reset_display_side();
+    port_ = 0;
+    held_ = display_held_ = false;
+    started_ = false;
+    memories_replaced();
+}
+
+void HikaruGpu::set_held(bool chips, bool display_side) {
+    if (chips && !held_) {
+        reset_picture_side();
+        reset_display_side();
+    } else if (display_side && !display_held_) {
+        reset_display_side();
+    }
+    held_ = chips;
+    display_held_ = display_side;
+}
+
+void HikaruGpu::reset_picture_side() {
+    std::ranges::fill(registers_.picture_side(), 0);
+    registers_[R::InterruptMask] = 0xFF;
+    transfers_left_ = 0;
+    commands_.reset();
+    list_begun_ = started_in_frame_ = false;
+    finished_ = shown_ = {};
+}
+
+void HikaruGpu::reset_display_side() {
+    std::ranges::fill(registers_.display_side(), 0);
+    layers_ = {};
+    keyed_3d_ = false;
+    update_interrupts();
+}
+
+void HikaruGpu::memories_replaced() {
+    textures_.replace_all();
+}
+
+// --- Command lists
+
+bool HikaruGpu::running() const {
+    return !held_ && registers_[R::ListControl] == R::list_runs && commands_.state.running;
+}
+
+void HikaruGpu::start_commands() {
+    if (!started_in_frame_ && list_begun_) finished_ = take_picture();
+    commands_.start(registers_[R::ListAddress], registers_[R::ListStack]);
+    list_begun_ = started_in_frame_ = started_ = true;
+}
+
+bool HikaruGpu::take_start() {
+    return std::exchange(started_, false);
+}
+
+HikaruGpu::CommandRun HikaruGpu::run_commands(uint32_t budget) {
+    return running() ? commands_.run(budget) : CommandRun{};
+}
+
+void HikaruGpu::finish_commands() {
+    if (commands_.state.running) return;  // an SH-4 has started the next list already
+    registers_[R::ListControl] &= ~uint32_t{R::list_runs};
+    registers_[R::Busy] &= ~1u;
+    registers_[R::ListEnd] |= 1;
+    registers_[R::InterruptStatus] |= R::ListDone;
+    update_display_status();
+}
+
+HikaruGpu::Picture HikaruGpu::take_picture() {
+    const HikaruCommandState& state = commands_.state;
+    commands_.builder.close_mesh(state.pc);
+    list_begun_ = false;
+    return {commands_.builder.exchange_list(lists_.take()), state.fb_blending, state.fb_combiner,
+            state.clear_colour};
+}
+
+// --- Frames
+
+void HikaruGpu::begin_frame(float widening) {
+    commands_.widening = widening;
+}
+
+void HikaruGpu::end_line(uint32_t line, uint32_t shown) {
+    if (held_) return;
+    run_transfer();
+    if (display_held_) return;
+    uint32_t& position = registers_[R::Line];
+    position = (position & ~(0x7FFu << 11)) | ((line - 1) & 0x7FF) << 11;
+    if (line == shown) position ^= 0x01800000;
+}
+
+void HikaruGpu::end_frame(uint32_t frame) {
+    if (!held_ && !display_held_) latch_layers();
+
+    Picture finished = std::exchange(finished_, {});
+    if (list_begun_ && !running()) finished = take_picture();
+    started_in_frame_ = false;
+
+    const auto scene = std::make_shared<HikaruScene>();
+    scene->list = finished.list;
+    if (finished.list) shown_ = finished;
+    scene->frame = frame;
+    scene->fb_blending = shown_.fb_blending;
+    scene->fb_combiner = shown_.fb_combiner;
+    scene->clear_colour = shown_.clear_colour;
+    scene->layers = layers_;
+    scene->keyed_3d = keyed_3d_;
+    for (uint32_t i = 0; i < scene->layer_words.size(); ++i) scene->layer_words[i] = capture_layer(i);
+    scene->texels = textures_.take_changes();
+    scene_ = scene;
+}
+
+std::string HikaruGpu::state_text() const {
+    return format_text("@%08X %u 15:58=%u 1A:24=%u 15:84=%X 15:88=%X 1A:18=%X", commands_.state.pc,
+                       commands_.state.running ? 1 : 0, registers_[R::ListControl], registers_[R::Busy],
+                       registers_[R::InterruptMask], registers_[R::InterruptStatus],
+                       registers_[R::DisplayStatus]);
+}
+
+}  // namespace ivra

@@ -1,0 +1,69 @@
+// The layers of plain pixels: what the display side's registers say of them at the end of a frame, and their
+// pixels.
+#include <cstring>
+
+#include "base/bytes.h"
+#include "machine/hikaru/gpu/gpu.h"
+
+namespace ivra {
+
+using R = HikaruGpuRegisters;
+
+namespace {
+
+constexpr size_t row_bytes = 4096, shown_row_bytes = 640 * 4, shown_rows = 480;
+constexpr size_t layer_bytes = (shown_rows - 1) * row_bytes + shown_row_bytes;
+
+bool holds(const HikaruLayerWords& words, const uint8_t* pixels) {
+    for (size_t y = 0; y < shown_rows; ++y) {
+        if (std::memcmp(&words[y * 640], pixels + y * row_bytes, shown_row_bytes) != 0) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+void HikaruGpu::latch_layers() {
+    registers_[R::VerticalBlank] |= 1;
+    update_display_status();
+
+    for (uint32_t i = 0; i < layers_.size(); ++i) {
+        const uint32_t pair = R::Layers + 0x80 * (i / 2),
+                       second = i % 2;  // two layers have registers in common
+        const bool wide = bit(registers_[pair + 0x30], 1 + second);
+        const auto corner_x = [&](uint32_t corner) { return (corner & 0x1FF) << (wide ? 2 : 1); };
+        const uint32_t corner0 = registers_[pair + 0x10 + 8 * second];
+        const uint32_t corner1 = registers_[pair + 0x14 + 8 * second];
+        layers_[i] = {corner_x(corner0),
+                      corner0 >> 9,
+                      corner_x(corner1),
+                      corner1 >> 9,
+                      wide ? 8u : 0u,
+                      bits(registers_[pair + 0x34], second, 1),
+                      bits(registers_[pair + 0x3C], 1 + second, 1),
+                      bits(registers_[pair + 0x38], second, 1)};
+    }
+    keyed_3d_ = bit(registers_[R::Layers + 0x3C], 0);
+}
+
+// Nothing for a layer that is not shown. A layer is copied when any of its rows has changed.
+std::shared_ptr<const HikaruLayerWords> HikaruGpu::capture_layer(uint32_t number) {
+    const HikaruLayer& layer = layers_[number];
+    const uint32_t combiner = shown_.fb_combiner;
+    const bool selected = bits(combiner, 16, 2) == number + 2 || bits(combiner, 24, 2) == number + 2;
+    if (!layer.enabled && !selected) return nullptr;
+
+    const size_t start = (size_t{layer.y0} * 1024 + layer.x0) * 4;
+    if (start + layer_bytes > memories_.framebuffer.size())
+        refuse_display_write("a layer outside the framebuffer RAM", R::Layers + 0x10 + 8 * number,
+                             registers_[R::Layers + 0x10 + 8 * number]);
+    const uint8_t* pixels = &memories_.framebuffer[start];
+    if (captured_[number] && holds(*captured_[number], pixels)) return captured_[number];
+
+    const auto words = layer_words_.take();
+    for (size_t y = 0; y < shown_rows; ++y)
+        std::memcpy(&(*words)[y * 640], pixels + y * row_bytes, shown_row_bytes);
+    return captured_[number] = words;
+}
+
+}  // namespace ivra

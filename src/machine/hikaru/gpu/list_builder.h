@@ -1,0 +1,99 @@
+// Puts a display list together: vertices become triangles, triangles meshes, and each mesh names the state it
+// was opened with. The three newest vertices live on from mesh to mesh and from list to list.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "machine/hikaru/gpu/command_state.h"
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra {
+
+class HikaruListBuilder {
+public:
+    using List = std::shared_ptr<HikaruDisplayList>;
+
+    explicit HikaruListBuilder(List list) : list_(std::move(list)) { list_->clear(); }
+
+    // What was built so far, for another list to go on with.
+    List exchange_list(List next);
+    void reset();  // with the list emptied
+
+    // --- Meshes. The address is that of the command that asks for it.
+    bool mesh_open() const { return open_kind_ != none; }
+    void open_mesh(uint32_t address, const HikaruCommandState& state);
+    void close_mesh(uint32_t address);  // does nothing when none is open
+
+    // --- Vertices. `push` is the first word of the command that pushes them.
+    HikaruVertex& add_vertex(uint32_t push, const HikaruCommandState& state);
+    bool has_three_vertices() const { return vertex_count_ == 3; }
+    void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // of the newest vertex: 0, 1 or 2
+    void add_triangles(uint32_t push);                               // one, or one for each face, or none
+    void forget_vertices() { vertex_count_ = 0; }
+
+    // The unfinished list and all that belongs to it.
+    template <class Visitor>
+    void visit_state(Visitor& v);
+    bool sound() const;  // all that the list's meshes name is there
+
+private:
+    static constexpr uint32_t none = HikaruDisplayList::groups * HikaruDisplayList::polygon_types;
+
+    struct Slot {
+        HikaruVertex vertex;
+        int32_t front_index = -1, back_index = -1;  // in the list's vertices, once it is there
+    };
+
+    Slot& slot(unsigned age) { return slots_[order_[2 - age]]; }
+    void forget_indices();
+    uint32_t front_index(Slot& slot);
+    uint32_t back_index(Slot& slot);  // of a copy that looks the other way
+
+    List list_;
+    uint32_t open_kind_ = none;  // where the open mesh is the last
+    int32_t last_modelview_ = -1, last_projection_ = -1;
+
+    std::array<Slot, 3> slots_{};
+    std::array<uint8_t, 3> order_{0, 1, 2};  // of the slots, the oldest vertex first
+    uint32_t vertex_count_ = 0;              // since the command list was started; 3 at most
+};
+
+template <class Visitor>
+void HikaruListBuilder::visit_state(Visitor& v) {
+    const auto records = [&]<class Record>(std::vector<Record>& all) {
+        constexpr size_t most_words = 1 << 24;
+        const auto all_bytes = [&] { return bytes_of_records(std::span(all)); };
+        std::vector<uint32_t> words(all_bytes().size() / 4);
+        std::ranges::copy(all_bytes(), bytes_of_records(std::span(words)).begin());
+        v.list(words, most_words);
+        if (!v.keeps()) return;
+        all.resize(words.size() * 4 / sizeof(Record));
+        std::ranges::copy(bytes_of_records(std::span(words)).first(all_bytes().size()), all_bytes().begin());
+    };
+    HikaruDisplayList& list = *list_;
+    records(list.viewports);
+    records(list.modelviews);
+    records(list.materials);
+    records(list.texheads);
+    records(list.lightsets);
+    records(list.light_tables);
+    for (auto& meshes : list.meshes) records(meshes);
+    records(list.vertices);
+    records(list.indices);
+    v(list.mesh_count);
+
+    v.range(open_kind_, 0, none);
+    v(last_modelview_, last_projection_);
+    for (Slot& one : slots_) {
+        v.memory(bytes_of_records(std::span(&one.vertex, 1)));
+        v(one.front_index, one.back_index);
+    }
+    for (uint8_t& one : order_) v.index(one, slots_.size());
+    v.range(vertex_count_, 0, 3);
+}
+
+}  // namespace ivra

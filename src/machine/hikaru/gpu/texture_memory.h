@@ -1,0 +1,43 @@
+// Two banks of texels, and what has changed in them since the last scene.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "machine/hikaru/gpu/scene.h"
+
+namespace ivra {
+
+class HikaruTextureMemory {
+public:
+    // Texel x, y of a bank lies at (y * 2048 + x) * 2.
+    explicit HikaruTextureMemory(std::array<std::span<uint8_t>, 2> banks) : banks_(banks) { replace_all(); }
+
+    // A value from an SH-4. Unless texels are in line, offsets name them in squares of 2 by 2, 4 by 4 and so
+    // on.
+    void write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear);
+    // A texture, its texels in pairs as an SH-4's words hold them. The area lies within the bank.
+    void write(const TexelArea& area, std::span<const uint8_t> texels);
+    void replace_all();  // somebody else has written everything
+
+    HikaruTexels take_changes();
+
+private:
+    static constexpr uint32_t tile = 32;  // texels each way
+    // A word for each row of tiles, the leftmost in bit 0.
+    using Tiles = std::array<uint64_t, TexelArea::bank_height / tile>;
+    static_assert(TexelArea::bank_width / tile == 64);
+
+    void store(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value);
+    void store_interleaved(uint32_t bank, uint32_t texel, uint16_t value);
+    HikaruTexels::Copy copy(const TexelArea& area) const;
+
+    std::array<std::span<uint8_t>, 2> banks_;
+    std::array<Tiles, 2> changed_{};
+    std::array<bool, 2> written_by_program_{};
+    std::vector<TexelArea> written_;
+};
+
+}  // namespace ivra
