@@ -45,7 +45,7 @@ std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotk
         for (KnownSection& section : sections) {
             for (KnownSetting& known : section.settings) {
                 if (!known.shown) continue;
-                defaults.push_back({section.name, std::move(known.key), std::move(known.standard)});
+                defaults.push_back({section.name, std::move(known.key), std::move(known.value.standard)});
             }
         }
     };
@@ -92,7 +92,7 @@ GameSound game_sound_settings(RunOptions& options, const Game& game, const Setti
     records.run = options;
     const KnownSection section = game_sound_section(game);
     for (const KnownSetting& known : section.settings) {
-        if (known.shown) known.value.read(records, known.standard);
+        if (known.shown) known.value.read(records, known.value.standard);
     }
     read_and_report(section, settings, records);
 

@@ -19,7 +19,7 @@ of another one shares its settings.
 
 std::string standard_cell(const KnownSetting& known) {
     if (!known.told_standard.empty()) return std::string(known.told_standard);
-    return known.standard.empty() ? "" : "`" + known.standard + "`";
+    return known.value.standard.empty() ? "" : "`" + known.value.standard + "`";
 }
 
 std::string section_text(const KnownSection& section) {

@@ -31,16 +31,16 @@ struct SettingRecords {
 // What a setting accepts, and the field that it is read into.
 struct SettingValue {
     std::string told;                                             // as OPTIONS.md has it
+    std::string standard;                                         // by default
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not right, and nothing is changed
 };
 
 struct KnownSetting {
     std::string key;
-    std::string standard;
     SettingValue value;
     std::string_view help;
-    bool shown = true;                    // in the player's file; some games lack what others have
-    std::string_view told_standard = {};  // for OPTIONS.md, where the default is not the same everywhere
+    bool shown;                      // in the player's file; some games lack what others have
+    std::string_view told_standard;  // for OPTIONS.md, where the default is not the same everywhere
 };
 
 struct KnownSection {

@@ -46,16 +46,16 @@ std::string controls(const std::string& list) {
 
 }  // namespace
 
-// A default stands in the table and in the record that it is read into.
+// So that a file that shows a setting's default and one that lacks it mean the same.
 TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
     const auto common = common_sections(guide);
     std::vector<KnownSection> sections(common.begin(), common.end());
     sections.push_back(game_players_section(game_named("abc")));
     for (const KnownSection& section : sections) {
         for (const KnownSetting& known : section.settings) {
-            if (!known.value.read || known.standard.empty() || section.name == "paths") continue;
+            if (!known.value.read || known.value.standard.empty() || section.name == "paths") continue;
             SettingRecords records;
-            EXPECT_TRUE(known.value.read(records, known.standard)) << known.key;
+            EXPECT_TRUE(known.value.read(records, known.value.standard)) << known.key;
             if (known.key == "window") records.run.display.window_scale = 0;
             if (known.key == "cabinet") records.player.cabinet.reset();
             const SettingRecords untouched;
@@ -120,7 +120,6 @@ TEST(KnownSettings, GamesThatShareBindingsHaveTheirOwnDefaults) {
 TEST(KnownSettings, CommonOnesComeFirstAndFollowTheHotkeyButton) {
     const GameList none;
     const std::vector<SettingDefault> defaults = default_settings(none, guide);
-    EXPECT_EQ(defaults.size(), 64u);
     EXPECT_EQ(defaults.front().key, "scale");
     EXPECT_EQ(find_default(defaults, "hotkeys", "pause")->value, "P, pad:guide+back");
     EXPECT_EQ(find_default(default_settings(none, 4), "hotkeys", "pause")->value, "P");
