@@ -7,6 +7,7 @@
 
 #include "host/gl/gl_drawing.h"
 #include "host/gl/state.h"
+#include "host/render/renderer_fatal.h"
 
 namespace ivra {
 
@@ -27,8 +28,8 @@ public:
     const char* api_name() const override { return "OpenGL"; }
     bool is_vulkan() const override { return false; }
 
-    void make_current() override { SDL_GL_MakeCurrent(window_, context_); }
-    void release_current() override { SDL_GL_MakeCurrent(window_, nullptr); }
+    void make_current() override { set_current(context_); }
+    void release_current() override { set_current(nullptr); }
 
     std::unique_ptr<Drawing> make_drawing() override { return std::make_unique<GlDrawing>(card_, state_); }
     void present() override { SDL_GL_SwapWindow(window_); }
@@ -44,6 +45,11 @@ public:
     }
 
 private:
+    void set_current(SDL_GLContext context) {
+        if (!SDL_GL_MakeCurrent(window_, context))
+            renderer_fatal("handing over the window's context: %s", SDL_GetError());
+    }
+
     SDL_Window* const window_;
     const SDL_GLContext context_;
     const GlCard card_;

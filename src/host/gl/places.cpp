@@ -8,11 +8,14 @@ namespace ivra {
 
 std::vector<GlPlace> gl_places(std::string_view shader, std::string_view macro) {
     constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
-    const std::string opening = "\n" + std::string(macro) + "(";
+    const std::string opening = std::string(macro) + "(";
     std::vector<GlPlace> places;
     size_t at = 0;
     while ((at = shader.find(opening, at)) != std::string_view::npos) {
+        const size_t before_it = at == 0 ? std::string_view::npos : shader.find_last_not_of(" \t", at - 1);
         at += opening.size();
+        // A declaration begins its line; a definition or a comment does not.
+        if (before_it != std::string_view::npos && shader[before_it] != '\n') continue;
         GlPlace& found = places.emplace_back();
         const char* const number = shader.data() + at;
         const auto [end, error] = std::from_chars(number, shader.data() + shader.size(), found.place);

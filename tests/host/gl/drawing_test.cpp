@@ -1,64 +1,286 @@
-// The graphics card as everything that draws sees it, in a real window.
-#include "host/render/drawing.h"
-
+// Passes and draws, in a real window.
 #include <gtest/gtest.h>
+
+#include <algorithm>
+#include <tuple>
 
 #include "host/gl/window_fixture.h"
 
 namespace ivra {
 namespace {
 
+template <class Values>
+std::span<const uint8_t> bytes_of(const Values& values) {
+    return {reinterpret_cast<const uint8_t*>(values.data()), values.size() * sizeof(values[0])};
+}
+
+constexpr VertexAttribute corner_attributes[] = {{0, VertexFormat::Float3, 0}};
+constexpr VertexLayout corner_layout = {12, corner_attributes};
+
 class DrawingTest : public OpenGlTest {
 protected:
     static constexpr uint32_t width = 8, height = 4;
 
-    HostProgram program(const std::string& fragment) {
-        return drawing().make_program({.name = "test", .vertex = "whole_picture.vert", .fragment = fragment});
+    void SetUp() override {
+        OpenGlTest::SetUp();
+        if (IsSkipped() || HasFatalFailure()) return;
+        picture_ = drawing().make_picture(TexelFormat::Rgba8, width, height);
+        depth_ = drawing().make_picture(TexelFormat::Depth24, width, height);
+        coloured_ = drawing().make_program({.name = "coloured",
+                                            .vertex = R"(
+layout(location = 0) in vec3 i_place;
+void main() { POSITION(vec4(i_place + vec3(INSTANCE_NUMBER, 0, 0), 1)); }
+)",
+                                            .fragment = R"(
+BLOCK(3) Colour { vec4 colour; };
+layout(location = 0) out vec4 o_colour;
+void main() { o_colour = colour; }
+)"});
+        // Half the picture, then all of it; nearer and nearer.
+        const std::array<float, 24> corners = {-1, -1, 0,    0, -1, 0,    -1, 1, 0,    0, 1, 0,
+                                               -1, -1, -0.5, 3, -1, -0.5, -1, 3, -0.5, 0, 0, 0};
+        const std::array<uint32_t, 9> indices = {0, 1, 2, 2, 1, 3, 4, 5, 6};
+        const HostBuffer vertices = drawing().make_buffer(BufferUse::Vertices, 4);
+        const HostBuffer index_buffer = drawing().make_buffer(BufferUse::Indices, 36);
+        drawing().write_buffer(vertices, bytes_of(corners));
+        drawing().write_buffer(index_buffer, bytes_of(indices));
+        drawing().bind_vertices(vertices, index_buffer);
+        colours_ = drawing().make_buffer(BufferUse::Blocks, 0);
     }
+
+    // Each to be bound with set_colour.
+    void write_colours(const std::vector<std::array<float, 4>>& colours) {
+        std::vector<uint8_t> blocks(colours.size() * drawing().block_alignment() + 16);
+        for (size_t i = 0; i < colours.size(); ++i)
+            std::ranges::copy(bytes_of(colours[i]), &blocks[i * drawing().block_alignment()]);
+        drawing().write_buffer(colours_, blocks);
+    }
+    void set_colour(size_t number) {
+        drawing().bind_block(3, colours_, number * drawing().block_alignment(), 16);
+    }
+    uint32_t at(uint32_t x, uint32_t y) { return pixel(picture_, width, x, y); }
+
+    HostTexture picture_ = HostTexture::None, depth_ = HostTexture::None;
+    HostProgram coloured_ = HostProgram::None;
+    HostBuffer colours_ = HostBuffer::None;
 };
 INSTANTIATE_TEST_SUITE_P(OpenGl, DrawingTest, each_gl_version, gl_version_name);
 
-template <class Value>
-std::span<const uint8_t> bytes_of(const Value& value) {
-    return {reinterpret_cast<const uint8_t*>(value.data()), value.size() * sizeof(value[0])};
+TEST_P(DrawingTest, DrawsWhatIsBound) {
+    const Pipeline pipeline = {.program = coloured_, .vertices = &corner_layout};
+    write_colours({{1, 0, 0, 1}, {0, 0, 1, 1}});
+    drawing().begin_pass({.colour = {picture_, Begin::Clear, {0, 1, 0, 1}}});
+    set_colour(1);
+    drawing().draw_indexed(pipeline, 0, 6);
+    set_colour(0);
+    drawing().set_scissor(Area{0, 0, 8, 1});
+    drawing().draw_indexed(pipeline, 0, 6, 2);
+    drawing().end_pass();
+    EXPECT_EQ(at(0, 0), 0xFF0000FF);
+    EXPECT_EQ(at(7, 0), 0xFF0000FF);  // by the second instance
+    EXPECT_EQ(at(0, 3), 0xFFFF0000);
+    EXPECT_EQ(at(7, 3), 0xFF00FF00);
 }
 
-// A triangle over the lower left half, with its colour from a block that lies behind another one.
-TEST_P(DrawingTest, DrawsTriangle) {
-    static constexpr VertexAttribute place[] = {{0, VertexFormat::Float2, 0}};
-    static constexpr VertexLayout layout = {8, place};
-    const HostProgram coloured = drawing().make_program({.name = "test",
-                                                         .defines = "#define BLUE 1\n",
-                                                         .vertex = R"(
-layout(location = 0) in vec2 i_place;
-void main() { POSITION(vec4(i_place, 0, 1)); }
-)",
-                                                         .fragment = R"(
-BLOCK(3) Colour { vec4 colour; };
-layout(location = 0) out vec4 o_colour;
-void main() { o_colour = colour + vec4(0, 0, BLUE, 0); }
-)"});
-    const std::array<float, 6> corners = {-1, -1, 1, -1, -1, 1};
-    const std::array<uint32_t, 3> indices = {0, 1, 2};
-    const uint32_t alignment = drawing().block_alignment();
-    std::vector<float> colours(alignment / 4 + 4);
-    colours[alignment / 4] = colours[alignment / 4 + 3] = 1;
-
-    const HostBuffer vertex_buffer = drawing().make_buffer(BufferUse::Vertices, 4);
-    const HostBuffer index_buffer = drawing().make_buffer(BufferUse::Indices, 12);
-    const HostBuffer blocks = drawing().make_buffer(BufferUse::Blocks, 0);
-    const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, width, height);
-    drawing().write_buffer(vertex_buffer, bytes_of(corners));
-    drawing().write_buffer(index_buffer, bytes_of(indices));
-    drawing().write_buffer(blocks, bytes_of(colours));
-
-    drawing().begin_pass({.colour = {picture, Begin::Clear, {0, 1, 0, 1}}});
-    drawing().bind_vertices(vertex_buffer, index_buffer);
-    drawing().bind_block(3, blocks, alignment, 16);
-    drawing().draw_indexed({.program = coloured, .vertices = &layout}, 0, 3);
+TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
+    const Pipeline pipeline = {.program = coloured_,
+                               .vertices = &corner_layout,
+                               .depth_test = DepthTest::LessOrEqual,
+                               .depth_write = true};
+    write_colours({{1, 0, 0, 1}, {0, 0, 1, 1}});
+    drawing().begin_pass({.colour = {picture_, Begin::Clear}, .depth = {depth_, Begin::Clear}});
+    set_colour(0);
+    drawing().draw_indexed(pipeline, 6, 3);  // all, near
+    set_colour(1);
+    drawing().draw_indexed(pipeline, 0, 6);  // the left half, hidden
+    drawing().set_scissor(Area{0, 0, 1, 1});
+    drawing().clear_depth();  // all of it, whatever the scissor
+    drawing().clear({2, 0, 1, 4}, {1, 1, 1, 1});
+    drawing().set_scissor({});
+    drawing().set_viewport({0, 0, 4, 4});
+    drawing().draw_indexed(pipeline, 0, 6);
     drawing().end_pass();
-    EXPECT_EQ(pixel(picture, width, 0, 0), 0xFFFF00FF);
-    EXPECT_EQ(pixel(picture, width, 7, 3), 0xFF00FF00);
+    EXPECT_EQ(at(0, 3), 0xFFFF0000);
+    EXPECT_EQ(at(2, 3), 0xFFFFFFFF);
+    EXPECT_EQ(at(3, 3), 0xFF0000FF);
+    EXPECT_EQ(at(7, 3), 0xFF0000FF);
+}
+
+TEST_P(DrawingTest, BlendsAndMasks) {
+    constexpr auto below = std::array{0.4f, 0.4f, 0.4f, 0.8f};
+    const Pipeline plain = {.program = coloured_, .vertices = &corner_layout};
+    const auto blended = [&](Blending blending) {
+        Pipeline pipeline = plain;
+        pipeline.blending = blending;
+        return pipeline;
+    };
+    Pipeline no_colour = plain, no_alpha = plain;
+    no_colour.write_colour = false;
+    no_alpha.write_alpha = false;
+    const struct {
+        Pipeline pipeline;
+        uint32_t shown;
+    } cases[] = {
+        {blended(
+             {Factor::SourceAlpha, Factor::OneMinusSourceAlpha, Factor::Zero, Factor::OneMinusSourceAlpha}),
+         0x663333B3},
+        {blended({Factor::TargetColour, Factor::Zero, Factor::Zero, Factor::Zero}), 0x00000066},
+        {blended({Factor::One, Factor::One, Factor::Zero, Factor::One}), 0xCC6666FF},
+        {no_colour, 0x80666666},
+        {no_alpha, 0xCC0000FF},
+        {plain, 0x800000FF},
+    };
+    write_colours({{1, 0, 0, 0.5f}});
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        drawing().begin_pass({.colour = {picture_, Begin::Clear, below}});
+        set_colour(0);
+        drawing().draw_indexed(cases[i].pipeline, 6, 3);
+        drawing().end_pass();
+        const uint32_t drawn = at(0, 0);
+        for (unsigned shift = 0; shift < 32; shift += 8)
+            EXPECT_NEAR(drawn >> shift & 0xFF, cases[i].shown >> shift & 0xFF, 1) << "case " << i;
+    }
+}
+
+TEST_P(DrawingTest, DrawsIntoTwoPicturesAndBlendsOnlyTheFirst) {
+    const HostTexture second = drawing().make_picture(TexelFormat::Rg32F, width, height);
+    const HostProgram both =
+        drawing().make_program({.name = "both", .vertex = "whole_picture.vert", .fragment = R"(
+layout(location = 0) out vec4 o_colour;
+layout(location = 1) out vec4 o_second;
+void main() { o_colour = vec4(0.2, 0, 0, 1); o_second = vec4(0.4, 1, 0, 0); }
+)"});
+    const Blending add = {Factor::One, Factor::One, Factor::One, Factor::One};
+    drawing().begin_pass(
+        {.colour = {picture_, Begin::Clear}, .second_colour = {second, Begin::Clear, {0.4f, 0, 0, 0}}});
+    drawing().draw({.program = both, .blending = add}, 0, 3);
+    drawing().draw({.program = both, .blending = add}, 0, 3);
+    drawing().end_pass();
+    EXPECT_EQ(at(0, 0), 0xFF000066);
+    EXPECT_EQ(pixel(second, width, 0, 0), 0xFF00FF66);
+}
+
+TEST_P(DrawingTest, WindowCountsRowsFromTheTop) {
+    int size[2] = {};
+    SDL_GetWindowSizeInPixels(window().window(), &size[0], &size[1]);
+    const uint32_t columns = static_cast<uint32_t>(size[0]), rows = static_cast<uint32_t>(size[1]);
+    const HostProgram row =
+        drawing().make_program({.name = "row", .vertex = "whole_picture.vert", .fragment = R"(
+WINDOW_ROWS
+layout(location = 0) out vec4 o_colour;
+void main() { o_colour = vec4(floor(gl_FragCoord.y) / 255, 0, 1, 1); }
+)"});
+    drawing().begin_window_pass(columns, rows, Begin::Clear);
+    drawing().set_viewport({0, 10, 20, 30});
+    drawing().draw({.program = row}, 0, 3);
+    drawing().clear({0, 0, 5, 5}, {0, 1, 0, 1});
+    drawing().end_pass();
+    const std::vector<uint8_t> pixels = window().graphics().read_window(columns, rows);
+    const auto from_top = [&](uint32_t y) {
+        const uint8_t* pixel = &pixels.at(size_t{3} * columns * (rows - 1 - y));
+        return std::array{pixel[0], pixel[1], pixel[2]};
+    };
+    using Rgb = std::array<uint8_t, 3>;
+    EXPECT_EQ(from_top(4), (Rgb{0, 255, 0}));
+    EXPECT_EQ(from_top(9), (Rgb{0, 0, 0}));
+    EXPECT_EQ(from_top(10), (Rgb{10, 0, 255}));
+    EXPECT_EQ(from_top(39), (Rgb{39, 0, 255}));
+    EXPECT_EQ(from_top(40), (Rgb{0, 0, 0}));
+    window().graphics().present();
+}
+
+// Without these functions only the draw itself is left.
+TEST_P(DrawingTest, BindsNothingTwice) {
+    const Pipeline pipeline = {.program = coloured_,
+                               .vertices = &corner_layout,
+                               .blending = {Factor::SourceAlpha, Factor::OneMinusSourceAlpha}};
+    write_colours({{1, 0, 0, 0.5f}});
+    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    const auto draw = [&] {
+        drawing().bind_texture(1, depth_, HostSampler::None);
+        set_colour(0);
+        drawing().draw_indexed(pipeline, 6, 3);
+    };
+    draw();
+    const auto binders =
+        std::tie(__glewUseProgram, __glewBindVertexArray, __glewBindBufferRange, __glewBindSampler,
+                 __glewActiveTexture, __glewBlendFuncSeparate, __glewEnablei);
+    const auto functions =
+        std::tuple(__glewUseProgram, __glewBindVertexArray, __glewBindBufferRange, __glewBindSampler,
+                   __glewActiveTexture, __glewBlendFuncSeparate, __glewEnablei);
+    std::apply([](auto&... binder) { ((binder = nullptr), ...); }, binders);
+    draw();
+    const_cast<std::remove_const_t<decltype(binders)>&>(binders) = functions;
+    drawing().end_pass();
+    EXPECT_GT(at(0, 0) & 0xFF, 0xA0u) << "drawn twice";
+}
+
+// Each fragment counts itself, and leaves its number in its pixel.
+TEST_P(DrawingTest, ShadersStoreNumbers) {
+    if (!drawing().has_fragment_lists()) GTEST_SKIP() << "OpenGL 4.1 has no storage buffers";
+    const HostTexture heads = drawing().make_picture(TexelFormat::R32U, width, height);
+    const HostBuffer counter = drawing().make_buffer(BufferUse::Storage, 4);
+    const HostProgram count =
+        drawing().make_program({.name = "count", .vertex = "whole_picture.vert", .fragment = R"(
+STORAGE(1) buffer Counter { uint counted; };
+IMAGE(0) uimage2D u_heads;
+void main() { imageAtomicExchange(u_heads, ivec2(gl_FragCoord.xy), atomicAdd(counted, 1u)); }
+)"});
+    const HostProgram show =
+        drawing().make_program({.name = "show", .vertex = "whole_picture.vert", .fragment = R"(
+TEXTURE(5) usampler2D u_heads;
+layout(location = 0) out vec4 o_colour;
+void main() { o_colour = vec4(texelFetch(u_heads, ivec2(gl_FragCoord.xy), 0).r >= 100u); }
+)"});
+    std::vector<uint32_t> fetches;
+    for (const uint32_t first : {100u, 7u}) {
+        drawing().write_buffer(counter, bytes_of(std::array{first}));
+        drawing().begin_pass({.colour = {heads, Begin::Clear, {3, 0, 0, 0}}});
+        drawing().end_pass();
+        drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+        drawing().bind_image(0, heads);
+        drawing().bind_storage(1, counter);
+        drawing().draw({.program = count, .write_colour = false, .write_alpha = false}, 0, 3);
+        drawing().end_pass();
+        drawing().finish_stores();
+        fetches.push_back(drawing().fetch_later(counter, 0));
+        drawing().begin_pass({.colour = {picture_, Begin::Anything}});
+        drawing().bind_texture(5, heads, HostSampler::None);
+        drawing().draw({.program = show}, 0, 3);
+        drawing().end_pass();
+        EXPECT_EQ(at(7, 3), first == 100 ? 0xFFFFFFFF : 0u);
+    }
+    EXPECT_EQ(drawing().fetched(fetches[1]), 7 + width * height);
+    EXPECT_EQ(drawing().fetched(fetches[0]), 100 + width * height);
+}
+
+TEST_P(DrawingTest, DrawsOnlyAfterSamples) {
+    const Pipeline pipeline = {.program = coloured_, .vertices = &corner_layout};
+    write_colours({{1, 1, 1, 1}});
+    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    set_colour(0);
+    for (const bool some : {false, true}) {
+        drawing().set_scissor(Area{0, 0, some ? 1 : 0, 1});
+        drawing().begin_sample_count();
+        drawing().draw_indexed(pipeline, 6, 3);
+        const uint32_t samples = drawing().end_sample_count();
+        drawing().draw_only_after(samples);
+        drawing().clear({some ? 3 : 2, 0, 1, 1}, {1, 1, 1, 1});
+        drawing().draw_only_after({});
+        EXPECT_EQ(drawing().any_samples(samples), some);
+    }
+    drawing().end_pass();
+    EXPECT_EQ(at(2, 0), 0u);
+    EXPECT_EQ(at(3, 0), 0xFFFFFFFF);
+}
+
+TEST_P(DrawingTest, StampsTellTimes) {
+    if (!drawing().has_stamps()) GTEST_SKIP() << "the card has no clock";
+    const uint32_t first = drawing().make_stamp(), second = drawing().make_stamp();
+    EXPECT_LE(drawing().stamp_time(first), drawing().stamp_time(second));
+    EXPECT_TRUE(drawing().stamp_ready(second));
+    drawing().forget_stamp(first);
+    EXPECT_EQ(drawing().make_stamp(), first);
 }
 
 }  // namespace

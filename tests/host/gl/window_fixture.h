@@ -27,7 +27,9 @@ namespace ivra {
 class GlWindow {
 public:
     explicit GlWindow(GlVersion newest = GlVersion::V4_3, int width = 640, int height = 480) {
-        if (!XDisplay::is_there() || !SDL_InitSubSystem(SDL_INIT_VIDEO)) return;
+        // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
+        static const bool has_video = XDisplay::is_there() && SDL_InitSubSystem(SDL_INIT_VIDEO);
+        if (!has_video) return;
         set_gl_window_attributes();
         window_ = SDL_CreateWindow("Ivra's tests", width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
         if (window_) graphics_ = make_gl_graphics(window_, newest);
@@ -37,7 +39,6 @@ public:
         drawing_.reset();
         graphics_.reset();
         if (window_) SDL_DestroyWindow(window_);
-        SDL_QuitSubSystem(SDL_INIT_VIDEO);
     }
     GlWindow(const GlWindow&) = delete;
     GlWindow& operator=(const GlWindow&) = delete;
@@ -59,9 +60,7 @@ protected:
         if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
         ASSERT_TRUE(window_) << SDL_GetError();
     }
-    void TearDown() override {
-        EXPECT_FALSE(window_ && drawing().take_errors());
-    }
+    void TearDown() override { EXPECT_FALSE(window_ && drawing().take_errors()); }
 
     GlWindow& window() { return window_; }
     Drawing& drawing() { return window_.drawing(); }

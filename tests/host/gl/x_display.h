@@ -10,6 +10,11 @@
 #include <cstdlib>
 #include <string>
 
+// SDL talks to the desktop through this library, which keeps some memory to the end.
+extern "C" [[gnu::used]] inline const char* __lsan_default_suppressions() {
+    return "leak:libdbus\n";
+}
+
 namespace ivra {
 
 class XDisplay {

@@ -1,0 +1,104 @@
+// Textures, samplers and pictures.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "host/gl/window_fixture.h"
+
+namespace ivra {
+namespace {
+
+class TextureTest : public OpenGlTest {
+protected:
+    void SetUp() override {
+        OpenGlTest::SetUp();
+        if (IsSkipped() || HasFatalFailure()) return;
+        shown_ = drawing().make_program({.name = "test", .vertex = "whole_picture.vert", .fragment = R"(
+TEXTURE(2) sampler2D u_texture;
+layout(location = 0) out vec4 o_colour;
+void main() { o_colour = texture(u_texture, gl_FragCoord.xy / 4); }
+)"});
+    }
+
+    // The texture over four by four pixels.
+    std::vector<uint32_t> show(HostTexture texture, const SamplerDesc& sampling = {}) {
+        const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
+        const HostSampler sampler = drawing().make_sampler(sampling);
+        drawing().begin_pass({.colour = {picture, Begin::Anything}});
+        drawing().bind_texture(2, texture, sampler);
+        drawing().draw({.program = shown_}, 0, 3);
+        drawing().end_pass();
+        std::vector<uint32_t> pixels(16);
+        std::ranges::copy(drawing().read_picture(picture), reinterpret_cast<uint8_t*>(pixels.data()));
+        drawing().forget_sampler(sampler);
+        drawing().forget_textures({&picture, 1});
+        return pixels;
+    }
+
+private:
+    HostProgram shown_ = HostProgram::None;
+};
+INSTANTIATE_TEST_SUITE_P(OpenGl, TextureTest, each_gl_version, gl_version_name);
+
+TEST_P(TextureTest, ReadsTexelsOfEachFormat) {
+    static constexpr struct {
+        TexelFormat format;
+        uint32_t texel;
+        uint32_t shown;  // 0xAABBGGRR
+    } cases[] = {
+        {TexelFormat::Rgb5A1, 0x801F, 0xFF0000FF},      {TexelFormat::Rgb5A1, 0x03E0, 0x0000FF00},
+        {TexelFormat::Rgba4, 0xF30F, 0xFF3300FF},       {TexelFormat::La8, 0x4080, 0x40808080},
+        {TexelFormat::Rgb10A2, 0xC00003FF, 0xFF0000FF}, {TexelFormat::Rgba8, 0x12345678, 0x12345678},
+    };
+    for (const auto& [format, texel, shown] : cases) {
+        const TextureLevel level = {.texels = &texel, .width = 1, .height = 1};
+        const HostTexture texture = drawing().make_texture(format, {&level, 1});
+        EXPECT_EQ(show(texture).front(), shown) << std::hex << texel;
+    }
+}
+
+TEST_P(TextureTest, TakesPartsOfLargerPictures) {
+    std::array<uint16_t, 64> larger;  // eight by eight, numbered
+    for (uint16_t i = 0; i < larger.size(); ++i) larger[i] = i;
+    const TextureLevel levels[] = {
+        {.texels = larger.data(), .row_length = 8, .skip_pixels = 2, .skip_rows = 1, .width = 2, .height = 2},
+        {.texels = larger.data(),
+         .row_length = 8,
+         .skip_pixels = 7,
+         .skip_rows = 7,
+         .width = 1,
+         .height = 1}};
+    const HostTexture texture = drawing().make_texture(TexelFormat::Rgb5A1, levels);
+    const auto colour = [](uint32_t texel) {
+        const auto five_bits = [&](unsigned low) { return ((texel >> low & 31) * 255 + 15) / 31; };
+        return five_bits(0) | five_bits(5) << 8;
+    };
+    const std::vector<uint32_t> whole = show(texture);
+    EXPECT_EQ(whole[0], colour(10));
+    EXPECT_EQ(whole[3], colour(11));
+    EXPECT_EQ(whole[12], colour(18));
+    EXPECT_EQ(show(texture, {.filter = Filter::Trilinear, .lod_bias = 5})[0], colour(63));
+
+    const std::array<uint16_t, 4> written = {1, 2, 3, 4};
+    drawing().write_texture(texture, written.data());
+    EXPECT_EQ(show(texture)[15], colour(4));
+}
+
+TEST_P(TextureTest, CopiesPicturesAndDepth) {
+    const std::array<uint32_t, 4> texels = {1, 2, 3, 4};
+    const HostTexture small = drawing().make_picture(TexelFormat::Rgba8, 2, 2);
+    const HostTexture large = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
+    drawing().write_texture(small, texels.data());
+    drawing().copy_picture(small, {0, 0, 2, 2}, large, {0, 0, 4, 4});
+    EXPECT_EQ(show(large), (std::vector<uint32_t>{1, 1, 2, 2, 1, 1, 2, 2, 3, 3, 4, 4, 3, 3, 4, 4}));
+
+    const std::array depths = {drawing().make_picture(TexelFormat::Depth24, 4, 4),
+                               drawing().make_picture(TexelFormat::Depth24, 4, 4)};
+    drawing().begin_pass({.depth = {depths[0], Begin::Clear, 0.2f}});
+    drawing().end_pass();
+    drawing().copy_picture(depths[0], {0, 0, 4, 4}, depths[1], {0, 0, 4, 4});
+    EXPECT_EQ(show(depths[1])[0] & 0xFF, 51u);
+}
+
+}  // namespace
+}  // namespace ivra
