@@ -1,0 +1,47 @@
+// The window's context itself.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+
+#include "host/gl/window_fixture.h"
+
+namespace ivra {
+namespace {
+
+class GraphicsTest : public OpenGlTest {};
+INSTANTIATE_TEST_SUITE_P(OpenGl, GraphicsTest, each_gl_version, gl_version_name);
+
+TEST_P(GraphicsTest, DrawsOnAnotherThread) {
+    HostGraphics& graphics = window().graphics();
+    EXPECT_FALSE(graphics.renderer_name().empty());
+    EXPECT_EQ(drawing().has_fragment_lists(), GetParam() == GlVersion::V4_3 && GLEW_VERSION_4_3);
+    std::vector<uint8_t> pixels;
+    graphics.release_current();
+    std::thread([&] {
+        graphics.make_current();
+        drawing().begin_window_pass(640, 480, Begin::Clear);
+        drawing().clear({639, 0, 1, 1}, {1, 0.2f, 0, 1});
+        drawing().end_pass();
+        pixels = graphics.read_window(640, 480);
+        graphics.present();
+        graphics.release_current();
+    }).join();
+    graphics.make_current();
+    EXPECT_EQ(std::vector(pixels.end() - 6, pixels.end()), (std::vector<uint8_t>{0, 0, 0, 255, 51, 0}));
+}
+
+// A card of 4.3 allows more to a program that asked for 4.1 than one of 4.1 does; Mesa can play the older
+// card.
+TEST(OldCard, DrawsTheSame) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+    EXPECT_EQ(std::system(("MESA_GL_VERSION_OVERRIDE=4.1 MESA_GLSL_VERSION_OVERRIDE=410 '" + program +
+                           "' --gtest_filter='*/4_3' --gtest_brief=1")
+                              .c_str()),
+              0);
+}
+
+}  // namespace
+}  // namespace ivra
