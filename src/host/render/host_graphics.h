@@ -1,5 +1,5 @@
-// The graphics interface of a window: it makes the Drawing and shows what was drawn. Except where it says
-// otherwise, every call comes from the drawing thread.
+// The graphics interface of a window: it makes the Drawing and shows what was drawn. host/gl/gl_graphics.h
+// makes the one for OpenGL. Except where it says otherwise, every call comes from the drawing thread.
 #pragma once
 
 #include <cstdint>
