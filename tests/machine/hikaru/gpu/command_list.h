@@ -10,6 +10,7 @@
 // not set is as the lists before it left it, or 0.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cstdint>
@@ -33,7 +34,7 @@ enum class Triangle : uint32_t {
     Flipped = 7 << 9 | 1,   // a strip's, its corners the other way round
 };
 
-// 2D size and place of a texture, and its format.
+// Where a texture lies, and how it is read.
 struct TextureSlot {
     uint32_t bank = 0;
     uint32_t x = 0, y = 0;             // multiples of 16
@@ -47,7 +48,7 @@ class CommandList {
 public:
     std::vector<uint32_t> words;
 
-    uint32_t size() const { return static_cast<uint32_t>(words.size() * 4); }  // where the next command goes
+    uint32_t size() const { return static_cast<uint32_t>(words.size() * 4); }  // in bytes
     CommandList& word(std::initializer_list<uint32_t> command) {
         words.insert(words.end(), command);
         return *this;
@@ -147,7 +148,7 @@ public:
     static constexpr uint32_t moved = 0xFF000000 | 3 << 13;  // and with its full alpha
     static constexpr uint32_t both_faces = 1 << 23;
 
-    // --- The way through the list. Addresses count from the list's beginning.
+    // --- How the picture is put together with those that were kept, and with the layers
     CommandList& blend_pictures(uint32_t factor, bool on = true) {
         return word({0x181 | (factor & 0xFF) << 16 | uint32_t{on} << 24});
     }
@@ -179,14 +180,12 @@ struct GpuMachine {
     static constexpr uint32_t list_address = 0x48000000, stack_address = 0x48300000;
 
     explicit GpuMachine(const HikaruGpu::Traces& traces = {})
-        : gpu({command, slave, {texture[0], texture[1]}, framebuffer}, traces) {
-        gpu.set_held(false, false);
-    }
+        : gpu({command, slave, {texture[0], texture[1]}, framebuffer}, traces) {}
 
-    void start(const CommandList& list, uint32_t address = list_address) {
+    void start(const CommandList& list, uint32_t address = list_address, uint32_t stack = stack_address) {
         std::memcpy(&command[address & 0x3FFFFF], list.words.data(), list.size());
         gpu.write(0x15000070, 4, address);
-        gpu.write(0x15000074, 4, stack_address);
+        gpu.write(0x15000074, 4, stack);
         gpu.write(0x15000058, 4, 3);
     }
     void run() {
@@ -203,13 +202,18 @@ struct GpuMachine {
         run();
         return end_frame();
     }
-    // A texture's texels, without smaller levels.
-    void load_texture(const TextureSlot& slot, std::span<const uint16_t> texels) {
-        for (uint32_t y = 0; y < slot.height; ++y) {
-            for (uint32_t x = 0; x < slot.width; ++x) {
-                const uint32_t offset = ((slot.y + y) * 2048 + slot.x + x) * 2;
-                store_le<uint16_t>(&texture[slot.bank][offset], texels[y * slot.width + x]);
+    // A texture's words, row after row, and all its smaller levels, which take every second one.
+    void load_texture(const TextureSlot& slot, std::span<const uint16_t> words) {
+        uint32_t bank = slot.bank, x = slot.x, y = slot.y;
+        for (uint32_t step = 1; step <= std::min(slot.width, slot.height); step *= 2) {
+            for (uint32_t row = 0; row < slot.height / step; ++row) {
+                uint8_t* to = &texture[bank][((y + row) * 2048 + x) * 2];
+                for (uint32_t column = 0; column < slot.width / step; ++column)
+                    store_le<uint16_t>(to + column * 2, words[(row * slot.width + column) * step]);
             }
+            bank ^= 1;
+            x += (2048 - x) / 2;
+            y += (1024 - y) / 2;
         }
         gpu.memories_replaced();
     }
