@@ -1,6 +1,8 @@
 #include "base/text.h"
 
 #include <algorithm>
+#include <array>
+#include <cstdio>
 
 namespace ivra {
 
@@ -27,6 +29,12 @@ std::string lower_ascii(std::string_view text) {
         if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
     }
     return lowered;
+}
+
+std::string hex(uint32_t value, int digits) {
+    std::array<char, 16> text;
+    std::snprintf(text.data(), text.size(), "0x%0*x", digits, value);
+    return text.data();
 }
 
 }  // namespace ivra

@@ -1,6 +1,7 @@
 // Text as settings and lists write it. Blanks are tab, carriage return and space, and nothing else.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,5 +16,8 @@ std::vector<std::string_view> split_list(std::string_view text);
 
 // Only A to Z change, so that a name means the same in every language.
 std::string lower_ascii(std::string_view text);
+
+// "0x1f", with zeros up to so many digits.
+std::string hex(uint32_t value, int digits = 1);
 
 }  // namespace ivra

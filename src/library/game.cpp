@@ -57,19 +57,11 @@ bool read_title(const json_t* entry, Game& game) {
     return refuse(place_of(game.name), "\"title\" is not 1 to %zu printable ASCII characters", title_length);
 }
 
-// What a control's settings are called.
-std::vector<std::string> control_ids(const GameControl& control) {
-    const std::string& id = control.id;
-    if (control.kind == ControlKind::Positions) return {id + "_down", id + "_up"};
-    if (control.kind == ControlKind::Switch || control.low >= ControlLow::Released) return {id};
-    if (control.low <= ControlLow::Right) return {id, id + "_left", id + "_right"};
-    return {id, id + "_up", id + "_down"};
-}
-
 bool check_ids(const Game& game) {
     std::vector<std::string> ids(fixed_control_ids.begin(), fixed_control_ids.end());
     for (const GameControl& control : game.controls)
-        std::ranges::move(control_ids(control), std::back_inserter(ids));
+        for (const ControlPart part : {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd})
+            if (std::string key = control_key(control, part); !key.empty()) ids.push_back(std::move(key));
     for (const GameOutput& output : game.outputs) ids.push_back(output.id);
     std::set<std::string_view> seen;
     for (const std::string& id : ids)

@@ -19,6 +19,7 @@ struct JvsSwitch {
     uint16_t mask = 0;
     bool operator==(const JvsSwitch&) const = default;
 };
+extern const std::array<const char*, 16> jvs_switch_names;  // from the highest bit of a player's word down
 
 // A bit of the input bytes of a Gaelco board.
 struct PortBit {
@@ -113,6 +114,11 @@ struct GameControl {
     std::vector<GearPosition> positions;  // Positions
     bool shifter = false;
 };
+
+// What the settings call a control as a whole, and what pushes it to its low and its high end. Empty where
+// they have no line for that.
+enum class ControlPart : uint8_t { Whole, LowEnd, HighEnd };
+std::string control_key(const GameControl& control, ControlPart part);
 
 enum class OutputRole : uint8_t { Lamp, Lock, CoinLock, Rumble, Mute, Counter };
 

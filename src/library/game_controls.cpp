@@ -12,16 +12,15 @@ const std::array<const char*, 40> control_role_names = {
     "stick_x",      "stick_y",    "stick2_x",   "stick2_y",      "gun_x",        "gun_y",       "gear",
     "coin1",        "coin2",      "test",       "board_test",    "board_service"};
 
+const std::array<const char*, 16> jvs_switch_names = {"START", "SERVICE", "UP",    "DOWN",  "LEFT",  "RIGHT",
+                                                      "PUSH1", "PUSH2",   "PUSH3", "PUSH4", "PUSH5", "PUSH6",
+                                                      "PUSH7", "PUSH8",   "PUSH9", "PUSH10"};
+
 namespace {
 
 constexpr std::array control_low_names = {"left", "right", "up", "down", "released", "pressed"};
 constexpr std::array ball_axis_names = {"", "side", "forward"};
 constexpr std::array output_role_names = {"lamp", "lock", "coin_lock", "rumble", "mute", "counter"};
-
-// From the highest bit of a player's word down.
-constexpr std::array<std::string_view, 16> jvs_switch_names = {
-    "START", "SERVICE", "UP",    "DOWN",  "LEFT",  "RIGHT", "PUSH1", "PUSH2",
-    "PUSH3", "PUSH4",   "PUSH5", "PUSH6", "PUSH7", "PUSH8", "PUSH9", "PUSH10"};
 
 // A row a kind: the key that makes a control of that kind, and the roles it can play.
 struct KindRow {
@@ -140,6 +139,23 @@ bool read_kind(const json_t* entry, GameControl& control) {
 }
 
 }  // namespace
+
+std::string control_key(const GameControl& control, ControlPart part) {
+    const bool is_low_end = part == ControlPart::LowEnd;
+    const auto end = [&](const char* low, const char* high) {
+        return control.id + (is_low_end ? low : high);
+    };
+    if (control.kind == ControlKind::Positions) return part == ControlPart::Whole ? "" : end("_down", "_up");
+    if (part == ControlPart::Whole) return control.id;
+    if (control.kind == ControlKind::Switch) return {};
+    switch (control.low) {
+        case ControlLow::Left:
+        case ControlLow::Right: return end("_left", "_right");
+        case ControlLow::Up:
+        case ControlLow::Down: return end("_up", "_down");
+        default: return {};
+    }
+}
 
 bool name_and_id(const json_t* entry, std::string& name, std::string& id) {
     name = json_text(entry, "name");

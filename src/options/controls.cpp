@@ -19,13 +19,10 @@ std::string key_part(std::string_view name) {
     return part;
 }
 
-// In the order of the control roles, and of the bits of a player's JVS word from the highest down.
-constexpr std::string_view panel_names[] = {"START", "SERVICE", "UP",    "DOWN",  "LEFT",  "RIGHT",
-                                            "PUSH1", "PUSH2",   "PUSH3", "PUSH4", "PUSH5", "PUSH6"};
-
+// The first roles are those of a player's switches, in the same order.
 GameControl panel_switch(uint8_t player, size_t number) {
     GameControl control;
-    control.name = std::to_string(player + 1) + "P " + std::string(panel_names[number]);
+    control.name = std::to_string(player + 1) + "P " + jvs_switch_names[number];
     control.id = key_part(control.name);
     control.role = static_cast<ControlRole>(number);
     control.player = player;
@@ -36,9 +33,10 @@ GameControl panel_switch(uint8_t player, size_t number) {
 constexpr size_t service_number = static_cast<size_t>(ControlRole::Service);
 
 std::vector<GameControl> standard_controls() {
+    constexpr size_t switches = 12;
     std::vector<GameControl> controls;
     for (uint8_t player = 0; player < 2; ++player) {
-        for (size_t number = 0; number < std::size(panel_names); ++number) {
+        for (size_t number = 0; number < switches; ++number) {
             if (number != service_number) controls.push_back(panel_switch(player, number));
         }
     }
@@ -72,14 +70,9 @@ bool is_pedal(const GameControl& control) {
 // The key of a list in the section. None for a list that the control does not have, and for the keys of a
 // pedal, which share its line.
 std::string list_key(const GameControl& control, size_t list) {
-    const bool has_positions = control.kind == ControlKind::Positions;
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
-    if (list == MainList) return has_positions ? "" : control.id;
-    if (control.kind == ControlKind::Switch || is_pedal(control)) return {};
-    if (has_positions) return control.id + (list == FirstList ? "_down" : "_up");
-    const bool sideways = control.low == ControlLow::Left || control.low == ControlLow::Right;
-    if (sideways) return control.id + (list == FirstList ? "_left" : "_right");
-    return control.id + (list == FirstList ? "_up" : "_down");
+    constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
+    return control_key(control, parts[list]);
 }
 
 BindingList joined(BindingList list, const BindingList& more) {

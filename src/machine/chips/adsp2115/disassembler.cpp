@@ -1,7 +1,6 @@
 #include "machine/chips/adsp2115/disassembler.h"
 
 #include <array>
-#include <cstdio>
 #include <string_view>
 
 #include "base/text.h"
@@ -14,12 +13,6 @@ namespace ivra {
 using namespace adsp2115;
 
 namespace {
-
-std::string hex(uint32_t value) {
-    char text[16];
-    std::snprintf(text, sizeof text, "0x%04x", value);
-    return text;
-}
 
 std::string register_name(unsigned group, unsigned number) {
     constexpr std::array computation{"ax0", "ax1", "mx0", "mx1", "ay0", "ay1", "my0", "my1",
@@ -131,10 +124,10 @@ std::string operand_text(char letter, uint32_t word) {
         case 'i': return generator_text(0, word);
         case 'j': return generator_text(4, word);
         case 'k': return generator_text(4, word >> 4);
-        case 'f': return hex(flag_in_target(word));
+        case 'f': return hex(flag_in_target(word), 4);
         case 'n':
-        case 't': return hex(target(word));
-        case 'w': return hex(bits(word, 4, 16));
+        case 't': return hex(target(word), 4);
+        case 'w': return hex(bits(word, 4, 16), 4);
 
         case 'c': return condition_text(word & 15);
         case 'l': return end_text(word & 15);

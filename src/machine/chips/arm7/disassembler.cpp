@@ -1,7 +1,6 @@
 #include "machine/chips/arm7/disassembler.h"
 
 #include <array>
-#include <cstdio>
 #include <string_view>
 
 #include "base/text.h"
@@ -19,12 +18,6 @@ constexpr std::array register_names{"r0", "r1", "r2",  "r3",  "r4",  "r5", "r6",
 
 std::string register_at(uint32_t word, unsigned low_bit) {
     return register_names[reg(word, low_bit)];
-}
-
-std::string hex(uint32_t value) {
-    char text[16];
-    std::snprintf(text, sizeof text, "0x%x", value);
-    return text;
 }
 
 // Rm, shifted by a constant or a register.

@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
-#include <cstdio>
 #include <span>
 #include <string>
 #include <string_view>
@@ -97,11 +96,6 @@ protected:
     static std::string reg(unsigned number) { return (number < 8 ? "d" : "a") + std::to_string(number & 7); }
     static std::string index_register(uint16_t extension) {
         return reg(extension >> 12) + (extension & 0x0800 ? ".l" : ".w");
-    }
-    static std::string hex(uint32_t value) {
-        char text[16];
-        std::snprintf(text, sizeof text, "0x%x", value);
-        return text;
     }
 
     uint16_t extension_ = 0;

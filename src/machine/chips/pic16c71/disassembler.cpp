@@ -1,22 +1,11 @@
 #include "machine/chips/pic16c71/disassembler.h"
 
-#include <cstdio>
 #include <string_view>
 
 #include "base/text.h"
 #include "machine/chips/pic16c71/instructions.h"
 
 namespace ivra {
-
-namespace {
-
-std::string hex(unsigned value, int digits) {
-    char text[16];
-    std::snprintf(text, sizeof text, "0x%0*x", digits, value);
-    return text;
-}
-
-}  // namespace
 
 std::string pic16c71_disassemble(uint16_t word) {
     std::string text;

@@ -1,7 +1,6 @@
 #include "machine/chips/tlcs90/disassembler.h"
 
 #include <array>
-#include <cstdio>
 
 #include "base/text.h"
 #include "machine/chips/tlcs90/instructions.h"
@@ -9,12 +8,6 @@
 namespace ivra {
 
 namespace {
-
-std::string hex(unsigned value, int digits) {
-    char text[16];
-    std::snprintf(text, sizeof text, "0x%0*x", digits, value);
-    return text;
-}
 
 // Empty for the condition that always holds.
 std::string operand_text(const Tlcs90Operand& operand) {

@@ -15,12 +15,6 @@ using namespace tms32031;
 
 namespace {
 
-std::string hex(uint32_t value) {
-    char text[16];
-    std::snprintf(text, sizeof text, "0x%x", value);
-    return text;
-}
-
 std::string register_name(uint32_t number) {
     constexpr std::array others{"dp", "ir0", "ir1", "bk", "sp", "st", "ie", "if", "iof", "rs", "re", "rc"};
     number &= 31;

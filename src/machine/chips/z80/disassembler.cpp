@@ -99,11 +99,6 @@ private:
         return number == 2 ? std::string(index_) : names[number];
     }
 
-    static std::string hex(unsigned value, int digits) {
-        char text[16];
-        std::snprintf(text, sizeof text, "0x%0*x", digits, value);
-        return text;
-    }
     static std::string signed_number(uint8_t value) {
         char text[16];
         std::snprintf(text, sizeof text, "%+d", static_cast<int8_t>(value));
