@@ -15,7 +15,7 @@ struct HikaruOptions {
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool translate_sh4 = true;
     bool skip_waiting = true;  // loops in which any of the board's programs only waits
-    std::string sh4_trace;     // "-m.txt" and "-s.txt" follow; empty: none
+    std::string sh4_trace = {};     // "-m.txt" and "-s.txt" follow; empty: none
 
     bool trace_commands = false;  // of the graphics chips, on the standard output
     bool trace_transfers = false;
@@ -23,21 +23,21 @@ struct HikaruOptions {
 
     bool decode_arm7_once = true;
     bool translate_arm7 = true;
-    std::string arm7_trace;  // as sh4_trace
+    std::string arm7_trace = {};  // as sh4_trace
 
     bool imitate_io_board = false;  // though its program is there
     bool imitate_drive_board = false;
-    std::string mie_trace;  // a file; empty: none
+    std::string mie_trace = {};  // a file; empty: none
     uint32_t mie_trace_steps = 300'000;
     uint16_t mie_trace_start = 0;  // the Z80's address at which it begins
 
-    std::optional<bool> card_reader;  // nothing: as the games list says
-    std::string card_file;
+    std::optional<bool> card_reader = {};  // nothing: as the games list says
+    std::string card_file = {};
     bool trace_card_reader = false;
 
     // Kept memories that lie elsewhere than in the game's folder.
-    std::string mie_eeprom_file;
-    std::string clock_file;
+    std::string mie_eeprom_file = {};
+    std::string clock_file = {};
 
     // The file of one of Hikaru::kept_memories(); empty when there is none.
     std::string kept_file(std::string_view folder, std::string_view memory) const;

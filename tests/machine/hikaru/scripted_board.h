@@ -56,11 +56,17 @@ inline std::vector<uint8_t> scripted_boot_rom(const Script& master, const Script
     return rom;
 }
 
+// A program for the MIE's Z80, which halts after it.
+inline std::vector<uint8_t> mie_rom(std::vector<uint8_t> program) {
+    program.resize(2048, 0x76);
+    return program;
+}
+
 inline Game scripted_game(const Script& master, const Script& slave = {}) {
     Game game;
     game.name = "scripted";
     game.mach = "hikaru";
-    game.roms = {{"bootrom", scripted_boot_rom(master, slave)}, {"mie", std::vector<uint8_t>(2048, 0x76)}};
+    game.roms = {{"bootrom", scripted_boot_rom(master, slave)}, {"mie", mie_rom({})}};
     return game;
 }
 

@@ -1,0 +1,114 @@
+#include <gtest/gtest.h>
+
+#include "machine/hikaru/gpu/command_list.h"
+#include "machine/hikaru/scripted_board.h"
+
+namespace ivra {
+namespace {
+
+using enum Step::Kind;
+using Words = std::vector<uint32_t>;
+
+Script written(uint32_t address, std::span<const uint32_t> words) {
+    Script script;
+    for (const uint32_t word : words) {
+        script.push_back({Write32, address, word});
+        address += 4;
+    }
+    return script;
+}
+
+Script operator+(Script first, const Script& second) {
+    first.insert(first.end(), second.begin(), second.end());
+    return first;
+}
+
+ScriptedBoard board_with_mie(std::vector<uint8_t> program, const Script& master, const Script& slave = {}) {
+    Game game = scripted_game(master, slave);
+    game.roms[1].second = mie_rom(std::move(program));
+    return ScriptedBoard(std::move(game));
+}
+
+// 528 lines of 818 pixels at 25,947,290 Hz, with nothing lost between frames.
+TEST(HikaruFrame, LastsAsLongAsItsLines) {
+    for (const uint32_t clock : {200'000'000u, 1'000'000u}) {
+        ScriptedBoard test({}, {}, {.sh4_clock = clock});
+        uint64_t samples = 0;
+        for (int frame = 0; frame < 120; ++frame) {
+            test.run_frames(1);
+            samples += test.board.sound_samples(0).size() / 2;
+        }
+        EXPECT_EQ(samples, uint64_t{120} * 528 * 818 * 44'100 / 25'947'290);
+        EXPECT_EQ(test.board.frame_count(), 120u);
+    }
+}
+
+TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
+    CommandList list;
+    list.viewport().modelview().polygons(PolygonType::Opaque);
+    list.vertex({-1, -1, -5}).vertex({1, -1, -5}).vertex({0, 1, -5}, Triangle::Strip).kill();
+    ScriptedBoard test(written(0xB4001000, list.words) + Script{
+                                                             {Write32, 0xB5000070, 0x48001000},
+                                                             {Write32, 0xB5000074, 0x48010000},
+                                                             {Write32, 0xB5000058, 3},
+                                                             {Read32, 0xBA000024},  // the list is over by now
+                                                             {Read32, 0xB5000088},
+                                                         });
+    test.run_frames(1);
+    const auto scene = std::dynamic_pointer_cast<const HikaruScene>(test.board.scene());
+    ASSERT_TRUE(scene && scene->list);
+    EXPECT_EQ(scene->list->mesh_count, 1u);
+    EXPECT_EQ(test.results("ram-m", 2), (Words{0, 0x84}));
+}
+
+// From the graphics chips over the MIE, which only lets their request through, to the master and back.
+TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
+    // Sets VBR, ICR and SR, waits until R7 has counted R4 interrupts, and returns it. They clear their
+    // source.
+    constexpr uint32_t routine[] = {0xD008D107, 0xD0082101, 0xE700402E, 0xD0070302, 0x400E2039, 0x8BFD3743,
+                                    0x000B430E, 0x00096073, 0xFFD00000, 0x00000080, 0x8C1FFA30, 0xEFFFFF0F,
+                                    0xE601D502, 0x002B2562, 0x00097701, 0xBA00000C};
+    const std::vector<uint8_t> mie = {0x3E, 0xFB, 0xD3, 0x08,   // port 2 is an output
+                                      0x3E, 0x01, 0xD3, 0x02};  // of the mask: the graphics chips'
+    ScriptedBoard test = board_with_mie(mie, written(0xAC200000, routine) + Script{
+                                                                                {Write32, 0xB5000084, 0x7F},
+                                                                                {Call, 0x8C200000, 3},
+                                                                            });
+    test.run_frames(3);
+    EXPECT_EQ(test.results("ram-m", 1), Words{0});
+    test.run_frames(1);
+    EXPECT_EQ(test.results("ram-m", 1), Words{3});
+}
+
+// The MIE holds the slave in reset for a while: it starts again and writes once more.
+TEST(HikaruFrame, MieRestartsTheSlave) {
+    const std::vector<uint8_t> mie = {0x06, 0x00, 0x10, 0xFE,   // LD B,0; DJNZ to itself
+                                      0x3E, 0xFB, 0xD3, 0x03,   // port D: the slave is held
+                                      0x3E, 0xF7, 0xD3, 0x08,   // and an output
+                                      0x10, 0xFE,               //
+                                      0x3E, 0xFF, 0xD3, 0x03};  // let go
+    ScriptedBoard test = board_with_mie(mie,
+                                        {
+                                            {WaitFor, 0xB4000008, 1},
+                                            {Write32, 0xB4000008, 0},
+                                            {WaitFor, 0xB4000008, 1},
+                                            {Read32, 0xB4000008},
+                                        },
+                                        {{Write32, 0xB0000008, 1}});
+    test.run_frames(1);
+    EXPECT_EQ(test.results("ram-m", 1), Words{1});
+}
+
+TEST(HikaruFrame, ResetIsLikeANewBoardButForItsKeptMemories) {
+    const Script script = {{Write32, 0xA0C00000, 0x12345678}, {Read32, 0xA0C00004}, {Write32, 0xA0C00004, 1}};
+    ScriptedBoard test(script);
+    test.run_frames(3);
+    test.board.reset();
+    EXPECT_EQ(test.board.frame_count(), 0u);
+    EXPECT_EQ(test.word("ram-m", 0), 0u);
+    test.run_frames(1);
+    EXPECT_EQ(test.results("ram-m", 1), Words{1});
+}
+
+}  // namespace
+}  // namespace ivra
