@@ -43,7 +43,7 @@ inline bool Arm7Core::condition_holds(uint32_t word) const {
 uint32_t Arm7Core::run(uint32_t cycles) {
     run_end_ = cycles;
     uint32_t spent = 0;
-    if (!decoded || trace) {
+    if (!decoded || watcher) {
         while (spent < run_end_) spent += step();
         return spent;
     }
@@ -64,8 +64,9 @@ uint32_t Arm7Core::run(uint32_t cycles) {
 uint32_t Arm7Core::step() {
     const uint32_t entry = interrupt_due() ? take_interrupt() : 0;
     const uint32_t word = fetch();
-    if (trace) trace_access('f', regs.r[15] - 8, 4, word);
-    if (!condition_holds(word)) return entry + 1;
+    const bool runs = condition_holds(word);
+    if (watcher) watcher->fetched(regs.r[15] - 8, word, runs);
+    if (!runs) return entry + 1;
     ++instructions;
     return entry + arm7_instruction(word).function_of(word)(*this, word);
 }
@@ -73,12 +74,12 @@ uint32_t Arm7Core::step() {
 // --- Modes and exceptions
 
 void Arm7Core::set_cpsr(uint32_t value) {
-    if (value & thumb) trace_note("thumb state refused", value);
+    if (value & thumb) notice("thumb state refused", value);
     const uint32_t old_mode = regs.mode(), new_mode = value & mode_bits;
     if (old_mode != new_mode) {
         // Once for R13 and once for R14, which such a mode shares with user mode.
         for (const uint32_t mode : {old_mode, old_mode, new_mode, new_mode})
-            if (!bank(mode).exists) trace_note("illegal mode", mode);
+            if (!bank(mode).exists) notice("illegal mode", mode);
     }
     regs.set_cpsr(value & ~thumb);
 }
@@ -100,17 +101,6 @@ uint32_t Arm7Core::take_interrupt() {
     const uint32_t return_address = regs.pc() + 4;
     if (regs.lines & ~regs.cpsr & fiq_off) return enter_exception(fiq, 0x1C, return_address);
     return enter_exception(irq, 0x18, return_address);
-}
-
-// --- The trace
-
-void Arm7Core::trace_access(char kind, uint32_t address, unsigned bytes, uint32_t value) const {
-    std::fprintf(trace, "arm7 %08x %c %08x %u %0*x\n", regs.r[15] - 8, kind, address, bytes,
-                 static_cast<int>(bytes * 2), value);
-}
-
-void Arm7Core::trace_note(const char* message, uint32_t value) const {
-    if (trace) std::fprintf(trace, "arm7 %08x # %s %08x\n", regs.r[15] - 8, message, value);
 }
 
 }  // namespace ivra

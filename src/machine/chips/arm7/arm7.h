@@ -6,13 +6,13 @@
 
 #include <concepts>
 #include <cstdint>
-#include <cstdio>
 #include <span>
 #include <type_traits>
 
 #include "base/bytes.h"
 #include "machine/chips/arm7/bus.h"
 #include "machine/chips/arm7/registers.h"
+#include "machine/chips/arm7/watcher.h"
 
 namespace ivra {
 
@@ -26,6 +26,8 @@ public:
     void set_fiq(bool active) { set_line(arm7::fiq_off, active); }
     // Addresses below the limit are RAM, a power of two of bytes that repeats. Others may write there, too.
     void map_ram(std::span<uint8_t> ram, uint32_t limit);
+    std::span<uint8_t> ram() const { return {ram_, ram_ ? size_t{ram_mask_} + 1 : 0}; }
+    uint32_t ram_limit() const { return ram_limit_; }
 
     // --- arm7.cpp
     void reset();                     // the interrupt lines stay as they are
@@ -39,9 +41,9 @@ public:
     }
 
     Arm7Registers regs{};
-    uint64_t instructions = 0;   // carried out since the reset
-    bool decoded = true;         // false: run() is made of steps
-    std::FILE* trace = nullptr;  // while set, every fetch and access is written there
+    uint64_t instructions = 0;       // carried out since the reset
+    bool decoded = true;             // false: run() is made of steps
+    Arm7Watcher* watcher = nullptr;  // while set, run() is made of steps, which it sees
 
     // --- For instructions
     template <std::unsigned_integral T>
@@ -52,7 +54,9 @@ public:
     void set_cpsr(uint32_t value);  // Thumb code is refused
     void return_to_spsr();          // nothing in a mode that has none
     uint32_t enter_exception(uint32_t mode, uint32_t vector, uint32_t return_address);
-    void trace_note(const char* message, uint32_t value) const;
+    void notice(const char* message, uint32_t value) const {
+        if (watcher) watcher->notice(message, value);
+    }
 
 private:
     void set_line(uint32_t line, bool active) { regs.lines = (regs.lines & ~line) | (active ? line : 0); }
@@ -62,7 +66,6 @@ private:
     bool condition_holds(uint32_t word) const;
     bool interrupt_due() const { return regs.lines & ~regs.cpsr; }
     uint32_t take_interrupt();
-    void trace_access(char kind, uint32_t address, unsigned bytes, uint32_t value) const;
 
     Arm7Bus& bus_;
     uint32_t run_end_ = 0;
@@ -83,16 +86,16 @@ T Arm7Core::read(uint32_t address) {
         value = bus_.read16(address);
     else
         value = bus_.read32(address);
-    if (trace) [[unlikely]]
-        trace_access('r', address, sizeof(T), value);
+    if (watcher) [[unlikely]]
+        watcher->read(address, sizeof(T), value);
     return value;
 }
 
 template <std::unsigned_integral T>
 void Arm7Core::write(uint32_t address, std::type_identity_t<T> value) {
     address &= ~uint32_t{sizeof(T) - 1};
-    if (trace) [[unlikely]]
-        trace_access('w', address, sizeof(T), value);
+    if (watcher) [[unlikely]]
+        watcher->writes(address, sizeof(T), value);
     if (address < ram_limit_) [[likely]]
         store_le<T>(ram_ + (address & ram_mask_), value);
     else if constexpr (sizeof(T) == 1)

@@ -23,7 +23,7 @@ inline uint32_t bl(Arm7Core& arm, uint32_t word) {
 }
 inline uint32_t bx(Arm7Core& arm, uint32_t word) {
     const uint32_t target = arm.regs.r[reg(word, 0)];
-    if (target & 1) arm.trace_note("thumb entry refused", target);
+    if (target & 1) arm.notice("thumb entry refused", target);
     arm.regs.jump(target);
     return 3;
 }
@@ -61,7 +61,7 @@ inline uint32_t swi(Arm7Core& arm, uint32_t) {
     return arm.enter_exception(supervisor, 0x08, arm.regs.pc());
 }
 inline uint32_t udf(Arm7Core& arm, uint32_t word) {
-    arm.trace_note("undefined", word);
+    arm.notice("undefined", word);
     return arm.enter_exception(undefined, 0x04, arm.regs.pc());
 }
 

@@ -21,10 +21,11 @@ TEST(Arm7Trace, WritesALineForEveryFetchAccessAndNotice) {
     machine.core.regs.r[5] = 0xEE010F10;  // mcr
     char* text = nullptr;
     size_t length = 0;
-    machine.core.trace = open_memstream(&text, &length);
+    std::FILE* const file = open_memstream(&text, &length);
+    Arm7Trace trace(machine.core, file);
+    machine.core.watcher = &trace;
     machine.core.run(16);
-    std::fclose(machine.core.trace);
-    machine.core.trace = nullptr;
+    std::fclose(file);
     EXPECT_EQ(std::string(text, length),
               "arm7 00001000 f 00001000 4 e5d10400\n"
               "arm7 00001000 r 00800400 1 7f\n"
@@ -44,6 +45,34 @@ TEST(Arm7Trace, WritesALineForEveryFetchAccessAndNotice) {
               "arm7 00002000 f 00002000 4 ee010f10\n"
               "arm7 00002000 # undefined ee010f10\n");
     free(text);
+}
+
+// A recorder finds what a program changes: it sees the memory as it was before each write.
+TEST(Arm7Watcher, SeesConditionsAndMemoryBeforeItChanges) {
+    struct Recorder : Arm7Watcher {
+        explicit Recorder(const Arm7Core& core) : arm(core) {}
+        void fetched(uint32_t, uint32_t, bool condition_holds) override {
+            run += condition_holds ? 'x' : '-';
+        }
+        void read(uint32_t, unsigned, uint32_t) override {}
+        void writes(uint32_t address, unsigned, uint32_t) override { before = arm.ram()[address]; }
+        void notice(const char*, uint32_t) override {}
+        const Arm7Core& arm;
+        std::string run;
+        unsigned before = 0;
+    };
+    Arm7Machine machine{
+        0x05C10000,  // strbeq r0, [r1]
+        0x15C10000,  // strbne r0, [r1]
+    };
+    machine.ram[0x2000] = 0x77;
+    machine.core.regs.r[1] = 0x2000;
+    Recorder recorder(machine.core);
+    machine.core.watcher = &recorder;
+    machine.core.run(3);
+    EXPECT_EQ(recorder.run, "-x");
+    EXPECT_EQ(recorder.before, 0x77u);
+    EXPECT_EQ(machine.ram[0x2000], 0);
 }
 
 }  // namespace
