@@ -29,7 +29,11 @@ public:
     bool is_vulkan() const override { return false; }
 
     void make_current() override { set_current(context_); }
-    void release_current() override { set_current(nullptr); }
+    void release_current() override {
+        set_current(nullptr);
+        // SDL frees what it keeps for a thread by itself only where it started the thread.
+        SDL_CleanupTLS();
+    }
 
     std::unique_ptr<Drawing> make_drawing() override { return std::make_unique<GlDrawing>(card_, state_); }
     void present() override { SDL_GL_SwapWindow(window_); }
