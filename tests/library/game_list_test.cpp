@@ -2,15 +2,31 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "base/temporary_folder.h"
+#include "library/game.h"
 #include "library/game_fixture.h"
 
 namespace ivra {
 namespace {
 
-TEST(GameList, TheListOfTheProgramLoads) {
-    GameList list;
-    EXPECT_TRUE(list.load(IVRA_SOURCE_DIR "/data/ivra-games.json"));
+TEST(GameList, IvrasOwnGameIsSoundAndTheExampleOfItsPage) {
+    std::ostringstream page;
+    page << std::ifstream(IVRA_SOURCE_DIR "/GAMES.md").rdbuf();
+    const std::string text = page.str();
+    const size_t example = text.find("```json\n") + 8;
+    GameList shown, own;
+    ASSERT_TRUE(load_text(shown, text.substr(example, text.find("```", example) - example)));
+    ASSERT_TRUE(own.load(IVRA_SOURCE_DIR "/data/ivra-games.json"));
+    for (const GameList* list : {&shown, &own}) {
+        for (const std::string& name : list->names()) EXPECT_TRUE(game_description(*list, name)) << name;
+    }
+    for (const std::string& name : own.names()) {
+        EXPECT_TRUE(json_equal(own.find(name), shown.find(name)))
+            << "copy data/ivra-games.json into GAMES.md";
+    }
 }
 
 TEST(GameList, AWrongListIsToldInOneLineAndLeavesNone) {
