@@ -156,16 +156,6 @@ inline bool is_one_of(std::string_view opcodes, std::string_view opcode) {
 }
 
 constexpr Rule rules[] = {
-    {"CP shows flags 3 and 5 of the difference",
-     [](std::string_view opcode) {
-         if (opcode.starts_with("DD") || opcode.starts_with("FD")) opcode.remove_prefix(3);
-         return opcode.size() == 2 && is_one_of("B8 B9 BA BB BC BD BE BF FE", opcode);
-     },
-     [](Result& expected, Result& actual) {
-         expected.regs.f() &= ~z80::flags_53;
-         expected.regs.f() |= actual.regs.f() & z80::flags_53;
-         expected.regs.q = actual.regs.q;
-     }},
     {"INIR, INDR, OTIR and OTDR leave WZ beside the port, also while they repeat",
      [](std::string_view opcode) { return is_one_of("ED B2, ED B3, ED BA, ED BB", opcode); },
      [](Result& expected, Result& actual) { expected.regs.wz = actual.regs.wz; }},

@@ -75,8 +75,9 @@ inline void xor_(Z80Core& z80, uint8_t value) {
 inline void or_(Z80Core& z80, uint8_t value) {
     set_logic_result(z80, z80.regs.a() | value, 0);
 }
-inline void cp(Z80Core& z80, uint8_t value) {
+inline void cp(Z80Core& z80, uint8_t value) {  // flags 3 and 5 are the operand's
     subtract_bytes(z80, z80.regs.a(), value, 0);
+    z80.set_flags((z80.regs.f() & ~flags_53) | (value & flags_53));
 }
 
 template <auto operation, auto operand>

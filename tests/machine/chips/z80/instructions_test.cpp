@@ -1,4 +1,4 @@
-// What single steps from a given state don't show; those are the step tests' part.
+// What single steps from a given state don't show.
 #include "machine/chips/z80/instructions.h"
 
 #include <gtest/gtest.h>
