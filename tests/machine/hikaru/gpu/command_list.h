@@ -14,7 +14,6 @@
 #include <array>
 #include <bit>
 #include <cstdint>
-#include <cstring>
 #include <initializer_list>
 #include <memory>
 #include <span>
@@ -48,7 +47,6 @@ class CommandList {
 public:
     std::vector<uint32_t> words;
 
-    uint32_t size() const { return static_cast<uint32_t>(words.size() * 4); }  // in bytes
     CommandList& word(std::initializer_list<uint32_t> command) {
         words.insert(words.end(), command);
         return *this;
@@ -183,7 +181,8 @@ struct GpuMachine {
         : gpu({command, slave, {texture[0], texture[1]}, framebuffer}, traces) {}
 
     void start(const CommandList& list, uint32_t address = list_address, uint32_t stack = stack_address) {
-        std::memcpy(&command[address & 0x3FFFFF], list.words.data(), list.size());
+        const auto* bytes = reinterpret_cast<const uint8_t*>(list.words.data());
+        std::copy_n(bytes, list.words.size() * 4, &command[address & 0x3FFFFF]);
         gpu.write(0x15000070, 4, address);
         gpu.write(0x15000074, 4, stack);
         gpu.write(0x15000058, 4, 3);
