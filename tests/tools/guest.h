@@ -93,8 +93,11 @@ private:
         const size_t from = number(part.p_offset), bytes = number(part.p_filesz);
         const size_t to = number(part.p_vaddr) & map_.address_mask;
         const size_t end = to + std::max<size_t>(number(part.p_memsz), bytes);
-        if (from + bytes > file.size() || end > map_.memory_bytes) return false;
-        std::copy_n(file.data() + from, bytes, memory_.get() + to);
+        if (end > map_.memory_bytes) return false;
+        if (bytes != 0) {  // memory without contents may claim any place in the file
+            if (from + bytes > file.size()) return false;
+            std::copy_n(file.data() + from, bytes, memory_.get() + to);
+        }
         program_end_ = std::max(program_end_, static_cast<uint32_t>(end));
         return true;
     }

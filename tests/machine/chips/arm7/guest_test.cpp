@@ -1,3 +1,4 @@
+#include "base/temporary_folder.h"
 #include "tools/guest_arm7.h"
 #include "tools/guest_comparison.h"
 
@@ -8,6 +9,33 @@ TEST(Arm7Guest, CompiledProgramsRunAsOnQemu) {
     expect_guests_run_as_on_qemu(arm7_guest_map, "arm7", "qemu-arm",
                                  {"copy", "dispatch", "fields", "numbers", "sort"},
                                  [](Guest& guest) { return Arm7GuestBoard(guest).run(); });
+}
+
+// As linkers write it for a program whose variables all start at 0.
+TEST(Guest, MemoryWithoutContentsMayLieBehindTheFile) {
+    struct {
+        Elf32_Ehdr header{};
+        Elf32_Phdr part{};
+    } file;
+    std::memcpy(file.header.e_ident, ELFMAG, SELFMAG);
+    file.header.e_ident[EI_CLASS] = ELFCLASS32;
+    file.header.e_ident[EI_DATA] = ELFDATA2LSB;
+    file.header.e_type = ET_EXEC;
+    file.header.e_machine = EM_ARM;
+    file.header.e_phoff = sizeof file.header;
+    file.header.e_phnum = 1;
+    file.part.p_type = PT_LOAD;
+    file.part.p_offset = 0x10000;
+    file.part.p_vaddr = 0x8000;
+    file.part.p_memsz = 0x100;
+    const TemporaryFolder folder;
+    const auto load = [&] {
+        const char* const bytes = reinterpret_cast<const char*>(&file);
+        return Guest::load(arm7_guest_map, folder.write("program", {bytes, sizeof file}), {}).has_value();
+    };
+    EXPECT_TRUE(load());
+    file.part.p_filesz = 1;
+    EXPECT_FALSE(load());
 }
 
 }  // namespace
