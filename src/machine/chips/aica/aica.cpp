@@ -21,6 +21,7 @@ void Aica::reset() {
     timer_countdowns_.fill(1);
     arm_interrupt_ = false;
     reports_ = 0;
+    read_output_levels();
 }
 
 Stereo Aica::sample(Stereo external) {
@@ -36,15 +37,17 @@ Stereo Aica::sample(Stereo external) {
 
 // --- The output: channels, effects and external inputs
 
+void Aica::read_output_levels() {
+    for (uint32_t i = 0; i < output_gains_.size(); ++i) {
+        const uint16_t levels = regs_[output_levels + i * 4];
+        output_gains_[i] = panned_gain(bits(levels, 8, 4), regs_.mono() ? 0 : bits(levels, 0, 5));
+    }
+}
+
 void Aica::add_effects(StereoSum& sum, Stereo external) const {
-    const auto add = [&](uint32_t offset, int16_t sample) {
-        const uint16_t levels = regs_[offset];
-        const uint32_t pan = regs_.mono() ? 0 : bits(levels, 0, 5);
-        sum.add(sample * 16, panned_gain(bits(levels, 8, 4), pan));
-    };
-    for (uint32_t i = 0; i < AicaDsp::outputs; ++i) add(effect_levels + i * 4, dsp_.output(i));
-    add(external_levels, external.left);
-    add(external_levels + 4, external.right);
+    for (uint32_t i = 0; i < AicaDsp::outputs; ++i) sum.add(dsp_.output(i) * 16, output_gains_[i]);
+    sum.add(external.left * 16, output_gains_[AicaDsp::outputs]);
+    sum.add(external.right * 16, output_gains_[AicaDsp::outputs + 1]);
 }
 
 Stereo Aica::master_volume(const StereoSum& sum) const {

@@ -29,6 +29,8 @@ public:
     void reset();  // the clock goes on
     Stereo sample(Stereo external = {});
 
+    void set_fast(bool fast) { channels_.at_once = dsp_.translated = fast; }  // or the plain ways
+
     // --- registers.cpp. 1, 2 or 4 bytes, of which a register holds the lower two.
     uint32_t read(uint32_t offset, uint32_t bytes);
     uint32_t peek(uint32_t offset, uint32_t bytes) const;  // no device notices
@@ -48,10 +50,9 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v);
 
-    AicaChannels& channels() { return channels_; }
-
 private:
     // --- aica.cpp
+    void read_output_levels();
     void add_effects(aica::StereoSum& sum, Stereo external) const;
     Stereo master_volume(const aica::StereoSum& sum) const;
 
@@ -72,6 +73,8 @@ private:
     AicaChannels channels_{regs_, memory_};
     AicaDsp dsp_{regs_, memory_};
 
+    std::array<aica::StereoGain, AicaDsp::outputs + 2> output_gains_;  // the external inputs are last
+
     std::array<uint8_t, 3> timer_countdowns_{};  // samples until the next count
     bool arm_interrupt_ = false;                 // stays until the program clears it
     bool dma_runs_ = false;
@@ -87,7 +90,9 @@ void Aica::visit_state(Visitor& v) {
     v(arm_interrupt_, clock_);
     v.gap(24);
     v(channels_, dsp_);
+    if (!v.keeps()) return;
     memory_.mask = regs_.ram_mask();
+    read_output_levels();
 }
 
 }  // namespace ivra

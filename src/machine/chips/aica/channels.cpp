@@ -80,7 +80,7 @@ void AicaChannels::start(uint32_t n) {
     sounding_ |= uint64_t{1} << n;
     path_.restart(n);
     set_up(n);
-    find_sample(n);
+    load_samples(n);
     channels_[n].straight_until = 0;
 }
 

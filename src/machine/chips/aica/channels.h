@@ -31,14 +31,17 @@ struct Adpcm {
 struct AicaChannel {
     static constexpr uint32_t first_attenuation = 640, last_heard = 959, silent = 0x1FFF;
 
-    uint32_t position = 0;  // the current sample's number
+    // --- Samples
+    uint32_t position = 0;        // the current one's number
+    uint32_t straight_until = 0;  // from there on loops and ends are looked for
     int32_t adpcm_step = aica::Adpcm::least_step;
-    aica::Adpcm before_loop;  // what its first sample is made of
-    aica::Adpcm ahead;        // the next sample
+    aica::Adpcm ahead;  // the next sample, and what it is made of
     uint32_t ahead_nibble = 0;
-    uint32_t straight_until = 0;  // up to there a sample follows the other, without a loop's start or end
+    aica::Adpcm before_loop;  // what the loop's first sample is made of
     bool knows_loop = false;
     bool loop_end_reached = false;
+
+    // --- Envelopes
     aica::Stage level_stage = aica::Stage::Release, filter_stage = aica::Stage::Attack;
     uint32_t attenuation = silent;
     uint32_t cutoff = 0;
@@ -102,10 +105,10 @@ private:
 
     // --- samples.cpp
     void next_sample(uint32_t n);
-    void turn(uint32_t n);
-    void find_sample(uint32_t n);
-    void fetch(uint32_t n, uint32_t ahead);
-    void find_adpcm(uint32_t n, uint32_t ahead);
+    void follow_loop(uint32_t n);
+    void load_samples(uint32_t n);
+    void load_pcm(uint32_t n, uint32_t ahead);
+    void load_adpcm(uint32_t n, uint32_t ahead);
     uint32_t nibble(uint32_t n, uint32_t number) const;
     uint32_t next_noise() { return noise_ = noise_ * 1103515245 + 12345; }
 

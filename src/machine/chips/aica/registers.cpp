@@ -67,7 +67,7 @@ void Aica::write(uint32_t offset, uint32_t bytes, uint32_t value) {
 void Aica::set(uint32_t offset, uint16_t value) {
     if (offset >= working_registers) return dsp_.write(offset - working_registers, value);
     if (offset < channel_registers_end) return set_channel(offset, value);
-    if (offset >= program && offset < program_end) dsp_.program_written();
+    if ((offset >= program && offset < program_end) || offset == ring_buffer) dsp_.program_changed();
     switch (offset) {
         case scipd:
             if (value & software_interrupt) raise(software_interrupt);
@@ -85,10 +85,13 @@ void Aica::set(uint32_t offset, uint16_t value) {
     }
 
     regs_[offset] = value;
+    if (offset >= output_levels && offset < output_levels_end) read_output_levels();
     switch (offset) {
         case master:
             memory_.mask = regs_.ram_mask();
+            read_output_levels();
             channels_.all_changed();
+            dsp_.program_changed();
             break;
         case dma_control: run_dma(); break;
         case timer_a:

@@ -13,8 +13,7 @@ inline constexpr uint32_t channels = 64;
 
 // --- Offsets
 inline constexpr uint32_t channel_registers = 0x0000, channel_size = 0x80, channel_registers_end = 0x2000;
-inline constexpr uint32_t effect_levels = 0x2000;    // of the 16 outputs of the effects
-inline constexpr uint32_t external_levels = 0x2040;  // of the two external inputs
+inline constexpr uint32_t output_levels = 0x2000, output_levels_end = 0x2048;  // effects, external inputs
 inline constexpr uint32_t master = 0x2800;
 inline constexpr uint32_t ring_buffer = 0x2804;
 inline constexpr uint32_t monitor_selection = 0x280C, monitor = 0x2810, monitor_position = 0x2814;
@@ -46,6 +45,12 @@ public:
     bool mono() const { return bit((*this)[aica::master], 15); }
     // Programs choose between 2 and 8 MiB of wave RAM.
     uint32_t ram_mask() const { return bit((*this)[aica::master], 9) ? 0x7FFFFF : 0x1FFFFF; }
+
+    // Where the effects have their samples, in bytes, and what is left of a sample's number there.
+    uint32_t ring_start() const { return uint32_t{bits((*this)[aica::ring_buffer], 0, 12)} << 11; }
+    uint32_t ring_mask() const { return (0x2000u << bits((*this)[aica::ring_buffer], 13, 2)) - 1; }
+
+    const uint16_t* data() const { return values_.data(); }
 
     template <class Visitor>
     void visit_state(Visitor& v) {  // 32 KiB

@@ -31,22 +31,22 @@ void AicaChannels::next_sample(uint32_t n) {
     path_.phase[n] -= SoundPath::one_sample;
     const uint32_t position = ++channel.position;
     if (position >= channel.straight_until) [[unlikely]]
-        return turn(n);
+        return follow_loop(n);
     if (settings_[n].is_adpcm) {
         if (nibble(n, position) != channel.ahead_nibble) [[unlikely]]
-            return turn(n);
+            return follow_loop(n);
         path_.current[n] = channel.ahead.sample;
         channel.adpcm_step = channel.ahead.step;
         channel.ahead_nibble = nibble(n, position + 1);
         channel.ahead = decode(channel.ahead, channel.ahead_nibble);
         path_.next[n] = channel.ahead.sample;
     } else {
-        fetch(n, position + 1);
+        load_pcm(n, position + 1);
     }
 }
 
 // At the ends of the sound and of its loop, and whenever registers were written.
-void AicaChannels::turn(uint32_t n) {
+void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
     const uint32_t position = channel.position, loop_start = settings.loop_start, end = settings.loop_end;
@@ -62,10 +62,11 @@ void AicaChannels::turn(uint32_t n) {
         if (!settings.loops || end < loop_start) return stop(n);
         channel.position = loop_start;
     }
-    find_sample(n);
+    load_samples(n);
 }
 
-void AicaChannels::find_sample(uint32_t n) {
+// The current and the next one, wherever they are.
+void AicaChannels::load_samples(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
     const uint32_t loop_start = settings.loop_start, end = settings.loop_end;
@@ -74,12 +75,12 @@ void AicaChannels::find_sample(uint32_t n) {
     if (has_loop && ahead >= end) ahead = loop_start;
     channel.straight_until = !has_loop ? 0 : channel.position < loop_start ? loop_start - 1 : end - 1;
     if (settings.is_adpcm)
-        find_adpcm(n, ahead);
+        load_adpcm(n, ahead);
     else
-        fetch(n, ahead);
+        load_pcm(n, ahead);
 }
 
-void AicaChannels::fetch(uint32_t n, uint32_t ahead) {
+void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     const AicaChannelSettings& settings = settings_[n];
     const uint32_t position = channels_[n].position, start = settings.start;
     const auto take = [&](auto sample) {
@@ -97,7 +98,7 @@ void AicaChannels::fetch(uint32_t n, uint32_t ahead) {
 }
 
 // A loop starts as it did the first time; a stream goes on from its end.
-void AicaChannels::find_adpcm(uint32_t n, uint32_t ahead) {
+void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
     const bool starts_again = settings.format == Format::Adpcm;

@@ -2,6 +2,8 @@
 // to the output. A number of all channels lies in a row, so that a loop over them works on several at once.
 #pragma once
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <array>
 #include <cstdint>
@@ -27,7 +29,7 @@ struct SoundPath {
 
     // --- What registers and envelopes make of it
     Row<uint32_t> pitch, lfo_speed, lfo_runs;  // the last one: all ones or 0
-    Row<int32_t> b, a1, a2, keeps_rest, filtered;
+    Row<int32_t> filtered, b, a1, a2, keeps_rest;
     Row<int32_t> volume, left, right, effect;
 
     int32_t interpolate(uint32_t n) const {
@@ -50,15 +52,21 @@ struct SoundPath {
         lfo_phase[n] = (lfo_phase[n] + lfo_speed[n]) & lfo_runs[n];
     }
 
-    uint64_t beyond_sample() const {  // a bit for each channel that has reached its next sample
+    // The channels that have reached their next sample, a bit each.
+    uint64_t beyond_sample() const {
         uint64_t set = 0;
-        for (uint32_t n = 0; n < channels; ++n) set |= uint64_t{phase[n] >= one_sample} << n;
+        for (uint32_t n = 0; n < channels; n += 4) {
+            const __m128i phases = _mm_loadu_si128(reinterpret_cast<const __m128i*>(&phase[n]));
+            const __m128i beyond = _mm_cmpgt_epi32(phases, _mm_set1_epi32(one_sample - 1));
+            set |= uint64_t(_mm_movemask_ps(_mm_castsi128_ps(beyond))) << n;
+        }
         return set;
     }
 
     template <class Visitor>
     void visit_state(Visitor& v) {  // 28 bytes a channel
-        v(phase, lfo_phase);
+        for (uint32_t& place : phase) v.index(place, one_sample);
+        v(lfo_phase);
         for (Row<int32_t>* samples : {&current, &next})
             for (int32_t& sample : *samples) v.range(sample, -0x8000, 0x7FFF);
         for (Row<int32_t>* outputs : {&y1, &y2})

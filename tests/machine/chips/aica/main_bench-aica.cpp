@@ -54,7 +54,7 @@ void write_program(Aica& aica, Random& random) {
         aica.write(aica::coefficients + i * 4, 2, random.below(0x10000));
         aica.write(aica::memory_offsets + i % 64 * 4, 2, random.below(0x2000));
     }
-    for (uint32_t i = 0; i < 16; ++i) aica.write(aica::effect_levels + i * 4, 2, 0x0F00 | i);
+    for (uint32_t i = 0; i < 16; ++i) aica.write(aica::output_levels + i * 4, 2, 0x0F00 | i);
     aica.write(aica::ring_buffer, 2, 0x2000 | 0x300);
 }
 

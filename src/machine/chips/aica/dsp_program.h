@@ -1,0 +1,61 @@
+// What the AICA's effect processor works on and carries out. Names are those of the chip's documentation.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "machine/chips/aica/registers.h"
+
+namespace ivra {
+
+struct AicaDspState {
+    std::array<int32_t, 128> temp;  // a ring that moves on by one a sample
+    // 32 MEMS: what came from the wave RAM; 16 MIXS: what the channels sent; 2 EXTS: external inputs; zeros.
+    std::array<int32_t, 64> inputs;
+    std::array<int16_t, 16> efreg;  // outputs
+    std::array<int32_t, 4> reads;   // on their way from the wave RAM to MEMS
+    int32_t acc, frc, yreg;
+    uint32_t adrs;
+    uint32_t mdec_ct;
+    static constexpr uint32_t mixs = 32, exts = 48, used_inputs = 50;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {  // 840 bytes
+        v(temp);
+        for (uint32_t i = 0; i < used_inputs; ++i) v(inputs[i]);
+        v(efreg, reads, acc, frc, yreg);
+        v.range(adrs, 0, 0xFFF);
+        v(mdec_ct);
+        v.gap(60);
+    }
+};
+
+struct AicaDspStep {
+    bool iwt, twt, xsel, zero, bsel, negb, yrl, frcl, mrd, mwt, table, adreb, nxadr, nofl, adrl, ewt;
+    uint8_t number;  // in the program; it chooses the coefficient, too
+    uint8_t ira, iwa, tra, twa, shift, ysel, masa, ewa;
+
+    AicaDspStep() = default;
+    AicaDspStep(uint32_t step_number, const std::array<uint16_t, 4>& words);
+};
+
+// Without steps that change nothing.
+class AicaDspProgram {
+public:
+    void decode(const AicaRegisters& regs);
+    std::span<const AicaDspStep> steps() const { return {steps_.data(), length_}; }
+
+private:
+    std::array<AicaDspStep, 128> steps_;
+    uint32_t length_ = 0;
+};
+
+namespace aica {
+
+// In the wave RAM numbers float: a sign, 4 bits of exponent, 11 of mantissa.
+int32_t unpack(uint32_t packed);
+uint32_t pack(int32_t number);
+
+}  // namespace aica
+}  // namespace ivra

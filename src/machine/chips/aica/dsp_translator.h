@@ -1,0 +1,33 @@
+// Turns a program of the AICA's effect processor into host code.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "jit/emitter.h"
+#include "machine/chips/aica/dsp_program.h"
+#include "machine/chips/aica/registers.h"
+#include "machine/chips/aica/wave_memory.h"
+
+namespace ivra {
+
+class AicaDspTranslator {
+public:
+    AicaDspTranslator(const AicaRegisters& regs, const WaveMemory& memory) : regs_(regs), memory_(memory) {}
+
+    // For the ring and the RAM mask as they are now. The coefficients are read while the program runs.
+    void translate(std::span<const AicaDspStep> steps);
+
+    bool ready() const { return code_ != nullptr; }  // false: the host gives no memory for code
+    void run(AicaDspState& state) const { code_(&state); }
+
+private:
+    class Writer;
+
+    const AicaRegisters& regs_;
+    const WaveMemory& memory_;
+    jit::CodeBuffer buffer_{64 << 10};
+    void (*code_)(AicaDspState*) = nullptr;
+};
+
+}  // namespace ivra
