@@ -21,7 +21,13 @@ uint8_t Mie::read(uint16_t address) {
     return place < regs_.storage.size() ? regs_.storage[place] : 0;
 }
 
+void Mie::host_write(uint16_t address, uint8_t value) {
+    write(address, value);
+    idle_rounds_.disturb();
+}
+
 void Mie::write(uint16_t address, uint8_t value) {
+    idle_rounds_.before_write(address, read(address));
     if (address >= shared_begin) {
         shared_[address - shared_begin] = value;
     } else if (address < small_rom || has_large_rom()) {

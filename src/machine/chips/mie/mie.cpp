@@ -1,6 +1,8 @@
 #include "machine/chips/mie/mie.h"
 
+#include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace ivra {
 
@@ -15,31 +17,63 @@ void Mie::reset() {
     regs_ = {};
     uart_ = {};
     serial_ = {};
+    idle_rounds_.disturb();
 }
 
 uint32_t Mie::run(uint32_t cycles) {
-    line_time_ = 0;
-    uint32_t done = 0;
-    while (done < cycles) {
+    run_begin_ = cycles_;
+    const uint64_t end = cycles_ + cycles;
+    while (cycles_ < end) {
         if (bus_granted()) {
-            pass(cycles - done);
-            return cycles;
+            idle_rounds_.disturb();
+            pass(end - cycles_);
+            break;
         }
         if (trace_ != nullptr) [[unlikely]]
             trace_instruction();
+        else if (skips_idle_rounds)
+            skip_idle_rounds(end);
         z80_.set_int(interrupt());
-        const uint32_t step = z80_.step();
-        pass(step);
-        done += step;
+        pass(z80_.step());
     }
-    return done;
+    return static_cast<uint32_t>(cycles_ - run_begin_);
 }
 
-void Mie::pass(uint32_t cycles) {
-    const uint64_t time = cycles * cycle;
-    uart_.advance(time, line_time_, line_, host_);
-    serial_.advance(cycles, serial_device_);
-    line_time_ += time;
+void Mie::pass(uint64_t cycles) {
+    const bool uart_event = uart_.advance(cycles * cycle, line_time(), line_, host_);
+    const bool serial_event = serial_.advance(cycles, serial_device_);
+    if (uart_event || serial_event) idle_rounds_.disturb();
+    cycles_ += cycles;
+}
+
+void Mie::skip_idle_rounds(uint64_t end) {
+    if (std::exchange(z80_.r_was_read, false)) idle_rounds_.disturb();
+    const auto next_event = [&] {
+        const uint64_t uart = (uart_.next_event() + cycle - 1) / cycle;
+        return std::min(end, cycles_ + std::min(uart, serial_.next_event()));
+    };
+    const uint64_t skipped =
+        idle_rounds_.skip(z80_.regs, cycles_, next_event, [&](uint16_t address) { return read(address); });
+    if (skipped == 0) return;
+    pass(skipped);
+    skipped_cycles_ += skipped;
+}
+
+// --- What the board does
+
+void Mie::receive_byte(uint8_t byte) {
+    uart_.receive(byte);
+    idle_rounds_.disturb();
+}
+
+void Mie::set_line_level(bool level) {
+    line_level_ = level;
+    idle_rounds_.disturb();
+}
+
+void Mie::raise_external_interrupt() {
+    regs_.external_interrupt = true;
+    idle_rounds_.disturb();
 }
 
 // --- Interrupts

@@ -38,6 +38,7 @@
 #include <cstdio>
 #include <span>
 
+#include "machine/chips/idle_rounds.h"
 #include "machine/chips/mie/host.h"
 #include "machine/chips/mie/serial_channel.h"
 #include "machine/chips/mie/uart.h"
@@ -62,18 +63,23 @@ public:
     // --- mie.cpp
     void reset();
     uint32_t run(uint32_t cycles);  // gives the cycles run; the last instruction may end later
-    uint64_t line_time() const { return line_time_; }  // since the present run began
+    uint64_t line_time() const { return (cycles_ - run_begin_) * cycle; }  // since the present run began
+    bool skips_idle_rounds = true;
+    bool has_steady_inputs =
+        false;  // the board calls inputs_changed() whenever a parallel port shows something new
+    void inputs_changed() { idle_rounds_.disturb(); }
+    uint64_t skipped_cycles() const { return skipped_cycles_; }
 
-    void receive_byte(uint8_t byte) { uart_.receive(byte); }
-    void set_line_level(bool level) { line_level_ = level; }
-    void raise_external_interrupt() { regs_.external_interrupt = true; }
+    void receive_byte(uint8_t byte);
+    void set_line_level(bool level);
+    void raise_external_interrupt();
     void set_host_request(bool on) { regs_.host_request = on; }  // a processor of the board wants the bus
     bool host_requested() const { return regs_.host_request; }
     bool bus_granted() const { return regs_.host_request && regs_.interrupts_enabled & 0x40; }
 
-    // --- memory.cpp and ports.cpp: the Z80's memory and ports, also for the window of the board's processors
+    // --- memory.cpp and ports.cpp: what the Z80 and, through the window, the board's processors reach
     uint8_t read(uint16_t address) override;
-    void write(uint16_t address, uint8_t value) override;
+    void host_write(uint16_t address, uint8_t value);
     uint8_t io_read(uint16_t port) override;
     void io_write(uint16_t port, uint8_t value) override;
 
@@ -90,6 +96,7 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v) {  // 3,259 bytes
         v(z80_, ram_, regs_, uart_, serial_, line_level_);
+        if (v.keeps()) idle_rounds_.disturb();
     }
 
 private:
@@ -114,12 +121,14 @@ private:
     };
 
     // --- mie.cpp
-    void pass(uint32_t cycles);
+    void pass(uint64_t cycles);
+    void skip_idle_rounds(uint64_t end);
     uint8_t due_interrupts() const;
     bool interrupt() const;
     uint8_t acknowledge() override;
 
     // --- memory.cpp
+    void write(uint16_t address, uint8_t value) override;
     bool has_large_rom() const;
 
     // --- ports.cpp
@@ -153,7 +162,10 @@ private:
     Registers regs_;
     MieUart uart_;
     MieSerialChannel serial_;
-    uint64_t line_time_ = 0;
+    uint64_t cycles_ = 0;
+    uint64_t run_begin_ = 0;  // in cycles
+    IdleRounds<Z80Registers> idle_rounds_;
+    uint64_t skipped_cycles_ = 0;
 
     std::bitset<oddities> reported_;
     std::FILE* trace_ = nullptr;

@@ -32,12 +32,13 @@ bool MieSerialChannel::start(uint8_t control) {
     return true;
 }
 
-void MieSerialChannel::run(uint32_t cycles, MieSerialDevice* device) {
+bool MieSerialChannel::run(uint64_t cycles, MieSerialDevice* device) {
     if (cycles < time_) {
-        time_ -= cycles;
-    } else {
-        complete(device);
+        time_ -= static_cast<uint32_t>(cycles);
+        return false;
     }
+    complete(device);
+    return true;
 }
 
 void MieSerialChannel::complete(MieSerialDevice* device) {

@@ -19,9 +19,11 @@ public:
     uint8_t data() const { return data_; }
     static bool is_request(uint8_t control) { return control == 0x80 || control == 0x81; }
 
-    void advance(uint32_t cycles, MieSerialDevice* device) {
-        if (mode_ != Mode::Idle) run(cycles, device);
+    // Lets time pass, in MIE cycles. Gives whether a transfer was completed.
+    bool advance(uint64_t cycles, MieSerialDevice* device) {
+        return mode_ != Mode::Idle && run(cycles, device);
     }
+    uint64_t next_event() const { return mode_ == Mode::Idle ? ~uint64_t{0} / 2 : time_; }
 
     template <class Visitor>
     void visit_state(Visitor& v) {  // 12 bytes
@@ -34,7 +36,7 @@ public:
 private:
     enum class Mode : uint8_t { Idle, Send, Receive, LoopBack };
 
-    void run(uint32_t cycles, MieSerialDevice* device);
+    bool run(uint64_t cycles, MieSerialDevice* device);
     void complete(MieSerialDevice* device);
 
     uint8_t data_ = 0, control_ = 0;

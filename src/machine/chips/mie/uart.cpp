@@ -105,16 +105,19 @@ void MieUart::expect(std::span<const uint8_t> reply, uint32_t in) {
     reply_time_ = byte_time() + (in != 0 ? in : byte_time());
 }
 
-void MieUart::take_reply(uint64_t time) {
+bool MieUart::take_reply(uint64_t time) {
+    bool received = false;
     while (reply_position_ < reply_length_) {
         if (reply_time_ > time) {
             reply_time_ -= static_cast<uint32_t>(time);
-            return;
+            break;
         }
         time -= reply_time_;
         receive(reply_[reply_position_++]);
+        received = true;
         reply_time_ = byte_time();
     }
+    return received;
 }
 
 // --- Sending
@@ -129,24 +132,35 @@ void MieUart::queue(uint8_t byte) {
     if (sending_ < fifo_.size()) fifo_[sending_++] = byte;
 }
 
-void MieUart::send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
+bool MieUart::send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
     const uint64_t end = begin + time;
+    bool sent = false;
     while (begin < end) {
         if (shift_time_ > end - begin) {
             shift_time_ -= static_cast<uint32_t>(end - begin);
-            return;
+            break;
         }
         if (shift_time_ != 0) {
             begin += std::exchange(shift_time_, 0);
             if (line == nullptr) host.jvs_receive(shift_byte_);
+            sent = true;
         }
-        if (sending_ == 0) return;
+        if (sending_ == 0) break;
         shift_byte_ = fifo_[0];
         std::shift_left(fifo_.begin(), fifo_.end(), 1);
         if (--sending_ == 0) transmitter_ready_ = true;
         shift_time_ = byte_time();
         if (line != nullptr) line->push(shift_byte_, begin);
+        sent = true;
     }
+    return sent;
+}
+
+uint64_t MieUart::next_event() const {
+    uint64_t next = ~uint64_t{0} / 2;
+    if (shift_time_ != 0 || sending_ != 0) next = shift_time_;
+    if (reply_position_ < reply_length_) next = std::min<uint64_t>(next, reply_time_);
+    return next;
 }
 
 }  // namespace ivra

@@ -23,11 +23,13 @@ public:
     void expect(std::span<const uint8_t> reply, uint32_t in);  // after one byte's time more; 0: as long again
 
     // Lets time pass. Bytes go to the line when they begin to leave, `begin` being its time now; without a
-    // line they go to the host when they have left.
-    void advance(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
-        if (shift_time_ != 0 || sending_ != 0) send(time, begin, line, host);
-        if (reply_position_ != reply_length_) take_reply(time);
+    // line they go to the host when they have left. Gives whether anything came or went.
+    bool advance(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
+        const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
+        const bool received = reply_position_ != reply_length_ && take_reply(time);
+        return sent || received;
     }
+    uint64_t next_event() const;  // the time until then
 
     template <class Visitor>
     void visit_state(Visitor& v) {  // 1,080 bytes
@@ -50,8 +52,8 @@ private:
     uint8_t take_received();
     uint8_t identify_interrupt();
     void queue(uint8_t byte);
-    void send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host);
-    void take_reply(uint64_t time);
+    bool send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host);
+    bool take_reply(uint64_t time);
 
     uint16_t divisor_ = 0;
     uint8_t interrupt_enable_ = 0;

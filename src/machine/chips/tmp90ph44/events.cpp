@@ -89,6 +89,7 @@ uint32_t Tmp90ph44::watchdog_period() const {  // 0 while it is off
 void Tmp90ph44::finish_sending() {
     const unsigned mode = reg(SerialMode) << 4 | (reg(SerialControl) & 15);
     if (mode != 0x029) fatal("TMP90PH44: serial mode %02X, which is not known", mode);
+    send_time_ = -1;
     board_.serial_out(sending_);
     requests_ |= 1u << transmit_interrupt.request;
 }

@@ -12,7 +12,10 @@ using namespace tmp90ph44;
 
 uint8_t Tmp90ph44::read(uint16_t address) {
     if (address < rom_bytes) return rom_[address];
-    if (address < ram_begin) return board_.ext_read(address);
+    if (address < ram_begin) {
+        idle_rounds_.disturb();
+        return board_.ext_read(address);
+    }
     if (address < registers_begin) return ram_[address - ram_begin];
     return read_register(address);
 }
@@ -20,10 +23,14 @@ uint8_t Tmp90ph44::read(uint16_t address) {
 void Tmp90ph44::write(uint16_t address, uint8_t value) {
     if (address < rom_bytes) return;
     if (address < ram_begin) {
+        idle_rounds_.disturb();
         board_.ext_write(address, value);
     } else if (address < registers_begin) {
-        ram_[address - ram_begin] = value;
+        uint8_t& byte = ram_[address - ram_begin];
+        idle_rounds_.before_write(address, byte);
+        byte = value;
     } else {
+        idle_rounds_.disturb();
         catch_up();
         write_register(address, value);
         next_event_ = next_event();
@@ -39,8 +46,13 @@ uint8_t Tmp90ph44::read_register(uint16_t address) {
         case Port0 + 8: return read_port((address - Port0) / 2, reg(address));
         case Port6:
         case Port7: return read_port(address - Port6 + 6, reg(address)) & 0x0F;
-        case SerialStatus: return (reg(address) & 0xE3) | std::exchange(receive_errors_, uint8_t{0});
-        case SerialData: receive_full_ = false; return received_;
+        case SerialStatus:
+            idle_rounds_.disturb();
+            return (reg(address) & 0xE3) | std::exchange(receive_errors_, uint8_t{0});
+        case SerialData:
+            idle_rounds_.disturb();
+            receive_full_ = false;
+            return received_;
         case Requests: return static_cast<uint8_t>(requests_ >> 3);
         case AnalogResult:
         case AnalogResult + 1:

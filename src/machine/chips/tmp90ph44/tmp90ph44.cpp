@@ -31,18 +31,32 @@ void Tmp90ph44::reset() {
 void Tmp90ph44::set_states(uint64_t time) {
     states_ = caught_up_ = time;
     next_event_ = next_event();
+    idle_rounds_.disturb();
 }
 
 void Tmp90ph44::run_until(uint64_t time) {
     while (states_ < time) {
+        if (skips_idle_rounds) skip_idle_rounds(time);
         states_ += core_.step();
-        if (states_ >= next_event_) catch_up();
+        if (states_ >= next_event_) {
+            catch_up();
+            idle_rounds_.disturb();
+        }
     }
     catch_up();
 }
 
+void Tmp90ph44::skip_idle_rounds(uint64_t end) {
+    const uint64_t skipped = idle_rounds_.skip(
+        core_.regs, states_, [&] { return std::min(end, next_event_); },
+        [&](uint16_t address) { return ram_[address - ram_begin]; });
+    states_ += skipped;
+    skipped_states_ += skipped;
+}
+
 void Tmp90ph44::receive(uint8_t byte) {
     if (!(reg(SerialControl) & receiver_on)) return;
+    idle_rounds_.disturb();
     if (receive_full_) {
         receive_errors_ |= overrun;
         return;
@@ -59,6 +73,7 @@ uint16_t Tmp90ph44::acknowledge(bool interrupts_enabled) {
         if (!(requests_ & request)) continue;
         if (interrupt.enable_first & ~reg(Enable) || interrupt.enable_second & ~reg(Enable + 1)) continue;
         requests_ &= ~request;
+        idle_rounds_.disturb();
         return interrupt.handler;
     }
     return 0;

@@ -10,6 +10,7 @@
 #include <span>
 #include <vector>
 
+#include "machine/chips/idle_rounds.h"
 #include "machine/chips/tlcs90/tlcs90.h"
 #include "machine/chips/tmp90ph44/board.h"
 
@@ -28,11 +29,15 @@ public:
     uint64_t states() const { return states_; }
     void set_states(uint64_t time);  // after a state was loaded, which has no time of its own
     void receive(uint8_t byte);
+    void inputs_changed() { idle_rounds_.disturb(); }  // of ports or converter
+    bool skips_idle_rounds = true;
+    uint64_t skipped_states() const { return skipped_states_; }
 
     template <class Visitor>
     void visit_state(Visitor& v) {
         v(core_, ram_, registers_, prescaler_, timers_, watchdog_, requests_);
-        v(received_, receive_full_, receive_errors_, sending_, send_time_);
+        v(received_, receive_full_, receive_errors_, sending_);
+        v.range(send_time_, -1, 640);
     }
 
 private:
@@ -49,6 +54,7 @@ private:
     void run_timers(uint8_t control);
 
     // --- tmp90ph44.cpp
+    void skip_idle_rounds(uint64_t end);
     uint16_t acknowledge(bool interrupts_enabled) override;
 
     // --- events.cpp: what happens by itself
@@ -80,7 +86,10 @@ private:
     bool receive_full_ = false;
     uint8_t receive_errors_ = 0;
     uint8_t sending_ = 0;
-    int32_t send_time_ = -1;  // states until it is out; below 0: nothing is sent
+    int32_t send_time_ = -1;  // states until it is out; -1: nothing is sent
+
+    IdleRounds<Tlcs90Registers> idle_rounds_;
+    uint64_t skipped_states_ = 0;
 };
 
 }  // namespace ivra

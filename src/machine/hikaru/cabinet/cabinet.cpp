@@ -19,35 +19,42 @@ Cabinet::Cabinet(const CabinetSetup& setup)
       grounded_(setup.grounded),
       mie_rom_(first_bytes(setup.mie_rom, 2048)),
       board_(mie_rom_, setup.mie_memory, inputs_, setup.port_d) {
-    if (!setup.imitate_io_board) {
-        if (setup.io_board == "837-13551" && setup.io_rom.size() == Io837_13551::rom_bytes) {
-            io_board_ = (io_837_13551_ = std::make_unique<Io837_13551>(setup.io_rom, inputs_)).get();
-        } else if (setup.io_board == "837-13741" && setup.io_rom.size() == Io837_13741::rom_bytes) {
-            io_board_ = (io_837_13741_ = std::make_unique<Io837_13741>(setup.io_rom, inputs_)).get();
-        }
-    }
-    if (io_board_ != nullptr) {
-        board_.mie.set_line(io_board_);
-    } else {
-        board_.jvs.boards.emplace_back(jvs_model(setup.io_board), inputs_);
-    }
-    std::printf("I/O board %s: %s\n", setup.io_board.c_str(),
-                io_board_ != nullptr ? "its program run (io_rom)" : "its imitation");
-
-    if (!setup.mie_trace.empty() && setup.mie_trace_steps != 0) {
-        mie_trace_.reset(std::fopen(setup.mie_trace.c_str(), "w"));
-        if (mie_trace_) {
-            board_.mie.set_trace(mie_trace_.get(), setup.mie_trace_steps, setup.mie_trace_start);
-        } else {
-            std::fprintf(stderr, "ERROR: MIE: can't open trace file '%s'\n", setup.mie_trace.c_str());
-        }
-    }
+    board_.mie.skips_idle_rounds = setup.skips_waiting;
+    build_io_board(setup);
+    if (!setup.mie_trace.empty() && setup.mie_trace_steps != 0) open_trace(setup);
     std::printf("MIE: runs its own program (315-6146 ROM + uploaded Z80 program)\n");
     std::printf("JVS: I/O board %s\n", setup.io_board.c_str());
     reset();
 }
 
 Cabinet::~Cabinet() = default;
+
+void Cabinet::build_io_board(const CabinetSetup& setup) {
+    const auto runs = [&](const char* name, size_t rom_bytes) {
+        return !setup.imitate_io_board && setup.io_board == name && setup.io_rom.size() == rom_bytes;
+    };
+    if (runs("837-13551", Io837_13551::rom_bytes)) {
+        io_837_13551_ = std::make_unique<Io837_13551>(setup.io_rom, inputs_, setup.skips_waiting);
+        io_board_ = io_837_13551_.get();
+    } else if (runs("837-13741", Io837_13741::rom_bytes)) {
+        io_837_13741_ = std::make_unique<Io837_13741>(setup.io_rom, inputs_, setup.skips_waiting);
+        io_board_ = io_837_13741_.get();
+    } else {
+        board_.jvs.boards.emplace_back(jvs_model(setup.io_board), inputs_);
+    }
+    board_.mie.set_line(io_board_);
+    std::printf("I/O board %s: %s\n", setup.io_board.c_str(),
+                io_board_ != nullptr ? "its program run (io_rom)" : "its imitation");
+}
+
+void Cabinet::open_trace(const CabinetSetup& setup) {
+    mie_trace_.reset(std::fopen(setup.mie_trace.c_str(), "w"));
+    if (mie_trace_) {
+        board_.mie.set_trace(mie_trace_.get(), setup.mie_trace_steps, setup.mie_trace_start);
+    } else {
+        std::fprintf(stderr, "ERROR: MIE: can't open trace file '%s'\n", setup.mie_trace.c_str());
+    }
+}
 
 void Cabinet::reset() {
     board_.reset();
@@ -126,7 +133,7 @@ void Cabinet::write_lane(uint32_t offset, uint8_t value) {
     const auto address = static_cast<uint16_t>(is_memory ? offset / 2 : offset / 2 & 0xFF);
     board_.mie.trace_host_access(is_memory ? 'w' : 'o', address, value);
     if (is_memory) {
-        board_.mie.write(address, value);
+        board_.mie.host_write(address, value);
     } else {
         board_.mie.io_write(address, value);
     }

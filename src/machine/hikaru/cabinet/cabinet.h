@@ -82,6 +82,8 @@ public:
     void visit_state(Visitor& v);  // 43,616 bytes
 
 private:
+    void build_io_board(const CabinetSetup& setup);
+    void open_trace(const CabinetSetup& setup);
     void run_mie(uint64_t until);
     void run_mie_with_io_board(uint64_t until);
     uint8_t read_lane(uint32_t offset);

@@ -33,8 +33,9 @@ constexpr Wiring wiring = {
 
 }  // namespace
 
-Io837_13551::Io837_13551(std::span<const uint8_t> rom, const CabinetInputs& inputs)
+Io837_13551::Io837_13551(std::span<const uint8_t> rom, const CabinetInputs& inputs, bool skips_idle_rounds)
     : IoLineBoard(wiring, inputs), chip_(*this, rom) {
+    chip_.skips_idle_rounds = skips_idle_rounds;
     reset();
 }
 

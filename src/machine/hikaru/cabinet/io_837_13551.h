@@ -15,7 +15,7 @@ class Io837_13551 final : public IoLineBoard, private Tmp90ph44Board {
 public:
     static constexpr size_t rom_bytes = Tmp90ph44::rom_bytes;
 
-    Io837_13551(std::span<const uint8_t> rom, const CabinetInputs& inputs);
+    Io837_13551(std::span<const uint8_t> rom, const CabinetInputs& inputs, bool skips_idle_rounds);
 
     uint64_t now() const override { return chip_.states() * state; }
     void set_now(uint64_t time) override { chip_.set_states(time / state); }
@@ -34,6 +34,7 @@ private:
     void reset_chip() override;
     void run_chip(uint64_t until) override { chip_.run_until((until + state - 1) / state); }
     void receive(uint8_t byte) override { chip_.receive(byte); }
+    void inputs_changed() override { chip_.inputs_changed(); }
 
     uint8_t ext_read(uint16_t) override { return 0xFF; }
     void ext_write(uint16_t, uint8_t) override {}

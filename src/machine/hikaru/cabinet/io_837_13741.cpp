@@ -36,9 +36,11 @@ constexpr Wiring wiring = {
 
 }  // namespace
 
-Io837_13741::Io837_13741(std::span<const uint8_t> rom, const CabinetInputs& inputs)
+Io837_13741::Io837_13741(std::span<const uint8_t> rom, const CabinetInputs& inputs, bool skips_idle_rounds)
     : IoLineBoard(wiring, inputs), rom_(rom.begin(), rom.end()) {
     mie_.set_line(&chip_line_);
+    mie_.has_steady_inputs = true;
+    mie_.skips_idle_rounds = skips_idle_rounds;
     reset();
 }
 

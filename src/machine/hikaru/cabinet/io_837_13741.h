@@ -19,7 +19,7 @@ class Io837_13741 final : public IoLineBoard, private MieHost {
 public:
     static constexpr size_t rom_bytes = 0x10000;
 
-    Io837_13741(std::span<const uint8_t> rom, const CabinetInputs& inputs);  // copied
+    Io837_13741(std::span<const uint8_t> rom, const CabinetInputs& inputs, bool skips_idle_rounds);  // copied
 
     uint64_t now() const override { return cycles_ * Mie::cycle; }
     void set_now(uint64_t time) override { cycles_ = time / Mie::cycle; }
@@ -42,6 +42,7 @@ private:
     void reset_chip() override;
     void run_chip(uint64_t until) override;
     void receive(uint8_t byte) override { mie_.receive_byte(byte); }
+    void inputs_changed() override { mie_.inputs_changed(); }
 
     uint8_t port_read(unsigned port) override { return input_levels(port); }
     void port_write(unsigned, uint8_t) override {}

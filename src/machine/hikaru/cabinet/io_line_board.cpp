@@ -108,8 +108,12 @@ void IoLineBoard::scan_inputs() {
         sources |= uint64_t{inputs_.switches[i]} << Wiring::player(i, 0);
         sources |= closed(coins_[i].pressed(now()), Wiring::coin(i));
     }
-    if (sources == sources_) return;
+    std::array<uint8_t, 8> high_bytes;
+    std::ranges::transform(inputs_.analog, high_bytes.begin(), [](uint16_t value) { return value >> 8; });
+    if (sources == sources_ && high_bytes == analog_) return;
     sources_ = sources;
+    analog_ = high_bytes;
+    inputs_changed();
     for (unsigned port = 0; port < input_levels_.size(); ++port) {
         uint8_t levels = 0xFF;
         for (unsigned bit = 0; bit < 8; ++bit)

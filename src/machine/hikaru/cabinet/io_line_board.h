@@ -54,12 +54,13 @@ protected:
     virtual void reset_chip() = 0;
     virtual void run_chip(uint64_t until) = 0;  // may stop earlier
     virtual void receive(uint8_t byte) = 0;
+    virtual void inputs_changed() = 0;
 
     void send(uint8_t byte, uint64_t due);
     void set_line_level(bool level, uint64_t due);
 
     uint8_t input_levels(unsigned port) const { return input_levels_[port]; }  // a closed switch gives 0
-    uint8_t analog(unsigned channel) const { return static_cast<uint8_t>(inputs_.analog[channel] >> 8); }
+    uint8_t analog(unsigned channel) const { return analog_[channel]; }
 
     template <class Visitor>
     void visit_line(Visitor& v) {  // 357 bytes
@@ -121,7 +122,7 @@ private:
     bool line_level_ = false;
     std::array<CoinSlot, 2> coins_;
     uint64_t sources_ = 0;  // as last seen, a bit each
-    std::array<uint8_t, 8> input_levels_{};
+    std::array<uint8_t, 8> input_levels_{}, analog_{};
 };
 
 }  // namespace ivra

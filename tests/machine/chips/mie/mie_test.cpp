@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <string>
 
 #include "base/state.h"
@@ -155,7 +156,7 @@ TEST(Mie, MemoryByItsRom) {
                           {0x10000, 0x8000, 0x00, 0x77}}) {
         MieTestBoard board(Bytes(c.rom, 0x11));
         EXPECT_EQ(board.mie.read(c.address), c.before) << c.address;
-        board.mie.write(c.address, 0x77);
+        board.mie.host_write(c.address, 0x77);
         EXPECT_EQ(board.mie.read(c.address), c.after) << c.address;
     }
 }
@@ -209,6 +210,68 @@ TEST(Mie, SecondSerialChannel) {
         EXPECT_EQ(board.mie.io_read(0x0D), 0x00);
     }
     EXPECT_EQ(device.received, "a");
+}
+
+// Loops of random instructions, disturbed at random: with and without skipping, all comes out the same.
+TEST(Mie, SkippingChangesNothing) {
+    const Bytes instructions[] = {
+        {0xDB, 0x15},        // in a,(15h)
+        {0xDB, 0x15},        //
+        {0xDB, 0x10},        // in a,(10h)
+        {0xDB, 0x0D},        // in a,(0Dh)
+        {0x3A, 0x00, 0x80},  // ld a,(8000h)
+        {0x32, 0x01, 0x80},  // ld (8001h),a
+        {0xE5, 0xE1},        // push hl; pop hl
+        {0x34, 0x35},        // inc (hl); dec (hl)
+        {0xCD, 0x3C, 0x00},  // call 3Ch
+        {0x04},              // inc b
+        {0xE6, 0x01},        // and 1
+        {0x28, 0x01, 0x04},  // jr z,$+3; inc b
+        {0xED, 0x5F},        // ld a,r
+        {0xFB, 0x76},        // ei; halt
+        {0xED, 0x44},        // neg
+    };
+    std::mt19937 random(1);
+    const auto any = [&](unsigned count) { return static_cast<uint32_t>(random() % count); };
+    uint64_t skipped = 0;
+    for (int program = 0; program < 3000; ++program) {
+        // ld sp,9000h; ld hl,9100h; im 1; the loop
+        Bytes rom = {0x31, 0x00, 0x90, 0x21, 0x00, 0x91, 0xED, 0x56};
+        for (unsigned i = any(5); i-- > 0;) {
+            const Bytes& instruction = instructions[any(std::size(instructions))];
+            rom.insert(rom.end(), instruction.begin(), instruction.end());
+        }
+        rom.insert(rom.end(), {0x18, static_cast<uint8_t>(8 - rom.size() - 2)});
+        rom.resize(0x38);
+        rom.insert(rom.end(), {0x04, 0xFB, 0xED, 0x4D, 0xC9});  // the interrupt: inc b; ei; reti. Then ret.
+        MieTestBoard skipping(rom), plain(rom);
+        plain.mie.skips_idle_rounds = false;
+        const auto both = [&](auto function) {
+            function(skipping);
+            function(plain);
+        };
+        both(open_line);
+        for (int i = 0; i < 20; ++i) {
+            const auto value = static_cast<uint8_t>(random());
+            switch (any(8)) {
+                case 0: both([&](MieTestBoard& board) { board.mie.receive_byte(value); }); break;
+                case 1: both([&](MieTestBoard& board) { board.mie.host_write(0x8000, value & 1); }); break;
+                case 2: both([&](MieTestBoard& board) { board.out(0x10, {value, 1}); }); break;
+                case 3: both([&](MieTestBoard& board) { board.out(0x70, {value}); }); break;
+                case 4: both([&](MieTestBoard& board) { board.out(0x30, {value}); }); break;
+                case 5: both([&](MieTestBoard& board) { board.mie.set_host_request(value & 1); }); break;
+                default: break;
+            }
+            const uint32_t cycles = any(3000);
+            ASSERT_EQ(skipping.mie.run(cycles), plain.mie.run(cycles)) << program;
+            ASSERT_EQ(state_of(skipping.mie), state_of(plain.mie)) << program;
+            ASSERT_EQ(skipping.shared, plain.shared) << program;
+            ASSERT_EQ(skipping.sent, plain.sent) << program;
+        }
+        skipped += skipping.mie.skipped_cycles();
+        EXPECT_EQ(plain.mie.skipped_cycles(), 0u);
+    }
+    EXPECT_GT(skipped, 3000u * 20 * 1500 / 3);
 }
 
 TEST(Mie, GoesOnFromItsState) {

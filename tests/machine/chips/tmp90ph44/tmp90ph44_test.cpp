@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <random>
 
 #include "base/state.h"
 
@@ -15,7 +16,8 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Sets registers as a list at 4000 says, then notes the handler of every interrupt at 5000.
+// Sets registers as a list at 4000 says and waits, as the byte behind the list's 0 says, in HALT or by
+// looking at port 0. The handler of every interrupt is noted at 5000.
 const Bytes& rom() {
     static const Bytes code = [] {
         const std::string folder = testing::TempDir() + "ivra-tmp90ph44-" + std::to_string(getpid());
@@ -54,9 +56,21 @@ next:   ld a,(hl)
         ld (de),a
         inc hl
         jr next
-wait:   ei
+wait:   inc hl
+        ld a,(hl)
+        or a,a
+        ei
+        jr nz,poll
 sleep:  halt
         jr sleep
+poll:   ld a,(0xffc0)
+        push af
+        pop af
+        ld (0xfe00),a
+        cp a,#0x5a
+        jr z,poll
+        ld (0x5000),a
+        jr poll
 )";
         EXPECT_EQ(std::system(("cd " + folder +
                                " && sdastlcs90 -o rom.asm && sdldz80 -i rom.ihx rom.rel"
@@ -80,7 +94,7 @@ struct Board : Tmp90ph44Board {
         return at < setup.size() ? setup[at] : 0;
     }
     void ext_write(uint16_t, uint8_t value) override { notes.push_back(value); }
-    uint8_t port_in(unsigned) override { return 0x5A; }
+    uint8_t port_in(unsigned) override { return input; }
     void port_out(unsigned port, uint8_t latch, uint8_t direction) override {
         outputs.push_back({static_cast<uint8_t>(port), latch, direction});
     }
@@ -88,6 +102,7 @@ struct Board : Tmp90ph44Board {
     void serial_out(uint8_t byte) override { sent.push_back(byte); }
 
     Bytes setup, notes, sent;
+    uint8_t input = 0x5A;
     std::vector<std::array<uint8_t, 3>> outputs;
     Tmp90ph44 chip{*this, rom()};
 };
@@ -124,6 +139,31 @@ TEST_F(Tmp90ph44Test, InterruptsComeInTheirTime) {
     Board quiet({0xD2, 0, 0xD5, 50, 0xD8, 0x04, 0xDC, 0x22});
     quiet.chip.run_until(100'000);
     EXPECT_EQ(quiet.notes, Bytes()) << "a timer whose interrupt is not enabled";
+}
+
+TEST_F(Tmp90ph44Test, SkippingChangesNothing) {
+    std::mt19937 random(1);
+    for (const uint8_t polls : {0, 1}) {
+        const Bytes registers = {0xE9, 2,    0xE6, 0x29, 0xF4, 0x0C, 0xF5, 0x4D, 0xD5, 50, 0xD7,
+                                 9,    0xD8, 0x08, 0xD9, 0x0C, 0xDC, 0x2A, 0xE8, 0x55, 0,  polls};
+        Board skipping(registers), plain(registers);
+        plain.chip.skips_idle_rounds = false;
+        for (uint64_t time = 0; time < 3'000'000; time += random() % 1000) {
+            const uint32_t choice = random() % 16;
+            for (Board* board : {&skipping, &plain}) {
+                if (choice == 0) board->chip.receive(0x33);
+                if (choice == 1) {
+                    board->input ^= 1;
+                    board->chip.inputs_changed();
+                }
+                board->chip.run_until(time);
+            }
+            ASSERT_EQ(skipping.chip.states(), plain.chip.states());
+            ASSERT_EQ(state_of(skipping.chip), state_of(plain.chip));
+            ASSERT_EQ(skipping.notes, plain.notes);
+        }
+        EXPECT_GT(skipping.chip.skipped_states(), 500'000u);
+    }
 }
 
 TEST_F(Tmp90ph44Test, SendsAndReceives) {

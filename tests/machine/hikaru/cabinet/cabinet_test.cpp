@@ -6,6 +6,8 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <random>
 
 #include "machine/chips/mie/jvs_terminal.h"
 #include "machine/hikaru/cabinet/jvs_packets.h"
@@ -32,7 +34,7 @@ struct Machine {
 };
 
 // The program for an I/O board, compiled; nothing without a compiler.
-Bytes io_rom(const std::string& board) {
+Bytes compile_io_rom(const std::string& board) {
     const std::string source = IVRA_SOURCE_DIR "/tests/machine/hikaru/cabinet/io_board";
     const bool small = board == "837-13551";
     const std::string compile =
@@ -53,11 +55,21 @@ Bytes io_rom(const std::string& board) {
     return rom;
 }
 
+const Bytes& io_rom(const std::string& board) {
+    static std::map<std::string, Bytes> roms;
+    Bytes& rom = roms[board];
+    if (rom.empty()) rom = compile_io_rom(board);
+    return rom;
+}
+
+bool has_compilers() {
+    return has_z80_assembler() && std::system("command -v sdcc > /dev/null") == 0;
+}
+
 TEST(Cabinet, ImitationAnswersAsAProgramDoes) {
-    if (!has_z80_assembler() || std::system("command -v sdcc > /dev/null") != 0)
-        GTEST_SKIP() << "binutils-z80 or sdcc is not installed";
+    if (!has_compilers()) GTEST_SKIP() << "binutils-z80 or sdcc is not installed";
     for (const char* io_board : {"837-13551", "837-13741"}) {
-        const Bytes rom = io_rom(io_board);
+        const Bytes& rom = io_rom(io_board);
         Machine program({.io_board = io_board, .io_rom = rom});
         Machine imitation({.io_board = io_board, .io_rom = rom, .imitate_io_board = true});
 
@@ -87,11 +99,38 @@ TEST(Cabinet, ImitationAnswersAsAProgramDoes) {
     }
 }
 
-TEST(Cabinet, GoesOnFromItsState) {
-    if (!has_z80_assembler() || std::system("command -v sdcc > /dev/null") != 0)
-        GTEST_SKIP() << "binutils-z80 or sdcc is not installed";
+TEST(Cabinet, SkippingChangesNothing) {
+    if (!has_compilers()) GTEST_SKIP() << "binutils-z80 or sdcc is not installed";
     for (const char* io_board : {"837-13551", "837-13741"}) {
-        const Bytes rom = io_rom(io_board);
+        const Bytes& rom = io_rom(io_board);
+        Machine skipping({.io_board = io_board, .io_rom = rom});
+        Machine plain({.io_board = io_board, .io_rom = rom, .skips_waiting = false});
+        std::mt19937 random(1);
+        for (int slice = 0; slice < 10'000; ++slice) {
+            CabinetInputs inputs;
+            inputs.switches[0] = static_cast<uint16_t>(random() & random() & random());
+            const uint32_t choice = random() % 64;
+            const auto cycles = static_cast<uint32_t>(random() % 10'000);
+            for (Machine* machine : {&skipping, &plain}) {
+                if (choice == 0) machine->cabinet.set_inputs(inputs);
+                if (choice == 1 && machine->shared[0] == 0) {
+                    std::ranges::copy(jvs_packet(slice < 1000 ? 0xFF : 1, {0xF1, 1}),
+                                      &machine->shared[0x100]);
+                    EXPECT_TRUE(machine->cabinet.write(0x30000, 1, 6));
+                }
+                machine->cabinet.run(cycles);
+            }
+            ASSERT_EQ(state_of(skipping.cabinet), state_of(plain.cabinet)) << slice;
+            ASSERT_EQ(skipping.shared, plain.shared) << slice;
+        }
+        EXPECT_EQ(skipping.cabinet.read(2 * 0x91, 1), 0x8Eu);
+    }
+}
+
+TEST(Cabinet, GoesOnFromItsState) {
+    if (!has_compilers()) GTEST_SKIP() << "binutils-z80 or sdcc is not installed";
+    for (const char* io_board : {"837-13551", "837-13741"}) {
+        const Bytes& rom = io_rom(io_board);
         for (const bool imitated : {false, true}) {
             const CabinetSetup setup = {.io_board = io_board, .io_rom = rom, .imitate_io_board = imitated};
             Machine machine(setup), other(setup);

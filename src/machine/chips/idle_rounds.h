@@ -1,0 +1,110 @@
+// Leaves out the rounds of a loop in which a program only waits, whatever the program.
+//
+// A processor that comes back to an instruction with all registers and memory as they were goes the same
+// round again and again, until something reaches it from outside. Its chip
+//
+//   - calls skip() before every instruction, which gives the time that can be left out, whole rounds only,
+//   - tells before it changes a byte of memory for the program,
+//   - calls disturb() for everything else that a round may not have: an access that means something
+//   elsewhere,
+//     an event that the program can notice, an interrupt, a change of memory or inputs by somebody else.
+//
+// Nothing shows whether rounds were left out: time, registers and memory are the same at every instruction.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+template <class Registers>
+class IdleRounds {
+public:
+    void disturb() {
+        period_ = 0;
+        window_ = steps_left_ = 0;
+    }
+
+    void before_write(uint16_t address, uint8_t value) {
+        if (period_ == 0) note_write(address, value);
+    }
+
+    // At the time `now`, before an instruction. end() tells until when nothing happens, read(address) what
+    // stands in memory. The registers change only where they count instructions.
+    template <class End, class Read>
+    uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
+        if (period_ == 0 && !closes_round(regs, now, read)) return 0;
+        const uint64_t stop = end();
+        if (stop <= now + period_) return 0;
+        const uint64_t rounds = (stop - 1 - now) / period_;
+        if constexpr (counts_instructions) regs.r = counted_on(regs.r, rounds * instructions_);
+        return rounds * period_;
+    }
+
+private:
+    static constexpr uint32_t first_window = 4, longest_window = 1024;                 // instructions
+    static constexpr bool counts_instructions = requires(Registers regs) { regs.r; };  // as a Z80 does in R
+
+    static uint8_t counted_on(uint8_t r, uint64_t instructions) {
+        return static_cast<uint8_t>((r & 0x80) | ((r + instructions) & 0x7F));
+    }
+
+    // The round is looked for from one instruction on, and for a longer time from another one if it is not
+    // found.
+    template <class Read>
+    bool closes_round(const Registers& regs, uint64_t now, Read read) {
+        if (steps_left_ == 0) {
+            window_ = std::clamp(2 * window_, first_window, longest_window);
+            begin(regs, now);
+            return false;
+        }
+        --steps_left_;
+        if (regs.pc != begin_.pc || !is_at_begin(regs)) return false;
+        if (!std::all_of(writes_.begin(), writes_.begin() + write_count_,
+                         [&](const Write& write) { return read(write.address) == write.value; })) {
+            begin(regs, now);
+            return false;
+        }
+        period_ = now - begin_time_;
+        if constexpr (counts_instructions) instructions_ = (regs.r - begin_.r) & 0x7F;
+        return true;
+    }
+
+    void begin(const Registers& regs, uint64_t now) {
+        begin_ = regs;
+        begin_time_ = now;
+        steps_left_ = window_;
+        write_count_ = 0;
+    }
+
+    bool is_at_begin(Registers regs) const {
+        if constexpr (counts_instructions) regs.r = (regs.r & 0x80) | (begin_.r & 0x7F);
+        return regs == begin_;
+    }
+
+    // What stood there when the round began.
+    void note_write(uint16_t address, uint8_t value) {
+        const auto end = writes_.begin() + write_count_;
+        if (std::any_of(writes_.begin(), end, [&](const Write& write) { return write.address == address; }))
+            return;
+        if (write_count_ == writes_.size()) return disturb();
+        *end = {address, value};
+        ++write_count_;
+    }
+
+    struct Write {
+        uint16_t address;
+        uint8_t value;
+    };
+
+    uint64_t period_ = 0;  // of the rounds that are all the same; 0: none known
+    uint64_t begin_time_ = 0;
+    Registers begin_{};
+    std::array<Write, 8> writes_{};
+    size_t write_count_ = 0;
+    uint32_t window_ = 0, steps_left_ = 0;
+    uint8_t instructions_ = 0;  // of a round, as far as R counts them
+};
+
+}  // namespace ivra
