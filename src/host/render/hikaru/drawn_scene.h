@@ -1,0 +1,45 @@
+// A display list made ready for the graphics card: all that its draws need, so that it can be drawn again
+// when textures and state have long moved on.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "host/render/drawing.h"
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra {
+
+// One draw call. Blocks are named by where they begin in DrawnScene::blocks.
+struct MeshDraw {
+    Pipeline pipeline;
+    uint32_t view_block = 0, lights_block = 0, mesh_block = 0;
+    HostTexture texture = HostTexture::None;
+    HostSampler sampler = HostSampler::None;
+    Area scissor;
+    uint32_t first_index = 0, indices = 0;
+    bool flagged = false;  // belongs to the second depth family
+};
+
+struct DrawnScene {
+    struct Layer {  // the polygons of one type in one group of viewports
+        PolygonType type;
+        uint32_t first_draw, draws;
+        uint32_t meshes, triangles;
+    };
+    struct Group {
+        std::vector<Layer> layers;          // in the order they are drawn
+        bool families = false;              // meshes hide each other only within their depth family
+        std::optional<uint32_t> fragments;  // a fetch of how many translucent ones it wanted
+    };
+
+    std::shared_ptr<const HikaruDisplayList> list;  // nothing: not drawn yet
+    std::array<Group, HikaruDisplayList::groups> groups;
+    std::vector<MeshDraw> draws;
+    std::vector<uint8_t> blocks;
+};
+
+}  // namespace ivra

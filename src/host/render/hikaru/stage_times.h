@@ -1,0 +1,88 @@
+// How long the stages of a frame take, on the drawing thread and on the graphics card. The averages and the
+// worst frames are reported at the end, on the standard error.
+//
+//     times.begin_frame();
+//     times.mark(Stage::Layers);  // what follows belongs to this stage
+//     ...
+//     times.end_frame();
+//
+// Switched off it does nothing.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "host/render/drawing.h"
+
+namespace ivra {
+
+enum class Stage : uint32_t {
+    ListBefore,  // counted and kept; every frame begins with it
+    Buffers,     // vertices, state and cleared depth
+    Background,
+    PunchThrough,
+    Opaque,
+    Shadows,
+    TranslucentCollected,
+    TranslucentSorted,
+    Textures,     // each one that is decoded
+    ListPicture,  // the scene becomes one of the list pictures
+    Layers,
+    Composed,
+    ToWindow,
+    Presented,
+    None
+};
+
+class StageTimes {
+public:
+    StageTimes(Drawing& drawing, bool on);
+    ~StageTimes();  // reports, while the drawing is still there
+    StageTimes(const StageTimes&) = delete;
+    StageTimes& operator=(const StageTimes&) = delete;
+
+    void begin_frame();
+    void end_frame();
+    Stage mark(Stage stage);  // the stage until now
+
+    void count_mesh(uint32_t triangles);       // drawn in this stage
+    void count_fragments(uint32_t fragments);  // translucent ones that a list wanted
+
+private:
+    static constexpr size_t stages = static_cast<size_t>(Stage::None);
+    static constexpr size_t frames_in_flight = 4;  // the card's times are read so much later
+
+    struct Mark {
+        Stage stage;
+        uint64_t clock;  // nanoseconds
+        uint32_t stamp;  // of the card
+    };
+    struct Times {
+        uint64_t total = 0, worst = 0;  // nanoseconds
+    };
+    struct Totals {
+        Times thread, card;
+        uint64_t marks = 0, meshes = 0, triangles = 0;
+    };
+    using FrameTimes = std::array<uint64_t, stages>;
+
+    void read_card_times(std::vector<Mark>& marks);
+    void add(const FrameTimes& frame, Times Totals::*times);
+    void forget_stamps(const std::vector<Mark>& marks);
+    void report() const;
+
+    Drawing& drawing_;
+    const bool on_, card_timing_;
+    bool frame_open_ = false;
+    Stage stage_ = Stage::None;
+    std::array<std::vector<Mark>, frames_in_flight> marks_;
+    size_t newest_ = 0;  // of marks_
+
+    std::array<Totals, stages> totals_{};
+    uint64_t timed_frames_ = 0, card_frames_ = 0;
+    uint64_t fragment_lists_ = 0, fragments_counted_ = 0;
+    uint32_t largest_count_ = 0;
+};
+
+}  // namespace ivra
