@@ -95,8 +95,7 @@ void X64Encoder::encode_shortest(Opcode opcode, Field field, const RegisterOrMem
     encode(opcode, field, operand, constant);
 }
 
-void X64Encoder::encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand,
-                            Constant constant) {
+void X64Encoder::encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand) {
     if (!has_room()) return;
     // The prefix holds the high bits and the second register inverted.
     const int high = field.number >> 3 << 2 | high_bits(operand);
@@ -106,8 +105,7 @@ void X64Encoder::encode_vex(Opcode opcode, Field field, Field second, const Regi
     *at++ = static_cast<uint8_t>((~high & 7) << 5 | opcode.map);
     *at++ = static_cast<uint8_t>(opcode.wide << 7 | (~second.number & 15) << 3 | prefix);
     *at++ = opcode.last;
-    at = append_operand(at, field.number, operand);
-    at_ = append(at, constant.value, constant.bytes);
+    at_ = append_operand(at, field.number, operand);
 }
 
 void X64Encoder::encode_in_opcode(Opcode opcode, Field field, Constant constant) {

@@ -73,8 +73,7 @@ protected:
     void encode(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant = {0, 0});
     // Opcodes with a second form for constants that fit a byte: bit 1 tells.
     void encode_shortest(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant);
-    void encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand,
-                    Constant constant = {0, 0});
+    void encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand);
     void encode_in_opcode(Opcode opcode, Field low_bits, Constant constant = {0, 0});
     bool encode_alone(Opcode opcode, Constant constant = {0, 0});  // false: no room
     void mov_constant(Gp64 to, int64_t value);

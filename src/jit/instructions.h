@@ -103,7 +103,6 @@ public:
         encode_shortest(sized(to.bits, 0x69), to, GpOrMem(from), constant(to.bits, by));
     }
     void cdq() { encode_alone(0x99); }
-    void cqo() { encode_alone(wide(0x99)); }
 
     // By a constant or by CL.
     void shift(Shift op, auto to, std::integral auto count) {
@@ -123,13 +122,15 @@ public:
     void shld(auto to, auto from, auto count) { double_shift(0x0FA4, to, from, count); }
     void shrd(auto to, auto from, auto count) { double_shift(0x0FAC, to, from, count); }
 
-    void bt(auto in, auto number) { bit_test(4, in, number); }
-    void bts(auto in, auto number) { bit_test(5, in, number); }
-    void btr(auto in, auto number) { bit_test(6, in, number); }
-    void btc(auto in, auto number) { bit_test(7, in, number); }
+    template <int Bits>
+    void bt(Gp<Bits> in, Gp<Bits> number) {
+        encode(sized(Bits, 0x0FA3), number, GpOrMem(in));
+    }
+    void bt(auto in, std::integral auto number) {
+        encode(sized(in.bits, 0x0FBA), 4, GpOrMem(in), imm8(number));
+    }
     void bsf(auto to, auto from) { into_register(0x0FBC, to, from); }
     void bsr(auto to, auto from) { into_register(0x0FBD, to, from); }
-    void popcnt(auto to, auto from) { into_register(0xF30FB8, to, from); }
     template <int Bits>
     void bswap(Gp<Bits> to) {
         static_assert(Bits >= 32);
@@ -144,27 +145,10 @@ public:
 
     void lahf() { encode_alone(0x9F); }
     void sahf() { encode_alone(0x9E); }
-    void clc() { encode_alone(0xF8); }
-    void stc() { encode_alone(0xF9); }
     void cmc() { encode_alone(0xF5); }
     void ret() { encode_alone(0xC3); }
-    void ud2() { encode_alone(0x0F0B); }
 
-    // Only for processors that have BMI2: __builtin_cpu_supports("bmi2").
-    void shlx(auto to, auto from, auto count) {
-        encode_vex(sized(to.bits, 0x660F38F7), to, count, GpOrMem(from));
-    }
-    void shrx(auto to, auto from, auto count) {
-        encode_vex(sized(to.bits, 0xF20F38F7), to, count, GpOrMem(from));
-    }
-    void sarx(auto to, auto from, auto count) {
-        encode_vex(sized(to.bits, 0xF30F38F7), to, count, GpOrMem(from));
-    }
-    void rorx(auto to, auto from, int count) {
-        encode_vex(sized(to.bits, 0xF20F3AF0), to, 0, GpOrMem(from), imm8(count));
-    }
-
-    // Moves of floating-point and packed numbers.
+    // Floating-point numbers.
     void movss(Xmm to, XmmOrMem<32> from) { encode(0xF30F10, to, from); }
     void movss(Mem<32> to, Xmm from) { encode(0xF30F11, from, XmmOrMem(to)); }
     void movsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F10, to, from); }
@@ -173,70 +157,34 @@ public:
     void movaps(Mem<128> to, Xmm from) { encode(0x0F29, from, XmmOrMem(to)); }
     void movups(Xmm to, XmmOrMem<128> from) { encode(0x0F10, to, from); }
     void movups(Mem<128> to, Xmm from) { encode(0x0F11, from, XmmOrMem(to)); }
-    void movdqa(Xmm to, XmmOrMem<128> from) { encode(0x660F6F, to, from); }
-    void movdqa(Mem<128> to, Xmm from) { encode(0x660F7F, from, XmmOrMem(to)); }
-    void movdqu(Xmm to, XmmOrMem<128> from) { encode(0xF30F6F, to, from); }
-    void movdqu(Mem<128> to, Xmm from) { encode(0xF30F7F, from, XmmOrMem(to)); }
     void movq(Xmm to, XmmOrMem<64> from) { encode(0xF30F7E, to, from); }
     void movq(Mem<64> to, Xmm from) { encode(0x660FD6, from, XmmOrMem(to)); }
     void movd(Xmm to, GpOrMem<32> from) { encode(0x660F6E, to, from); }
     void movd(GpOrMem<32> to, Xmm from) { encode(0x660F7E, from, to); }
     void movq(Xmm to, Gp64 from) { encode(wide(0x660F6E), to, GpOrMem(from)); }
     void movq(Gp64 to, Xmm from) { encode(wide(0x660F7E), from, GpOrMem(to)); }
-    void movhlps(Xmm to, Xmm from) { encode(0x0F12, to, XmmOrMem<64>(from)); }
-    void movlhps(Xmm to, Xmm from) { encode(0x0F16, to, XmmOrMem<64>(from)); }
 
     void alu_ss(FloatAlu op, Xmm to, XmmOrMem<32> from) { encode(0xF30F00 + static_cast<int>(op), to, from); }
     void alu_sd(FloatAlu op, Xmm to, XmmOrMem<64> from) { encode(0xF20F00 + static_cast<int>(op), to, from); }
     void addss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Add, to, from); }
     void addsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Add, to, from); }
-    void addps(Xmm to, XmmOrMem<128> from) { encode(0x0F58, to, from); }
-    void addpd(Xmm to, XmmOrMem<128> from) { encode(0x660F58, to, from); }
     void mulss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Mul, to, from); }
     void mulsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Mul, to, from); }
-    void mulps(Xmm to, XmmOrMem<128> from) { encode(0x0F59, to, from); }
-    void mulpd(Xmm to, XmmOrMem<128> from) { encode(0x660F59, to, from); }
     void subss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Sub, to, from); }
     void subsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Sub, to, from); }
-    void subps(Xmm to, XmmOrMem<128> from) { encode(0x0F5C, to, from); }
-    void subpd(Xmm to, XmmOrMem<128> from) { encode(0x660F5C, to, from); }
-    void minss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Min, to, from); }
-    void minsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Min, to, from); }
-    void minps(Xmm to, XmmOrMem<128> from) { encode(0x0F5D, to, from); }
-    void minpd(Xmm to, XmmOrMem<128> from) { encode(0x660F5D, to, from); }
     void divss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Div, to, from); }
     void divsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Div, to, from); }
-    void divps(Xmm to, XmmOrMem<128> from) { encode(0x0F5E, to, from); }
-    void divpd(Xmm to, XmmOrMem<128> from) { encode(0x660F5E, to, from); }
-    void maxss(Xmm to, XmmOrMem<32> from) { alu_ss(FloatAlu::Max, to, from); }
-    void maxsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Max, to, from); }
-    void maxps(Xmm to, XmmOrMem<128> from) { encode(0x0F5F, to, from); }
-    void maxpd(Xmm to, XmmOrMem<128> from) { encode(0x660F5F, to, from); }
     void sqrtss(Xmm to, XmmOrMem<32> from) { encode(0xF30F51, to, from); }
     void sqrtsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F51, to, from); }
-    void sqrtps(Xmm to, XmmOrMem<128> from) { encode(0x0F51, to, from); }
-    void sqrtpd(Xmm to, XmmOrMem<128> from) { encode(0x660F51, to, from); }
     void andps(Xmm to, XmmOrMem<128> from) { encode(0x0F54, to, from); }
-    void andpd(Xmm to, XmmOrMem<128> from) { encode(0x660F54, to, from); }
     void andnps(Xmm to, XmmOrMem<128> from) { encode(0x0F55, to, from); }
-    void andnpd(Xmm to, XmmOrMem<128> from) { encode(0x660F55, to, from); }
     void orps(Xmm to, XmmOrMem<128> from) { encode(0x0F56, to, from); }
-    void orpd(Xmm to, XmmOrMem<128> from) { encode(0x660F56, to, from); }
     void xorps(Xmm to, XmmOrMem<128> from) { encode(0x0F57, to, from); }
-    void xorpd(Xmm to, XmmOrMem<128> from) { encode(0x660F57, to, from); }
 
     void ucomiss(Xmm to, XmmOrMem<32> from) { encode(0x0F2E, to, from); }
-    void comiss(Xmm to, XmmOrMem<32> from) { encode(0x0F2F, to, from); }
     void ucomisd(Xmm to, XmmOrMem<64> from) { encode(0x660F2E, to, from); }
-    void comisd(Xmm to, XmmOrMem<64> from) { encode(0x660F2F, to, from); }
     void cmpss(Xmm to, XmmOrMem<32> from, Compare how) { encode(0xF30FC2, to, from, imm8(how)); }
     void cmpsd(Xmm to, XmmOrMem<64> from, Compare how) { encode(0xF20FC2, to, from, imm8(how)); }
-    void cmpps(Xmm to, XmmOrMem<128> from, Compare how) { encode(0x0FC2, to, from, imm8(how)); }
-    void cmppd(Xmm to, XmmOrMem<128> from, Compare how) { encode(0x660FC2, to, from, imm8(how)); }
-    void roundss(Xmm to, XmmOrMem<32> from, Round how) { encode(0x660F3A0A, to, from, imm8(how)); }
-    void roundsd(Xmm to, XmmOrMem<64> from, Round how) { encode(0x660F3A0B, to, from, imm8(how)); }
-    void roundps(Xmm to, XmmOrMem<128> from, Round how) { encode(0x660F3A08, to, from, imm8(how)); }
-    void roundpd(Xmm to, XmmOrMem<128> from, Round how) { encode(0x660F3A09, to, from, imm8(how)); }
 
     // Conversions; those with two t cut towards zero, the others round as MXCSR says.
     void cvtsi2ss(Xmm to, GpOrMem<32> from) { encode(0xF30F2A, to, from); }
@@ -261,100 +209,20 @@ public:
     }
     void cvtss2sd(Xmm to, XmmOrMem<32> from) { encode(0xF30F5A, to, from); }
     void cvtsd2ss(Xmm to, XmmOrMem<64> from) { encode(0xF20F5A, to, from); }
-    void cvtps2pd(Xmm to, XmmOrMem<64> from) { encode(0x0F5A, to, from); }
-    void cvtpd2ps(Xmm to, XmmOrMem<128> from) { encode(0x660F5A, to, from); }
-    void cvtdq2ps(Xmm to, XmmOrMem<128> from) { encode(0x0F5B, to, from); }
-    void cvtps2dq(Xmm to, XmmOrMem<128> from) { encode(0x660F5B, to, from); }
-    void cvttps2dq(Xmm to, XmmOrMem<128> from) { encode(0xF30F5B, to, from); }
-    void cvtdq2pd(Xmm to, XmmOrMem<64> from) { encode(0xF30FE6, to, from); }
-    void cvtpd2dq(Xmm to, XmmOrMem<128> from) { encode(0xF20FE6, to, from); }
-    void cvttpd2dq(Xmm to, XmmOrMem<128> from) { encode(0x660FE6, to, from); }
 
-    // Shuffles.
-    void shufps(Xmm to, XmmOrMem<128> from, int order) { encode(0x0FC6, to, from, imm8(order)); }
-    void shufpd(Xmm to, XmmOrMem<128> from, int order) { encode(0x660FC6, to, from, imm8(order)); }
+    // Four numbers at once.
     void pshufd(Xmm to, XmmOrMem<128> from, int order) { encode(0x660F70, to, from, imm8(order)); }
-    void pshuflw(Xmm to, XmmOrMem<128> from, int order) { encode(0xF20F70, to, from, imm8(order)); }
-    void pshufhw(Xmm to, XmmOrMem<128> from, int order) { encode(0xF30F70, to, from, imm8(order)); }
-    void blendps(Xmm to, XmmOrMem<128> from, int order) { encode(0x660F3A0C, to, from, imm8(order)); }
     void insertps(Xmm to, XmmOrMem<32> from, int order) { encode(0x660F3A21, to, from, imm8(order)); }
-    void extractps(GpOrMem<32> to, Xmm from, int number) { encode(0x660F3A17, from, to, imm8(number)); }
-    void pinsrd(Xmm to, GpOrMem<32> from, int number) { encode(0x660F3A22, to, from, imm8(number)); }
-    void pinsrq(Xmm to, GpOrMem<64> from, int number) { encode(wide(0x660F3A22), to, from, imm8(number)); }
-    void pextrd(GpOrMem<32> to, Xmm from, int number) { encode(0x660F3A16, from, to, imm8(number)); }
-    void pextrq(GpOrMem<64> to, Xmm from, int number) { encode(wide(0x660F3A16), from, to, imm8(number)); }
-    void movmskps(Gp32 to, Xmm from) { encode(0x0F50, to, XmmOrMem<128>(from)); }
-    void movmskpd(Gp32 to, Xmm from) { encode(0x660F50, to, XmmOrMem<128>(from)); }
-    void pmovmskb(Gp32 to, Xmm from) { encode(0x660FD7, to, XmmOrMem<128>(from)); }
-    void unpcklps(Xmm to, XmmOrMem<128> from) { encode(0x0F14, to, from); }
-    void unpckhps(Xmm to, XmmOrMem<128> from) { encode(0x0F15, to, from); }
-    void unpcklpd(Xmm to, XmmOrMem<128> from) { encode(0x660F14, to, from); }
-    void unpckhpd(Xmm to, XmmOrMem<128> from) { encode(0x660F15, to, from); }
-    void haddps(Xmm to, XmmOrMem<128> from) { encode(0xF20F7C, to, from); }
-    void pshufb(Xmm to, XmmOrMem<128> from) { encode(0x660F3800, to, from); }
-    void punpcklbw(Xmm to, XmmOrMem<128> from) { encode(0x660F60, to, from); }
-    void punpcklwd(Xmm to, XmmOrMem<128> from) { encode(0x660F61, to, from); }
-    void punpckldq(Xmm to, XmmOrMem<128> from) { encode(0x660F62, to, from); }
-    void punpcklqdq(Xmm to, XmmOrMem<128> from) { encode(0x660F6C, to, from); }
-    void packssdw(Xmm to, XmmOrMem<128> from) { encode(0x660F6B, to, from); }
-    void packuswb(Xmm to, XmmOrMem<128> from) { encode(0x660F67, to, from); }
-    void packusdw(Xmm to, XmmOrMem<128> from) { encode(0x660F382B, to, from); }
-
-    // Packed whole numbers.
-    void pand(Xmm to, XmmOrMem<128> from) { encode(0x660FDB, to, from); }
-    void pandn(Xmm to, XmmOrMem<128> from) { encode(0x660FDF, to, from); }
-    void por(Xmm to, XmmOrMem<128> from) { encode(0x660FEB, to, from); }
-    void pxor(Xmm to, XmmOrMem<128> from) { encode(0x660FEF, to, from); }
-    void paddb(Xmm to, XmmOrMem<128> from) { encode(0x660FFC, to, from); }
-    void paddw(Xmm to, XmmOrMem<128> from) { encode(0x660FFD, to, from); }
-    void paddd(Xmm to, XmmOrMem<128> from) { encode(0x660FFE, to, from); }
-    void paddq(Xmm to, XmmOrMem<128> from) { encode(0x660FD4, to, from); }
-    void psubb(Xmm to, XmmOrMem<128> from) { encode(0x660FF8, to, from); }
-    void psubw(Xmm to, XmmOrMem<128> from) { encode(0x660FF9, to, from); }
-    void psubd(Xmm to, XmmOrMem<128> from) { encode(0x660FFA, to, from); }
-    void psubq(Xmm to, XmmOrMem<128> from) { encode(0x660FFB, to, from); }
-    void pmullw(Xmm to, XmmOrMem<128> from) { encode(0x660FD5, to, from); }
-    void pmulld(Xmm to, XmmOrMem<128> from) { encode(0x660F3840, to, from); }
-    void pmuludq(Xmm to, XmmOrMem<128> from) { encode(0x660FF4, to, from); }
-    void pcmpeqb(Xmm to, XmmOrMem<128> from) { encode(0x660F74, to, from); }
-    void pcmpeqw(Xmm to, XmmOrMem<128> from) { encode(0x660F75, to, from); }
     void pcmpeqd(Xmm to, XmmOrMem<128> from) { encode(0x660F76, to, from); }
-    void pcmpgtb(Xmm to, XmmOrMem<128> from) { encode(0x660F64, to, from); }
-    void pcmpgtw(Xmm to, XmmOrMem<128> from) { encode(0x660F65, to, from); }
-    void pcmpgtd(Xmm to, XmmOrMem<128> from) { encode(0x660F66, to, from); }
-    void pminsd(Xmm to, XmmOrMem<128> from) { encode(0x660F3839, to, from); }
-    void pmaxsd(Xmm to, XmmOrMem<128> from) { encode(0x660F383D, to, from); }
-    void pminud(Xmm to, XmmOrMem<128> from) { encode(0x660F383B, to, from); }
-    void pmaxud(Xmm to, XmmOrMem<128> from) { encode(0x660F383F, to, from); }
-    void ptest(Xmm to, XmmOrMem<128> from) { encode(0x660F3817, to, from); }
-    void psrlw(Xmm to, int count) { encode(0x660F71, 2, XmmOrMem<128>(to), imm8(count)); }
-    void psraw(Xmm to, int count) { encode(0x660F71, 4, XmmOrMem<128>(to), imm8(count)); }
-    void psllw(Xmm to, int count) { encode(0x660F71, 6, XmmOrMem<128>(to), imm8(count)); }
-    void psrld(Xmm to, int count) { encode(0x660F72, 2, XmmOrMem<128>(to), imm8(count)); }
-    void psrad(Xmm to, int count) { encode(0x660F72, 4, XmmOrMem<128>(to), imm8(count)); }
     void pslld(Xmm to, int count) { encode(0x660F72, 6, XmmOrMem<128>(to), imm8(count)); }
-    void psrlq(Xmm to, int count) { encode(0x660F73, 2, XmmOrMem<128>(to), imm8(count)); }
-    void psrldq(Xmm to, int count) { encode(0x660F73, 3, XmmOrMem<128>(to), imm8(count)); }
-    void psllq(Xmm to, int count) { encode(0x660F73, 6, XmmOrMem<128>(to), imm8(count)); }
-    void pslldq(Xmm to, int count) { encode(0x660F73, 7, XmmOrMem<128>(to), imm8(count)); }
 
     void ldmxcsr(Mem<32> from) { encode(0x0FAE, 2, GpOrMem(from)); }
     void stmxcsr(Mem<32> to) { encode(0x0FAE, 3, GpOrMem(to)); }
 
-    // a = a * c + b, a = b * a + c, a = b * c + a, rounded once. Only for processors that have them:
+    // a = b * c + a, rounded once. Only for processors that have them:
     // __builtin_cpu_supports("fma").
-    void vfmadd132ss(Xmm a, Xmm b, XmmOrMem<32> c) { encode_vex(0x660F3899, a, b, c); }
-    void vfmadd132sd(Xmm a, Xmm b, XmmOrMem<64> c) { encode_vex(wide(0x660F3899), a, b, c); }
-    void vfmadd132ps(Xmm a, Xmm b, XmmOrMem<128> c) { encode_vex(0x660F3898, a, b, c); }
-    void vfmadd132pd(Xmm a, Xmm b, XmmOrMem<128> c) { encode_vex(wide(0x660F3898), a, b, c); }
-    void vfmadd213ss(Xmm a, Xmm b, XmmOrMem<32> c) { encode_vex(0x660F38A9, a, b, c); }
-    void vfmadd213sd(Xmm a, Xmm b, XmmOrMem<64> c) { encode_vex(wide(0x660F38A9), a, b, c); }
-    void vfmadd213ps(Xmm a, Xmm b, XmmOrMem<128> c) { encode_vex(0x660F38A8, a, b, c); }
-    void vfmadd213pd(Xmm a, Xmm b, XmmOrMem<128> c) { encode_vex(wide(0x660F38A8), a, b, c); }
     void vfmadd231ss(Xmm a, Xmm b, XmmOrMem<32> c) { encode_vex(0x660F38B9, a, b, c); }
-    void vfmadd231sd(Xmm a, Xmm b, XmmOrMem<64> c) { encode_vex(wide(0x660F38B9), a, b, c); }
     void vfmadd231ps(Xmm a, Xmm b, XmmOrMem<128> c) { encode_vex(0x660F38B8, a, b, c); }
-    void vfmadd231pd(Xmm a, Xmm b, XmmOrMem<128> c) { encode_vex(wide(0x660F38B8), a, b, c); }
 
 protected:
     using X64Encoder::X64Encoder;
@@ -373,13 +241,6 @@ private:
         assert(count == cl);
         opcode.last |= 1;
         encode(sized(Bits, opcode), from, GpOrMem(to));
-    }
-    template <int Bits>
-    void bit_test(int digit, Gp<Bits> in, Gp<Bits> number) {
-        encode(sized(Bits, 0x0F83 + digit * 8), number, GpOrMem(in));
-    }
-    void bit_test(int digit, auto in, std::integral auto number) {
-        encode(sized(in.bits, 0x0FBA), digit, GpOrMem(in), imm8(number));
     }
 };
 

@@ -154,10 +154,9 @@ constexpr Cond operator!(Cond cond) {
 // Operations that a translator may choose by number; each also has a function of its own name.
 enum class Alu : uint8_t { Add, Or, Adc, Sbb, And, Sub, Xor, Cmp };
 enum class Shift : uint8_t { Rol, Ror, Rcl, Rcr, Shl, Shr, Sar = 7 };
-enum class FloatAlu : uint8_t { Add = 0x58, Mul, Sub = 0x5C, Min, Div, Max };
+enum class FloatAlu : uint8_t { Add = 0x58, Mul, Sub = 0x5C, Div = 0x5E };
 
-// What the comparisons of floating-point numbers ask, and how they round to whole numbers.
+// What the comparisons of floating-point numbers ask.
 enum class Compare : uint8_t { Equal, Less, LessEqual, Unordered, NotEqual, NotLess, NotLessEqual, Ordered };
-enum class Round : uint8_t { Nearest, Down, Up, Truncate, AsControlled };
 
 }  // namespace ivra::jit

@@ -172,7 +172,8 @@ TEST(Emitter, MultipliesAndAddsInOneRounding) {
     if (!__builtin_cpu_supports("fma")) GTEST_SKIP() << "this processor has no FMA";
     CodeBuffer buffer(4096);
     auto* fused = write<float(float, float, float)>(buffer, [](X64Emitter& e) {
-        e.vfmadd213ss(xmm0, xmm1, xmm2);
+        e.vfmadd231ss(xmm2, xmm0, xmm1);
+        e.movaps(xmm0, xmm2);
         e.ret();
     });
     const float a = 1 + 0x1p-12f;
@@ -201,7 +202,7 @@ TEST(Emitter, JumpsToLabels) {
             e.dec(edi);
             e.jcc(Cond::NotZero, again);
             e.jmp(done, reach);
-            e.ud2();
+            e.mov(eax, -1);
             pad(e);
             e.bind(done);
             e.ret();

@@ -86,9 +86,6 @@ template <int Bits>
 std::string text(Number<Bits> number) {
     return hex(Bits == 64 ? number.value : number.value & ((int64_t{1} << (Bits & 63)) - 1));
 }
-std::string text(Round how) {
-    return hex(static_cast<int>(how));
-}
 
 // What the emitter is given for an operand of this test.
 auto given(auto operand) {
@@ -144,7 +141,6 @@ auto xmms_and_mems() {
 }
 const std::vector<Number<8>> counts{{1}, {7}, {31}};
 const std::vector by_cl{cl};
-const std::vector roundings{Round::Nearest, Round::AsControlled};
 
 // Operands that are part of the name.
 std::string text(Cond cond) {
@@ -327,26 +323,15 @@ void list_wider_numbers(Listing& listing) {
     double_shift(INSTRUCTION(shld));
     double_shift(INSTRUCTION(shrd));
 
-    const auto bit_test = [&](const char* name, auto write) {
-        listing.add(name, write, gps<Bits>(), gps<Bits>());
-        listing.add(name, write, gps_and_mems<Bits>(), counts);
-    };
-    bit_test(INSTRUCTION(bt));
-    bit_test(INSTRUCTION(bts));
-    bit_test(INSTRUCTION(btr));
-    bit_test(INSTRUCTION(btc));
+    listing.add(INSTRUCTION(bt), gps<Bits>(), gps<Bits>());
+    listing.add(INSTRUCTION(bt), gps_and_mems<Bits>(), counts);
 }
 
 template <int Bits>
 void list_32_and_64_bits(Listing& listing) {
     listing.add(INSTRUCTION(movzx), gps<Bits>(), gps_and_mems<16>());
     listing.add(INSTRUCTION(movsx), gps<Bits>(), gps_and_mems<16>());
-    listing.add(INSTRUCTION(popcnt), gps<Bits>(), gps_and_mems<Bits>());
     listing.add(INSTRUCTION(bswap), gps<Bits>());
-    listing.add(INSTRUCTION(shlx), gps<Bits>(), gps_and_mems<Bits>(), gps<Bits>());
-    listing.add(INSTRUCTION(shrx), gps<Bits>(), gps_and_mems<Bits>(), gps<Bits>());
-    listing.add(INSTRUCTION(sarx), gps<Bits>(), gps_and_mems<Bits>(), gps<Bits>());
-    listing.add(INSTRUCTION(rorx), gps<Bits>(), gps_and_mems<Bits>(), counts);
     listing.add(INSTRUCTION(cvtsi2ss), xmms, gps_and_mems<Bits>());
     listing.add(INSTRUCTION(cvtsi2sd), xmms, gps_and_mems<Bits>());
     listing.add(INSTRUCTION(cvtss2si), gps<Bits>(), xmms_and_mems<32>());
@@ -368,14 +353,10 @@ void list_single_forms(Listing& listing) {
     listing.add(INSTRUCTION(jmp), gps_and_mems<64>());
     listing.add(SHOWN_AS("set*", setcc), conditions, gps_and_mems<8>());
     listing.add(INSTRUCTION(cdq));
-    listing.add(INSTRUCTION(cqo));
     listing.add(INSTRUCTION(lahf));
     listing.add(INSTRUCTION(sahf));
-    listing.add(INSTRUCTION(clc));
-    listing.add(INSTRUCTION(stc));
     listing.add(INSTRUCTION(cmc));
     listing.add(INSTRUCTION(ret));
-    listing.add(INSTRUCTION(ud2));
 }
 
 void list_floating_point(Listing& listing) {
@@ -393,140 +374,38 @@ void list_floating_point(Listing& listing) {
     single(INSTRUCTION(addss));
     single(INSTRUCTION(mulss));
     single(INSTRUCTION(subss));
-    single(INSTRUCTION(minss));
     single(INSTRUCTION(divss));
-    single(INSTRUCTION(maxss));
     single(INSTRUCTION(sqrtss));
     single(INSTRUCTION(ucomiss));
-    single(INSTRUCTION(comiss));
     single(INSTRUCTION(cvtss2sd));
     single(INSTRUCTION(insertps), counts);
-    single(INSTRUCTION(roundss), roundings);
 
     double_(INSTRUCTION(movsd));
     double_(INSTRUCTION(movq));
     double_(INSTRUCTION(addsd));
     double_(INSTRUCTION(mulsd));
     double_(INSTRUCTION(subsd));
-    double_(INSTRUCTION(minsd));
     double_(INSTRUCTION(divsd));
-    double_(INSTRUCTION(maxsd));
     double_(INSTRUCTION(sqrtsd));
     double_(INSTRUCTION(ucomisd));
-    double_(INSTRUCTION(comisd));
     double_(INSTRUCTION(cvtsd2ss));
-    double_(INSTRUCTION(cvtps2pd));
-    double_(INSTRUCTION(cvtdq2pd));
-    double_(INSTRUCTION(roundsd), roundings);
 
     packed(INSTRUCTION(movaps));
     packed(INSTRUCTION(movups));
-    packed(INSTRUCTION(movdqa));
-    packed(INSTRUCTION(movdqu));
-    packed(INSTRUCTION(addps));
-    packed(INSTRUCTION(addpd));
-    packed(INSTRUCTION(mulps));
-    packed(INSTRUCTION(mulpd));
-    packed(INSTRUCTION(subps));
-    packed(INSTRUCTION(subpd));
-    packed(INSTRUCTION(minps));
-    packed(INSTRUCTION(minpd));
-    packed(INSTRUCTION(divps));
-    packed(INSTRUCTION(divpd));
-    packed(INSTRUCTION(maxps));
-    packed(INSTRUCTION(maxpd));
-    packed(INSTRUCTION(sqrtps));
-    packed(INSTRUCTION(sqrtpd));
     packed(INSTRUCTION(andps));
-    packed(INSTRUCTION(andpd));
     packed(INSTRUCTION(andnps));
-    packed(INSTRUCTION(andnpd));
     packed(INSTRUCTION(orps));
-    packed(INSTRUCTION(orpd));
     packed(INSTRUCTION(xorps));
-    packed(INSTRUCTION(xorpd));
-    packed(INSTRUCTION(cvtpd2ps));
-    packed(INSTRUCTION(cvtdq2ps));
-    packed(INSTRUCTION(cvtps2dq));
-    packed(INSTRUCTION(cvttps2dq));
-    packed(INSTRUCTION(cvtpd2dq));
-    packed(INSTRUCTION(cvttpd2dq));
-    packed(INSTRUCTION(unpcklps));
-    packed(INSTRUCTION(unpckhps));
-    packed(INSTRUCTION(unpcklpd));
-    packed(INSTRUCTION(unpckhpd));
-    packed(INSTRUCTION(haddps));
-    packed(INSTRUCTION(pshufb));
-    packed(INSTRUCTION(punpcklbw));
-    packed(INSTRUCTION(punpcklwd));
-    packed(INSTRUCTION(punpckldq));
-    packed(INSTRUCTION(punpcklqdq));
-    packed(INSTRUCTION(packssdw));
-    packed(INSTRUCTION(packuswb));
-    packed(INSTRUCTION(packusdw));
-    packed(INSTRUCTION(pand));
-    packed(INSTRUCTION(pandn));
-    packed(INSTRUCTION(por));
-    packed(INSTRUCTION(pxor));
-    packed(INSTRUCTION(paddb));
-    packed(INSTRUCTION(paddw));
-    packed(INSTRUCTION(paddd));
-    packed(INSTRUCTION(paddq));
-    packed(INSTRUCTION(psubb));
-    packed(INSTRUCTION(psubw));
-    packed(INSTRUCTION(psubd));
-    packed(INSTRUCTION(psubq));
-    packed(INSTRUCTION(pmullw));
-    packed(INSTRUCTION(pmulld));
-    packed(INSTRUCTION(pmuludq));
-    packed(INSTRUCTION(pcmpeqb));
-    packed(INSTRUCTION(pcmpeqw));
     packed(INSTRUCTION(pcmpeqd));
-    packed(INSTRUCTION(pcmpgtb));
-    packed(INSTRUCTION(pcmpgtw));
-    packed(INSTRUCTION(pcmpgtd));
-    packed(INSTRUCTION(pminsd));
-    packed(INSTRUCTION(pmaxsd));
-    packed(INSTRUCTION(pminud));
-    packed(INSTRUCTION(pmaxud));
-    packed(INSTRUCTION(ptest));
-    packed(INSTRUCTION(shufps), counts);
-    packed(INSTRUCTION(shufpd), counts);
     packed(INSTRUCTION(pshufd), counts);
-    packed(INSTRUCTION(pshuflw), counts);
-    packed(INSTRUCTION(pshufhw), counts);
-    packed(INSTRUCTION(blendps), counts);
-    packed(INSTRUCTION(roundps), roundings);
-    packed(INSTRUCTION(roundpd), roundings);
 
     single(SHOWN_AS("cmp*ss", cmpss), comparisons);
     double_(SHOWN_AS("cmp*sd", cmpsd), comparisons);
-    packed(SHOWN_AS("cmp*ps", cmpps), comparisons);
-    packed(SHOWN_AS("cmp*pd", cmppd), comparisons);
 
-    listing.add(INSTRUCTION(psrlw), xmms, counts);
-    listing.add(INSTRUCTION(psraw), xmms, counts);
-    listing.add(INSTRUCTION(psllw), xmms, counts);
-    listing.add(INSTRUCTION(psrld), xmms, counts);
-    listing.add(INSTRUCTION(psrad), xmms, counts);
     listing.add(INSTRUCTION(pslld), xmms, counts);
-    listing.add(INSTRUCTION(psrlq), xmms, counts);
-    listing.add(INSTRUCTION(psrldq), xmms, counts);
-    listing.add(INSTRUCTION(psllq), xmms, counts);
-    listing.add(INSTRUCTION(pslldq), xmms, counts);
 
-    listing.add(INSTRUCTION(vfmadd132ss), xmms, xmms, xmms_and_mems<32>());
-    listing.add(INSTRUCTION(vfmadd132sd), xmms, xmms, xmms_and_mems<64>());
-    listing.add(INSTRUCTION(vfmadd132ps), xmms, xmms, xmms_and_mems<128>());
-    listing.add(INSTRUCTION(vfmadd132pd), xmms, xmms, xmms_and_mems<128>());
-    listing.add(INSTRUCTION(vfmadd213ss), xmms, xmms, xmms_and_mems<32>());
-    listing.add(INSTRUCTION(vfmadd213sd), xmms, xmms, xmms_and_mems<64>());
-    listing.add(INSTRUCTION(vfmadd213ps), xmms, xmms, xmms_and_mems<128>());
-    listing.add(INSTRUCTION(vfmadd213pd), xmms, xmms, xmms_and_mems<128>());
     listing.add(INSTRUCTION(vfmadd231ss), xmms, xmms, xmms_and_mems<32>());
-    listing.add(INSTRUCTION(vfmadd231sd), xmms, xmms, xmms_and_mems<64>());
     listing.add(INSTRUCTION(vfmadd231ps), xmms, xmms, xmms_and_mems<128>());
-    listing.add(INSTRUCTION(vfmadd231pd), xmms, xmms, xmms_and_mems<128>());
 }
 
 void list_moves_from_xmm(Listing& listing) {
@@ -535,22 +414,10 @@ void list_moves_from_xmm(Listing& listing) {
     listing.add(INSTRUCTION(movq), mems<64>(), xmms);
     listing.add(INSTRUCTION(movaps), mems<128>(), xmms);
     listing.add(INSTRUCTION(movups), mems<128>(), xmms);
-    listing.add(INSTRUCTION(movdqa), mems<128>(), xmms);
-    listing.add(INSTRUCTION(movdqu), mems<128>(), xmms);
     listing.add(INSTRUCTION(movd), xmms, gps_and_mems<32>());
     listing.add(INSTRUCTION(movd), gps_and_mems<32>(), xmms);
     listing.add(INSTRUCTION(movq), xmms, gps<64>());
     listing.add(INSTRUCTION(movq), gps<64>(), xmms);
-    listing.add(INSTRUCTION(movhlps), xmms, xmms);
-    listing.add(INSTRUCTION(movlhps), xmms, xmms);
-    listing.add(INSTRUCTION(movmskps), gps<32>(), xmms);
-    listing.add(INSTRUCTION(movmskpd), gps<32>(), xmms);
-    listing.add(INSTRUCTION(pmovmskb), gps<32>(), xmms);
-    listing.add(INSTRUCTION(pinsrd), xmms, gps_and_mems<32>(), counts);
-    listing.add(INSTRUCTION(pinsrq), xmms, gps_and_mems<64>(), counts);
-    listing.add(INSTRUCTION(pextrd), gps_and_mems<32>(), xmms, counts);
-    listing.add(INSTRUCTION(pextrq), gps_and_mems<64>(), xmms, counts);
-    listing.add(INSTRUCTION(extractps), gps_and_mems<32>(), xmms, counts);
     listing.add(INSTRUCTION(ldmxcsr), mems<32>());
     listing.add(INSTRUCTION(stmxcsr), mems<32>());
 }
