@@ -15,9 +15,12 @@ namespace ivra {
 
 // One draw call. Blocks are named by where they begin in DrawnScene::blocks.
 struct MeshDraw {
+    static constexpr uint32_t no_lights = 0xFFFFFFFF;
+
     Pipeline pipeline;
-    uint32_t view_block = 0, lights_block = 0, mesh_block = 0;
-    HostTexture texture = HostTexture::None;
+    uint32_t view_block = 0, lights_block = no_lights, mesh_block = 0;
+    bool textured = false;
+    HostTexture texture = HostTexture::None;  // none: the texels could not be read
     HostSampler sampler = HostSampler::None;
     Area scissor;
     uint32_t first_index = 0, indices = 0;
@@ -25,13 +28,13 @@ struct MeshDraw {
 };
 
 struct DrawnScene {
-    struct Layer {  // the polygons of one type in one group of viewports
+    struct Batch {  // the polygons of one type in one group of viewports
         PolygonType type;
         uint32_t first_draw, draws;
         uint32_t meshes, triangles;
     };
     struct Group {
-        std::vector<Layer> layers;          // in the order they are drawn
+        std::vector<Batch> batches;         // in the order they are drawn
         bool families = false;              // meshes hide each other only within their depth family
         std::optional<uint32_t> fragments;  // a fetch of how many translucent ones it wanted
     };
@@ -40,6 +43,7 @@ struct DrawnScene {
     std::array<Group, HikaruDisplayList::groups> groups;
     std::vector<MeshDraw> draws;
     std::vector<uint8_t> blocks;
+    uint32_t fragment_room = 0;  // for each group's translucent fragments, when it was drawn
 };
 
 }  // namespace ivra

@@ -1,8 +1,8 @@
 // Draws the Hikaru's display lists: all meshes of a list into one picture, in the board's order.
 //
-//     SceneRenderer scenes(drawing, program_lists, times);
-//     scenes.prepare_programs(progress);
-//     scenes.set_size(scale, widen);
+//     SceneRenderer scenes(drawing, times);
+//     scenes.prepare_programs(lists, progress);
+//     scenes.set_size({scale, widen});
 //     scenes.draw(scene, list, textures, picture);
 //     ...
 //     if (scenes.lacks_fragments(scene)) scenes.draw_again(scene, picture);  // a frame later
@@ -10,62 +10,91 @@
 // Translucent polygons are collected in lists of a limited size. How many fragments a scene has, the card
 // tells a frame later; then there is more room, and a scene that lacks some is drawn again.
 //
-// A picture has scale * (640 + 2 * widen) by scale * 480 pixels. Its alpha is how much of what lies behind
-// the scene still shows: 1 where nothing was drawn.
+// The picture has the size that was set, and 8 bits a colour. Its alpha is how much of what lies behind the
+// scene still shows: 1 where nothing was drawn.
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
-#include <vector>
 
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
+#include "host/render/hikaru/depth_peeling.h"
 #include "host/render/hikaru/drawn_scene.h"
+#include "host/render/hikaru/fragment_lists.h"
+#include "host/render/hikaru/mesh_programs.h"
+#include "host/render/hikaru/scene_builder.h"
 #include "host/render/hikaru/stage_times.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra {
 
-class HikaruTextureCache;
-
-// What can be left out of a scene, to see what a picture is made of.
-struct SceneSwitches {
-    bool trace = false;  // prints what is drawn
-    bool textures = true, lighting = true, fog = true;
-    bool ambient = true, light_colour = true;
-    int32_t only_type = -1;  // of polygons; -1: all
-};
-
 class SceneRenderer {
 public:
-    // Files that list the programs a game needs: the one that came with Ivra, and the player's own, which
-    // grows. Either may be empty.
+    SceneRenderer(Drawing& drawing, StageTimes& times);
+    ~SceneRenderer();
+    SceneRenderer(const SceneRenderer&) = delete;
+    SceneRenderer& operator=(const SceneRenderer&) = delete;
+
+    // Builds the programs that a game is known to need. They stand in two files, of which either may be
+    // empty: the one that came with Ivra, and the player's own, which grows by what is built from now on.
     struct ProgramLists {
         std::string shipped, user;
     };
+    void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
 
-    SceneRenderer(Drawing& drawing, const ProgramLists& lists, StageTimes& times);
-    ~SceneRenderer();
-
-    void prepare_programs(const BoardPicture::Progress& progress);
-
-    // Scenes that were drawn before must have been checked, and drawn again if they lacked fragments.
-    void set_size(uint32_t scale, uint32_t widen);
-    void set_upscale_mode(UpscaleMode mode);
-    void set_switches(const SceneSwitches& switches);
-    // Room for so many translucent fragments; it grows by itself, and a new size sets it anew.
+    // Scenes that were drawn before must have been asked for what they lack.
+    void set_size(const SceneSize& size);
+    const SceneSize& size() const { return settings_.size; }
+    void set_upscale_mode(UpscaleMode mode) { settings_.upscale_mode = mode; }
+    void set_switches(const SceneSwitches& switches) { settings_.switches = switches; }
+    // Room for so many translucent fragments. It grows by itself; a new size sets it anew.
     void size_fragment_lists(uint32_t fragments);
 
     // `scene` keeps its memory, so one that was drawn before is best used again.
     void draw(DrawnScene& scene, std::shared_ptr<const HikaruDisplayList> list, HikaruTextureCache& textures,
               HostTexture picture);
-    // Whether the scene wanted more fragments than there was room for, and there is more room now. To be
-    // asked once after each draw().
+    // Whether there was no room for all of the scene's translucent fragments, and there is more now. Waits
+    // for the card if it must.
     bool lacks_fragments(DrawnScene& scene);
-    void draw_again(DrawnScene& scene,
-                    HostTexture picture);  // with the textures it had; nothing is missing now
+    // With the textures that it had; nothing is missing now.
+    void draw_again(DrawnScene& scene, HostTexture picture);
+
+private:
+    enum class Counting : uint8_t { Later, AtOnce };
+    enum class Target : uint8_t { None, Scene, PlainFamily, FlaggedFamily };
+
+    void make_family_pictures();
+    void forget_pictures();
+
+    // --- scene_passes.cpp
+    void draw_scene(DrawnScene& scene, HostTexture picture, Counting counting);
+    void begin_group(bool families);
+    void draw_into(Target target);
+    void draw_solid(std::span<const MeshDraw> draws, bool families);
+    void draw_translucent(std::span<const MeshDraw> draws, DrawnScene::Group& group, Counting counting);
+    void draw_mesh(const MeshDraw& draw);
+
+    Drawing& drawing_;
+    StageTimes& times_;
+    MeshPrograms programs_;
+    SceneSettings settings_;
+
+    HostBuffer vertices_ = HostBuffer::None, indices_ = HostBuffer::None, blocks_ = HostBuffer::None;
+    HostTexture depth_ = HostTexture::None;
+    // Of the two depth families: the eye's distance and the depth scale of what is nearest. The flagged one
+    // has a depth of its own. Made when a game first has them.
+    HostTexture plain_eye_ = HostTexture::None, flagged_eye_ = HostTexture::None,
+                flagged_depth_ = HostTexture::None;
+
+    std::optional<FragmentLists> lists_;  // or, where the card has none:
+    std::optional<DepthPeeling> peeling_;
+
+    HostTexture picture_ = HostTexture::None;  // that is drawn into
+    Target target_ = Target::None;             // of the open pass
 };
 
 }  // namespace ivra

@@ -32,7 +32,7 @@ enum class Stage : uint32_t {
     Composed,
     ToWindow,
     Presented,
-    None
+    None  // between frames
 };
 
 class StageTimes {
@@ -44,10 +44,10 @@ public:
 
     void begin_frame();
     void end_frame();
-    Stage mark(Stage stage);  // the stage until now
+    Stage mark(Stage stage);  // the stage until now; outside a frame nothing happens
 
-    void count_mesh(uint32_t triangles);       // drawn in this stage
-    void count_fragments(uint32_t fragments);  // translucent ones that a list wanted
+    void count_meshes(uint32_t meshes, uint32_t triangles);  // drawn in this stage
+    void count_fragments(uint32_t fragments);                // translucent ones that a list wanted
 
 private:
     static constexpr size_t stages = static_cast<size_t>(Stage::None);
@@ -67,7 +67,7 @@ private:
     };
     using FrameTimes = std::array<uint64_t, stages>;
 
-    void read_card_times(std::vector<Mark>& marks);
+    void read_card_times(const std::vector<Mark>& marks);
     void add(const FrameTimes& frame, Times Totals::*times);
     void forget_stamps(const std::vector<Mark>& marks);
     void report() const;

@@ -1,0 +1,95 @@
+#include "host/render/hikaru/depth_peeling.h"
+
+#include <optional>
+
+namespace ivra {
+
+DepthPeeling::DepthPeeling(Drawing& drawing)
+    : drawing_(drawing),
+      blend_(drawing.make_program(
+          {.name = "peel_blend", .vertex = "whole_picture.vert", .fragment = "peel_blend.frag"})),
+      show_(drawing.make_program(
+          {.name = "peel_show", .vertex = "whole_picture.vert", .fragment = "peel_show.frag"})) {}
+
+DepthPeeling::~DepthPeeling() {
+    forget_pictures();
+    drawing_.forget_program(blend_);
+    drawing_.forget_program(show_);
+}
+
+void DepthPeeling::forget_pictures() {
+    drawing_.forget_textures(std::array{layer_, info_, depth_, blended_[0].colour, blended_[0].last,
+                                        blended_[1].colour, blended_[1].last});
+}
+
+void DepthPeeling::set_size(const SceneSize& size) {
+    forget_pictures();
+    const auto make = [&](TexelFormat format) {
+        return drawing_.make_picture(format, size.width(), size.height());
+    };
+    layer_ = make(TexelFormat::Rgba32F);
+    info_ = make(TexelFormat::Rgba32F);
+    depth_ = make(TexelFormat::Depth32F);
+    for (Blended& blended : blended_) blended = {make(TexelFormat::Rgba32F), make(TexelFormat::Rgba32F)};
+}
+
+void DepthPeeling::blend(HostTexture picture, const std::function<void()>& draw) {
+    constexpr std::array<float, 4> nothing_yet = {2, 0, 0, 0};
+    drawing_.begin_pass({.colour = {blended_[0].last, Begin::Clear, nothing_yet}});
+    drawing_.end_pass();
+
+    // Whether a layer was the last is asked only after some more, which the card leaves out by itself: it
+    // would have to be waited for each time.
+    constexpr uint32_t layers_at_once = 8;
+    uint32_t layers = 0;
+    for (bool more = true; more;) {
+        std::array<uint32_t, layers_at_once> counts;
+        for (uint32_t i = 0; i < layers_at_once; ++i) {
+            const Blended &from = blended_[i % 2], &to = blended_[(i + 1) % 2];
+            if (i > 0) drawing_.draw_only_after(counts[i - 1]);
+            counts[i] = peel(from.last, draw);
+            drawing_.draw_only_after(counts[i]);
+            blend_layer(picture, from, to);
+            drawing_.draw_only_after({});
+        }
+        for (const uint32_t count : counts) {
+            const bool any = drawing_.any_samples(count);
+            more = more && any;
+            if (more) ++layers;
+        }
+    }
+    if (layers == 0) return;
+
+    const Blended& result = blended_[layers % 2];
+    drawing_.begin_pass({.colour = {picture}});
+    drawing_.bind_texture(place::blended, result.colour, HostSampler::None);
+    drawing_.bind_texture(place::blended_last, result.last, HostSampler::None);
+    drawing_.draw({.program = show_}, 0, 3);
+    drawing_.end_pass();
+}
+
+uint32_t DepthPeeling::peel(HostTexture last, const std::function<void()>& draw) {
+    drawing_.begin_pass({.colour = {layer_, Begin::Anything},
+                         .second_colour = {info_, Begin::Clear},
+                         .depth = {depth_, Begin::Clear, 0, false}});
+    drawing_.bind_texture(place::peel_last, last, HostSampler::None);
+    drawing_.begin_sample_count();
+    draw();
+    const uint32_t count = drawing_.end_sample_count();
+    drawing_.end_pass();
+    return count;
+}
+
+void DepthPeeling::blend_layer(HostTexture below, const Blended& from, const Blended& to) {
+    // Kept: where there was no layer nothing is drawn, and the result stays.
+    drawing_.begin_pass({.colour = {to.colour}, .second_colour = {to.last}});
+    drawing_.bind_texture(place::below, below, HostSampler::None);
+    drawing_.bind_texture(place::blended, from.colour, HostSampler::None);
+    drawing_.bind_texture(place::blended_last, from.last, HostSampler::None);
+    drawing_.bind_texture(place::layer, layer_, HostSampler::None);
+    drawing_.bind_texture(place::layer_info, info_, HostSampler::None);
+    drawing_.draw({.program = blend_}, 0, 3);
+    drawing_.end_pass();
+}
+
+}  // namespace ivra

@@ -1,0 +1,16 @@
+// Text and gauges are flat pieces that face the player. In a picture finer than the board's their edges would
+// fall elsewhere than on the board, so they are drawn on the board's own pixels.
+#pragma once
+
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra {
+
+// Whether all of a mesh lies in one depth.
+bool is_flat_piece(const HikaruDisplayList& list, const HikaruMesh& mesh);
+
+// Whether its corners may be moved to the corners of the board's pixels: all lie before the eye, and no
+// triangle turns over.
+bool can_snap(const HikaruDisplayList& list, const HikaruMesh& mesh);
+
+}  // namespace ivra

@@ -1,0 +1,40 @@
+// Which program draws a mesh: the switches that its material, texture, lights and viewport set. Packed into
+// 38 bits they are the key under which programs are listed and kept.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace ivra {
+
+struct MeshProgramDesc {
+    struct Light {
+        bool on = false;
+        uint8_t type = 0;      // 0: directional, 1: with a position, 2: a spot, 3: the same everywhere
+        uint8_t att_type = 0;  // by distance: 0: linear, 1: squared, 2 and 3: their reciprocals, 4: none
+
+        bool operator==(const Light&) const = default;
+    };
+
+    bool has_texture = false, has_lighting = false;
+    uint8_t shading_mode = 0;
+    uint8_t alpha_mode = 0;
+    uint8_t tex_mode = 0;
+    std::array<Light, 4> lights;
+    bool has_fog = false, has_cue = false;
+    bool collect = false;  // translucent fragments are gathered, to be blended in order
+    bool has_pattern = false;
+    bool native_2d = false;  // a flat piece, drawn in the board's own pixels
+    bool families = false;   // hidden only by what it belongs to
+
+    bool operator==(const MeshProgramDesc&) const = default;
+};
+
+uint64_t pack_mesh_program_key(const MeshProgramDesc& desc);
+std::optional<MeshProgramDesc> unpack_mesh_program_key(uint64_t key);  // nothing for a key that none packs to
+
+std::string mesh_program_defines(const MeshProgramDesc& desc);  // a line for each switch
+
+}  // namespace ivra

@@ -1,0 +1,48 @@
+// How a mesh of a display list is drawn, told from its polygons' type and the state that it names.
+#pragma once
+
+#include "host/render/drawing.h"
+#include "host/render/hikaru/mesh_program.h"
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra {
+
+// What can be left out of a scene, to see what a picture is made of.
+struct SceneSwitches {
+    bool trace = false;  // prints what is drawn
+    bool textures = true, lighting = true, fog = true;
+    bool ambient = true, light_colour = true;
+    int32_t only_type = -1;  // of polygons; -1: all
+
+    bool operator==(const SceneSwitches&) const = default;
+};
+
+// What all polygons of a type have in common.
+struct PolygonState {
+    PolygonType type;
+    bool depth_write;
+    bool depth_bias;
+    float alpha_ref;  // fragments with no more alpha are not drawn
+};
+// In the order in which they are drawn.
+inline constexpr PolygonState polygon_states[] = {
+    {PolygonType::Background, false, false, 1 / 255.0f},
+    {PolygonType::Transparent, true, true, 0.5f},
+    {PolygonType::Opaque, true, true, -1},
+    {PolygonType::ShadowA, true, true, -1},
+    {PolygonType::ShadowB, true, true, -1},
+    {PolygonType::Translucent, false, true, 1 / 255.0f},
+};
+
+// All but `collect`, `native_2d` and `families`, which are not the mesh's alone.
+MeshProgramDesc mesh_program_of(const HikaruDisplayList& list, const HikaruMesh& mesh,
+                                const SceneSwitches& switches);
+
+struct MeshBlending {
+    Blending blending;
+    uint32_t mode = 0;            // of translucent fragments: 1 multiplies, 2 adds, others cover
+    bool weigh_by_alpha = false;  // the colour, before it is blended
+};
+MeshBlending mesh_blending_of(const HikaruMaterial& material, PolygonType type, bool has_cue);
+
+}  // namespace ivra

@@ -1,0 +1,90 @@
+// A scene's state as the mesh shaders read it (host/shaders/mesh.glsl), made from a display list's records.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "host/render/drawing.h"
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra {
+
+// The board's picture in its own pixels. Every picture is a multiple of it, and may be wider.
+constexpr uint32_t board_width = 640, board_height = 480;
+
+struct SceneSize {
+    uint32_t scale = 1;
+    uint32_t widen = 0;  // columns on each side, at scale 1
+
+    uint32_t width() const { return scale * (board_width + 2 * widen); }
+    uint32_t height() const { return scale * board_height; }
+    bool operator==(const SceneSize&) const = default;
+};
+
+// Where the scene's shaders find their textures.
+namespace place {
+constexpr uint32_t texture = 0, eye = 1, flagged_eye = 2, solid_depth = 3, peel_last = 4, below = 5,
+                   blended = 6, blended_last = 7, layer = 8, layer_info = 9;
+}
+
+using Vec2 = std::array<float, 2>;
+using Vec3 = std::array<float, 3>;
+using Vec4 = std::array<float, 4>;
+
+struct ViewBlock {
+    std::array<Vec4, 4> projection{};  // columns
+    Vec2 fog{}, cue{};                 // the depth where it begins, and how fast it thickens
+    Vec3 fog_colour{};
+    float unused = 0;
+    Vec3 ambient{};
+    float unused_too = 0;
+};
+
+struct LightsBlock {
+    struct Light {
+        Vec3 position{};
+        float ambient = 0;  // how much of its colour every side gets
+        Vec3 direction{};
+        float unused = 0;
+        Vec3 colour{};
+        float unused_too = 0;
+        Vec3 spot{};
+        float unused_as_well = 0;
+        Vec2 extents{}, cone{};
+        std::array<float, 16> table{};  // a spot's strength from its rim to its middle
+    };
+    std::array<Light, 4> lights;
+};
+
+struct MeshBlock {
+    HikaruModelview modelview, second_modelview;
+    float depth_scale = 1;  // brings the mesh nearer, on its pixels
+    float sort_scale = 1;   // and before others that are translucent
+    float alpha_ref = -1;   // fragments with no more than this are not drawn
+    float weigh_by_alpha = 0;
+    uint32_t pattern = 0xFFFF;
+    uint32_t order = 0;  // of its first triangle among a group's translucent ones
+    uint32_t blend_mode = 0;
+    uint32_t snap = 0;
+    float scale = 1;
+    float family = 0;  // -1: flagged, 1: not, 0: there are no families
+    std::array<uint32_t, 2> unused{};
+};
+
+// Without the near plane, which the ratios do not depend on: some viewports have none.
+std::array<Vec4, 4> projection_of(const HikaruViewport& viewport, uint32_t widen);
+ViewBlock view_block(const HikaruViewport& viewport, uint32_t widen, bool ambient);
+LightsBlock lights_block(const HikaruLightSet& lightset, const HikaruLightTable& tables, bool colours);
+
+// The part of the picture that a viewport draws in. Nothing when its sides are swapped or no numbers.
+std::optional<Area> scissor_of(const HikaruViewport& viewport, const SceneSize& size);
+bool is_mirrored(const HikaruViewport& viewport);  // front faces run clockwise
+
+// A mesh's depth bias as the board's number: a level in bits 0 to 9, and whether it is flagged in bit 10.
+int32_t depth_code(const HikaruMesh& mesh);
+constexpr int32_t flagged_bit = 0x400;
+
+uint32_t pattern_mask(uint32_t pattern);  // of 4 by 4 pixels, the top left one in bit 0
+
+}  // namespace ivra

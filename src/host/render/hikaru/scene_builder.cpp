@@ -1,0 +1,259 @@
+#include "host/render/hikaru/scene_builder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "base/log.h"
+#include "host/render/hikaru/draw_trace.h"
+#include "host/render/hikaru/flat_pieces.h"
+#if __has_include("host/render/hikaru/texture_cache.h")
+#include "host/render/hikaru/texture_cache.h"
+#define HAS_CACHE 1
+#endif
+#include "machine/hikaru/gpu/describe.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint32_t none = 0xFFFFFFFF;
+
+constexpr VertexAttribute vertex_attributes[] = {
+    {0, VertexFormat::Float3, offsetof(HikaruVertex, position)},
+    {1, VertexFormat::Float3, offsetof(HikaruVertex, normal)},
+    {2, VertexFormat::Byte4Normalized, offsetof(HikaruVertex, diffuse)},
+    {3, VertexFormat::Float3, offsetof(HikaruVertex, extra)},
+    {4, VertexFormat::Byte4Normalized, offsetof(HikaruVertex, specular)},
+    {5, VertexFormat::Byte4Normalized, offsetof(HikaruVertex, ambient)},
+    {6, VertexFormat::Float2, offsetof(HikaruVertex, texcoord)},
+};
+
+bool has_families(const HikaruDisplayList& list, uint32_t group) {
+    return std::ranges::any_of(polygon_states, [&](const PolygonState& state) {
+        return state.depth_bias &&
+               std::ranges::any_of(list.meshes_of(group, state.type), [](const HikaruMesh& mesh) {
+                   return (depth_code(mesh) & flagged_bit) != 0;
+               });
+    });
+}
+
+void report_faults(const HikaruViewport& v) {
+    if (!std::isfinite(v.clip_f) || !std::isfinite(v.clip_n) || v.clip_n < 0)
+        log_once_printf(stderr, "ERROR: a viewport without a usable near plane: %s\n",
+                        describe_viewport(v).c_str());
+    if (v.clip[0] >= v.clip[1] || v.clip[2] >= v.clip[3] || v.clip_n >= std::abs(v.clip_f))
+        log_once_printf(stderr, "ERROR: a viewport with its sides swapped: %s\n",
+                        describe_viewport(v).c_str());
+}
+
+class SceneBuild {
+public:
+    SceneBuild(DrawnScene& scene, const HikaruDisplayList& list, const SceneSources& from,
+               const SceneSettings& settings)
+        : scene_(scene),
+          list_(list),
+          from_(from),
+          settings_(settings),
+          alignment_(from.drawing.block_alignment()),
+          view_blocks_(list.viewports.size(), none),
+          lights_blocks_(list.lightsets.size(), none),
+          scissor_{0, 0, static_cast<int32_t>(settings.size.width()),
+                   static_cast<int32_t>(settings.size.height())} {
+        scene_.draws.clear();
+        scene_.blocks.clear();
+        for (uint32_t group = 0; group < HikaruDisplayList::groups; ++group) add_group(group);
+    }
+
+private:
+    void add_group(uint32_t number) {
+        DrawnScene::Group& group = scene_.groups[number];
+        group.batches.clear();
+        group.families = families_ = has_families(list_, number);
+        order_ = 0;
+        for (const PolygonState& state : polygon_states) {
+            const std::vector<HikaruMesh>& meshes = list_.meshes_of(number, state.type);
+            if (!meshes.empty()) add_batch(group, number, state, meshes);
+        }
+    }
+
+    void add_batch(DrawnScene::Group& group, uint32_t number, const PolygonState& state,
+                   const std::vector<HikaruMesh>& meshes) {
+        const auto type = static_cast<uint32_t>(state.type), count = static_cast<uint32_t>(meshes.size());
+        const SceneSwitches& switches = settings_.switches;
+        if (switches.trace) draw_trace_line("POLYTYPE %u: %u meshes", type, count);
+        if (switches.only_type >= 0 && static_cast<uint32_t>(switches.only_type) != type) return;
+        if (switches.trace) draw_trace_line(" ==== DRAWING VP %u, POLYTYPE %u ====", number, type);
+
+        const auto first = static_cast<uint32_t>(scene_.draws.size());
+        uint32_t triangles = 0;
+        for (const HikaruMesh& mesh : meshes) {
+            if (switches.trace) trace_mesh(list_, mesh);
+            add_mesh(mesh, state);
+            triangles += mesh.triangles * mesh.instances;
+        }
+        group.batches.push_back({.type = state.type,
+                                 .first_draw = first,
+                                 .draws = static_cast<uint32_t>(scene_.draws.size()) - first,
+                                 .meshes = count,
+                                 .triangles = triangles});
+    }
+
+    void add_mesh(const HikaruMesh& mesh, const PolygonState& state) {
+        if (mesh.triangles == 0) return;
+        choose_viewport(mesh.viewport);
+        const int32_t depth = depth_code(mesh);
+
+        MeshProgramDesc desc = mesh_program_of(list_, mesh, settings_.switches);
+        desc.collect = state.type == PolygonType::Translucent;
+        desc.families = families_ && state.depth_write;
+        const bool snap = choose_grid(mesh, desc);
+        const MeshBlending blending =
+            mesh_blending_of(list_.materials[mesh.material], state.type, desc.has_cue);
+
+        MeshDraw draw = {.pipeline = pipeline_of(desc, state, blending.blending),
+                         .view_block = view_blocks_[mesh.viewport],
+                         .scissor = scissor_,
+                         .first_index = mesh.first_index,
+                         .indices = 3 * mesh.triangles,
+                         .flagged = desc.families && (depth & flagged_bit) != 0};
+        if (desc.has_lighting) draw.lights_block = lights_block_of(mesh.lightset);
+        if (desc.has_texture) {
+            choose_texture(mesh.texhead);
+            draw.textured = true;
+            draw.texture = texture_;
+            draw.sampler = sampler_;
+        }
+
+        MeshBlock block = {.modelview = {},
+                           .second_modelview = list_.modelviews[mesh.projection],
+                           .alpha_ref = state.alpha_ref,
+                           .weigh_by_alpha = blending.weigh_by_alpha ? 1.0f : 0.0f,
+                           .pattern = pattern_mask(mesh.pattern),
+                           .blend_mode = blending.mode,
+                           .snap = snap,
+                           .scale = static_cast<float>(settings_.size.scale)};
+        if (state.depth_bias) {
+            constexpr float level = 0.35f / 4096, sort_level = 1.0f / 65536;
+            block.depth_scale = 1 - static_cast<float>(depth & (flagged_bit - 1)) * level;
+            block.sort_scale = 1 - static_cast<float>(depth) * sort_level;
+        }
+        if (desc.collect && families_) block.family = (depth & flagged_bit) != 0 ? -1 : 1;
+        for (uint32_t instance = 0; instance < mesh.instances; ++instance) {
+            block.modelview = list_.modelviews[mesh.modelview + instance];
+            if (desc.collect) {
+                block.order = order_;
+                order_ += mesh.triangles;
+            }
+            draw.mesh_block = mesh_block_of(block);
+            scene_.draws.push_back(draw);
+        }
+    }
+
+    // An unusable one leaves the part that is drawn in as it was.
+    void choose_viewport(uint32_t number) {
+        if (number == viewport_) return;
+        viewport_ = number;
+        const HikaruViewport& viewport = list_.viewports[number];
+        scissor_ = scissor_of(viewport, settings_.size).value_or(scissor_);
+        mirrored_ = is_mirrored(viewport);
+        if (view_blocks_[number] != none) return;
+        report_faults(viewport);
+        view_blocks_[number] =
+            add_block(view_block(viewport, settings_.size.widen, settings_.switches.ambient));
+    }
+
+    // Flat pieces are drawn on the board's own pixels. Whether the corners are moved there.
+    bool choose_grid(const HikaruMesh& mesh, MeshProgramDesc& desc) const {
+        if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
+            settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))
+            return false;
+        desc.native_2d =
+            settings_.upscale_mode == UpscaleMode::Native && from_.drawing.has_geometry_shaders();
+        return !desc.native_2d && can_snap(list_, mesh);
+    }
+
+    Pipeline pipeline_of(const MeshProgramDesc& desc, const PolygonState& state, const Blending& blending) {
+        Pipeline pipeline = {.program = from_.programs.program(desc),
+                             .vertices = &mesh_vertices,
+                             .cull_back = true,
+                             .front_clockwise = mirrored_};
+        if (!desc.collect) {
+            pipeline.blending = blending;
+            pipeline.depth_test = DepthTest::LessOrEqual;
+            pipeline.depth_write = state.depth_write;
+        } else if (from_.drawing.has_fragment_lists()) {
+            pipeline.write_colour = pipeline.write_alpha = false;
+        } else {
+            pipeline.depth_test = DepthTest::Greater;  // the farthest that is left is peeled
+            pipeline.depth_write = true;
+        }
+        return pipeline;
+    }
+
+    void choose_texture(uint32_t number) {
+        if (number == texhead_) return;
+        texhead_ = number;
+        const HikaruTexhead& texhead = list_.texheads[number];
+#if HAS_CACHE
+        texture_ = from_.textures.upload(texhead);
+        sampler_ = texture_ == HostTexture::None ? HostSampler::None : from_.textures.sampler(texhead);
+#else
+        (void)texhead;
+#endif
+    }
+
+    uint32_t lights_block_of(uint32_t number) {
+        uint32_t& block = lights_blocks_[number];
+        if (block == none)
+            block = add_block(lights_block(list_.lightsets[number], list_.light_tables[number],
+                                           settings_.switches.light_colour));
+        return block;
+    }
+
+    // Meshes in a row often have the same one.
+    uint32_t mesh_block_of(const MeshBlock& block) {
+        if (mesh_block_ == none || std::memcmp(&scene_.blocks[mesh_block_], &block, sizeof block) != 0)
+            mesh_block_ = add_block(block);
+        return mesh_block_;
+    }
+
+    template <class Block>
+    uint32_t add_block(const Block& block) {
+        const size_t at = scene_.blocks.size();
+        scene_.blocks.resize(at + (sizeof block + alignment_ - 1) / alignment_ * alignment_);
+        std::memcpy(&scene_.blocks[at], &block, sizeof block);
+        return static_cast<uint32_t>(at);
+    }
+
+    DrawnScene& scene_;
+    const HikaruDisplayList& list_;
+    const SceneSources& from_;
+    const SceneSettings& settings_;
+    const size_t alignment_;
+    std::vector<uint32_t> view_blocks_, lights_blocks_;  // of those that were needed so far
+    uint32_t mesh_block_ = none;                         // the last one
+
+    // What the last mesh had.
+    uint32_t viewport_ = none;
+    Area scissor_;
+    bool mirrored_ = false;
+    uint32_t texhead_ = none;
+    HostTexture texture_ = HostTexture::None;
+    HostSampler sampler_ = HostSampler::None;
+
+    // Of the group.
+    bool families_ = false;
+    uint32_t order_ = 0;  // translucent triangles so far
+};
+
+}  // namespace
+
+const VertexLayout mesh_vertices = {sizeof(HikaruVertex), vertex_attributes};
+
+void build_scene(DrawnScene& scene, const HikaruDisplayList& list, const SceneSources& sources,
+                 const SceneSettings& settings) {
+    SceneBuild(scene, list, sources, settings);
+}
+
+}  // namespace ivra

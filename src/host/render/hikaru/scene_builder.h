@@ -1,0 +1,36 @@
+// Makes a display list ready for the graphics card: which programs, textures and state each mesh is drawn
+// with.
+#pragma once
+
+#include "host/render/board_picture.h"
+#include "host/render/drawing.h"
+#include "host/render/hikaru/drawn_scene.h"
+#include "host/render/hikaru/mesh_programs.h"
+#include "host/render/hikaru/mesh_state.h"
+#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/stage_times.h"
+
+namespace ivra {
+
+class HikaruTextureCache;
+
+extern const VertexLayout mesh_vertices;
+
+struct SceneSettings {
+    SceneSize size;
+    UpscaleMode upscale_mode = UpscaleMode::Raw;
+    SceneSwitches switches;
+};
+
+// What makes programs and textures; between passes.
+struct SceneSources {
+    const Drawing& drawing;
+    MeshPrograms& programs;
+    HikaruTextureCache& textures;
+    StageTimes& times;
+};
+
+void build_scene(DrawnScene& scene, const HikaruDisplayList& list, const SceneSources& sources,
+                 const SceneSettings& settings);
+
+}  // namespace ivra

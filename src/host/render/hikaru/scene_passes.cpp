@@ -1,0 +1,133 @@
+#include "host/render/hikaru/scene_renderer.h"
+
+namespace ivra {
+
+namespace {
+
+template <class Record>
+std::span<const uint8_t> bytes_of(const std::vector<Record>& records) {
+    return {reinterpret_cast<const uint8_t*>(records.data()), records.size() * sizeof(Record)};
+}
+
+Stage stage_of(PolygonType type) {
+    switch (type) {
+        case PolygonType::Background: return Stage::Background;
+        case PolygonType::Transparent: return Stage::PunchThrough;
+        case PolygonType::Opaque: return Stage::Opaque;
+        case PolygonType::Translucent: return Stage::TranslucentCollected;
+        default: return Stage::Shadows;
+    }
+}
+
+}  // namespace
+
+void SceneRenderer::draw_scene(DrawnScene& scene, HostTexture picture, Counting counting) {
+    if (lists_) scene.fragment_room = lists_->room();
+    drawing_.write_buffer(vertices_, bytes_of(scene.list->vertices));
+    drawing_.write_buffer(indices_, bytes_of(scene.list->indices));
+    drawing_.write_buffer(blocks_, scene.blocks);
+
+    picture_ = picture;
+    drawing_.begin_pass({.colour = {picture, Begin::Clear, {0, 0, 0, 1}}});
+    drawing_.end_pass();
+    drawing_.bind_vertices(vertices_, indices_);
+    for (DrawnScene::Group& group : scene.groups) {
+        times_.mark(Stage::Buffers);
+        if (group.batches.empty()) continue;
+        begin_group(group.families);
+        for (const DrawnScene::Batch& batch : group.batches) {
+            times_.mark(stage_of(batch.type));
+            times_.count_meshes(batch.meshes, batch.triangles);
+            const auto draws = std::span(scene.draws).subspan(batch.first_draw, batch.draws);
+            if (batch.type == PolygonType::Translucent)
+                draw_translucent(draws, group, counting);
+            else
+                draw_solid(draws, group.families && batch.type != PolygonType::Background);
+        }
+        draw_into(Target::None);
+    }
+    drawing_.check_errors("a scene");
+}
+
+void SceneRenderer::begin_group(bool families) {
+    if (families) {
+        make_family_pictures();
+        drawing_.begin_pass({.colour = {flagged_eye_, Begin::Clear},
+                             .second_colour = {plain_eye_, Begin::Clear},
+                             .depth = {flagged_depth_, Begin::Clear}});
+        drawing_.end_pass();
+    }
+    drawing_.begin_pass({.colour = {picture_}, .depth = {depth_, Begin::Clear}});
+    target_ = Target::Scene;
+}
+
+void SceneRenderer::draw_into(Target target) {
+    if (target == target_) return;
+    if (target_ != Target::None) drawing_.end_pass();
+    target_ = target;
+    switch (target) {
+        case Target::None: break;
+        case Target::Scene: drawing_.begin_pass({.colour = {picture_}, .depth = {depth_}}); break;
+        case Target::PlainFamily:
+            drawing_.begin_pass({.colour = {picture_}, .second_colour = {plain_eye_}, .depth = {depth_}});
+            drawing_.bind_texture(place::eye, flagged_eye_, HostSampler::None);
+            break;
+        case Target::FlaggedFamily:
+            drawing_.begin_pass(
+                {.colour = {picture_}, .second_colour = {flagged_eye_}, .depth = {flagged_depth_}});
+            drawing_.bind_texture(place::eye, plain_eye_, HostSampler::None);
+            break;
+    }
+}
+
+void SceneRenderer::draw_solid(std::span<const MeshDraw> draws, bool families) {
+    for (const MeshDraw& draw : draws) {
+        const Target family = draw.flagged ? Target::FlaggedFamily : Target::PlainFamily;
+        draw_into(families ? family : Target::Scene);
+        draw_mesh(draw);
+    }
+}
+
+void SceneRenderer::draw_translucent(std::span<const MeshDraw> draws, DrawnScene::Group& group,
+                                     Counting counting) {
+    draw_into(Target::None);
+    const auto draw_all = [&] {
+        drawing_.bind_texture(place::solid_depth, depth_, HostSampler::None);
+        if (group.families) {
+            drawing_.bind_texture(place::eye, plain_eye_, HostSampler::None);
+            drawing_.bind_texture(place::flagged_eye, flagged_eye_, HostSampler::None);
+        }
+        for (const MeshDraw& draw : draws) draw_mesh(draw);
+    };
+    if (peeling_) {
+        peeling_->blend(picture_, draw_all);
+        return;
+    }
+
+    bool any = true;
+    lists_->gather(picture_, draw_all);
+    if (counting == Counting::Later) {
+        group.fragments = lists_->fetch_count();
+    } else {
+        uint32_t count = drawing_.fetched(lists_->fetch_count());
+        while (count > lists_->room() && lists_->grow_fragment_lists(count)) {
+            lists_->gather(picture_, draw_all);
+            count = drawing_.fetched(lists_->fetch_count());
+        }
+        any = count > 0;
+    }
+    times_.mark(Stage::TranslucentSorted);
+    if (any) lists_->blend(picture_);
+}
+
+void SceneRenderer::draw_mesh(const MeshDraw& draw) {
+    drawing_.set_scissor(draw.scissor);
+    drawing_.bind_block(0, blocks_, draw.view_block, sizeof(ViewBlock));
+    if (draw.lights_block != MeshDraw::no_lights)
+        drawing_.bind_block(1, blocks_, draw.lights_block, sizeof(LightsBlock));
+    drawing_.bind_block(2, blocks_, draw.mesh_block, sizeof(MeshBlock));
+    if (draw.textured) drawing_.bind_texture(place::texture, draw.texture, draw.sampler);
+    drawing_.draw_indexed(draw.pipeline, draw.first_index, draw.indices);
+}
+
+}  // namespace ivra

@@ -1,0 +1,121 @@
+#include "host/render/hikaru/scene_renderer.h"
+
+#include <algorithm>
+#include <array>
+#include <span>
+#include <utility>
+
+#include "host/render/renderer_fatal.h"
+
+namespace ivra {
+
+SceneRenderer::SceneRenderer(Drawing& drawing, StageTimes& times)
+    : drawing_(drawing),
+      times_(times),
+      programs_(drawing),
+      vertices_(drawing.make_buffer(BufferUse::Vertices, 0)),
+      indices_(drawing.make_buffer(BufferUse::Indices, 0)),
+      blocks_(drawing.make_buffer(BufferUse::Blocks, 0)) {
+    if (drawing.has_fragment_lists())
+        lists_.emplace(drawing);
+    else
+        peeling_.emplace(drawing);
+    settings_.size.scale = 0;
+    set_size({});
+}
+
+SceneRenderer::~SceneRenderer() {
+    forget_pictures();
+    for (const HostBuffer buffer : {vertices_, indices_, blocks_}) drawing_.forget_buffer(buffer);
+}
+
+// --- Pictures
+
+void SceneRenderer::set_size(const SceneSize& size) {
+    if (size == settings_.size) return;
+    if (size.scale == 0) renderer_fatal("a scale of zero");
+    settings_.size = size;
+    forget_pictures();
+    depth_ = drawing_.make_picture(TexelFormat::Depth24, size.width(), size.height());
+    if (lists_) lists_->set_size(size);
+    if (peeling_) peeling_->set_size(size);
+}
+
+void SceneRenderer::make_family_pictures() {
+    if (plain_eye_ != HostTexture::None) return;
+    const uint32_t width = settings_.size.width(), height = settings_.size.height();
+    plain_eye_ = drawing_.make_picture(TexelFormat::Rg32F, width, height);
+    flagged_eye_ = drawing_.make_picture(TexelFormat::Rg32F, width, height);
+    flagged_depth_ = drawing_.make_picture(TexelFormat::Depth24, width, height);
+}
+
+void SceneRenderer::forget_pictures() {
+    drawing_.forget_textures(std::array{depth_, plain_eye_, flagged_eye_, flagged_depth_});
+    depth_ = plain_eye_ = flagged_eye_ = flagged_depth_ = HostTexture::None;
+}
+
+void SceneRenderer::size_fragment_lists(uint32_t fragments) {
+    if (lists_) lists_->size_fragment_lists(fragments);
+}
+
+// --- Programs
+
+void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
+    // Each draws a triangle without an area. Only then do drivers finish a program.
+    constexpr uint32_t side = 16;
+    const HostTexture colour = drawing_.make_picture(TexelFormat::Rgba8, side, side);
+    const HostTexture eye = drawing_.make_picture(TexelFormat::Rg32F, side, side);
+    const HostTexture depth = drawing_.make_picture(TexelFormat::Depth24, side, side);
+    const std::vector<uint8_t> zeros(std::max(sizeof(LightsBlock), 3 * sizeof(HikaruVertex)));
+    drawing_.write_buffer(vertices_, zeros);
+    drawing_.write_buffer(blocks_, zeros);
+
+    programs_.prepare({lists.shipped, lists.user}, progress,
+                      [&](const MeshProgramDesc& desc, HostProgram program) {
+                          Pass pass = {.colour = {colour}};
+                          if (desc.families) pass.second_colour = {eye};
+                          if (!desc.collect) pass.depth = {depth};
+                          drawing_.begin_pass(pass);
+                          drawing_.bind_vertices(vertices_, indices_);
+                          drawing_.bind_block(0, blocks_, 0, sizeof(ViewBlock));
+                          drawing_.bind_block(1, blocks_, 0, sizeof(LightsBlock));
+                          drawing_.bind_block(2, blocks_, 0, sizeof(MeshBlock));
+                          drawing_.draw({.program = program, .vertices = &mesh_vertices}, 0, 3);
+                          drawing_.end_pass();
+                      });
+    drawing_.forget_textures(std::array{colour, eye, depth});
+    if (!lists.user.empty()) programs_.open_program_list(lists.user);
+}
+
+// --- Scenes
+
+void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const HikaruDisplayList> list,
+                         HikaruTextureCache& textures, HostTexture picture) {
+    lacks_fragments(scene);
+    times_.mark(Stage::Buffers);
+    scene.list = std::move(list);
+    build_scene(scene, *scene.list, {drawing_, programs_, textures, times_}, settings_);
+    draw_scene(scene, picture, Counting::Later);
+}
+
+bool SceneRenderer::lacks_fragments(DrawnScene& scene) {
+    uint32_t most = 0;
+    bool counted = false;
+    for (DrawnScene::Group& group : scene.groups) {
+        if (!group.fragments) continue;
+        most = std::max(most, drawing_.fetched(*group.fragments));
+        group.fragments.reset();
+        counted = true;
+    }
+    if (!counted) return false;
+    times_.count_fragments(most);
+    return most > scene.fragment_room && (most <= lists_->room() || lists_->grow_fragment_lists(most));
+}
+
+void SceneRenderer::draw_again(DrawnScene& scene, HostTexture picture) {
+    lacks_fragments(scene);
+    times_.mark(Stage::Buffers);
+    draw_scene(scene, picture, Counting::AtOnce);
+}
+
+}  // namespace ivra
