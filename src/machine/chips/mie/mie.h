@@ -14,8 +14,8 @@
 //            10-17  the UART, as a 16550 has it; LSR is port 15. Its clock gives 921,600 baud / divisor.
 //            30     interrupts enabled, 70 interrupts asked for: bits 0 to 5, of which 3 is also the UART's.
 //                   Bit 6 of port 30 lets the board have the bus. In mode 2 bit n gives the vector F2 + 2n.
-//            90     JVS control, 91 JVS state: 8E when every device has an address, 8C when not, 8D without
-//            any
+//            90     JVS control
+//            91     JVS state: 8E when every device has an address, 8C when not, 8D without any device
 //
 //   Upload   A processor of the board asks for the bus and gets it as soon as bit 6 of port 30 is set, by the
 //            Z80 or by the processor itself. The Z80 stands still until it is given back. Ports and memory

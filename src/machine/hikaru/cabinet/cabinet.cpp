@@ -59,7 +59,8 @@ void Cabinet::open_trace(const CabinetSetup& setup) {
 void Cabinet::reset() {
     board_.reset();
     if (io_board_ != nullptr) io_board_->reset();
-    target_ = time_ = target_rest_ = 0;
+    time_ = 0;
+    time_ahead_ = time_rest_ = 0;
     outputs_ = {};
 }
 
@@ -79,22 +80,22 @@ void Cabinet::set_inputs(const CabinetInputs& inputs) {
 // --- Running
 
 void Cabinet::run(uint32_t sh4_cycles) {
-    const uint64_t scaled = uint64_t{sh4_cycles} * Mie::clock + target_rest_;
+    const uint64_t scaled = uint64_t{sh4_cycles} * Mie::clock + time_rest_;
     const uint64_t cycles = scaled / sh4_clock_;
-    target_rest_ = static_cast<uint32_t>(scaled % sh4_clock_);
-    target_ += cycles;
+    time_rest_ = static_cast<uint32_t>(scaled % sh4_clock_);
     board_.eeprom.pass(cycles);
 
+    const uint64_t until = time_ - time_ahead_ + cycles;
     if (io_board_ != nullptr) {
-        run_mie_with_io_board(target_);
+        run_mie_with_io_board(until);
         outputs_ = io_board_->outputs();
     } else {
-        run_mie(target_);
+        run_mie(until);
         std::ranges::copy(board_.jvs.boards[0].outputs(), outputs_.begin());
     }
+    time_ahead_ = static_cast<uint32_t>(time_ - until);
 }
 
-// Its last instruction may end later; the next run is the shorter for it.
 void Cabinet::run_mie(uint64_t until) {
     if (time_ < until) time_ += board_.mie.run(static_cast<uint32_t>(until - time_));
 }

@@ -32,8 +32,8 @@ struct CabinetSetup {
 
     std::span<const uint8_t> mie_rom{};  // 2 KB; copied
     std::span<uint8_t> mie_memory{};     // 32 KB, which the main board owns, clears and saves
-    std::function<void(uint8_t)> port_d = [](uint8_t) {
-    };  // video clock and reset lines, as the MIE sets them
+    // Is told the video clock and the reset lines, as the MIE sets them.
+    std::function<void(uint8_t)> port_d = [](uint8_t) {};
 
     std::string io_board = "837-13551";  // or "837-13741"
     std::span<const uint8_t> io_rom{};   // its program; without a whole one the board is imitated
@@ -65,12 +65,9 @@ public:
     bool bus_granted();                             // the Z80 stands still
 
     // --- Interrupts
-    void set_board_interrupts(uint8_t lines) {
-        board_.interrupts = lines;
-    }  // bit 0: GPU, bit 4: sound boards
-    bool interrupt() const {
-        return board_.interrupt();
-    }  // towards the master SH-4; changes with all of the above
+    // Bit 0: GPU, bit 4: sound boards. These and every run() change the line towards the master SH-4.
+    void set_board_interrupts(uint8_t lines) { board_.interrupts = lines; }
+    bool interrupt() const { return board_.interrupt(); }
     uint8_t port_d() const { return board_.port_d(); }  // as last given to setup.port_d; 0xFF while an input
 
     // --- What the player sees and keeps
@@ -110,9 +107,9 @@ private:
     IoLineBoard* io_board_ = nullptr;
     std::array<uint8_t, 4> outputs_{};
 
-    // In cycles of the MIE since the last reset.
-    uint64_t target_ = 0, time_ = 0;
-    uint32_t target_rest_ = 0;  // what the conversion from the SH-4s' clock left
+    uint64_t time_ = 0;        // of the MIE since the last reset, in its cycles
+    uint32_t time_ahead_ = 0;  // how far its last instruction went beyond what it was to run
+    uint32_t time_rest_ = 0;   // what the conversion from the SH-4s' clock left
 
     std::unique_ptr<std::FILE, decltype(&std::fclose)> mie_trace_{nullptr, &std::fclose};
     bool traced_grant_ = false;
@@ -120,14 +117,15 @@ private:
 
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
-    constexpr uint64_t longest_time = uint64_t{1} << 50;
-    v.range(target_, 0u, longest_time);
-    v.range(time_, 0u, longest_time);
-    v.range(target_rest_, 0u, sh4_clock_ - 1);
-    // The I/O board's clock is saved as its distance to the MIE's, so that the two never lie far apart.
-    constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;  // with the last instruction
+    // Of clocks only one is saved whole, so that the others cannot lie far from it.
+    constexpr int32_t longest_instruction = 5 * 0x10000;  // a Z80 that finds nothing but prefixes
+    constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ != nullptr ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
-    v.range(lead, -most_lead, most_lead);
+    v.range(time_, 0u, uint64_t{1} << 50);
+    v.range(time_ahead_, 0, longest_instruction);
+    v.range(time_rest_, 0u, sh4_clock_ - 1);
+    v.range(lead, -longest_instruction * static_cast<int32_t>(Mie::cycle), most_lead);
+    v.gap(4);
 
     uint8_t kind = io_837_13551_ ? 1 : io_837_13741_ ? 2 : 0;
     v.range(kind, kind, kind);

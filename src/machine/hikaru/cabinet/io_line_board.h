@@ -1,8 +1,7 @@
 // An I/O board that runs its own program at the far end of the main MIE's JVS line.
 //
 // All times are line units (1/9,216,000,000 s) since the last reset, which the board shares with the MIE. The
-// board runs a little ahead of the MIE; what passes between them is stamped with the time at which it
-// arrives.
+// board runs a little ahead of the MIE; what passes between them carries the time at which it arrives.
 #pragma once
 
 #include <array>

@@ -161,6 +161,24 @@ TEST(Mie, MemoryByItsRom) {
     }
 }
 
+TEST(Mie, TracesFromAnAddressOn) {
+    std::FILE* file = std::tmpfile();
+    ASSERT_NE(file, nullptr);
+    MieTestBoard board(
+        {0x00, 0xDB, 0x15, 0x32, 0x00, 0x80, 0x00, 0x18, 0xF7});  // nop; in a,(15h); ld (8000h),a; …
+    board.mie.set_trace(file, 2, 1);
+    board.mie.trace_host_access('w', 0x8000, 0x12);
+    board.mie.run(100);
+    std::rewind(file);
+    std::string text(1000, '\0');
+    text.resize(std::fread(text.data(), 1, text.size(), file));
+    std::fclose(file);
+    EXPECT_EQ(text,
+              "host 0000 w 8000 1 12\n"
+              "z80 0001 r 0001 1 db\nz80 0001 r 0002 1 15\nz80 0001 i ff15 1 60\n"
+              "z80 0003 r 0003 1 32\nz80 0003 r 0004 1 00\nz80 0003 r 0005 1 80\nz80 0003 w 8000 1 60\n");
+}
+
 TEST(Mie, StandsStillWhileTheBoardHasTheBus) {
     MieTestBoard board({0x21, 0x00, 0x80, 0x34, 0x18, 0xFD});  // ld hl,8000h; inc (hl); jr $-1
     board.mie.set_host_request(true);
