@@ -9,20 +9,6 @@ namespace {
 using enum Step::Kind;
 using Words = std::vector<uint32_t>;
 
-Script written(uint32_t address, std::span<const uint32_t> words) {
-    Script script;
-    for (const uint32_t word : words) {
-        script.push_back({Write32, address, word});
-        address += 4;
-    }
-    return script;
-}
-
-Script operator+(Script first, const Script& second) {
-    first.insert(first.end(), second.begin(), second.end());
-    return first;
-}
-
 ScriptedBoard board_with_mie(std::vector<uint8_t> program, const Script& master, const Script& slave = {}) {
     Game game = scripted_game(master, slave);
     game.roms[1].second = mie_rom(std::move(program));

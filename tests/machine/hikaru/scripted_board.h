@@ -20,6 +20,21 @@ struct Step {
 };
 using Script = std::vector<Step>;
 
+// Steps that write words one after the other.
+inline Script written(uint32_t address, std::span<const uint32_t> words) {
+    Script script;
+    for (const uint32_t word : words) {
+        script.push_back({Step::Write32, address, word});
+        address += 4;
+    }
+    return script;
+}
+
+inline Script operator+(Script first, const Script& second) {
+    first.insert(first.end(), second.begin(), second.end());
+    return first;
+}
+
 // A boot program that carries out a list of steps. Whatever is read, or returned, is kept in the SH-4's RAM.
 inline std::vector<uint8_t> scripted_boot_rom(const Script& master, const Script& slave) {
     static constexpr uint32_t first_script = 0x10000, script_bytes = 0x10000;
