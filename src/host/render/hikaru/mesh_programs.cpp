@@ -74,10 +74,11 @@ void MeshPrograms::prepare(const std::vector<std::string>& lists, const BoardPic
 }
 
 void MeshPrograms::open_program_list(const std::string& path) {
-    const bool goes_on = read_list(path).has_value();
-    list_.reset(std::fopen(path.c_str(), goes_on ? "ab" : "wb"));
-    if (!list_ || goes_on) return;
-    std::fputs(header.data(), list_.get());
+    const std::optional<std::string> there = read_list(path);
+    list_.reset(std::fopen(path.c_str(), there ? "ab" : "wb"));
+    if (!list_) return;
+    if (!there) std::fputs(header.data(), list_.get());
+    if (there && there->back() != '\n') std::fputc('\n', list_.get());  // the last line was cut off
     std::fflush(list_.get());
 }
 
