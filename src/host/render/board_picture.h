@@ -7,18 +7,16 @@
 
 #include "host/render/drawing.h"
 #include "machine/board.h"
+#include "options/run_options.h"
 
 namespace ivra {
-
-// How flat pieces (text, gauges) are drawn in a picture finer than the cabinet's.
-enum class UpscaleMode : uint8_t { Raw, Snap, Native };
 
 // A copy travels with each frame's job.
 struct PictureSettings {
     uint32_t scale = 1;  // times 640 by 480
     uint32_t widen = 0;  // columns added on each side, at scale 1
     uint32_t anisotropy = 1;
-    UpscaleMode upscale_mode = UpscaleMode::Raw;
+    UpscaleMode upscale_mode = UpscaleMode::Raw;  // of flat pieces: text, gauges
 };
 
 // A finished picture on the card; it belongs to whoever drew it.

@@ -1,0 +1,45 @@
+// Where things go in the window. Areas are in the window's pixels, and their rows count from the top.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "host/render/drawing.h"
+
+namespace ivra {
+
+struct WindowSize {
+    uint32_t width = 0, height = 0;
+
+    bool operator==(const WindowSize&) const = default;
+};
+
+// The hole of a bezel, in which the game's picture is seen.
+struct BezelHole {
+    double left = 0, top = 0, width = 0, height = 0;  // fractions of the bezel
+    double bezel_width = 0, bezel_height = 0;         // pixels
+
+    bool operator==(const BezelHole&) const = default;
+};
+
+struct Placement {
+    uint32_t widen = 0;              // columns added on each side of the 640
+    std::optional<BezelHole> bezel;  // left out where the picture is widened
+
+    bool operator==(const Placement&) const = default;
+};
+
+// Columns to add on each side of a picture of 640, so that one that is drawn with `board_columns` fills a
+// display of this shape.
+uint32_t widening(uint32_t board_columns, double width_by_height);
+
+// Whether the bezel is seen: only a window wider than 4:3 has room for it.
+bool shows_bezel(const WindowSize& window, const Placement& placement);
+
+// The game's picture.
+Area picture_area(const WindowSize& window, const Placement& placement);
+
+// All of a picture of another shape, as large as the window allows and in its middle.
+Area fitted_area(const WindowSize& window, double width, double height);
+
+}  // namespace ivra

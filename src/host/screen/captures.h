@@ -1,0 +1,29 @@
+// Pictures written to files and told as fingerprints, so that what is shown can be compared by a program.
+#pragma once
+
+#include <cstdint>
+
+#include "host/render/board_picture.h"
+#include "host/render/host_graphics.h"
+#include "host/render/placement.h"
+#include "host/screen/switches.h"
+
+namespace ivra {
+
+class Captures {
+public:
+    explicit Captures(const ScreenSwitches& switches) : switches_(switches) {}
+
+    void take_picture(Drawing& drawing, const PictureInfo& picture, uint32_t frame) const;
+    // Before the window is presented. The name tells what it shows.
+    void take_window(HostGraphics& graphics, const WindowSize& size, const char* name, uint32_t frame) const;
+
+private:
+    bool is_due(const std::string& prefix, uint32_t frame) const {
+        return !prefix.empty() && frame % switches_.screenshot_every == 0;
+    }
+
+    const ScreenSwitches switches_;
+};
+
+}  // namespace ivra

@@ -1,0 +1,119 @@
+// The window that a game is shown in, and the thread that draws it.
+//
+//     const auto display = make_display(options);
+//     display->attach({.title = game.title, .picture = std::move(picture)});
+//     while (...) {
+//         board.run_frame({cabinet, display->picture_inputs()});
+//         display->show(board.scene(), board.frame_count(), late);
+//     }
+//     display->detach();
+//
+// All calls come from the main thread, at any time. A frame is drawn while the next one is emulated; what its
+// job needs besides the scene is copied into it.
+#pragma once
+
+#include <SDL3/SDL_video.h>
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "base/worker.h"
+#include "host/render/board_picture.h"
+#include "host/render/host_graphics.h"
+#include "host/render/placement.h"
+#include "host/screen/speed.h"
+#include "host/screen/switches.h"
+#include "host/screen/window.h"
+#include "host/screen/window_painter.h"
+#include "machine/board.h"
+#include "machine/frame_inputs.h"
+#include "options/known_settings.h"
+#include "options/run_options.h"
+
+namespace ivra {
+
+// A game's board as the screen needs it.
+struct AttachedBoard {
+    std::string title;  // of the game
+    std::unique_ptr<BoardPicture> picture;
+    uint32_t wide_columns = 0;  // of the board's own picture, where the game may be widened
+};
+
+class Display {
+public:
+    Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> graphics, const RunOptions& options,
+            const ScreenSwitches& switches);
+    ~Display();
+    Display(const Display&) = delete;
+    Display& operator=(const Display&) = delete;
+
+    // --- A game
+    void attach(AttachedBoard board);  // prepares its programs under the loading picture
+    void detach();                     // leaves a black window
+
+    // --- Its frames
+    PictureInputs picture_inputs() const;  // for the board's next frame
+    // `late`: the frame was due more than a frame ago.
+    void show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late);
+    void show_again();          // the last picture, after the window was uncovered or changed its size
+    ScreenPictures pictures();  // of a state
+    void restore(const ScreenPictures& pictures);
+
+    // --- What stands around the picture
+    void set_bezel(Bezel mode, const std::string& file);  // the game's bezel; empty: it has none
+    void set_border(const SindenBorder& border) { border_ = border; }
+
+    // --- The window
+    void toggle_full_screen();
+    void set_vsync(Vsync vsync);
+    void renew_vsync() { set_vsync(vsync_); }          // the window has moved to another display
+    void set_paused(bool paused);                      // told in the title
+    double frame_rate() const { return frame_rate_; }  // the last one that was measured
+    WindowSize window_pixels() const { return window_->pixels(); }
+    Area picture_place() const { return picture_area(window_pixels(), placement_); }
+    SDL_Window* sdl_window() const { return window_->sdl(); }
+
+    // Runs a job on the drawing thread, which is at rest before and after it.
+    void run(const std::function<void(WindowPainter&)>& job);
+
+private:
+    void wait_drawn();
+    WindowFrame next_frame() const;
+    void prepare_programs();
+    void set_widening();
+    void show_title();
+    void count_frame();
+
+    const ScreenSwitches switches_;
+    DisplayOptions options_;
+    Vsync vsync_;
+
+    // In this order: what draws goes before what it draws into.
+    const std::unique_ptr<Window> window_;
+    const std::unique_ptr<HostGraphics> graphics_;
+    std::unique_ptr<WindowPainter> painter_;  // of the drawing thread
+    std::unique_ptr<Worker> worker_;
+
+    AttachedBoard board_;
+    uint32_t frame_ = 0;
+    uint32_t largest_texture_ = 4096;
+    std::function<void()> held_back_;  // a frame, when they are drawn late
+
+    Placement placement_;
+    bool glow_ = false;
+    SindenBorder border_;
+
+    std::string title_ = "Ivra";  // without the rate
+    bool paused_ = false;
+    double frame_rate_ = 0;
+    FrameRate rate_;
+    SpeedLines speed_;
+};
+
+// None, after one error line, when there is no screen to show anything on.
+std::unique_ptr<Display> make_display(const RunOptions& options,
+                                      const ScreenSwitches& switches = screen_switches());
+
+}  // namespace ivra
