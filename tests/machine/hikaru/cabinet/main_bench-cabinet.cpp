@@ -1,0 +1,35 @@
+// Prints how much of one core the cabinet's boards take at full speed, while their programs wait and while
+// they work.
+#include <array>
+#include <cstdio>
+#include <vector>
+
+#include "machine/chips/bench/bench.h"
+#include "machine/hikaru/cabinet/cabinet.h"
+
+int main() {
+    using namespace ivra;
+    const std::vector<uint8_t> waits = {0x3A, 0x00, 0x80, 0xB7, 0x28, 0xFA};  // ld a,(8000h); or a; jr z,$-4
+    const std::vector<uint8_t> works = {0x21, 0x00, 0x80, 0x34,
+                                        0x23, 0x18, 0xF9};  // ld hl,8000h; inc (hl); …
+    for (const bool own_program : {false, true}) {
+        for (const bool waiting : {true, false}) {
+            std::vector<uint8_t> io_rom = waiting ? waits : works;
+            io_rom.resize(own_program ? Io837_13741::rom_bytes : 0);
+            std::array<uint8_t, Mie::shared_bytes> memory{};
+            CabinetSetup setup;
+            setup.mie_rom = waiting ? waits : works;
+            setup.mie_memory = memory;
+            setup.io_board = "837-13741";
+            setup.io_rom = io_rom;
+            Cabinet cabinet(setup);
+
+            constexpr uint32_t line = 6305;
+            const double reached = fastest_run([&] {
+                for (unsigned i = 0; i < 528; ++i) cabinet.run(line);
+                return 528 * line;
+            });
+            std::printf("%s: %.2f %%\n", waiting ? "waiting" : "working", 100.0 * setup.sh4_clock / reached);
+        }
+    }
+}
