@@ -1,7 +1,5 @@
 #include "machine/hikaru/gpu/command.h"
 
-#include <vector>
-
 #include "machine/hikaru/gpu/command_processor.h"
 #include "machine/hikaru/gpu/describe.h"
 
@@ -9,14 +7,16 @@ namespace ivra {
 
 namespace {
 
-constexpr HikaruCommandRow unknown_form = {0,
-                                           0,
-                                           0,
-                                           [](HikaruCommandProcessor& processor, const HikaruCommand& c) {
-                                               processor.fatal("instruction form not known", c[0]);
-                                           },
-                                           ~0u,
-                                           [](const HikaruCommand&) { return format_text("unknown form"); }};
+void refuse(HikaruCommandProcessor& processor, const HikaruCommand& command) {
+    processor.fatal("instruction form not known", command[0]);
+}
+
+std::string unknown_text(const HikaruCommand&) {
+    return "unknown form";
+}
+
+// For words that begin like a command, but are none.
+constexpr HikaruCommandRow unknown_form = {0, 0, 0, refuse, ~0u, unknown_text};
 
 // By the lowest bits of the first word.
 class Table {

@@ -118,8 +118,7 @@ float sphere_radius(const Command& c) {
     return std::bit_cast<float>(c[0] & 0xFFFFF000);
 }
 
-// Whether a sphere around the level-of-detail point reaches into the view. A plane's side is only left when a
-// comparison says so, which none does with numbers that are none.
+// Whether a sphere around the level-of-detail point reaches into the view. With NaN in the numbers it does.
 void test_sphere(Processor& processor, const Command& c) {
     HikaruCommandState& state = processor.state;
     const HikaruViewport& view = state.active_viewport;

@@ -79,28 +79,10 @@ private:
         std::array<uint8_t, 4> clear_colour{};
     };
 
-    // --- registers.cpp
-    struct Unfinished;
+    struct Unfinished;  // state.cpp
 
-    struct Register;
-    static const Register* find_register(uint32_t address);
-    uint32_t read_word(uint32_t address);
-    uint32_t read_zero(uint32_t address);
-    uint32_t read_version(uint32_t address);
-    uint32_t read_port(uint32_t address);
-    void write_word(uint32_t address, uint32_t value);
-    void write_port(uint32_t address, uint32_t value);
-    void write_transfer_busy(uint32_t address, uint32_t value);
-    void write_list_control(uint32_t address, uint32_t value);
-    void write_interrupt_mask(uint32_t address, uint32_t value);
-    void write_interrupt_status(uint32_t address, uint32_t value);
-    void write_texel_order(uint32_t address, uint32_t value);
-    void write_display_source(uint32_t address, uint32_t value);
-    void write_busy(uint32_t address, uint32_t value);
-    void write_blit(uint32_t address, uint32_t value);
-    void write_anything(uint32_t address, uint32_t value);
-    void write_picture_constant(uint32_t address, uint32_t value);
-    void write_display_constant(uint32_t address, uint32_t value);
+    // --- registers.cpp
+    struct RegisterAccess;
     void update_display_status();
     void update_interrupts();
     [[noreturn]] static void refuse_display_write(const char* message, uint32_t address, uint32_t value);

@@ -28,8 +28,8 @@ void HikaruGpu::latch_layers() {
     update_display_status();
 
     for (uint32_t i = 0; i < layers_.size(); ++i) {
-        const uint32_t pair = R::Layers + 0x80 * (i / 2),
-                       second = i % 2;  // two layers have registers in common
+        // Two layers share their registers, but for the corners.
+        const uint32_t pair = R::Layers + 0x80 * (i / 2), second = i % 2;
         const bool wide = bit(registers_[pair + 0x30], 1 + second);
         const auto corner_x = [&](uint32_t corner) { return (corner & 0x1FF) << (wide ? 2 : 1); };
         const uint32_t corner0 = registers_[pair + 0x10 + 8 * second];

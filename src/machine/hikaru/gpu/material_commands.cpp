@@ -1,4 +1,7 @@
 // How surfaces look: materials, and where their textures lie.
+#include <cstdio>
+#include <vector>
+
 #include "base/log.h"
 #include "machine/hikaru/gpu/command_processor.h"
 #include "machine/hikaru/gpu/describe.h"
@@ -66,51 +69,49 @@ void set_alpha_threshold(Processor& processor, const Command& c) {
     processor.state.alpha_thresholds[c.immediate() & 0x3F] = c[1];
 }
 
-// --- The tables
+// --- The tables of what was committed. Numbers count from the table's base.
 
-void set_material_base(Processor& processor, const Command& c) {
-    processor.state.material_base = c.immediate();
-}
-
-void set_texhead_base(Processor& processor, const Command& c) {
-    processor.state.texhead_base = c.immediate();
-}
-
-// Nothing, after a line that says so, when the table ends before.
 template <class Record>
-Record* find_record(std::vector<Record>& table, uint32_t number, const char* use) {
-    const auto size = static_cast<uint32_t>(table.size());
-    if (number < size) return &table[number];
-    const std::string line =
-        format_text("ERROR: CP: %s index exceeds MAX (%u >= %u), skipping\n", use, number, size);
-    if (log_once_check(use, line)) std::fputs(line.c_str(), stderr);
-    return nullptr;
+struct Table {
+    const char* name;
+    std::vector<Record> HikaruCommandState::*records;
+    Record HikaruCommandState::*current;
+    uint32_t HikaruCommandState::*base;
+};
+constexpr Table<HikaruMaterial> materials = {"material", &HikaruCommandState::materials,
+                                             &HikaruCommandState::current_material,
+                                             &HikaruCommandState::material_base};
+constexpr Table<HikaruTexhead> texheads = {"texhead", &HikaruCommandState::texheads,
+                                           &HikaruCommandState::current_texhead,
+                                           &HikaruCommandState::texhead_base};
+
+template <const auto& table>
+void set_base(Processor& processor, const Command& c) {
+    processor.state.*table.base = c.immediate();
 }
 
-void commit_material(Processor& processor, const Command& c) {
+template <const auto& table>
+void commit(Processor& processor, const Command& c) {
     HikaruCommandState& state = processor.state;
-    const uint32_t number = c.immediate() + state.material_base;
-    if (auto* record = find_record(state.materials, number, "material commit"))
-        *record = state.current_material;
+    auto& records = state.*table.records;
+    const uint32_t number = c.immediate() + state.*table.base;
+    if (number < records.size())
+        records[number] = state.*table.current;
+    else
+        log_once_printf(stderr, "ERROR: CP: %s commit index exceeds MAX (%u >= %zu), skipping\n", table.name,
+                        number, records.size());
 }
 
-void recall_material(Processor& processor, const Command& c) {
+template <const auto& table>
+void recall(Processor& processor, const Command& c) {
     HikaruCommandState& state = processor.state;
-    const uint32_t number = c.immediate() + state.material_base;
-    if (auto* record = find_record(state.materials, number, "material recall"))
-        state.current_material = *record;
-}
-
-void commit_texhead(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
-    const uint32_t number = c.immediate() + state.texhead_base;
-    if (auto* record = find_record(state.texheads, number, "texhead commit")) *record = state.current_texhead;
-}
-
-void recall_texhead(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
-    const uint32_t number = c.immediate() + state.texhead_base;
-    if (auto* record = find_record(state.texheads, number, "texhead recall")) state.current_texhead = *record;
+    const auto& records = state.*table.records;
+    const uint32_t number = c.immediate() + state.*table.base;
+    if (number < records.size())
+        state.*table.current = records[number];
+    else
+        log_once_printf(stderr, "ERROR: CP: %s recall index exceeds MAX (%u >= %zu), skipping\n", table.name,
+                        number, records.size());
 }
 
 bool lacks_bit_12(const Command& c) {
@@ -147,11 +148,11 @@ constexpr HikaruCommandRow rows[] = {
      [](const Command& c) {
          return format_text("mat: set unknown [%x %X]", bits(c[0], 21, 1), c.immediate() & 0x1F);
      }},
-    {0x1083, 0x11FF, 0, recall_material, 0xFF00E000,
+    {0x1083, 0x11FF, 0, recall<materials>, 0xFF00E000,
      [](const Command& c) { return format_text("mat: recall @base+%u", c.immediate()); }},
-    {0x0083, 0x11FF, 0, set_material_base, 0xE000,
+    {0x0083, 0x11FF, 0, set_base<materials>, 0xE000,
      [](const Command& c) { return format_text("mat: set base %u", c.immediate()); }},
-    {0x084, 0x1FF, 0, commit_material, 0xFF00E000,
+    {0x084, 0x1FF, 0, commit<materials>, 0xFF00E000,
      [](const Command& c) { return format_text("mat: commit @base+%u", c.immediate()); }, lacks_bit_12},
     {0x154, 0x1FF, 0, set_alpha_threshold, 0xFFC0F000,
      [](const Command& c) {
@@ -175,11 +176,11 @@ constexpr HikaruCommandRow rows[] = {
          return format_text("tex: set slot [bank=%u (%X,%X)]", bits(c[0], 12, 1), c.immediate() & 0xFF,
                             c[0] >> 24);
      }},
-    {0x10C3, 0x11FF, 0, recall_texhead, 0xFF00E000,
+    {0x10C3, 0x11FF, 0, recall<texheads>, 0xFF00E000,
      [](const Command& c) { return format_text("tex: recall @base+%u", c.immediate()); }},
-    {0x00C3, 0x11FF, 0, set_texhead_base, 0xE000,
+    {0x00C3, 0x11FF, 0, set_base<texheads>, 0xE000,
      [](const Command& c) { return format_text("tex: set base %u", c.immediate()); }},
-    {0x0C4, 0x1FF, 0, commit_texhead, 0xFF00E000,
+    {0x0C4, 0x1FF, 0, commit<texheads>, 0xFF00E000,
      [](const Command& c) { return format_text("tex: commit @base+%u", c.immediate()); }, lacks_bit_12},
     {0x0D1, 0x1FF, 0, set_panning, 0xFFFCF000,
      [](const Command& c) {
