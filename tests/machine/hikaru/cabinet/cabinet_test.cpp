@@ -147,6 +147,11 @@ TEST(Cabinet, GoesOnFromItsState) {
             const Bytes state = state_of(machine.cabinet);
             EXPECT_EQ(state.size(), 43'616u);
             other.shared = machine.shared;
+            for (const size_t clock_or_kind : {11, 24}) {
+                Bytes refused = state;
+                refused[clock_or_kind] ^= 0x40;
+                EXPECT_FALSE(restore_state(other.cabinet, refused)) << clock_or_kind;
+            }
             ASSERT_TRUE(restore_state(other.cabinet, state));
             for (Machine* m : {&machine, &other})
                 for (int line = 0; line < 1000; ++line) m->cabinet.run(Machine::line_cycles);
