@@ -127,7 +127,7 @@ void HikaruListBuilder::close_mesh(uint32_t address) {
 
 HikaruVertex& HikaruListBuilder::add_vertex(uint32_t push, const HikaruCommandState& state) {
     const bool fan = bit(push, 1);  // the oldest vertex stays
-    std::rotate(order_.begin() + fan, order_.begin() + fan + 1, order_.end());
+    for (size_t i = fan; i < 2; ++i) std::swap(order_[i], order_[i + 1]);
     vertex_count_ = std::min(vertex_count_ + 1, 3u);
 
     Slot& newest = slot(0);
