@@ -104,7 +104,7 @@ uint16_t AicaChannels::monitor(uint32_t number, bool filter_envelope) const {
 
 void AicaChannels::play(StereoSum& output, AicaDsp::Sends& sends) {
     read_registers();
-    if (at_once && !(sounding_ & noisy_))
+    if (at_once && std::popcount(sounding_ & noisy_) < 2)
         play_at_once(output, sends);
     else
         play_in_turn(output, sends);
@@ -126,7 +126,7 @@ void AicaChannels::play_in_turn(StereoSum& output, AicaDsp::Sends& sends) {
     });
 }
 
-// The same, step by step for all channels. No step of a channel depends on another one, but for the noise.
+// The same, step by step for all channels.
 void AicaChannels::play_at_once(StereoSum& output, AicaDsp::Sends& sends) {
     if (sounding_ == 0) return;
     for_each(sounding_ & trembling_, [&](uint32_t n) { path_.volume[n] = volume(n); });

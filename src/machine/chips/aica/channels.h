@@ -71,7 +71,8 @@ public:
 
     // Adds up one sample of all channels.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
-    bool at_once = true;  // false: a channel after the other, as they must while one of them makes noise
+    // False: a channel after the other, as they must be played while several share the noise.
+    bool at_once = true;
 
     uint16_t position(uint32_t number) const { return static_cast<uint16_t>(channels_[number].position); }
     uint16_t monitor(uint32_t number, bool filter_envelope) const;

@@ -30,18 +30,20 @@ void AicaDsp::run(const Sends& sends, Stereo external) {
         state_.inputs[AicaDspState::mixs + i] = std::clamp(sends[i], -0x80000, 0x7FFFF) * 16;
     state_.inputs[AicaDspState::exts] = external.left * 256;
     state_.inputs[AicaDspState::exts + 1] = external.right * 256;
-    if (!decoded_) decode_program();
-    if (translated && translator_.ready())
-        translator_.run(state_);
-    else
-        for (const AicaDspStep& step : program_.steps()) run_step(step);
+    run_program();
     --state_.mdec_ct;
 }
 
-void AicaDsp::decode_program() {
-    program_.decode(regs_);
-    translator_.translate(program_.steps());
-    decoded_ = true;
+void AicaDsp::run_program() {
+    if (!decoded_) {
+        program_.decode(regs_);
+        translator_.forget();
+        decoded_ = true;
+        samples_since_change_ = 0;
+    }
+    if (translated && translator_.ready()) return translator_.run(state_);
+    for (const AicaDspStep& step : program_.steps()) run_step(step);
+    if (translated && ++samples_since_change_ == settled) translator_.translate(program_.steps());
 }
 
 inline int32_t AicaDsp::factor(const AicaDspStep& step) const {

@@ -24,7 +24,7 @@ public:
     void program_changed() { decoded_ = false; }          // or the place of the ring
     void run(const Sends& sends, aica::Stereo external);  // one sample
     int16_t output(uint32_t number) const { return state_.efreg[number]; }
-    bool translated = true;  // false: its steps are interpreted
+    bool translated = true;  // false: its steps are always interpreted
 
     // Its working registers, at 0x4000 to 0x45C7.
     uint16_t read(uint32_t offset) const;
@@ -37,7 +37,10 @@ public:
     }
 
 private:
-    void decode_program();
+    // Samples for which a program has to stay as it is before it is worth a translation.
+    static constexpr uint32_t settled = 32;
+
+    void run_program();
     void run_step(const AicaDspStep& step);
     int32_t factor(const AicaDspStep& step) const;
     int32_t shifted_acc(uint32_t shift) const;
@@ -49,6 +52,7 @@ private:
     AicaDspProgram program_;
     AicaDspTranslator translator_{regs_, memory_};
     bool decoded_ = false;
+    uint32_t samples_since_change_ = 0;
 };
 
 }  // namespace ivra

@@ -18,7 +18,8 @@ public:
     // For the ring and the RAM mask as they are now. The coefficients are read while the program runs.
     void translate(std::span<const AicaDspStep> steps);
 
-    bool ready() const { return code_ != nullptr; }  // false: the host gives no memory for code
+    void forget() { code_ = nullptr; }
+    bool ready() const { return code_ != nullptr; }  // not if the host gives no memory for code
     void run(AicaDspState& state) const { code_(&state); }
 
 private:
