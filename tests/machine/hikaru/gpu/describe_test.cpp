@@ -3,9 +3,9 @@
 
 #include <gtest/gtest.h>
 
-#include <bit>
+#include <cstring>
 
-#include "machine/hikaru/gpu/command.h"
+#include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra {
 namespace {
@@ -68,6 +68,27 @@ TEST(HikaruTrace, CommandsAreNamed) {
         EXPECT_EQ(line.text.substr(words_end), start + c.text);
         EXPECT_EQ(line.odd, c.odd) << c.text;
     }
+}
+
+TEST(HikaruTrace, PrintsWhatTheChipsDo) {
+    GpuMachine machine({.commands = true, .transfers = true, .blits = true});
+    const std::array<uint32_t, 4> transfer = {0x40000000, 512, 0xC080, 0};
+    std::memcpy(&machine.command[0x1000], transfer.data(), sizeof transfer);
+    testing::internal::CaptureStdout();
+    machine.start(CommandList().kill());
+    machine.run();
+    for (const auto& [address, value] :
+         {std::array{0x1500000Cu, 0x48001000u}, {0x15000010u, 1u}, {0x15000014u, 1u}, {0x1A04000Cu, 1u}})
+        machine.gpu.write(address, 4, value);
+    machine.gpu.end_line(1, 480);
+    EXPECT_EQ(
+        testing::internal::GetCapturedStdout(),
+        " ==== CP BEGIN ==== \n"
+        "CP @48000000 : 000001C2 ........ ........ ........ ........ ........ ........ ........     kill\n"
+        " ==== CP END ==== \n"
+        "GPU DMA: [00000000 00000000 00000000 00000001] { 0 0 } --> { 0 0 }, 0x0\n"
+        "GPU IDMA 40000000 00000200 0000C080 00000000 : [bank=0 slot=(80,C0) pos=(  0,  0) -> "
+        "offs=00000000] [size= 16x 16 format=ABGR1555] 0C1=00000000 2C1=00000000 mode=0\n");
 }
 
 TEST(HikaruTrace, TexturesAreDescribed) {
