@@ -10,8 +10,9 @@ using namespace sh4;
 namespace {
 
 constexpr uint64_t never = std::numeric_limits<int64_t>::max();
-constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 20;  // cycles between two looks
+constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;  // cycles between two looks
 constexpr int32_t worthwhile = 320;                                    // cycles to skip
+constexpr unsigned most_working_rounds = 8;  // of a loop in which something changes, within a larger one
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;
@@ -22,11 +23,18 @@ std::optional<unsigned> timer_at(uint32_t address) {
 
 void Sh4Core::set_idle_skip(bool on) {
     idle_skip_ = on;
+    standstill_.round = 0;
     look_soon();
 }
 
 void Sh4Core::look_soon() {
     next_look_ = idle_skip_ ? time() : never;
+}
+
+// Reading a device takes as long as much translated code, so who does it often is looked at earlier.
+void Sh4Core::look_earlier() {
+    constexpr uint64_t cycles = 100;
+    next_look_ = std::max(next_look_, cycles) - cycles;
 }
 
 void Sh4Core::skip_cycles(int32_t cycles) {
@@ -37,7 +45,13 @@ void Sh4Core::skip_cycles(int32_t cycles) {
 
 // Called when a slice begins.
 void Sh4Core::look_at_known_place() {
-    if (idle_skip_ && idle_places_.has(regs.pc) && !onchip.interrupt_due()) next_look_ = time();
+    if (run_state_ != RunState::Running || onchip.interrupt_due()) return;
+    if (stands_still()) {
+        skip_rounds(standstill_.round, (budget_ - 1) / standstill_.round);
+        next_look_ = slice_end_ + shortest_pause;
+    } else if (idle_skip_ && idle_places_.has(regs.pc)) {
+        next_look_ = time();
+    }
 }
 
 // Programs that work are looked at more and more seldom.
@@ -47,9 +61,13 @@ void Sh4Core::look_for_waiting() {
         return;
     }
     const uint32_t pc = regs.pc;
-    if (skip_rounds() >= worthwhile) {
+    const bool whole_slice = budget_ == slice_;
+    if (skip_what_waits()) {
         look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
+    } else if (budget_ <= 0 && !whole_slice) {
+        next_look_ = slice_end_;  // there was too little of it to tell
+        return;
     } else {
         look_pause_ = std::clamp(2 * look_pause_, shortest_pause, longest_pause);
         idle_places_.doubt(pc);
@@ -57,48 +75,109 @@ void Sh4Core::look_for_waiting() {
     next_look_ = time() + look_pause_;
 }
 
-// Interprets a round of the loop that the program is in, and takes the cycles of those that would go alike.
-int32_t Sh4Core::skip_rounds() {
-    const uint32_t pc = regs.pc;
-    int32_t length = record_until(pc);
-    // What follows from a timer is only settled where it is read.
-    const uint32_t timer_pc = round_.timer_pc().value_or(pc);
-    if (length != 0 && timer_pc != pc) length = record_until(timer_pc) ? record_until(timer_pc) : 0;
-    if (length == 0) return 0;
-
-    watching_ = Watching::LaterRound;
-    const int32_t rounds = round_.count_alike(*this, length, budget_ / length);
-    watching_ = Watching::Nothing;
-    const int32_t skipped = std::max(rounds - 1, 0) * length;  // the last one runs
-    skip_cycles(skipped);
-    return skipped;
+// Interprets the program until it has gone round, and takes the cycles of the rounds that would go alike.
+bool Sh4Core::skip_what_waits() {
+    uint32_t home = regs.pc;
+    int32_t counted = 0, alike = 0;  // the longest round with a counter, in cycles, and how many go like it
+    round_.begin(regs, time());
+    for (unsigned working_rounds = 0; working_rounds < most_working_rounds && record_until(home);) {
+        // What follows from a timer is only settled where it is read.
+        const uint32_t timer_pc = round_.timer_pc().value_or(home);
+        if (timer_pc != home) {
+            home = timer_pc;
+            if (!record_until(home)) return false;
+            round_.begin(regs, time());
+            continue;
+        }
+        const int32_t length = round_.length(time());
+        if (!round_.closes(regs)) {
+            working_rounds += regs.pr == round_.start().pr;  // or it is a subroutine with other callers
+        } else if (round_.stands_still()) {
+            skip_rounds(length, (budget_ - 1) / length);
+            stand_still(length);
+            return true;
+        } else {
+            if (length >= 2 * counted) alike = count_alike(counted = length);
+            const int32_t skipped = alike - 1;  // the last one runs
+            if (skipped * counted >= worthwhile) {
+                round_.count_on(regs, skipped);
+                skip_rounds(length, skipped);
+                return true;
+            }
+            working_rounds += alike == 0;
+        }
+    }
+    return false;
 }
 
-// The cycles up to an address; 0 when the program does not get there or does more than compute and wait.
-int32_t Sh4Core::record_until(uint32_t end) {
-    const int32_t start = budget_;
-    round_.begin(regs);
+int32_t Sh4Core::count_alike(int32_t length) {
+    watching_ = Watching::LaterRound;
+    const int32_t rounds = round_.count_alike(*this, length, std::max(budget_ - 1, 0) / length);
+    watching_ = Watching::Nothing;
+    return rounds;
+}
+
+void Sh4Core::skip_rounds(int32_t length, int32_t rounds) {
+    if (rounds > 0) skip_cycles(rounds * length);
+}
+
+// --- From slice to slice
+
+void Sh4Core::stand_still(int32_t round) {
+    standstill_.round = round;
+    standstill_.generation = generation_;
+    standstill_.loads.clear();
+    for (const Sh4IdleRound::Access& access : round_.accesses()) {
+        if (!access.stores) standstill_.loads.push_back({access.address, access.size, access.value});
+    }
+    std::ranges::sort(standstill_.loads);
+    const auto repeated = std::ranges::unique(standstill_.loads);
+    standstill_.loads.erase(repeated.begin(), repeated.end());
+}
+
+// Called when a slice ends. The program may be anywhere in its round.
+void Sh4Core::leave_standstill() {
+    if (standstill_.round == 0) return;
+    standstill_.regs = regs;
+    for (Sh4Standstill::Load& load : standstill_.loads) {
+        if (const uint8_t* memory = memory_at(load.address)) load.value = load_le_value(memory, load.size);
+    }
+}
+
+bool Sh4Core::stands_still() {
+    if (standstill_.round == 0) return false;
+    const bool as_it_was = standstill_.generation == generation_ && standstill_.regs == regs &&
+                           std::ranges::all_of(standstill_.loads, [this](const Sh4Standstill::Load& load) {
+                               return find_value(load.address, load.size) == load.value;
+                           });
+    if (!as_it_was) standstill_.round = 0;
+    return as_it_was;
+}
+
+// --- Rounds
+
+// False when the program does not get there or does more than compute and wait.
+bool Sh4Core::record_until(uint32_t end) {
     watching_ = Watching::Round;
     bool waits;
     do {
         waits = record_step();
     } while (waits && regs.pc != end);
     watching_ = Watching::Nothing;
-    return waits ? start - budget_ : 0;
+    return waits;
 }
 
 bool Sh4Core::record_step() {
     const uint32_t pc = regs.pc;
     const auto in_memory = [&](uint32_t at) { return memory_at(at) && at % 2 == 0; };
+    const auto add = [&](uint32_t at) -> const Sh4Op& {
+        return round_.add_instruction(load_le<uint16_t>(memory_at(at)), at, regs);
+    };
     if (budget_ <= 0 || round_.full() || (pc & 0x1FFFFFFF) == hook_ || !in_memory(pc)) return false;
-    const Sh4Op& op = round_.add_instruction(load_le<uint16_t>(memory_at(pc)), pc);
-    const Sh4Instruction& row = sh4_instructions()[op.row];
-    const Sh4Op* slot = nullptr;
-    if (sh4_has_slot(row.kind)) {
-        if (!memory_at(pc + 2)) return false;
-        slot = &round_.add_instruction(load_le<uint16_t>(memory_at(pc + 2)), pc + 2);
-    }
-    finish_step(pc, row.execute(*this, op), slot);
+    const Sh4Op& op = add(pc);
+    const Sh4Flow flow = sh4_instructions()[op.row].execute(*this, op);
+    const bool has_slot = flow == Sh4Flow::SlotJump && memory_at(pc + 2);
+    finish_step(pc, flow, has_slot ? &add(pc + 2) : nullptr);
     round_.end_step(pc);
     return !attention_;
 }

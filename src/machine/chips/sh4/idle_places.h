@@ -23,7 +23,7 @@ private:
     Place& at(uint32_t pc) { return places_[pc / 2 % places_.size()]; }
     const Place& at(uint32_t pc) const { return places_[pc / 2 % places_.size()]; }
 
-    std::array<Place, 64> places_{};
+    std::array<Place, 1024> places_{};
 };
 
 }  // namespace ivra

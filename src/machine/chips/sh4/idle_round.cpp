@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "machine/chips/sh4/integer.h"
 #include "machine/chips/sh4/sh4.h"
 
 namespace ivra {
@@ -31,13 +32,15 @@ uint32_t word(const Sh4Registers& regs, int number) {
     return reinterpret_cast<const uint32_t*>(&regs)[number];
 }
 
+void for_each_single(uint64_t set, auto function) {
+    for (uint64_t rest = set & single_registers; rest != 0; rest &= rest - 1)
+        function(std::countr_zero(rest));
+}
+
 bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
-    if ((set & reg_bank && a.bank != b.bank) || (set & reg_xf && a.xf != b.xf)) return true;
-    for (uint64_t rest = set & single_registers; rest != 0; rest &= rest - 1) {
-        const int number = std::countr_zero(rest);
-        if (word(a, number) != word(b, number)) return true;
-    }
-    return false;
+    bool found = (set & reg_bank && a.bank != b.bank) || (set & reg_xf && a.xf != b.xf);
+    for_each_single(set, [&](int number) { found |= word(a, number) != word(b, number); });
+    return found;
 }
 
 // Whether the result moves in one direction too while an operand does, and does not go round.
@@ -52,17 +55,37 @@ bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch)
 
 // --- Recording
 
-void Sh4IdleRound::begin(const Sh4Registers& regs) {
+void Sh4IdleRound::begin(const Sh4Registers& regs, uint64_t time) {
     start_ = regs;
+    start_time_ = time;
     step_count_ = 0;
+    operands_.clear();
     accesses_.clear();
     timer_pc_.reset();
+    read_first_ = counted_ = calculated_ = 0;
 }
 
-const Sh4Op& Sh4IdleRound::add_instruction(uint16_t word, uint32_t pc) {
+const Sh4Op& Sh4IdleRound::add_instruction(uint16_t code, uint32_t pc, const Sh4Registers& regs) {
     Step& step = steps_[step_count_++];
     step.pc = pc;
-    return step.op = sh4_decode(word, pc);
+    step.op = sh4_decode(code, pc);
+    step.effects = sh4_effects(step.op, regs.fpscr);
+    for_each_single(step.effects.reads, [&](int number) { operands_.push_back(word(regs, number)); });
+    const auto execute = sh4_instructions()[step.op.row].execute;
+    const bool counts = execute == dt || execute == on_n_and_imm<add>;
+    const uint64_t counter = counts ? 1ull << step.op.n : 0;
+    read_first_ |= step.effects.reads & ~(counted_ | calculated_);
+    counted_ |= counter;
+    calculated_ |= step.effects.writes & ~(counter | reg_memory);
+    return step.op;
+}
+
+void Sh4IdleRound::add_access(Access access) {
+    access.finds_old =
+        !access.stores && access.memory && std::ranges::none_of(accesses_, [&](const Access& earlier) {
+            return earlier.stores && same_place(earlier, access);
+        });
+    accesses_.push_back(access);
 }
 
 void Sh4IdleRound::end_step(uint32_t pc) {
@@ -71,88 +94,67 @@ void Sh4IdleRound::end_step(uint32_t pc) {
 
 // --- The rounds after it
 
-int32_t Sh4IdleRound::count_alike(Sh4Core& core, int32_t length, int32_t most) {
-    if (!memory_is_settled()) return 0;
-    if (!timer_pc_) return core.regs == start_ ? most : 0;
+bool Sh4IdleRound::closes(const Sh4Registers& now) const {
+    return !differ(kept() & ~counters(), start_, now) &&
+           std::ranges::all_of(accesses_, [](const Access& load) {
+               return !load.finds_old || load_le_value(load.memory, load.size) == load.value;
+           });
+}
 
+int32_t Sh4IdleRound::count_alike(Sh4Core& core, int32_t length, int32_t most) {
     end_ = core.regs;
-    int32_t alike = 0;
-    if (registers_are_settled(core)) {
-        int32_t other = most + 1;
-        for (int32_t next = most; other - alike > 1; next = alike + (other - alike) / 2) {
-            const uint64_t cycles = static_cast<uint64_t>(next) * static_cast<uint64_t>(length);
-            (goes_alike(core, cycles) ? alike : other) = next;
-        }
-    }
+    int32_t alike = 0, other = most + 1;
+    for (int32_t next = most; other - alike > 1; next = alike + (other - alike) / 2)
+        (goes_alike(core, length, next) ? alike : other) = next;
     core.regs = end_;
     return alike;
 }
 
-// Whether the next round finds in memory what this one did, where it does not store first.
-bool Sh4IdleRound::memory_is_settled() {
-    for (size_t i = 0; i < accesses_.size(); ++i) {
-        Access& load = accesses_[i];
-        if (load.stores || !load.memory) continue;
-        const auto earlier = std::span(accesses_).first(i);
-        load.finds_old = std::ranges::none_of(
-            earlier, [&](const Access& access) { return access.stores && same_place(access, load); });
-        if (load.finds_old && load_le_value(load.memory, load.size) != load.value) return false;
-    }
-    return true;
+void Sh4IdleRound::count_on(Sh4Registers& regs, int32_t rounds) const {
+    for_each_single(counters(),
+                    [&](int n) { regs.r[n] += static_cast<uint32_t>(rounds) * (end_.r[n] - start_.r[n]); });
 }
 
-void Sh4IdleRound::begin_later(Sh4Core& core, uint64_t cycles) {
+void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     core.regs = start_;
-    cycles_later_ = cycles;
+    count_on(core.regs, rounds);
+    cycles_later_ = static_cast<uint64_t>(length) * static_cast<uint64_t>(rounds);
     next_access_ = 0;
     moved_loads_ = 0;
     astray_ = false;
 }
 
-// The same for registers. Runs the round again, to know them before each of its instructions.
-bool Sh4IdleRound::registers_are_settled(Sh4Core& core) {
-    begin_later(core, 0);
-    uint64_t written = 0;
-    kept_ = 0;
-    for (Step& step : steps()) {
-        step.before = core.regs;
-        step.effects = sh4_effects(step.op, core.regs.fpscr);
-        kept_ |= step.effects.reads & ~written;
-        written |= step.effects.writes;
-        core.regs.pc = step.pc;
-        sh4_instructions()[step.op.row].execute(core, step.op);
-    }
-    kept_ &= written;
-    return !differ(kept_, start_, end_);
-}
-
-// Whether the round that begins some cycles later goes the same way, and every one before it. That is sure
-// when whatever differs has moved in one direction.
-bool Sh4IdleRound::goes_alike(Sh4Core& core, uint64_t cycles_later) {
-    begin_later(core, cycles_later);
+// Whether a later round goes the same way, and every one before it. That is sure when whatever differs has
+// moved in one direction.
+bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
+    begin_later(core, length, rounds);
+    const uint32_t* operand = operands_.data();
     for (const Step& step : steps()) {
         const Sh4Instruction& row = sh4_instructions()[step.op.row];
         const bool copies = (step.effects.reads | step.effects.writes) & reg_memory;
         unsigned moved = 0;
-        for (uint64_t rest = step.effects.reads & single_registers; rest != 0; rest &= rest - 1) {
-            const int number = std::countr_zero(rest);
-            const uint32_t then = word(step.before, number), now = word(core.regs, number);
-            if (then == now) continue;
+        bool steady = true;
+        for_each_single(step.effects.reads, [&](int number) {
+            const uint32_t then = *operand++, now = word(core.regs, number);
+            if (then == now) return;
             ++moved;
             const bool is_float = (reg_fr0 * 0xFFFF) >> number & 1;
-            if (!moves_steadily(then, now, is_float, copies ? 1 : row.stretch)) return false;
-        }
+            steady &= moves_steadily(then, now, is_float, copies ? 1 : row.stretch);
+        });
+        if (!steady) return false;
         core.regs.pc = step.pc;
         row.execute(core, step.op);
         moved += std::exchange(moved_loads_, 0);
         if (astray_ || moved > 1) return false;
         if (moved == 0) continue;
-        // The result must be one number, and all of it.
-        const uint64_t results = step.effects.writes & ~reg_memory;
+        // The result must be one number, and all of it. DT also sets T, which its number tells.
+        const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;
     }
-    return !differ(kept_, core.regs, end_);
+    bool turns = false;  // from one sign to the other
+    for_each_single(counters(), [&](int n) { turns |= (core.regs.r[n] ^ end_.r[n]) >> 31; });
+    return !turns && !differ(kept() & ~counters(), core.regs, end_);
 }
 
 uint64_t Sh4IdleRound::load_later(uint32_t address) {

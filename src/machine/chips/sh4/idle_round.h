@@ -1,4 +1,4 @@
-// One round of a loop as it was run, and what that tells about the rounds after it.
+// Instructions that a program ran in a row, and whether they are a round that others like it follow.
 #pragma once
 
 #include <array>
@@ -27,20 +27,33 @@ public:
     };
 
     // --- Recording
-    void begin(const Sh4Registers& regs);
+    void begin(const Sh4Registers& regs, uint64_t time);
     bool full() const { return step_count_ + 1 >= steps_.size(); }
-    const Sh4Op& add_instruction(uint16_t word, uint32_t pc);
-    void add_access(const Access& access) { accesses_.push_back(access); }
+    // Returns the instruction as it is kept. Registers are those before it.
+    const Sh4Op& add_instruction(uint16_t code, uint32_t pc, const Sh4Registers& regs);
+    void add_access(Access access);
     void end_step(uint32_t pc);
+
+    // --- What was recorded
+    const Sh4Registers& start() const { return start_; }
+    int32_t length(uint64_t now) const { return static_cast<int32_t>(now - start_time_); }
     std::optional<uint32_t> timer_pc() const { return timer_pc_; }  // of the first step that reads one
+    std::span<const Access> accesses() const { return accesses_; }
     template <class Function>
     void for_each_pc(Function function) const {
         for (size_t i = 0; i < step_count_; ++i) function(steps_[i].pc);
     }
 
+    // Whether the next round begins with all that this one began with, but for registers that count.
+    bool closes(const Sh4Registers& now) const;
+    // Whether all rounds after one that closes are the same, as long as nobody else changes memory.
+    bool stands_still() const { return !timer_pc_ && counters() == 0; }
+
     // How many of the next rounds, at most `most`, go the same way and change nothing but what the last of
-    // them writes anew. Registers are those at the round's end; instructions run on the core to find out.
+    // them writes anew, and what counts. Registers are those at the round's end; instructions run on the core
+    // to find out.
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
+    void count_on(Sh4Registers& regs, int32_t rounds) const;
 
     // Memory while that is found out: a later round comes to the same accesses.
     uint64_t load_later(uint32_t address);
@@ -51,20 +64,23 @@ private:
         uint32_t pc;
         Sh4Op op;
         Sh4Effects effects;
-        Sh4Registers before;
     };
-    std::span<Step> steps() { return std::span(steps_).first(step_count_); }
-    void begin_later(Sh4Core& core, uint64_t cycles);
-    bool memory_is_settled();
-    bool registers_are_settled(Sh4Core& core);
-    bool goes_alike(Sh4Core& core, uint64_t cycles_later);
+    std::span<const Step> steps() const { return std::span(steps_).first(step_count_); }
+    uint64_t kept() const { return read_first_ & (counted_ | calculated_); }
+    uint64_t counters() const { return read_first_ & counted_ & ~calculated_; }
+    void begin_later(Sh4Core& core, int32_t length, int32_t rounds);
+    bool goes_alike(Sh4Core& core, int32_t length, int32_t rounds);
 
     Sh4Registers start_{}, end_{};
-    std::array<Step, 129> steps_;  // the last may be a delay slot
+    uint64_t start_time_ = 0;
+    std::array<Step, 513> steps_;  // the last may be a delay slot
     size_t step_count_ = 0;
+    std::vector<uint32_t> operands_;  // of all steps, those in single registers
     std::vector<Access> accesses_;
     std::optional<uint32_t> timer_pc_;
-    uint64_t kept_ = 0;  // registers that a round reads before it writes to them
+    // Registers that the round reads before it writes to them, that a constant is added to, and that are
+    // written in any other way.
+    uint64_t read_first_ = 0, counted_ = 0, calculated_ = 0;
 
     // --- The later round
     uint64_t cycles_later_ = 0;

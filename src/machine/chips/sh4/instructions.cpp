@@ -93,7 +93,7 @@ constexpr std::array table = std::to_array<Sh4Instruction>({
     {0xFFFF, 0x0019, "DIV0U", None, Ordinary, {SR, SR | T}, div0u},
     {0xF00F, 0x300D, "DMULS.L Rm,Rn", NM, Ordinary, {Rn | Rm, MAC}, dmuls},
     {0xF00F, 0x3005, "DMULU.L Rm,Rn", NM, Ordinary, {Rn | Rm, MAC}, dmulu},
-    {0xF0FF, 0x4010, "DT Rn", N, Ordinary, {Rn, Rn | T}, dt},
+    {0xF0FF, 0x4010, "DT Rn", N, Ordinary, {Rn, Rn | T}, dt, 1},
     {0xF00F, 0x600E, "EXTS.B Rm,Rn", NM, Ordinary, {Rm, Rn}, on_n_and_m<exts_b>},
     {0xF00F, 0x600F, "EXTS.W Rm,Rn", NM, Ordinary, {Rm, Rn}, on_n_and_m<exts_w>},
     {0xF00F, 0x600C, "EXTU.B Rm,Rn", NM, Ordinary, {Rm, Rn}, on_n_and_m<extu_b>},

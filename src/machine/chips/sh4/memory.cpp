@@ -88,7 +88,8 @@ void Sh4Core::unmap(uint32_t address, uint32_t bytes) {
         set_read_entries(number, nullptr);
         set_write_entries(number, nullptr);
     }
-    drop_blocks_ = attention_ = true;
+    drop_blocks_ = true;
+    memory_changed();
 }
 
 void Sh4Core::mark_quiet(uint32_t address, uint32_t bytes, bool on) {
@@ -97,6 +98,7 @@ void Sh4Core::mark_quiet(uint32_t address, uint32_t bytes, bool on) {
 
 void Sh4Core::mark_repeatable(uint32_t address, uint32_t bytes, bool on) {
     for (uint32_t at = address; at < address + bytes; at += page_size) page(at).repeatable = on;
+    memory_changed();
 }
 
 void Sh4Core::mark_shared_code(uint32_t address, uint32_t bytes, bool on) {
@@ -248,6 +250,7 @@ void Sh4Core::write(uint32_t address, uint32_t size, uint64_t value) {
 
 Sh4Flow Sh4Core::load_slow(uint32_t address, uint32_t size, uint64_t& value) {
     if (watching_ != Watching::Nothing) return load_watched(address, size, value);
+    look_earlier();
     value = read(address, size);
     if (!in_area_7(address) && !page(address).frame) wait_for_bus(address, false);
     return attention_ ? Sh4Flow::Stop : Sh4Flow::Next;

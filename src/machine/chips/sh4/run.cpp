@@ -128,8 +128,8 @@ void Sh4Core::begin_slice(int32_t cycles) {
     statistics_.instructions_run += static_cast<uint64_t>(int64_t{budget_});
     slice_over_ = false;
     attention_ = true;
-    look_at_known_place();
     if (std::exchange(ran_shared_code_, false)) memory_changed();
+    look_at_known_place();
 }
 
 uint32_t Sh4Core::finish_slice() {
@@ -139,6 +139,7 @@ uint32_t Sh4Core::finish_slice() {
     slice_end_ -= static_cast<uint64_t>(left);
     statistics_.instructions_run -= static_cast<uint64_t>(int64_t{budget_});
     budget_ = 0;
+    leave_standstill();
     onchip.sync_timers(slice_end_);
     return passed;
 }
@@ -178,6 +179,7 @@ bool Sh4Core::call_hook() {
 }
 
 void Sh4Core::take_interrupt() {
+    standstill_.round = 0;
     const uint32_t vector = onchip.take_interrupt();
     regs.spc = regs.pc;
     regs.ssr = regs.status();

@@ -28,6 +28,7 @@
 #include "machine/chips/sh4/bus.h"
 #include "machine/chips/sh4/idle_places.h"
 #include "machine/chips/sh4/idle_round.h"
+#include "machine/chips/sh4/idle_standstill.h"
 #include "machine/chips/sh4/instruction.h"
 #include "machine/chips/sh4/lookups.h"
 #include "machine/chips/sh4/onchip.h"
@@ -180,10 +181,16 @@ private:
 
     // --- idle.cpp
     void look_soon();
+    void look_earlier();
     void look_at_known_place();
     void look_for_waiting();
-    int32_t skip_rounds();
-    int32_t record_until(uint32_t end);
+    bool skip_what_waits();
+    int32_t count_alike(int32_t length);
+    void skip_rounds(int32_t length, int32_t rounds);
+    void stand_still(int32_t round);
+    void leave_standstill();
+    bool stands_still();
+    bool record_until(uint32_t end);
     bool record_step();
     Sh4Flow load_watched(uint32_t address, uint32_t size, uint64_t& value);
     Sh4Flow store_watched(uint32_t address, uint32_t size, uint64_t value);
@@ -230,6 +237,7 @@ private:
     uint32_t look_pause_ = 0;  // cycles
     uint64_t next_look_ = 0;   // the time at which run() looks for a waiting loop
     Sh4IdleRound round_;
+    Sh4Standstill standstill_;
     Sh4Statistics statistics_;
 
     const std::unique_ptr<Sh4Lookups> lookups_;

@@ -4,14 +4,11 @@
 #include <algorithm>
 #include <array>
 #include <random>
-#include <sstream>
 #include <string>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
-#include "machine/chips/sh4/disassembler.h"
-#include "machine/chips/sh4/sh4_machine.h"
+#include "machine/chips/sh4/sh4_assembly.h"
 
 namespace ivra {
 namespace {
@@ -33,28 +30,6 @@ void prepare(Sh4Core& core, uint32_t timer_top) {
     core.regs.r[14] = variables;
     core.regs.r[15] = stack;
     core.regs.fpscr = 0x00040001;
-}
-
-// Instructions as the disassembler writes them. A branch names the start, "loop", or its distance in bytes.
-void load(Sh4Machine& machine, const std::string& program) {
-    static const auto words = [] {
-        std::unordered_map<std::string, uint16_t> by_text;
-        for (uint32_t word = 0; word < 0x10000; ++word) {
-            const auto number = static_cast<uint16_t>(word);
-            by_text.emplace(sh4_disassemble(number, 0), number);
-        }
-        return by_text;
-    }();
-    uint32_t at = ram;
-    std::istringstream lines(program);
-    for (std::string line; std::getline(lines >> std::ws, line, ';'); at += 2) {
-        if (const size_t name = line.find("loop"); name != std::string::npos) {
-            char start[16];
-            std::snprintf(start, sizeof start, "0x%x", ram - at);
-            line.replace(name, 4, start);
-        }
-        machine.put(at, {words.at(line)});
-    }
 }
 
 struct Loop {
@@ -104,7 +79,7 @@ TEST(Sh4Idle, WaitingEndsWhenItShould) {
             loop.program + "; add #1,r11; mov #0,r7; mov.l r7,@r14; mov.l @r9,r13; bra loop; nop";
         Sh4Machine waiting, plain;
         for (Sh4Machine* const machine : {&waiting, &plain}) {
-            load(*machine, program);
+            load_program(*machine, program);
             prepare(machine->core, loop.timer_top);
             machine->core.regs.r[12] = loop.limit;
             machine->core.regs.fr[2] = std::bit_cast<uint32_t>(static_cast<float>(loop.limit));
@@ -133,7 +108,7 @@ TEST(Sh4Idle, DevicesAreReadEveryTimeUnlessTheBoardKnowsBetter) {
     } constexpr cases[] = {{false, false}, {true, false}, {false, true}, {true, true}};
     for (const auto [quiet, repeatable] : cases) {
         Sh4Machine machine;
-        load(machine, "mov.l @r10,r1; tst r1,r1; bt loop");
+        load_program(machine, "mov.l @r10,r1; tst r1,r1; bt loop");
         prepare(machine.core, 0);
         machine.core.mark_quiet(device, 0x1000, quiet);
         machine.core.mark_repeatable(device, 0x1000, repeatable);
@@ -145,7 +120,7 @@ TEST(Sh4Idle, DevicesAreReadEveryTimeUnlessTheBoardKnowsBetter) {
 
 TEST(Sh4Idle, TimersAreForTheTurnAnalysis) {
     Sh4Machine machine;
-    load(machine, "mov.l @r9,r1; cmp/hs r12,r1; bt loop");
+    load_program(machine, "mov.l @r9,r1; cmp/hs r12,r1; bt loop");
     prepare(machine.core, 0xFFFFFFFF);
     machine.core.set_turn_analysis(false);
     machine.core.run(30000);
@@ -157,7 +132,7 @@ TEST(Sh4Idle, TimersAreForTheTurnAnalysis) {
 
 TEST(Sh4Idle, HookInALoopIsCalledEveryRoundThatTheBoardDoesNotTake) {
     Sh4Machine machine;
-    load(machine, "nop; nop; bra loop; nop");
+    load_program(machine, "nop; nop; bra loop; nop");
     unsigned calls = 0;
     machine.on_hook = [&] {
         if (++calls == 100) machine.core.skip_cycles(2000);

@@ -53,13 +53,13 @@ public:
     std::optional<uint64_t> read(uint32_t address, uint32_t size) override {
         if (address >= nothing) return {};
         const uint64_t value = on_read ? on_read(address, size) : device_value;
-        accesses.push_back({'r', address, size, value, core.time()});
+        note({'r', address, size, value, core.time()});
         return value;
     }
     bool write(uint32_t address, uint32_t size, uint64_t value) override {
         if (address >= nothing) return false;
         device_value = value;
-        accesses.push_back({'w', address, size, value, core.time()});
+        note({'w', address, size, value, core.time()});
         if (on_write) on_write(address, value);
         return true;
     }
@@ -74,10 +74,16 @@ public:
     std::vector<uint8_t> onchip_image = std::vector<uint8_t>(Sh4OnChip::image_size);
     Sh4Core core;
     uint64_t device_value = 0;
+    bool keep_accesses = true;
     std::vector<Access> accesses;
     std::function<uint64_t(uint32_t address, uint32_t size)> on_read;
     std::function<void(uint32_t address, uint64_t value)> on_write;
     std::function<void()> on_hook;
+
+private:
+    void note(const Access& access) {
+        if (keep_accesses) accesses.push_back(access);
+    }
 };
 
 // What the program ended with, or nothing. Translated code has no frames that an exception could unwind.
