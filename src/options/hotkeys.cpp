@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <bit>
 #include <string_view>
 
 #include "base/text.h"
@@ -96,6 +97,11 @@ std::optional<HotkeySlot> parse_hotkey_slot(std::string_view text) {
     return slot;
 }
 
+// They go to the emulated machine.
+bool is_cabinet_button(Hotkey hotkey) {
+    return hotkey == Hotkey::Test || hotkey == Hotkey::Service;
+}
+
 std::optional<uint8_t> default_pad(const HotkeyInfo& info, uint8_t pad_button) {
     if (pad_button == Hotkeys::guide_button) return info.pad;
     const auto pad = info.pad == Hotkeys::guide_button ? SDL_GAMEPAD_BUTTON_SOUTH : info.pad;
@@ -145,9 +151,28 @@ Hotkeys Hotkeys::load(const Settings& settings, bool report_errors) {
     return hotkeys;
 }
 
+std::optional<Hotkey> Hotkeys::match(HotkeyKey pressed) const {
+    const uint16_t held = fold_modifiers(pressed.modifiers);
+    if (pressed.key == SDLK_F4 && (held & SDL_KMOD_ALT)) return {};  // closes windows
+
+    std::optional<Hotkey> best;
+    int most_modifiers = -1;
+    for (size_t i = 0; i < slots.size(); ++i) {
+        const auto hotkey = static_cast<Hotkey>(i);
+        if (is_cabinet_button(hotkey)) continue;
+        for (const HotkeyKey& key : slots[i].keys) {
+            const int modifiers = std::popcount(key.modifiers);
+            if (key.key == 0 || key.key != pressed.key || (key.modifiers & ~held)) continue;
+            if (modifiers <= most_modifiers) continue;
+            best = hotkey;
+            most_modifiers = modifiers;
+        }
+    }
+    return best;
+}
+
 std::optional<Hotkey> Hotkeys::assign(Hotkey hotkey, size_t which, HotkeyKey key) {
-    const bool is_cabinet_button = hotkey == Hotkey::Test || hotkey == Hotkey::Service;
-    key.modifiers = is_cabinet_button ? 0 : fold_modifiers(key.modifiers);
+    key.modifiers = is_cabinet_button(hotkey) ? 0 : fold_modifiers(key.modifiers);
     if (key.key == 0) {
         (*this)[hotkey].keys[which] = {};
         return {};

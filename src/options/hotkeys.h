@@ -64,6 +64,10 @@ public:
     HotkeySlot& operator[](Hotkey hotkey) { return slots[static_cast<size_t>(hotkey)]; }
     const HotkeySlot& operator[](Hotkey hotkey) const { return slots[static_cast<size_t>(hotkey)]; }
 
+    // What a pressed key, with all modifiers that are held, asks for. Of several hotkeys it is the one with
+    // the most modifiers.
+    std::optional<Hotkey> match(HotkeyKey pressed) const;
+
     // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
 

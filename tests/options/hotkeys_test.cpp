@@ -123,4 +123,28 @@ TEST(Hotkeys, AssigningTakesAKeyFromItsOldHotkey) {
     EXPECT_EQ(hotkeys[Hotkey::Pause].keys[0], HotkeyKey());
 }
 
+TEST(Hotkeys, KeyWithTheMostModifiersIsMeant) {
+    Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
+    hotkeys.assign(Hotkey::Card, 0, {SDLK_R, 0});
+    hotkeys.assign(Hotkey::Menu, 0, {SDLK_C, SDL_KMOD_CTRL | SDL_KMOD_ALT});
+    hotkeys.assign(Hotkey::Pause, 0, {SDLK_F4, SDL_KMOD_ALT});
+    const struct {
+        HotkeyKey pressed;
+        std::optional<Hotkey> expected;
+    } cases[] = {
+        {{SDLK_R, SDL_KMOD_RCTRL | SDL_KMOD_CAPS}, Hotkey::Reset},
+        {{SDLK_R, SDL_KMOD_SHIFT}, Hotkey::Card},
+        {{SDLK_C, SDL_KMOD_LCTRL}, Hotkey::CloseGame},
+        {{SDLK_C, SDL_KMOD_LCTRL | SDL_KMOD_RALT | SDL_KMOD_SHIFT}, Hotkey::Menu},
+        {{SDLK_C, 0}, {}},
+        {{SDLK_F4, 0}, Hotkey::LoadState},
+        {{SDLK_F4, SDL_KMOD_LALT}, {}},
+        {{SDLK_0, 0}, {}},  // the cabinet's
+        {{0, 0}, {}},
+    };
+    for (const auto& [pressed, expected] : cases) {
+        EXPECT_EQ(hotkeys.match(pressed), expected) << hotkey_key_text(pressed);
+    }
+}
+
 }  // namespace
