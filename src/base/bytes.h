@@ -5,6 +5,7 @@
 #include <concepts>
 #include <cstdint>
 #include <cstring>
+#include <span>
 #include <type_traits>
 
 namespace ivra {
@@ -44,6 +45,13 @@ inline uint64_t load_le_value(const void* from, unsigned bytes) {
     uint64_t value = 0;
     std::memcpy(&value, from, bytes);
     return value;
+}
+
+// A list of numbers or records as the bytes that they are in memory.
+template <class Records>
+std::span<const uint8_t> bytes_of(const Records& records) {
+    const std::span bytes = std::as_bytes(std::span(records));
+    return {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()};
 }
 
 // Bits `low` to `low + count - 1` of a word.

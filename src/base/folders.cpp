@@ -62,6 +62,11 @@ std::string config_dir() {
     return folder.empty() ? path_join(settings_home(), "ivra") : folder;
 }
 
+std::string cache_dir() {
+    const std::string folder = portable_dir();
+    return folder.empty() ? path_join(cache_home(), "ivra") : path_join(folder, "cache");
+}
+
 std::string path_join(std::string_view folder, std::string_view name) {
     if (folder.empty()) return {};
     return std::string(folder).append("/").append(name);

@@ -5,17 +5,25 @@
 
 namespace ivra {
 
+static std::string players_folder(const char* variable, const char* in_home) {
+    // A relative folder would move with the current one, so it does not count.
+    const char* given = std::getenv(variable);
+    if (given && *given == '/') return given;
+    const char* home = std::getenv("HOME");
+    return home && *home ? std::string(home) + in_home : "";
+}
+
 std::string program_file() {
     std::error_code error;
     return std::filesystem::read_symlink("/proc/self/exe", error).string();
 }
 
 std::string settings_home() {
-    // A relative folder would move with the current one, so it does not count.
-    const char* given = std::getenv("XDG_CONFIG_HOME");
-    if (given && *given == '/') return given;
-    const char* home = std::getenv("HOME");
-    return home && *home ? std::string(home) + "/.config" : "";
+    return players_folder("XDG_CONFIG_HOME", "/.config");
+}
+
+std::string cache_home() {
+    return players_folder("XDG_CACHE_HOME", "/.cache");
 }
 
 }  // namespace ivra

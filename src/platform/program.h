@@ -1,11 +1,14 @@
-// Where the program lies, and where this system keeps a player's settings.
+// Where the program lies, and where this system keeps a player's files.
 #pragma once
 
 #include <string>
 
 namespace ivra {
 
-std::string program_file();   // empty when the system does not tell
-std::string settings_home();  // empty when the player has no home folder
+std::string program_file();  // empty when the system does not tell
+
+// Empty when the player has no home folder.
+std::string settings_home();
+std::string cache_home();  // for what can be made again
 
 }  // namespace ivra
