@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "host/render/image.h"
 #include "host/render/placement.h"
-#include "host/render/png.h"
 
 namespace ivra {
 
@@ -16,13 +16,16 @@ struct BezelPicture {
     BezelHole hole;
 };
 
-// The hole is where the file's description says, GAME_bezel.info, or where the picture is transparent. None,
-// after one error line, when the file cannot be read or the bezel would hide the game.
+// Beside the picture, GAME_bezel.png, a description may lie: GAME_bezel.info. Without one the hole is where
+// the picture is transparent. None, after one error line, when the file cannot be read or the bezel would
+// hide the game.
 std::optional<BezelPicture> load_bezel(const std::string& file, uint32_t largest_texture);
 
 // The transparent area around the picture's middle.
 std::optional<BezelHole> find_hole(const Image& image);
-// A description is a JSON object: the size it was measured in, and the margins around the hole.
-std::optional<BezelHole> described_hole(std::string_view json, const Image& image);
+
+// The hole that a description tells: a JSON object with the size that it was measured in, `width` and
+// `height`, and the margins around the hole, `left`, `top`, `right` and `bottom`.
+std::optional<BezelHole> described_hole(std::string_view description, const Image& image);
 
 }  // namespace ivra

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "host/render/drawing.h"
 
@@ -39,7 +40,10 @@ bool shows_bezel(const WindowSize& window, const Placement& placement);
 // The game's picture.
 Area picture_area(const WindowSize& window, const Placement& placement);
 
-// All of a picture of another shape, as large as the window allows and in its middle.
-Area fitted_area(const WindowSize& window, double width, double height);
+// All of the bezel, as large as the window allows.
+Area bezel_area(const WindowSize& window, const BezelHole& bezel);
+
+// The four bars of a border within an area's edges; fewer where it is too small for them.
+std::vector<Area> border_bars(const Area& area, int32_t thickness);
 
 }  // namespace ivra

@@ -61,36 +61,40 @@ public:
     ScreenPictures pictures();  // of a state
     void restore(const ScreenPictures& pictures);
 
-    // --- What stands around the picture
+    // --- What stands around the picture, until the game is detached
     void set_bezel(Bezel mode, const std::string& file);  // the game's bezel; empty: it has none
     void set_border(const SindenBorder& border) { border_ = border; }
 
     // --- The window
     void toggle_full_screen();
     void set_vsync(Vsync vsync);
-    void renew_vsync() { set_vsync(vsync_); }          // the window has moved to another display
-    void set_paused(bool paused);                      // told in the title
-    double frame_rate() const { return frame_rate_; }  // the last one that was measured
+    void renew_vsync() { set_vsync(vsync_); }  // the window has moved to another display
+    void set_paused(bool paused);              // told in the title
+    double frame_rate() const { return frame_rate_; }
     WindowSize window_pixels() const { return window_->pixels(); }
     Area picture_place() const { return picture_area(window_pixels(), placement_); }
     SDL_Window* sdl_window() const { return window_->sdl(); }
 
-    // Runs a job on the drawing thread, which is at rest before and after it.
-    void run(const std::function<void(WindowPainter&)>& job);
-
 private:
+    struct Times {  // nanoseconds
+        uint32_t frames = 0;
+        uint64_t drawing = 0;
+        uint64_t waiting_for_frames = 0, waiting_otherwise = 0;
+    };
+
     void wait_drawn();
-    WindowFrame next_frame() const;
+    void run(const std::function<void(WindowPainter&)>& job);  // returns when it has run
     void prepare_programs();
-    void set_widening();
+    WindowFrame next_frame() const;
+    uint32_t widening_here() const;
     void show_title();
     void count_frame();
 
     const ScreenSwitches switches_;
-    DisplayOptions options_;
+    const DisplayOptions options_;
     Vsync vsync_;
 
-    // In this order: what draws goes before what it draws into.
+    // What draws goes before what it draws into.
     const std::unique_ptr<Window> window_;
     const std::unique_ptr<HostGraphics> graphics_;
     std::unique_ptr<WindowPainter> painter_;  // of the drawing thread
@@ -98,8 +102,8 @@ private:
 
     AttachedBoard board_;
     uint32_t frame_ = 0;
-    uint32_t largest_texture_ = 4096;
-    std::function<void()> held_back_;  // a frame, when they are drawn late
+    uint32_t largest_texture_ = 0;
+    std::function<void()> held_back_;  // the frame's job, where frames are drawn late
 
     Placement placement_;
     bool glow_ = false;
@@ -107,9 +111,10 @@ private:
 
     std::string title_ = "Ivra";  // without the rate
     bool paused_ = false;
-    double frame_rate_ = 0;
+    double frame_rate_ = 0;  // the last one that was measured
     FrameRate rate_;
     SpeedLines speed_;
+    Times times_;
 };
 
 // None, after one error line, when there is no screen to show anything on.

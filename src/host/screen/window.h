@@ -12,13 +12,14 @@
 
 namespace ivra {
 
-// As large as the display's free area allows, in the same shape. Both are without the window's borders.
-WindowSize fitted_size(const WindowSize& wanted, const std::optional<WindowSize>& free_area);
+// The wanted size, or one of the same shape that the free area of the display has room for.
+WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area);
 
 class Window {
 public:
-    // Of 640 by 480, in the middle of the display. None, after one error line, when it cannot be made.
-    static std::unique_ptr<Window> open(SDL_WindowFlags graphics);
+    // Of 640 by 480, in the middle of the display. `set_attributes` tells SDL what the graphics interface
+    // needs of it. None, after one error line, when there can be no window.
+    static std::unique_ptr<Window> open(SDL_WindowFlags graphics, void (*set_attributes)());
     ~Window();
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;
@@ -31,21 +32,21 @@ public:
     void toggle_full_screen();
     bool is_full_screen() const;
     // The size that the window has, or had before it filled the screen.
-    const WindowSize& windowed_size();
-    bool player_resized();  // whether it is the player who gave it
+    WindowSize windowed_size();
 
-    // --- Its display; nothing when the system does not tell
+    // --- Its display. Nothing when the system does not tell.
     std::optional<WindowSize> display_size() const;
     std::optional<float> refresh_rate() const;
 
 private:
     explicit Window(SDL_Window* window) : window_(window) {}
-    bool covers_display(const WindowSize& size) const;
+    bool covers_display() const;
+    void set_full_screen(bool full_screen);
+    void set_size(const WindowSize& size);
 
     SDL_Window* const window_;
     WindowSize windowed_{640, 480};
-    bool player_resized_ = false;
-    bool full_screen_ = false;  // made so by toggle_full_screen() or resize()
+    bool made_full_screen_ = false;
 };
 
 }  // namespace ivra

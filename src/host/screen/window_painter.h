@@ -4,14 +4,19 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "host/render/bezel.h"
+#include "host/render/bezel_overlay.h"
 #include "host/render/board_picture.h"
-#include "host/render/furniture.h"
 #include "host/render/host_graphics.h"
 #include "host/render/placement.h"
+#include "host/render/side_glow.h"
+#include "host/render/window_picture.h"
 #include "host/screen/captures.h"
+#include "host/screen/switches.h"
+#include "host/screen/vsync.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -25,36 +30,40 @@ struct WindowFrame {
     Placement placement;
     bool glow = false;  // beside the picture
     SindenBorder border;
-    std::string filter;  // preset file; empty: none
 };
 
 class WindowPainter {
 public:
-    WindowPainter(HostGraphics& graphics, const std::string& program_cache, const ScreenSwitches& switches);
+    WindowPainter(HostGraphics& graphics, const ScreenSwitches& switches);
 
     Drawing& drawing() { return *drawing_; }
 
-    // Each of these presents the window.
+    // Each of these shows the window.
     void paint(const WindowFrame& frame, BoardPicture& board);
-    void paint_again(const WindowFrame& frame);  // the picture that is there
+    void paint_again(const WindowFrame& frame);  // with the picture that was painted last
     void paint_black(const WindowFrame& frame);
     void paint_loading(const WindowFrame& frame, const std::string& title, uint32_t done, uint32_t total);
 
-    void set_bezel(const BezelPicture* bezel);  // none: takes it away
-    // Whether frames wait for the display. The next frame has it.
-    void set_vsync(bool on_time, bool late);
+    void forget_picture() { picture_ = {}; }                   // its board is gone
+    void set_bezel(const std::optional<BezelPicture>& bezel);  // nothing: takes it away
+    void set_wait(const DisplayWait& wait);
 
 private:
     void paint_window(const WindowFrame& frame, const char* name);
-    void present(const WindowFrame& frame, const char* name);
+    void paint_around(const WindowFrame& frame, const Area& place);
+    void clear(const WindowFrame& frame);
+    void show(const WindowFrame& frame, const char* name);
     void wait_for_display(bool wait);
 
     HostGraphics& graphics_;
     const std::unique_ptr<Drawing> drawing_;
     const Captures captures_;
-    Furniture furniture_;
+    WindowPicture window_picture_;
+    std::optional<SideGlow> glow_;  // made when it is first wanted
+    std::optional<BezelOverlay> bezel_;
     PictureInfo picture_;
-    bool vsync_on_time_ = false, vsync_late_ = false, vsync_now_ = false;
+    DisplayWait wait_;
+    bool waits_now_ = false;
 };
 
 }  // namespace ivra

@@ -1,0 +1,30 @@
+// Pictures from files.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/render/drawing.h"
+
+namespace ivra {
+
+struct Image {
+    uint32_t width = 0, height = 0;
+    std::vector<uint8_t> pixels;  // red, green, blue, alpha, top row first
+
+    bool operator==(const Image&) const = default;
+};
+
+// None, after one error line, when the PNG file cannot be read or a side is larger than `largest`. `purpose`
+// begins the line.
+std::optional<Image> read_png(const std::string& file, uint32_t largest, const char* purpose);
+
+// Half as wide and half as high, but never less than a pixel.
+Image half_size(const Image& image);
+
+// With all its smaller copies, for Filter::Trilinear.
+HostTexture make_texture(Drawing& drawing, const Image& image);
+
+}  // namespace ivra

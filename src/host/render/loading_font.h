@@ -1,0 +1,14 @@
+// The letters of the loading picture: 5 by 7, and small ones look like capitals.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace ivra {
+
+inline constexpr uint32_t glyph_columns = 5, glyph_rows = 7;
+
+// A row of a character, counted from the top: '#' where it is drawn. What the font lacks is blank.
+std::string_view glyph_row(char character, uint32_t row);
+
+}  // namespace ivra

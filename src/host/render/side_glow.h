@@ -1,0 +1,36 @@
+// Fills the window beside the game's picture with a soft light in the picture's own colours.
+//
+//     glow.prepare(picture, place, window);
+//     drawing.begin_window_pass(...);
+//     glow.draw(place, window);  // the picture itself is left alone
+#pragma once
+
+#include <array>
+
+#include "host/render/board_picture.h"
+#include "host/render/drawing.h"
+#include "host/render/placement.h"
+
+namespace ivra {
+
+class SideGlow {
+public:
+    explicit SideGlow(Drawing& drawing);
+    ~SideGlow();
+    SideGlow(const SideGlow&) = delete;
+    SideGlow& operator=(const SideGlow&) = delete;
+
+    void prepare(const PictureInfo& picture, const Area& place, const WindowSize& window);
+    void draw(const Area& place, const WindowSize& window);
+
+private:
+    void draw_picture(HostTexture target, HostProgram program, HostTexture from);
+
+    Drawing& drawing_;
+    const HostProgram near_means_, far_means_, sides_program_, show_program_;
+    const HostTexture near_, far_, sides_;  // small pictures, from the game's to what is shown
+    const HostSampler smooth_;
+    const HostBuffer block_;
+};
+
+}  // namespace ivra

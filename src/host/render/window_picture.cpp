@@ -1,0 +1,53 @@
+#include "host/render/window_picture.h"
+
+#include <array>
+
+#include "base/bytes.h"
+
+namespace ivra {
+
+using PlaceBlock = std::array<float, 4>;  // corner and size
+
+WindowPicture::WindowPicture(Drawing& drawing)
+    : drawing_(drawing),
+      to_window_(drawing.make_program({.name = "window_picture",
+                                       .defines = "#define INTO_WINDOW 1\n",
+                                       .vertex = "whole_picture.vert",
+                                       .fragment = "window_picture.frag"})),
+      to_picture_(drawing.make_program(
+          {.name = "resized_picture", .vertex = "whole_picture.vert", .fragment = "window_picture.frag"})),
+      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {}
+
+WindowPicture::~WindowPicture() {
+    drawing_.forget_program(to_window_);
+    drawing_.forget_program(to_picture_);
+    drawing_.forget_buffer(block_);
+}
+
+void WindowPicture::write_place(const Area& place) {
+    const PlaceBlock block = {static_cast<float>(place.x), static_cast<float>(place.y),
+                              static_cast<float>(place.width), static_cast<float>(place.height)};
+    drawing_.write_buffer(block_, bytes_of(block));
+}
+
+void WindowPicture::draw(HostProgram program, const PictureInfo& picture) {
+    drawing_.bind_block(0, block_, 0, sizeof(PlaceBlock));
+    drawing_.bind_texture(0, picture.texture, HostSampler::None);
+    drawing_.draw({.program = program}, 0, 3);
+    drawing_.end_pass();
+}
+
+void WindowPicture::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
+    write_place(place);
+    drawing_.begin_window_pass(window.width, window.height, Begin::Clear);
+    drawing_.set_viewport(place);
+    draw(to_window_, picture);
+}
+
+void WindowPicture::copy(const PictureInfo& from, const PictureInfo& to) {
+    write_place({0, 0, static_cast<int32_t>(to.width), static_cast<int32_t>(to.height)});
+    drawing_.begin_pass({.colour = {to.texture, Begin::Anything}});
+    draw(to_picture_, from);
+}
+
+}  // namespace ivra

@@ -1,0 +1,31 @@
+// Shows a finished picture in any size. Larger ones keep sharp pixels, smaller ones lose none.
+#pragma once
+
+#include "host/render/board_picture.h"
+#include "host/render/drawing.h"
+#include "host/render/placement.h"
+
+namespace ivra {
+
+class WindowPicture {
+public:
+    explicit WindowPicture(Drawing& drawing);
+    ~WindowPicture();
+    WindowPicture(const WindowPicture&) = delete;
+    WindowPicture& operator=(const WindowPicture&) = delete;
+
+    // The rest of the window becomes black.
+    void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
+    // Into all of another picture.
+    void copy(const PictureInfo& from, const PictureInfo& to);
+
+private:
+    void draw(HostProgram program, const PictureInfo& picture);
+    void write_place(const Area& place);
+
+    Drawing& drawing_;
+    const HostProgram to_window_, to_picture_;
+    const HostBuffer block_;
+};
+
+}  // namespace ivra

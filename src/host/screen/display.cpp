@@ -1,0 +1,281 @@
+#include "host/screen/display.h"
+
+#include <SDL3/SDL.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <future>
+#include <utility>
+
+#include "base/folders.h"
+#include "host/gl/gl_graphics.h"
+
+namespace ivra {
+
+namespace {
+
+uint64_t now() {
+    return SDL_GetTicksNS();
+}
+
+// Adds the time that it lives.
+class Stopwatch {
+public:
+    explicit Stopwatch(uint64_t& total) : total_(total) {}
+    ~Stopwatch() { total_ += now() - start_; }
+    Stopwatch(const Stopwatch&) = delete;
+    Stopwatch& operator=(const Stopwatch&) = delete;
+
+private:
+    uint64_t& total_;
+    const uint64_t start_ = now();
+};
+
+WindowSize first_size(const DisplayOptions& options) {
+    if (options.window_width && options.window_height) return {options.window_width, options.window_height};
+    const auto scale = static_cast<uint32_t>(std::max(options.window_scale, 1));
+    return {640 * scale, 480 * scale};
+}
+
+}  // namespace
+
+// --- From the window's start to its end
+
+std::unique_ptr<Display> make_display(const RunOptions& options, const ScreenSwitches& switches) {
+    if (options.display.vulkan) std::fprintf(stderr, "ERROR: there is no Vulkan yet: using OpenGL\n");
+    std::unique_ptr<Window> window = Window::open(SDL_WINDOW_OPENGL, set_gl_window_attributes);
+    std::unique_ptr<HostGraphics> graphics = window ? make_gl_graphics(window->sdl()) : nullptr;
+    if (!graphics) return nullptr;
+    return std::make_unique<Display>(std::move(window), std::move(graphics), options, switches);
+}
+
+Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> graphics,
+                 const RunOptions& options, const ScreenSwitches& switches)
+    : switches_(switches),
+      options_(options.display),
+      vsync_(options.unthrottled ? Vsync::Off : options.vsync),
+      window_(std::move(window)),
+      graphics_(std::move(graphics)),
+      worker_(std::make_unique<Worker>()) {
+    graphics_->release_current();
+    worker_->post([this] {
+        graphics_->make_current();
+        painter_ = std::make_unique<WindowPainter>(*graphics_, switches_);
+        painter_->drawing().set_program_cache(path_join(cache_dir(), "programs"));
+        largest_texture_ = painter_->drawing().max_texture_size();
+    });
+    worker_->wait_idle();
+    if (const WindowSize size = first_size(options_); size != WindowSize{640, 480} || options_.fullscreen)
+        window_->resize(size, options_.fullscreen);
+    run([frame = next_frame()](WindowPainter& painter) { painter.paint_black(frame); });
+}
+
+Display::~Display() {
+    run([this](WindowPainter&) {
+        if (board_.picture) board_.picture->release(painter_->drawing());
+        board_.picture.reset();
+        painter_.reset();
+        graphics_->release_current();
+    });
+    worker_.reset();
+    graphics_->make_current();
+    if (switches_.times) {
+        const auto seconds = [](uint64_t nanoseconds) { return static_cast<double>(nanoseconds) / 1e9; };
+        std::fprintf(stderr,
+                     "screen: %u frames drawn in %.3f s on their thread; the board waited for them %.3f s "
+                     "at the end of its frames and %.3f s before it wrote what they read\n",
+                     times_.frames, seconds(times_.drawing), seconds(times_.waiting_for_frames),
+                     seconds(times_.waiting_otherwise));
+    }
+}
+
+// --- The drawing thread
+
+void Display::wait_drawn() {
+    const Stopwatch stopwatch(times_.waiting_otherwise);
+    if (held_back_) worker_->post(std::exchange(held_back_, nullptr));
+    worker_->wait_idle();
+}
+
+void Display::run(const std::function<void(WindowPainter&)>& job) {
+    wait_drawn();
+    worker_->post([&] { job(*painter_); });
+    worker_->wait_idle();
+}
+
+WindowFrame Display::next_frame() const {
+    return {.number = frame_,
+            .late = false,
+            .window = window_->pixels(),
+            .picture = {.scale = static_cast<uint32_t>(options_.scale),
+                        .widen = placement_.widen,
+                        .anisotropy = static_cast<uint32_t>(options_.anisotropy),
+                        .upscale_mode = options_.upscale_mode},
+            .placement = placement_,
+            .glow = glow_,
+            .border = border_};
+}
+
+// --- A game
+
+void Display::attach(AttachedBoard board) {
+    if (board_.picture) detach();
+    board_ = std::move(board);
+    title_ = "Ivra - " + board_.title + " [" + graphics_->api_name() + "]";
+    placement_.widen = widening_here();
+    frame_ = 0;
+    frame_rate_ = 0;
+    speed_.restart();
+    show_title();
+    prepare_programs();
+    set_vsync(vsync_);
+}
+
+void Display::detach() {
+    if (!board_.picture) return;
+    placement_ = {};
+    glow_ = false;
+    border_ = {};
+    run([this, frame = next_frame()](WindowPainter& painter) {
+        board_.picture->release(painter.drawing());
+        board_ = {};
+        painter.forget_picture();
+        painter.set_bezel({});
+        painter.paint_black(frame);
+    });
+    title_ = "Ivra";
+    show_title();
+}
+
+uint32_t Display::widening_here() const {
+    constexpr double standard = 4.0 / 3, wide = 16.0 / 9;
+    if (options_.aspect == Aspect::Wide) return widening(board_.wide_columns, wide);
+    const std::optional<WindowSize> display = window_->display_size();
+    if (options_.aspect == Aspect::Standard || !display) return widening(board_.wide_columns, standard);
+    return widening(board_.wide_columns, static_cast<double>(display->width) / display->height);
+}
+
+// The main thread keeps the window alive meanwhile, and tells the drawing thread how large it is.
+void Display::prepare_programs() {
+    using namespace std::chrono_literals;
+    constexpr uint64_t between_pictures = 16'666'666;
+    wait_drawn();
+    std::atomic<WindowSize> size = window_->pixels();
+    std::promise<void> done;
+    worker_->post([&, frame = next_frame(), last = uint64_t{0}]() mutable {
+        board_.picture->prepare(painter_->drawing(), [&](uint32_t ready, uint32_t total) {
+            if (ready != 0 && ready < total && now() - last < between_pictures) return;
+            last = now();
+            frame.window = size;
+            painter_->paint_loading(frame, board_.title, ready, total);
+        });
+        done.set_value();
+    });
+    const std::future<void> prepared = done.get_future();
+    while (prepared.wait_for(16ms) != std::future_status::ready) {
+        SDL_PumpEvents();
+        size = window_->pixels();
+    }
+    worker_->wait_idle();
+}
+
+// --- Its frames
+
+PictureInputs Display::picture_inputs() const {
+    return {.scale = static_cast<uint32_t>(options_.scale),
+            .widen = placement_.widen,
+            .largest_texture = largest_texture_};
+}
+
+void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late) {
+    const uint64_t waited_before = times_.waiting_otherwise;
+    wait_drawn();
+    times_.waiting_for_frames += times_.waiting_otherwise - waited_before;
+    times_.waiting_otherwise = waited_before;
+
+    board_.picture->take(std::move(scene));
+    frame_ = frame;
+    WindowFrame settings = next_frame();
+    settings.late = late;
+    std::function<void()> job = [this, settings] {
+        const Stopwatch stopwatch(times_.drawing);
+        painter_->paint(settings, *board_.picture);
+        ++times_.frames;
+    };
+    if (switches_.late_draw)
+        held_back_ = std::move(job);
+    else
+        worker_->post(std::move(job));
+    count_frame();
+}
+
+void Display::show_again() {
+    if (!board_.picture) return;
+    run([frame = next_frame()](WindowPainter& painter) { painter.paint_again(frame); });
+}
+
+ScreenPictures Display::pictures() {
+    ScreenPictures pictures;
+    run([&](WindowPainter& painter) { pictures = board_.picture->pictures(painter.drawing()); });
+    return pictures;
+}
+
+void Display::restore(const ScreenPictures& pictures) {
+    run([&](WindowPainter& painter) { board_.picture->restore(painter.drawing(), pictures); });
+}
+
+// --- Around the picture
+
+void Display::set_bezel(Bezel mode, const std::string& file) {
+    glow_ = mode == Bezel::Blur;
+    std::optional<BezelPicture> bezel;
+    if (mode == Bezel::Image && !file.empty()) bezel = load_bezel(file, largest_texture_);
+    placement_.bezel = bezel ? std::optional(bezel->hole) : std::nullopt;
+    run([&](WindowPainter& painter) { painter.set_bezel(bezel); });
+}
+
+// --- The window
+
+void Display::toggle_full_screen() {
+    wait_drawn();
+    window_->toggle_full_screen();
+}
+
+void Display::set_vsync(Vsync vsync) {
+    vsync_ = vsync;
+    const std::optional<float> rate = window_->refresh_rate();
+    const DisplayWait wait = display_wait(vsync, rate);
+    run([&](WindowPainter& painter) { painter.set_wait(wait); });
+    if (vsync == Vsync::Off) return;
+    if (!wait.on_time) {
+        std::printf("screen: no vsync, the display shows %.2f frames a second\n", rate.value_or(0));
+        return;
+    }
+    std::printf("screen: the frames%s wait for the display (%.2f Hz)\n", wait.late ? "" : " on time",
+                rate.value_or(0));
+}
+
+void Display::set_paused(bool paused) {
+    paused_ = paused;
+    show_title();
+}
+
+void Display::show_title() {
+    rate_.restart();
+    window_->set_title(paused_ ? title_ + " (paused)" : title_);
+}
+
+void Display::count_frame() {
+    const uint64_t time = now();
+    if (switches_.speed_lines) speed_.count(frame_, time);
+    const std::optional<double> rate = rate_.count(time);
+    if (!rate) return;
+    frame_rate_ = *rate;
+    if (!options_.show_speed) return;
+    char text[32];
+    std::snprintf(text, sizeof text, " (%4.1f FPS)", *rate);
+    window_->set_title(title_ + text);
+}
+
+}  // namespace ivra

@@ -1,0 +1,20 @@
+// Which frames wait for the display before they are shown.
+#pragma once
+
+#include <optional>
+
+#include "options/run_options.h"
+
+namespace ivra {
+
+struct DisplayWait {
+    bool on_time = false, late = false;  // frames that came when they were due, and others
+
+    bool operator==(const DisplayWait&) const = default;
+};
+
+// A display that shows fewer frames than the games have would slow them down, so then only the adaptive
+// choice waits: a late frame does not. Nothing is known of some displays.
+DisplayWait display_wait(Vsync vsync, std::optional<float> refresh_rate);
+
+}  // namespace ivra

@@ -1,0 +1,145 @@
+#include "host/screen/window.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+
+#include "host/screen/window_icon.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr WindowSize smallest = {640, 480};
+
+std::optional<WindowSize> size_of(const SDL_Rect& area) {
+    if (area.w <= 0 || area.h <= 0) return {};
+    return WindowSize{static_cast<uint32_t>(area.w), static_cast<uint32_t>(area.h)};
+}
+
+void set_icon(SDL_Window* window) {
+    std::vector<uint8_t> pixels = window_icon();
+    constexpr int side = window_icon_side;
+    SDL_Surface* const icon =
+        SDL_CreateSurfaceFrom(side, side, SDL_PIXELFORMAT_ABGR8888, pixels.data(), 4 * side);
+    if (!icon || !SDL_SetWindowIcon(window, icon))
+        std::fprintf(stderr, "ERROR: no icon for the window: '%s'\n", SDL_GetError());
+    SDL_DestroySurface(icon);
+}
+
+void centre(SDL_Window* window) {
+    SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+}
+
+// What the display leaves for a window's contents: without panels and the window's borders.
+std::optional<WindowSize> free_area(SDL_Window* window) {
+    SDL_Rect free{};
+    if (!SDL_GetDisplayUsableBounds(SDL_GetDisplayForWindow(window), &free)) return {};
+    int top = 0, left = 0, bottom = 0, right = 0;
+    SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+    free.w -= left + right;
+    free.h -= top + bottom;
+    return size_of(free);
+}
+
+}  // namespace
+
+WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area) {
+    if (wanted.width > free_area.width)
+        wanted = {free_area.width, wanted.height * free_area.width / wanted.width};
+    if (wanted.height > free_area.height)
+        wanted = {wanted.width * free_area.height / wanted.height, free_area.height};
+    return wanted;
+}
+
+std::unique_ptr<Window> Window::open(SDL_WindowFlags graphics, void (*set_attributes)()) {
+    if (!SDL_InitSubSystem(SDL_INIT_VIDEO)) {
+        std::fprintf(stderr, "ERROR: could not initialize SDL: '%s'\n", SDL_GetError());
+        return nullptr;
+    }
+    set_attributes();
+    SDL_Window* const window =
+        SDL_CreateWindow("Ivra", smallest.width, smallest.height, graphics | SDL_WINDOW_RESIZABLE);
+    if (!window) {
+        std::fprintf(stderr, "ERROR: could not create SDL window: '%s'\n", SDL_GetError());
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        return nullptr;
+    }
+    SDL_SetWindowMinimumSize(window, smallest.width, smallest.height);
+    set_icon(window);
+    centre(window);
+    return std::unique_ptr<Window>(new Window(window));
+}
+
+Window::~Window() {
+    SDL_DestroyWindow(window_);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+WindowSize Window::pixels() const {
+    int width = 0, height = 0;
+    SDL_GetWindowSizeInPixels(window_, &width, &height);
+    return {static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
+}
+
+void Window::set_size(const WindowSize& size) {
+    SDL_SetWindowSize(window_, static_cast<int>(size.width), static_cast<int>(size.height));
+}
+
+void Window::set_full_screen(bool full_screen) {
+    SDL_SetWindowFullscreen(window_, full_screen);
+    made_full_screen_ = full_screen;
+}
+
+void Window::resize(const WindowSize& wanted, bool full_screen) {
+    const std::optional<WindowSize> area = free_area(window_);
+    windowed_ = area ? fitted_size(wanted, *area) : wanted;
+    set_size(windowed_);
+    centre(window_);
+    if (full_screen) set_full_screen(true);
+    SDL_SyncWindow(window_);
+}
+
+bool Window::covers_display() const {
+    const std::optional<WindowSize> display = display_size();
+    int width = 0, height = 0;
+    if (!display || !SDL_GetWindowSize(window_, &width, &height)) return false;
+    return width >= static_cast<int>(display->width) && height >= static_cast<int>(display->height);
+}
+
+bool Window::is_full_screen() const {
+    // A window manager may fill the screen without telling so.
+    return SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN || (made_full_screen_ && covers_display());
+}
+
+WindowSize Window::windowed_size() {
+    constexpr SDL_WindowFlags not_windowed =
+        SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_MAXIMIZED;
+    SDL_Rect now{};
+    const bool is_windowed = SDL_GetWindowSize(window_, &now.w, &now.h) && !covers_display() &&
+                             !(SDL_GetWindowFlags(window_) & not_windowed);
+    if (is_windowed) windowed_ = size_of(now).value_or(windowed_);
+    return windowed_;
+}
+
+void Window::toggle_full_screen() {
+    const bool was_full_screen = is_full_screen();
+    const WindowSize windowed = windowed_size();
+    set_full_screen(!was_full_screen);
+    if (was_full_screen) set_size(windowed);
+    SDL_SyncWindow(window_);
+}
+
+std::optional<WindowSize> Window::display_size() const {
+    SDL_Rect bounds{};
+    if (!SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window_), &bounds)) return {};
+    return size_of(bounds);
+}
+
+std::optional<float> Window::refresh_rate() const {
+    const SDL_DisplayMode* const mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window_));
+    if (!mode || mode->refresh_rate == 0) return {};
+    return mode->refresh_rate;
+}
+
+}  // namespace ivra

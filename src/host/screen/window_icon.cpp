@@ -1,0 +1,50 @@
+#include "host/screen/window_icon.h"
+
+#include <cmath>
+
+namespace ivra {
+
+namespace {
+
+// A capital I with serifs. It stands in a square of 24 units; its sides are straight between these heights.
+struct Corner {
+    double height, half_width;
+};
+constexpr Corner corners[] = {{2, 4}, {4.2, 4}, {6.4, 1.7}, {17.6, 1.7}, {19.8, 4}, {22, 4}};
+
+bool is_inside(double across, double down) {
+    for (size_t i = 1; i < std::size(corners); ++i) {
+        const Corner &above = corners[i - 1], &below = corners[i];
+        if (down < above.height || down >= below.height) continue;
+        const double part = (down - above.height) / (below.height - above.height);
+        return std::abs(across - 12) < std::lerp(above.half_width, below.half_width, part);
+    }
+    return false;
+}
+
+// From 0 to 64 samples of a pixel.
+int covered(int x, int y) {
+    constexpr double margin = 3.328, pixels_a_unit = 2.944;
+    int samples = 0;
+    for (int sample = 0; sample < 64; ++sample) {
+        const double across = (x + (sample % 8 + 0.5) / 8 + margin) / pixels_a_unit;
+        const double down = (y + (sample / 8 + 0.5) / 8 + margin) / pixels_a_unit;
+        samples += is_inside(across, down);
+    }
+    return samples;
+}
+
+}  // namespace
+
+std::vector<uint8_t> window_icon() {
+    std::vector<uint8_t> pixels;
+    for (int y = 0; y < window_icon_side; ++y) {
+        for (int x = 0; x < window_icon_side; ++x) {
+            const int alpha = (covered(x, y) * 255 + 32) / 64;
+            pixels.insert(pixels.end(), {0xD8, 0xAA, 0x4C, static_cast<uint8_t>(alpha)});
+        }
+    }
+    return pixels;
+}
+
+}  // namespace ivra

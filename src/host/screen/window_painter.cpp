@@ -1,0 +1,110 @@
+#include "host/screen/window_painter.h"
+
+#include <SDL3/SDL_error.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "host/render/loading_picture.h"
+
+namespace ivra {
+
+WindowPainter::WindowPainter(HostGraphics& graphics, const ScreenSwitches& switches)
+    : graphics_(graphics),
+      drawing_(graphics.make_drawing()),
+      captures_(switches),
+      window_picture_(*drawing_) {}
+
+// --- The game
+
+void WindowPainter::paint(const WindowFrame& frame, BoardPicture& board) {
+    picture_ = board.draw(*drawing_, frame.picture);
+    captures_.take_picture(*drawing_, picture_, frame.number);
+    wait_for_display(frame.late ? wait_.late : wait_.on_time);
+    paint_window(frame, "game");
+}
+
+void WindowPainter::paint_again(const WindowFrame& frame) {
+    paint_window(frame, "again");
+}
+
+void WindowPainter::paint_window(const WindowFrame& frame, const char* name) {
+    const Area place = picture_area(frame.window, frame.placement);
+    if (picture_.texture == HostTexture::None)
+        clear(frame);
+    else
+        window_picture_.show(picture_, place, frame.window);
+    paint_around(frame, place);
+    drawing_->check_errors("a frame");
+    show(frame, name);
+}
+
+void WindowPainter::paint_around(const WindowFrame& frame, const Area& place) {
+    const bool has_bezel = bezel_ && shows_bezel(frame.window, frame.placement);
+    if (has_bezel) bezel_->prepare(frame.window);
+    const bool has_glow = frame.glow && picture_.texture != HostTexture::None;
+    if (has_glow) {
+        if (!glow_) glow_.emplace(*drawing_);
+        glow_->prepare(picture_, place, frame.window);
+    }
+
+    drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Keep);
+    if (has_bezel) bezel_->draw();
+    if (has_glow) glow_->draw(place, frame.window);
+    // The menu's bar goes here.
+    if (frame.border.enabled) {
+        const Area window = {0, 0, static_cast<int32_t>(frame.window.width),
+                             static_cast<int32_t>(frame.window.height)};
+        for (const Area& bar : border_bars(frame.border.window_style ? window : place, frame.border.size))
+            drawing_->clear(bar, {1, 1, 1, 1});
+    }
+    drawing_->end_pass();
+}
+
+// --- Without one
+
+void WindowPainter::clear(const WindowFrame& frame) {
+    drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Clear);
+    drawing_->end_pass();
+}
+
+void WindowPainter::paint_black(const WindowFrame& frame) {
+    clear(frame);
+    show(frame, "black");
+}
+
+void WindowPainter::paint_loading(const WindowFrame& frame, const std::string& title, uint32_t done,
+                                  uint32_t total) {
+    drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Clear);
+    for (const GreyArea& grey : loading_picture(title, done, total, picture_area(frame.window, {})))
+        drawing_->clear(grey.area, {grey.grey, grey.grey, grey.grey, 1});
+    drawing_->end_pass();
+    show(frame, "loading");
+}
+
+// --- The window
+
+void WindowPainter::show(const WindowFrame& frame, const char* name) {
+    captures_.take_window(graphics_, frame.window, name, frame.number);
+    graphics_.present();
+}
+
+void WindowPainter::set_bezel(const std::optional<BezelPicture>& bezel) {
+    bezel_.reset();
+    if (bezel) bezel_.emplace(*drawing_, *bezel);
+}
+
+void WindowPainter::set_wait(const DisplayWait& wait) {
+    wait_ = wait;
+    wait_for_display(wait.on_time);
+}
+
+void WindowPainter::wait_for_display(bool wait) {
+    if (wait == waits_now_) return;
+    waits_now_ = wait;
+    // Some drivers refuse every choice; that frames do not wait is all right then.
+    if (!graphics_.set_vsync(wait) && wait)
+        std::fprintf(stderr, "ERROR: screen: no vsync: '%s'\n", SDL_GetError());
+}
+
+}  // namespace ivra
