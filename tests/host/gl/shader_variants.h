@@ -13,32 +13,41 @@ struct ShaderVariant {
     std::string file, defines;
 };
 
-// Every light is of another type and attenuation, so a few programs reach all lines of the mesh shaders.
-inline std::vector<ShaderVariant> mesh_variants() {
-    std::vector<ShaderVariant> variants;
-    for (uint8_t i = 0; i < 5; ++i) {
-        MeshProgramDesc desc;
+// Between them they reach all lines of the mesh shaders.
+inline std::vector<MeshProgramDesc> mesh_program_samples() {
+    std::vector<MeshProgramDesc> samples(5);
+    for (uint8_t i = 0; i < samples.size(); ++i) {
+        MeshProgramDesc& desc = samples[i];
         desc.has_texture = i < 4;
         desc.has_lighting = true;
         desc.tex_mode = i;
         desc.shading_mode = i % 4;
         desc.alpha_mode = i == 3;
         for (uint8_t light = 0; light < 4; ++light)
-            desc.lights[light] = {true, light, uint8_t((light + i) % 5)};
+            desc.lights[light] = {true, light, static_cast<uint8_t>((light + i) % 5)};
         desc.has_fog = i % 2 == 0;
         desc.has_cue = i % 2 == 1;
         desc.has_pattern = true;
         desc.collect = i == 0 || i == 2;
         desc.families = i == 1;
         desc.native_2d = i == 2 || i == 3;
-        const std::string defines = mesh_program_defines(desc);
-        variants.push_back({"mesh.vert", defines});
-        variants.push_back({"mesh.frag", defines});
-        if (desc.collect) variants.push_back({"mesh.frag", defines + "#define PEELING 1\n"});
     }
+    return samples;
+}
+
+inline std::vector<ShaderVariant> mesh_variants() {
+    std::vector<ShaderVariant> variants;
+    for (const MeshProgramDesc& desc : mesh_program_samples())
+        for (const char* file : {"mesh.vert", "mesh.frag"})
+            variants.push_back({file, mesh_program_defines(desc)});
     return variants;
 }
 
-inline const std::vector<ShaderVariant> shader_variants = mesh_variants();
+inline const std::vector<ShaderVariant> shader_variants = [] {
+    std::vector<ShaderVariant> variants = mesh_variants();
+    variants.push_back({"window_picture.frag", "#define INTO_WINDOW 1\n"});
+    variants.push_back({"glow_means.frag", "#define GRID ivec2(20, 15)\n"});
+    return variants;
+}();
 
 }  // namespace ivra
