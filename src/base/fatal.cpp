@@ -3,17 +3,18 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 namespace ivra {
 
 namespace {
 
-FatalHook fatal_hook = nullptr;
+FatalHook fatal_hook;
 
 }  // namespace
 
-void set_fatal_hook(FatalHook hook) {
-    fatal_hook = hook;
+FatalHook set_fatal_hook(FatalHook hook) {
+    return std::exchange(fatal_hook, std::move(hook));
 }
 
 void fatal(const char* format, ...) {

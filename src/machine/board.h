@@ -74,6 +74,9 @@ public:
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }
     // False, with the memory as it was, when it has no memory of that name and size.
     virtual bool restore_memory(const KeptMemory&) { return false; }
+    // They hold a choice of the game that ends the program, and would end it at each start. Those of the
+    // run's start are to be kept instead.
+    virtual bool memories_are_spoilt() const { return false; }
 
     // The machine's state with the pictures that the screen holds of it, if there is a screen. Both are
     // false, after one error line that says why, when it cannot be done; a refused state leaves the machine

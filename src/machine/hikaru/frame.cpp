@@ -96,6 +96,11 @@ bool Hikaru::can_set_port_d(uint8_t value) {
 }
 
 // The MIE's port D: the video clock and the reset lines, which hold while they are 0.
+// The display mode is among the game's settings.
+bool Hikaru::memories_are_spoilt() const {
+    return (~port_d_ & video_31khz) != 0;
+}
+
 void Hikaru::set_port_d(uint8_t value) {
     const uint8_t held = ~value & port_d_, released = value & ~port_d_;
     port_d_ = value;
