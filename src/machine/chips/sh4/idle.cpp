@@ -12,7 +12,7 @@ namespace {
 constexpr uint64_t never = std::numeric_limits<int64_t>::max();
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;  // cycles between two looks
 constexpr int32_t worthwhile = 320;                                    // cycles to skip
-constexpr unsigned most_working_rounds = 8;  // of a loop in which something changes, within a larger one
+constexpr unsigned most_doubts = 8;  // whether a loop waits in which something changes
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;
@@ -77,37 +77,39 @@ void Sh4Core::look_for_waiting() {
 
 // Interprets the program until it has gone round, and takes the cycles of the rounds that would go alike.
 bool Sh4Core::skip_what_waits() {
-    uint32_t home = regs.pc;
-    int32_t counted = 0, alike = 0;  // the longest round with a counter, in cycles, and how many go like it
-    round_.begin(regs, time());
-    for (unsigned working_rounds = 0; working_rounds < most_working_rounds && record_until(home);) {
-        // What follows from a timer is only settled where it is read.
-        const uint32_t timer_pc = round_.timer_pc().value_or(home);
-        if (timer_pc != home) {
-            home = timer_pc;
-            if (!record_until(home)) return false;
-            round_.begin(regs, time());
-            continue;
-        }
+    unsigned doubts = 0;
+    uint32_t home = begin_round();
+    while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
-        if (!round_.closes(regs)) {
-            working_rounds += regs.pr == round_.start().pr;  // or it is a subroutine with other callers
+        if (round_.timer_pc().value_or(home) != home) {
+            // What follows from a timer is only settled where it is read.
+            if (!record_until(*round_.timer_pc())) return false;
+            home = begin_round();
+        } else if (!round_.closes(regs)) {
+            doubts += regs.pr == round_.start().pr;  // or it is a subroutine with other callers
         } else if (round_.stands_still()) {
             skip_rounds(length, (budget_ - 1) / length);
             stand_still(length);
             return true;
+        } else if (const int32_t alike = count_alike(length); alike * length > worthwhile) {
+            round_.count_on(regs, alike - 1);  // the last one runs
+            skip_rounds(length, alike - 1);
+            return true;
+        } else if (alike == 0) {
+            ++doubts;
         } else {
-            if (length >= 2 * counted) alike = count_alike(counted = length);
-            const int32_t skipped = alike - 1;  // the last one runs
-            if (skipped * counted >= worthwhile) {
-                round_.count_on(regs, skipped);
-                skip_rounds(length, skipped);
-                return true;
-            }
-            working_rounds += alike == 0;
+            // A short delay, maybe within a longer round, which begins behind it.
+            doubts += most_doubts / 2;
+            if (!record_for((alike + 1) * length)) return false;
+            home = begin_round();
         }
     }
     return false;
+}
+
+uint32_t Sh4Core::begin_round() {
+    round_.begin(regs, time());
+    return regs.pc;
 }
 
 int32_t Sh4Core::count_alike(int32_t length) {
@@ -158,13 +160,18 @@ bool Sh4Core::stands_still() {
 
 // False when the program does not get there or does more than compute and wait.
 bool Sh4Core::record_until(uint32_t end) {
-    watching_ = Watching::Round;
-    bool waits;
     do {
-        waits = record_step();
-    } while (waits && regs.pc != end);
-    watching_ = Watching::Nothing;
-    return waits;
+        if (!record_step()) return false;
+    } while (regs.pc != end);
+    return true;
+}
+
+bool Sh4Core::record_for(int32_t cycles) {
+    round_.begin(regs, time());
+    while (round_.length(time()) < cycles) {
+        if (!record_step()) return false;
+    }
+    return true;
 }
 
 bool Sh4Core::record_step() {
@@ -174,10 +181,12 @@ bool Sh4Core::record_step() {
         return round_.add_instruction(load_le<uint16_t>(memory_at(at)), at, regs);
     };
     if (budget_ <= 0 || round_.full() || (pc & 0x1FFFFFFF) == hook_ || !in_memory(pc)) return false;
+    watching_ = Watching::Round;
     const Sh4Op& op = add(pc);
     const Sh4Flow flow = sh4_instructions()[op.row].execute(*this, op);
     const bool has_slot = flow == Sh4Flow::SlotJump && memory_at(pc + 2);
     finish_step(pc, flow, has_slot ? &add(pc + 2) : nullptr);
+    watching_ = Watching::Nothing;
     round_.end_step(pc);
     return !attention_;
 }

@@ -2,7 +2,7 @@
 //
 // A board builds a core on its Sh4Bus, maps its memory into it page by page, tells what it can promise of its
 // devices, and runs the core for a number of cycles. What others write to the core's memory it tells with
-// memory_changed(). After a state was loaded it calls set_time() and memory_changed().
+// memory_changed(). After a state was loaded it calls set_time().
 //
 // Every instruction costs one cycle. What a program sees does not depend on how it is run
 // (interpreted, translated, with waiting loops skipped or not), because all ways keep to instruction
@@ -185,12 +185,14 @@ private:
     void look_at_known_place();
     void look_for_waiting();
     bool skip_what_waits();
+    uint32_t begin_round();
     int32_t count_alike(int32_t length);
     void skip_rounds(int32_t length, int32_t rounds);
     void stand_still(int32_t round);
     void leave_standstill();
     bool stands_still();
     bool record_until(uint32_t end);
+    bool record_for(int32_t cycles);
     bool record_step();
     Sh4Flow load_watched(uint32_t address, uint32_t size, uint64_t& value);
     Sh4Flow store_watched(uint32_t address, uint32_t size, uint64_t value);
@@ -283,6 +285,7 @@ void Sh4Core::visit_state(Visitor& v) {
     v(onchip);
     v.range(overrun_, 0u, 1000u);  // one step with its bus accesses takes less
     v.gap(4);
+    if (v.keeps()) memory_changed();
 }
 
 }  // namespace ivra

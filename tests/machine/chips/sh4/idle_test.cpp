@@ -45,6 +45,13 @@ const Loop loops[] = {
     {"a flag, in calls that use one place on the stack", 0, 0, true,
      "bsr 0xc; nop; bsr 0x8; nop; bra 0xe; nop; "
      "sts.l pr,@-r15; mov.l @r8,r1; lds.l @r15+,pr; rts; nop; tst r1,r1; bt loop"},
+    {"a flag, in 200 instructions", 0, 0, true,
+     repeat("mov.l @r8,r1; add #1,r1; ", 98) + "mov.l @r8,r1; tst r1,r1; bf 0x6; bra loop; nop"},
+    {"a delay", 0, 0, true, "mov #1,r5; shll16 r5; dt r5; bf 0xfffffffe"},
+    {"a count up to zero", 0, 0, true,
+     "mov #1,r5; shll16 r5; neg r5,r5; add #3,r5; cmp/pz r5; bf 0xfffffffc"},
+    {"a flag, with short delays", 0, 0, true,
+     "mov #100,r5; dt r5; bf 0xfffffffe; mov.l @r8,r1; tst r1,r1; bt loop"},
     {"a limit of a timer that starts again", 2000, 6, true, "mov.l @r9,r1; cmp/hs r12,r1; bt loop"},
     {"a span of time", 0xFFFFFFFF, 400, true,
      "mov.l @r9,r1; mov r13,r2; sub r1,r2; shlr2 r2; cmp/hs r12,r2; bf loop"},
@@ -233,7 +240,7 @@ private:
         at_ = start;
         for (uint32_t i = number(4); i > 0; --i) compute(computing_);
         const uint32_t again = at_;
-        for (uint32_t i = 1 + number(5); i > 0; --i) write_part(start);
+        for (uint32_t i = 1 + number(number(5) ? 5 : 40); i > 0; --i) write_part(start);
         constexpr uint32_t tests[] = {0x3000, 0x3006, 0x3002, 0x3007, 0x3003, 0x2008};
         if (number(4)) put(tests[number(6)] | any_n() | (number(2) ? any_m() : any_limit_as_m()));
         if (number(8) == 0) put(0x4010 | any_n());  // DT
@@ -311,7 +318,7 @@ TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
     EXPECT_GT(ways[2].skipped, ways[1].skipped);
     EXPECT_GT(ways[3].skipped, ways[2].skipped);
     EXPECT_EQ(ways[4].skipped, 0u);
-    EXPECT_GT(ways[5].skipped, ways[2].skipped);
+    EXPECT_GT(ways[5].skipped, ways[1].skipped);
 }
 
 }  // namespace

@@ -9,12 +9,6 @@ namespace {
 constexpr int32_t cycles_a_slice = 6305;
 constexpr uint32_t slices = 200'000'000 / cycles_a_slice;
 
-std::string repeat(const std::string& text, int times) {
-    std::string all;
-    while (times-- > 0) all += text;
-    return all;
-}
-
 // R8 points to a flag in memory that nobody sets, R9 to a running timer, R10 to a device, R14 to memory.
 // Subroutines are called at 0x40 and 0x80 from the start on.
 struct Loop {

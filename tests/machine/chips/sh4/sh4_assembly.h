@@ -33,4 +33,10 @@ inline void load_program(Sh4Machine& machine, const std::string& program) {
     }
 }
 
+inline std::string repeat(const std::string& text, int times) {
+    std::string all;
+    while (times-- > 0) all += text;
+    return all;
+}
+
 }  // namespace ivra
