@@ -1,0 +1,34 @@
+// The Hikaru's main board as the programs of its two SH-4s see it.
+//
+// Both start at address 0 of the same boot ROM, each with 32 MB of RAM of its own. The master reaches
+// everything else; the slave only its RAM, the command RAM and the box in which the two leave words for each
+// other. All addresses here lie in the SH-4s' uncached area, so that every access reaches the board at once.
+#pragma once
+
+#include <stdbool.h>
+#include <stddef.h>
+#include <stdint.h>
+
+#define UNCACHED 0xA0000000u
+#define WORD(address) (*(volatile uint32_t*)(UNCACHED | (address)))
+#define HALF(address) (*(volatile uint16_t*)(UNCACHED | (address)))
+#define BYTE(address) (*(volatile uint8_t*)(UNCACHED | (address)))
+
+// --- Memories
+#define BACKUP_RAM 0x00C00000u         // 64 KB that keep what they hold when the power goes off
+#define FRAMEBUFFER 0x1B000000u        // 8 MB
+#define COMMAND_RAM 0x14000000u        // 4 MB, the first 4 KB of it in part hidden by the box
+#define SLAVE_COMMAND_RAM 0x10000000u  // the same for the slave
+
+// --- The memory controller. The first word tells which SH-4 is asking: 0 the master, all ones the slave.
+#define WHO_AM_I 0x04000000u
+#define BANK_OF_AREA_02 0x0400001Au  // a byte: what the master sees in the 16 MB from 02000000 on
+#define BANK_OF_AREA_03 0x0400001Bu
+#define AREA_02 0x02000000u
+#define AREA_03 0x03000000u
+enum { BankSound = 0x0C, BankOptionalSound = 0x0D, BankSlaveRam = 0x40 };
+
+// --- The box: words that one SH-4 leaves for the other. The slave sees it where its command RAM begins.
+#define BOX 0x14000000u
+#define SLAVE_BOX 0x10000000u
+enum { BoxRequest = 0x00, BoxDone = 0x08, BoxFirst = 0x0C, BoxSecond = 0x10, BoxThird = 0x14 };

@@ -1,0 +1,17 @@
+// The 2D layer: plain pixels in the framebuffer, which show without any help of the graphics chips.
+#pragma once
+
+#include "board.h"
+
+typedef uint16_t Pixel;  // red in the lowest 5 bits, then green and blue; the highest says that it covers
+static inline Pixel pixel_of(int red, int green, int blue) {  // 0 to 255
+    return (Pixel)(0x8000 | red >> 3 | green >> 3 << 5 | blue >> 3 << 10);
+}
+
+void show_layer(bool on);
+void fill_layer(int x, int y, int width, int height, Pixel colour);
+// On a ground of one colour. Letters are 14 pixels high.
+void write_layer(int x, int y, const char* text, Pixel colour, Pixel ground);
+
+// The display side interrupts at the end of every picture.
+void wait_for_picture(void);

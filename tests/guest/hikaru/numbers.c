@@ -1,0 +1,11 @@
+#include "numbers.h"
+
+// To about 0.001, for angles of any size.
+float sine(float angle) {
+    const float turns = angle * (1 / (2 * PI));
+    float part = turns - (float)(int)turns;  // of a turn, -1 to 1
+    if (part > 0.5f) part -= 1;
+    if (part < -0.5f) part += 1;
+    const float arch = part * (8 - 16 * absolute(part));
+    return arch * (0.775f + 0.225f * absolute(arch));
+}

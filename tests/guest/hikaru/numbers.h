@@ -1,0 +1,38 @@
+// Arithmetic for programs without a C library.
+#pragma once
+
+#include <stdint.h>
+
+#include "guest.h"
+
+#define PI 3.14159265f
+
+static inline int smaller(int a, int b) {
+    return a < b ? a : b;
+}
+static inline int larger(int a, int b) {
+    return a > b ? a : b;
+}
+static inline float smaller_float(float a, float b) {
+    return a < b ? a : b;
+}
+static inline float larger_float(float a, float b) {
+    return a > b ? a : b;
+}
+static inline float clamp(float value, float low, float high) {
+    return value < low ? low : value > high ? high : value;
+}
+static inline float mix(float a, float b, float part) {
+    return a + (b - a) * part;
+}
+static inline float absolute(float value) {
+    return value < 0 ? -value : value;
+}
+static inline float square_root(float value) {
+    return __builtin_sqrtf(value);
+}
+
+float sine(float angle);
+static inline float cosine(float angle) {
+    return sine(angle + PI / 2);
+}
