@@ -1,9 +1,9 @@
 #include "host/render/bezel.h"
 
 #include <gtest/gtest.h>
-#include <png.h>
 
 #include "base/temporary_folder.h"
+#include "host/render/png_file.h"
 
 namespace ivra {
 namespace {
@@ -15,15 +15,6 @@ Image frame(uint32_t width, uint32_t height, const Area& hole, uint8_t alpha = 0
         for (int32_t x = hole.x; x < hole.x + hole.width; ++x)
             image.pixels[4 * (size_t(y) * width + size_t(x)) + 3] = alpha;
     return image;
-}
-
-void write_png(const std::string& file, const Image& image) {
-    png_image png{};
-    png.version = PNG_IMAGE_VERSION;
-    png.width = image.width;
-    png.height = image.height;
-    png.format = PNG_FORMAT_RGBA;
-    ASSERT_TRUE(png_image_write_to_file(&png, file.c_str(), 0, image.pixels.data(), 0, nullptr));
 }
 
 TEST(Bezel, HoleIsWhereThePictureIsTransparent) {

@@ -1,0 +1,209 @@
+#include "host/screen/display.h"
+
+#include <SDL3/SDL.h>
+#include <gmock/gmock.h>
+
+#include "base/temporary_folder.h"
+#include "host/render/png_file.h"
+#include "host/screen/test_card.h"
+#include "host/screen/window_manager.h"
+
+namespace ivra {
+namespace {
+
+using testing::HasSubstr;
+
+// A PPM file, 0xRRGGBB.
+class Screenshot {
+public:
+    explicit Screenshot(const std::string& file) {
+        std::ifstream stream(file, std::ios::binary);
+        std::string format, depth;
+        stream >> format >> width_ >> height_ >> depth;
+        stream.get();
+        bytes_.resize(size_t{3} * width_ * height_);
+        stream.read(reinterpret_cast<char*>(bytes_.data()), static_cast<std::streamsize>(bytes_.size()));
+        EXPECT_TRUE(stream && stream.peek() == EOF && format == "P6" && depth == "255") << file;
+    }
+    uint32_t width() const { return width_; }
+    uint32_t height() const { return height_; }
+    uint32_t at(uint32_t x, uint32_t y) const {  // from the top left
+        const uint8_t* const pixel = &bytes_.at(3 * (size_t{y} * width_ + x));
+        return uint32_t(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+    }
+
+private:
+    uint32_t width_ = 0, height_ = 0;
+    std::vector<uint8_t> bytes_;
+};
+
+constexpr uint32_t red = 0xFF0000, green = 0x00FF00, blue = 0x0000FF, yellow = 0xFFFF00, white = 0xFFFFFF;
+
+class DisplayTest : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+        // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
+        static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
+        ASSERT_TRUE(has_video) << SDL_GetError();
+        WindowManager::is_there();
+        options_.display.window_width = 1280;
+        options_.display.window_height = 720;
+        switches_.window_screenshots = folder_ / "window";
+        switches_.screenshots = folder_ / "picture";
+        switches_.screenshot_every = 1;
+    }
+
+    void open(uint32_t wide_columns = 0) {
+        display_ = make_display(options_, switches_);
+        ASSERT_TRUE(display_);
+        display_->attach({"Test Card", std::make_unique<TestPicture>(calls_), wide_columns});
+    }
+    void show(uint32_t frame, uint8_t number = 0, bool late = false) {
+        display_->show(std::make_shared<TestScene>(number), frame, late);
+    }
+    // Of a frame that was just shown.
+    Screenshot window(uint32_t frame, const char* name = "game") {
+        display_->pictures();  // the drawing thread has done its work after that
+        char file[64];
+        std::snprintf(file, sizeof file, "window-%s-%06u.ppm", name, frame);
+        return Screenshot(folder_ / file);
+    }
+    std::string title() const { return SDL_GetWindowTitle(display_->sdl_window()); }
+
+    const TemporaryFolder folder_;
+    RunOptions options_;
+    ScreenSwitches switches_;
+    TestPicture::Calls calls_;
+    std::unique_ptr<Display> display_;
+};
+
+TEST_F(DisplayTest, GamesPictureStandsInTheMiddleOfTheWindow) {
+    options_.display.scale = 2;
+    open();
+    EXPECT_EQ(display_->picture_inputs().scale, 2U);
+    EXPECT_EQ(display_->picture_place(), (Area{160, 0, 960, 720}));
+    show(7);
+    const Screenshot shot = window(7);
+    ASSERT_EQ(shot.width(), 1280U);
+    EXPECT_EQ(shot.at(159, 360), 0U);
+    EXPECT_EQ(shot.at(160, 360), blue);
+    EXPECT_EQ(shot.at(1119, 360), yellow);
+    EXPECT_EQ(shot.at(1120, 360), 0U);
+    EXPECT_EQ(shot.at(640, 0), red);
+    EXPECT_EQ(shot.at(640, 719), green);
+    const Screenshot picture(folder_ / "picture-000007.ppm");
+    EXPECT_EQ(picture.width(), 1280U);
+    EXPECT_EQ(picture.height(), 960U);
+    EXPECT_EQ(picture.at(640, 0), red);
+}
+
+TEST_F(DisplayTest, WideGamesFillTheWindowAndHaveNoBezel) {
+    options_.display.aspect = Aspect::Wide;
+    open(640);
+    display_->set_bezel(Bezel::Image, "");
+    EXPECT_EQ(display_->picture_inputs().widen, 108U);
+    show(1);
+    EXPECT_EQ(window(1).at(1, 360), blue);
+    EXPECT_EQ(calls_.settings.widen, 108U);
+    display_->detach();
+    EXPECT_EQ(display_->picture_inputs().widen, 0U);
+}
+
+TEST_F(DisplayTest, SidesShowABezelOrAGlowAndABorderLiesWithin) {
+    open();
+    show(1);
+    EXPECT_EQ(window(1).at(100, 360), 0U);
+
+    display_->set_bezel(Bezel::Blur, "");
+    show(2);
+    const Screenshot glow = window(2);
+    EXPECT_EQ(glow.at(160, 360), blue);
+    const uint32_t near = glow.at(155, 360) & 0xFF, far = glow.at(5, 360) & 0xFF;
+    EXPECT_GT(near, 60U);
+    EXPECT_LT(far, near / 2);
+    EXPECT_LT(glow.at(155, 360) >> 16, 10U);
+    EXPECT_GT(glow.at(1125, 360) >> 16, 60U);
+
+    // Grey, with a hole in its middle.
+    constexpr uint32_t grey = 0x505050;
+    Image artwork{160, 90, std::vector<uint8_t>(size_t{4} * 160 * 90, 0x50)};
+    for (uint32_t i = 0; i < 160 * 90; ++i) {
+        const uint32_t x = i % 160, y = i / 160;
+        artwork.pixels[4 * i + 3] = x >= 40 && x < 120 && y >= 10 && y < 70 ? 0 : 255;
+    }
+    write_png(folder_ / "bezel.png", artwork);
+    display_->set_bezel(Bezel::Image, folder_ / "bezel.png");
+    display_->set_border({.enabled = true, .window_style = false, .size = 4});
+    EXPECT_EQ(display_->picture_place(), (Area{320, 80, 640, 480}));
+    show(3);
+    const Screenshot bezel = window(3);
+    EXPECT_EQ(bezel.at(0, 0), grey);
+    EXPECT_EQ(bezel.at(310, 300), grey);
+    EXPECT_EQ(bezel.at(323, 300), white);
+    EXPECT_EQ(bezel.at(324, 300), blue);
+    EXPECT_EQ(bezel.at(640, 84), red);
+    EXPECT_EQ(bezel.at(640, 83), white);
+}
+
+TEST_F(DisplayTest, FullScreenAndBackKeepsThePlayersSize) {
+    if (!WindowManager::is_there()) GTEST_SKIP() << "no window manager";
+    open();
+    show(1);
+    ASSERT_TRUE(SDL_SetWindowSize(display_->sdl_window(), 1000, 700));
+    SDL_SyncWindow(display_->sdl_window());
+    display_->toggle_full_screen();
+    const WindowSize full = display_->window_pixels();
+    EXPECT_GT(full.width, 1280U);
+    display_->show_again();  // as for a paused game
+    EXPECT_EQ(window(1, "again").width(), full.width);
+    EXPECT_EQ(calls_.drawn, 1U);
+    display_->toggle_full_screen();
+    EXPECT_EQ(display_->window_pixels(), (WindowSize{1000, 700}));
+}
+
+TEST_F(DisplayTest, DrawsOneFrameWhileTheNextIsMade) {
+    for (const bool late : {false, true}) {
+        switches_.late_draw = late;
+        open();
+        calls_ = {};
+        show(1);
+        EXPECT_TRUE(!late || calls_.drawn == 0);
+        show(2);
+        show(3);
+        EXPECT_EQ(calls_.taken, 3U);
+        EXPECT_EQ(display_->pictures().counters[0], 3U);
+        EXPECT_EQ(calls_.drawn, 3U);
+        display_->restore({.pictures = {}, .counters = {5}});
+        EXPECT_EQ(calls_.restored, 5U);
+        display_.reset();
+        EXPECT_TRUE(calls_.released);
+    }
+}
+
+TEST_F(DisplayTest, TellsFingerprints) {
+    switches_.picture_fingerprints = switches_.window_fingerprints = true;
+    open();
+    testing::internal::CaptureStderr();
+    display_->show(std::make_shared<TestScene>(0, true), 12, false);
+    display_->pictures();
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_THAT(told, HasSubstr("PICFP frame=12 fp=4bd87a07a4536325\n"));  // of 640 by 480, all black
+    EXPECT_THAT(told, HasSubstr("WINFP game frame=12 size=1280x720 fp="));
+    EXPECT_EQ(window(12).at(640, 360), 0U);
+}
+
+TEST_F(DisplayTest, TitleNamesTheGame) {
+    open();
+    EXPECT_EQ(title(), "Ivra - Test Card [OpenGL]");
+    display_->set_paused(true);
+    EXPECT_EQ(title(), "Ivra - Test Card [OpenGL] (paused)");
+    display_->set_paused(false);
+    EXPECT_EQ(title(), "Ivra - Test Card [OpenGL]");
+    display_->detach();
+    EXPECT_EQ(title(), "Ivra");
+    EXPECT_TRUE(calls_.released);
+}
+
+}  // namespace
+}  // namespace ivra

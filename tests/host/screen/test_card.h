@@ -1,0 +1,80 @@
+// A board for tests of the screen: its pictures are test cards, with a coloured edge so that one sees where
+// they end.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "host/render/board_picture.h"
+
+namespace ivra {
+
+struct TestScene : BoardScene {
+    explicit TestScene(uint8_t card_number, bool is_blank = false) : number(card_number), blank(is_blank) {}
+    uint8_t number;  // shades the card
+    bool blank;      // the board shows no picture
+};
+
+// Colours change across and down; the edge is red above, green below, blue left and yellow right.
+inline std::vector<uint32_t> test_card(uint32_t width, uint32_t height, uint8_t number) {
+    std::vector<uint32_t> pixels;
+    for (uint32_t y = 0; y < height; ++y) {
+        for (uint32_t x = 0; x < width; ++x) {
+            uint32_t colour = 0xFF000000 | number << 16 | y * 255 / height << 8 | x * 255 / width;
+            if (x < 8) colour = 0xFFFF0000;
+            if (x >= width - 8) colour = 0xFF00FFFF;
+            if (y < 8) colour = 0xFF00FF00;  // the bottom row comes first
+            if (y >= height - 8) colour = 0xFF0000FF;
+            pixels.push_back(colour);
+        }
+    }
+    return pixels;
+}
+
+class TestPicture : public BoardPicture {
+public:
+    // What it was asked for; read it between frames.
+    struct Calls {
+        uint32_t taken = 0, drawn = 0, restored = 0;
+        bool released = false;
+        PictureSettings settings;
+    };
+    explicit TestPicture(Calls& calls) : calls_(calls) {}
+
+    void take(std::shared_ptr<const BoardScene> scene) override {
+        scene_ = std::dynamic_pointer_cast<const TestScene>(scene);
+        ++calls_.taken;
+    }
+    void prepare(Drawing&, const Progress& progress) override {
+        for (uint32_t i = 0; i <= 10; ++i) progress(i, 10);
+    }
+    PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override {
+        ++calls_.drawn;
+        calls_.settings = settings;
+        const uint32_t width = settings.scale * (640 + 2 * settings.widen), height = settings.scale * 480;
+        if (scene_->blank) return {HostTexture::None, width, height};
+        const std::vector<uint32_t> pixels = test_card(width, height, scene_->number);
+        release(drawing);
+        texture_ = drawing.make_picture(TexelFormat::Rgba8, width, height);
+        drawing.write_texture(texture_, pixels.data());
+        calls_.released = false;
+        return {texture_, width, height};
+    }
+    void release(Drawing& drawing) override {
+        drawing.forget_textures({&texture_, 1});
+        texture_ = HostTexture::None;
+        calls_.released = true;
+    }
+    ScreenPictures pictures(Drawing&) override { return {.pictures = {}, .counters = {calls_.taken}}; }
+    void restore(Drawing&, const ScreenPictures& pictures) override {
+        calls_.restored = pictures.counters[0];
+    }
+
+private:
+    Calls& calls_;
+    std::shared_ptr<const TestScene> scene_;
+    HostTexture texture_ = HostTexture::None;
+};
+
+}  // namespace ivra
