@@ -2,32 +2,12 @@
 
 #include <span>
 
+#include "base/fingerprint.h"
 #include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 
 namespace {
-
-// FNV-1a over the bytes of numbers and records, as they lie in memory.
-class Fingerprint {
-public:
-    template <class... Values>
-    explicit Fingerprint(const Values&... values) {
-        add(values...);
-    }
-    template <class... Values>
-    void add(const Values&... values) {
-        (add_bytes(std::as_bytes(std::span(&values, 1))), ...);
-    }
-    uint64_t value() const { return value_; }
-
-private:
-    void add_bytes(std::span<const std::byte> bytes) {
-        for (const std::byte byte : bytes) value_ = (value_ ^ static_cast<uint8_t>(byte)) * 0x100000001B3;
-    }
-
-    uint64_t value_ = 0xCBF29CE484222325;
-};
 
 Fingerprint of_matrices(const HikaruDisplayList& list, const HikaruMesh& mesh) {
     Fingerprint print;
