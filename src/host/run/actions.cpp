@@ -1,0 +1,78 @@
+#include <cstdio>
+#include <filesystem>
+
+#include "host/run/game_run.h"
+#include "host/run/states.h"
+#include "platform/signals.h"
+
+namespace ivra {
+
+// The menu will stand here: while it is open, the events are its own.
+void GameRun::take_events() {
+    for (SDL_Event event; SDL_PollEvent(&event);) take_event(event);
+    if (end_asked()) end_ = RunEnd::Quit;
+    if (std::exchange(window_changed_, false) && paused_) game_.display.show_again();
+}
+
+void GameRun::take_event(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_EVENT_QUIT: end_ = RunEnd::Quit; break;
+        case SDL_EVENT_KEY_DOWN:
+        case SDL_EVENT_KEY_UP: take_key(event.key); break;
+        case SDL_EVENT_WINDOW_DISPLAY_CHANGED: game_.display.renew_vsync(); break;
+        case SDL_EVENT_WINDOW_EXPOSED:
+        case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED: window_changed_ = true; break;
+        default: break;
+    }
+}
+
+void GameRun::take_key(const SDL_KeyboardEvent& key) {
+    game_.keyboard.key_event(key.key, key.down);
+    if (!key.down || key.repeat) return;
+    if (const auto hotkey = game_.hotkeys.match({key.key, key.mod})) carry_out(*hotkey);
+}
+
+void GameRun::carry_out(Hotkey hotkey) {
+    switch (hotkey) {
+        case Hotkey::Pause: set_paused(!paused_); break;
+        case Hotkey::SaveState: save_quick_state(); break;
+        case Hotkey::LoadState: load_quick_state(); break;
+        case Hotkey::Reset: end_ = RunEnd::Restart; break;
+        case Hotkey::FullScreen: game_.display.toggle_full_screen(); break;
+        case Hotkey::CloseGame: end_ = RunEnd::Closed; break;
+        case Hotkey::Quit: end_ = RunEnd::Quit; break;
+        case Hotkey::Card:
+            if (!game_.board.card_reader()) std::printf("No card reader on this cabinet\n");
+            break;
+        case Hotkey::LightGun: break;
+        case Hotkey::Menu: break;
+        case Hotkey::Test:
+        case Hotkey::Service: break;  // the cabinet's own buttons
+    }
+}
+
+void GameRun::set_paused(bool paused) {
+    paused_ = paused;
+    game_.display.set_paused(paused);
+    if (paused) game_.keep_memories(true);
+}
+
+std::string GameRun::quick_state_path() const {
+    const std::string file = game_.board.game_name() + ".ivrastate";
+    return game_.states_folder.empty() ? file : game_.states_folder + "/" + file;
+}
+
+void GameRun::save_quick_state() {
+    save_state(game_.board, game_.display, quick_state_path());
+}
+
+void GameRun::load_quick_state() {
+    const std::string path = quick_state_path();
+    std::error_code ignored;
+    if (!std::filesystem::exists(path, ignored))
+        std::fprintf(stderr, "no state '%s' to load yet\n", path.c_str());
+    else if (load_state(game_.board, game_.display, path))
+        std::printf("loaded state '%s'\n", path.c_str());
+}
+
+}  // namespace ivra

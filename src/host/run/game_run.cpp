@@ -1,0 +1,50 @@
+#include "host/run/game_run.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "host/run/states.h"
+
+namespace ivra {
+
+RunEnd GameRun::run() {
+    const auto frame_limit = static_cast<uint32_t>(game_.options.stop_frame);
+    while (true) {
+        take_events();
+        if (end_) return *end_;
+        if (game_.board.wants_restart()) return RunEnd::Restart;
+        if (frame_limit != 0 && game_.board.frame_count() >= frame_limit) return RunEnd::FrameLimit;
+        if (paused_)
+            wait_while_paused();
+        else
+            run_frame();
+    }
+}
+
+void GameRun::run_frame() {
+    const auto now = [] { return static_cast<int64_t>(SDL_GetTicksNS()); };
+    Board& board = game_.board;
+    board.run_frame({.cabinet = {}, .picture = game_.display.picture_inputs()});
+    game_.display.show(board.scene(), board.frame_count(), pacing_.is_late(now()));
+    save_listed_state();
+    game_.keep_memories(false);
+    if (!game_.options.unthrottled)
+        SDL_DelayNS(static_cast<uint64_t>(pacing_.wait_for_next(now(), board.frame_period())));
+}
+
+void GameRun::save_listed_state() {
+    const auto frame = static_cast<int32_t>(game_.board.frame_count());
+    if (!std::ranges::count(game_.options.save_frames, frame)) return;
+    char number[32];
+    std::snprintf(number, sizeof number, "-%06d.ivrastate", frame);
+    save_state(game_.board, game_.display, game_.board.game_name() + number);
+}
+
+void GameRun::wait_while_paused() {
+    constexpr int32_t patience = 100;  // ms, so that the system can end the program
+    SDL_WaitEventTimeout(nullptr, patience);
+}
+
+}  // namespace ivra

@@ -1,0 +1,75 @@
+// A running game: its loop, and what the player asks of Ivra meanwhile.
+//
+//     GameRun run({.board = *board, .display = *display, ...});
+//     if (run.run() == RunEnd::Restart) ...
+//
+// Each pass of the loop takes the player's events, emulates one frame of the board and hands it to the
+// screen, the speakers and the pads. Everything happens on the main thread.
+#pragma once
+
+#include <SDL3/SDL_events.h>
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "host/input/keyboard.h"
+#include "host/run/pacing.h"
+#include "host/screen/display.h"
+#include "machine/board.h"
+#include "options/hotkeys.h"
+#include "options/run_options.h"
+
+namespace ivra {
+
+enum class RunEnd : uint8_t {
+    Quit,        // the program ends
+    FrameLimit,  // the last frame that was asked for is over
+    NotStarted,  // a GameRun never ends so
+    Closed,      // back to where the game was chosen
+    Restart,     // the same game is to be switched off and on
+};
+
+// All that a run needs; it outlives the run.
+struct RunningGame {
+    Board& board;
+    Display& display;
+    Keyboard& keyboard;
+    const RunOptions& options;
+    Hotkeys hotkeys;
+    std::string states_folder;  // empty: the current one
+    // Called after each frame: the board's memories may have changed. `at_once`: they are to be safe now.
+    std::function<void(bool at_once)> keep_memories = [](bool) {};
+};
+
+class GameRun {
+public:
+    explicit GameRun(RunningGame game) : game_(std::move(game)) {}
+
+    RunEnd run();
+
+private:
+    // --- game_run.cpp
+    void run_frame();
+    void save_listed_state();
+    void wait_while_paused();
+
+    // --- actions.cpp
+    void take_events();
+    void take_event(const SDL_Event& event);
+    void take_key(const SDL_KeyboardEvent& key);
+    void carry_out(Hotkey hotkey);
+    void set_paused(bool paused);
+    void save_quick_state();
+    void load_quick_state();
+    std::string quick_state_path() const;
+
+    const RunningGame game_;
+    Pacing pacing_;
+    bool paused_ = false;
+    bool window_changed_ = false;  // it may show less than the whole picture now
+    std::optional<RunEnd> end_;    // asked for by the player
+};
+
+}  // namespace ivra

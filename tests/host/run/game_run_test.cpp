@@ -1,0 +1,182 @@
+#include "host/run/game_run.h"
+
+#include <SDL3/SDL.h>
+#include <gmock/gmock.h>
+
+#include "base/temporary_folder.h"
+#include "host/run/test_board.h"
+#include "host/screen/window_manager.h"
+
+namespace ivra {
+namespace {
+
+using testing::HasSubstr;
+
+// A small board in a real window. Keys arrive as SDL reports them.
+class GameRunTest : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+        // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
+        static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
+        ASSERT_TRUE(has_video) << SDL_GetError();
+        WindowManager::is_there();
+        options_.unthrottled = true;
+        open();
+    }
+    void open() {
+        display_ = make_display(options_, switches_);
+        ASSERT_TRUE(display_);
+        display_->attach({"Small", std::make_unique<TestPicture>(picture_), 0});
+    }
+    RunEnd run() {
+        GameRun run({.board = board_,
+                     .display = *display_,
+                     .keyboard = keyboard_,
+                     .options = options_,
+                     .hotkeys = Hotkeys::defaults(Hotkeys::guide_button),
+                     .states_folder = folder_ / "states",
+                     .keep_memories = [this](bool at_once) { kept_at_once_ += at_once; }});
+        return run.run();
+    }
+    static void press(SDL_Keycode key, SDL_Keymod modifiers = 0) {
+        for (const bool down : {true, false}) {
+            SDL_Event event{};
+            event.key.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+            event.key.key = key;
+            event.key.mod = modifiers;
+            event.key.down = down;
+            SDL_PushEvent(&event);
+        }
+    }
+
+    const TemporaryFolder folder_;
+    RunOptions options_;
+    ScreenSwitches switches_;
+    TestPicture::Calls picture_;
+    std::unique_ptr<Display> display_;
+    Keyboard keyboard_;
+    TestBoard board_;
+    int kept_at_once_ = 0;
+};
+
+TEST_F(GameRunTest, EndsForEachReason) {
+    const struct {
+        const char* what;
+        std::function<void()> in_third_frame;
+        RunEnd end;
+    } cases[] = {
+        {"quit", [] { press(SDLK_Q, SDL_KMOD_LCTRL); }, RunEnd::Quit},
+        {"close", [] { press(SDLK_C, SDL_KMOD_RCTRL); }, RunEnd::Closed},
+        {"reset", [] { press(SDLK_R, SDL_KMOD_LCTRL); }, RunEnd::Restart},
+        {"window closed",
+         [] {
+             SDL_Event event{};
+             event.type = SDL_EVENT_QUIT;
+             SDL_PushEvent(&event);
+         },
+         RunEnd::Quit},
+        {"the board's own wish", [this] { board_.restart = true; }, RunEnd::Restart},
+    };
+    for (const auto& [what, in_third_frame, end] : cases) {
+        board_ = TestBoard();
+        board_.in_frame = [&](uint32_t frame) {
+            if (frame == 3) in_third_frame();
+        };
+        EXPECT_EQ(run(), end) << what;
+        EXPECT_EQ(board_.frame_count(), 3U) << what;
+    }
+}
+
+TEST_F(GameRunTest, EndsAtTheFrameLimitBeforeAnotherFrame) {
+    options_.stop_frame = 2;
+    EXPECT_EQ(run(), RunEnd::FrameLimit);
+    EXPECT_EQ(run(), RunEnd::FrameLimit);
+    EXPECT_EQ(board_.frame_count(), 2U);
+    EXPECT_EQ(picture_.taken, 2U);
+}
+
+// Calls the function, on a thread of SDL's, until it has given true.
+class Until {
+public:
+    explicit Until(std::function<bool()> function) : function_(std::move(function)) {
+        timer_ = SDL_AddTimer(10, call, this);
+    }
+    ~Until() { SDL_RemoveTimer(timer_); }
+
+private:
+    static Uint32 call(void* self, SDL_TimerID, Uint32 interval) {
+        return static_cast<Until*>(self)->function_() ? 0 : interval;
+    }
+    std::function<bool()> function_;
+    SDL_TimerID timer_;
+};
+
+TEST_F(GameRunTest, PausedGameStandsStillAndIsDrawnAgainWhenItsWindowChanges) {
+    switches_.window_screenshots = folder_ / "window";
+    switches_.screenshot_every = 1;
+    open();
+    board_.in_frame = [&](uint32_t frame) {
+        if (frame != 3) return;
+        press(SDLK_P);
+        SDL_SetWindowSize(display_->sdl_window(), 800, 600);
+    };
+    const std::string drawn_again = folder_ / "window-again-000003.ppm";
+    const Until quits([&] {
+        if (!std::filesystem::exists(drawn_again)) return false;
+        press(SDLK_Q, SDL_KMOD_LCTRL);
+        return true;
+    });
+    EXPECT_EQ(run(), RunEnd::Quit);
+    EXPECT_EQ(board_.frame_count(), 3U);
+    EXPECT_EQ(kept_at_once_, 1);
+    EXPECT_THAT(SDL_GetWindowTitle(display_->sdl_window()), HasSubstr("(paused)"));
+}
+
+TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
+    board_.in_frame = [&](uint32_t frame) {
+        if (frame == 1) press(SDLK_F4);  // there is none yet
+        if (frame == 2) press(SDLK_F2);
+        if (frame == 5 && picture_.restored == 0) press(SDLK_F4);
+        if (frame == 6) press(SDLK_Q, SDL_KMOD_LCTRL);
+    };
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(run(), RunEnd::Quit);
+    const std::string path = folder_ / "states/small.ivrastate";
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "no state '" + path + "' to load yet\n");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "saved state '" + path + "'\nloaded state '" + path + "'\n");
+    EXPECT_EQ(picture_.restored, 2U);
+    EXPECT_EQ(picture_.taken, 5U + 4U);
+}
+
+TEST_F(GameRunTest, StatesAreSavedAtTheListedFrames) {
+    const std::filesystem::path here = std::filesystem::current_path();
+    std::filesystem::current_path(folder_.path());
+    options_.save_frames = {2, 4, 9};
+    options_.stop_frame = 5;
+    testing::internal::CaptureStdout();
+    run();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "saved state 'small-000002.ivrastate'\nsaved state 'small-000004.ivrastate'\n");
+    EXPECT_EQ(folder_.entries(), 2U);
+    std::filesystem::current_path(here);
+}
+
+TEST_F(GameRunTest, RefusedStateLeavesTheGameAsItWas) {
+    std::filesystem::create_directories(folder_ / "states");
+    folder_.write("states/small.ivrastate", "no state at all");
+    board_.in_frame = [&](uint32_t frame) {
+        if (frame == 2) press(SDLK_F4);
+        if (frame == 3) press(SDLK_Q, SDL_KMOD_LCTRL);
+    };
+    testing::internal::CaptureStderr();
+    run();
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "ERROR: failed to load state '" + (folder_ / "states/small.ivrastate") + "'\n");
+    EXPECT_EQ(board_.frame_count(), 3U);
+}
+
+}  // namespace
+}  // namespace ivra
