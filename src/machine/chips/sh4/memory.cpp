@@ -75,6 +75,7 @@ void Sh4Core::set_read_entries(uint32_t page, const uint8_t* memory) {
     for_each_entry(page, memory, [this](size_t at, uintptr_t entry) { lookups_->read[at] = entry; });
 }
 void Sh4Core::set_write_entries(uint32_t page, const uint8_t* memory) {
+    close_store_queues();
     for_each_entry(page, memory, [this](size_t at, uintptr_t entry) { lookups_->set_write(at, entry); });
 }
 
@@ -123,6 +124,20 @@ void Sh4Core::update_write_table(const Frame& frame) {
         const bool direct = pages_[number].writable && !frame.tracked && !frame.has_code;
         set_write_entries(number, direct ? frame.memory : nullptr);
     }
+}
+
+// The next stores to a page of the store queues' area go to memory directly, if both queues lead there.
+void Sh4Core::open_store_queues(uint32_t address, uint32_t target) {
+    constexpr uint32_t other_queue = 1 << 5;
+    const uintptr_t entry = lookups_->write[target / page_size];
+    if (entry == 0 || onchip.store_queue_target(address ^ other_queue) != (target ^ other_queue)) return;
+    lookups_->set_write(address / page_size, entry + target - address);
+    open_store_queues_.push_back(address / page_size);
+}
+
+void Sh4Core::close_store_queues() {
+    for (const uint32_t page : open_store_queues_) lookups_->set_write(page, 0);
+    open_store_queues_.clear();
 }
 
 const uint8_t* Sh4Core::memory_at(uint32_t address) const {
@@ -304,6 +319,7 @@ bool Sh4Core::put_value(uint32_t address, uint32_t size, uint64_t value) {
     if (in_cache_arrays(address)) fatal("write to the cache or TLB arrays", address);
     if (in_store_queues(address)) {
         const uint32_t target = onchip.store_queue_target(address);
+        open_store_queues(address, target);
         const bool done = put_value(target, size, value);
         if (!done) report_unhandled(true, target, size, value);
         return done;

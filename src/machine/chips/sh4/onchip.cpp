@@ -100,7 +100,7 @@ std::optional<Sh4OnChip::Found> Sh4OnChip::find(uint32_t address) const {
         {wtcsr, 1 | 2, 2},
         {ccr, 4, 4},
         {mmucr, none, 4},
-        {qacr, none, 4},
+        {qacr, none, 4, 0, &Self::write_qacr},
         {bbra, none, 2},
         {bbrb, none, 2},
 
@@ -200,6 +200,11 @@ uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
         case 6: return multiplexed && !bit(control, 0) ? cycles(29) : 0;
         default: return 0;
     }
+}
+
+void Sh4OnChip::write_qacr(unsigned queue, uint32_t value) {
+    set(qacr[queue], value);
+    core_.close_store_queues();
 }
 
 uint32_t Sh4OnChip::store_queue_target(uint32_t address) const {

@@ -95,6 +95,7 @@ private:
     uint32_t bus_clock() const;  // CPU cycles in one of its
     uint32_t peripheral_clock() const;
     void write_frqcr(unsigned, uint32_t value);
+    void write_qacr(unsigned queue, uint32_t value);
     uint16_t merge_port_a(uint32_t outputs, uint32_t others) const;
     uint32_t read_pdtra(unsigned);
     void write_pdtra(unsigned, uint32_t value);

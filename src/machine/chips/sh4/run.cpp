@@ -38,6 +38,7 @@ void Sh4Core::reset() {
     slice_end_ = 0;
     attention_ = true;
     look_soon();
+    close_store_queues();
     onchip.reset();
 }
 
@@ -96,6 +97,7 @@ void Sh4Core::set_hook(std::optional<uint32_t> address) {
 void Sh4Core::set_time(uint64_t cycles) {
     slice_end_ = cycles + static_cast<uint64_t>(int64_t{budget_});
     onchip.set_time(cycles);
+    close_store_queues();  // a loaded state has registers of its own
     look_soon();
 }
 

@@ -133,7 +133,8 @@ public:
     // --- For the on-chip modules.
     Sh4Bus& bus() { return bus_; }
     void interrupts_changed() { attention_ = true; }
-    void timers_changed();  // the slice may have to end earlier
+    void timers_changed();      // the slice may have to end earlier
+    void close_store_queues();  // they lead elsewhere
 
     // Ends the program: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
@@ -217,6 +218,7 @@ private:
     void set_read_entries(uint32_t page, const uint8_t* memory);
     void set_write_entries(uint32_t page, const uint8_t* memory);
     void update_write_table(const Frame& frame);
+    void open_store_queues(uint32_t address, uint32_t target);
     void store_in_frame(Frame& frame, uint32_t offset, uint32_t size, uint64_t value);
 
     Sh4Bus& bus_;
@@ -245,6 +247,7 @@ private:
     const std::unique_ptr<Sh4Lookups> lookups_;
     std::vector<Page> pages_;
     std::unordered_map<uint8_t*, Frame> frames_;
+    std::vector<uint32_t> open_store_queues_;  // pages of their area with an entry in Sh4Lookups::write
 
     Sh4Blocks blocks_;
     std::unique_ptr<Sh4Translator> translator_;

@@ -157,6 +157,52 @@ TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     EXPECT_EQ(machine.accesses.back().kind, 'w');
 }
 
+// Stores to the store queues soon take a short way, which must end whenever they lead elsewhere.
+TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
+    constexpr uint32_t qacr0 = 0xFF000038, qacr1 = 0xFF00003C, queues = 0xE0000100;
+    constexpr uint32_t area_3 = 3 << 2, area_4 = 4 << 2;
+    Sh4Machine machine;
+    auto& core = machine.core;
+    uint32_t value = 0;
+    const auto store_twice = [&](uint32_t offset) {
+        core.store<uint32_t>(queues + offset, ++value);
+        core.store<uint32_t>(queues + offset, ++value);
+    };
+    core.write(qacr0, 4, area_3);
+    core.write(qacr1, 4, area_4);
+    store_twice(0);
+    EXPECT_EQ(machine.word(ram + 0x100), value);
+    store_twice(0x20);
+    EXPECT_EQ(machine.device_value, value);
+    core.write(qacr1, 4, area_3);
+    store_twice(0x20);
+    EXPECT_EQ(machine.word(ram + 0x120), value);
+    store_twice(0);
+    EXPECT_EQ(machine.word(ram + 0x100), value);
+
+    core.track_writes(ram);
+    store_twice(0);
+    EXPECT_EQ(machine.word(ram + 0x100), value);
+    EXPECT_TRUE(core.written_since_tracked(ram));
+
+    machine.put(ram + 0x100, {0x7101, 0xAFFD, nop});
+    core.regs.pc = ram + 0x100;
+    core.run(3);
+    core.store<uint16_t>(queues, 0x7102);
+    core.run(1);
+    EXPECT_EQ(core.regs.r[1], 3u) << "changed code is noticed";
+
+    core.write(qacr0, 4, area_4);
+    store_twice(0);
+    EXPECT_EQ(machine.device_value, value);
+    core.write(qacr0, 4, area_3);
+    store_twice(0);
+    EXPECT_EQ(machine.word(ram + 0x100), value);
+    core.unmap(ram, 0x1000);
+    store_twice(0);
+    EXPECT_EQ(machine.device_value, value);
+}
+
 TEST(Sh4Memory, AreasOfTheProcessorItself) {
     Sh4Machine machine;
     machine.core.store<uint32_t>(0xFF000038, 3 << 2);  // QACR0 and QACR1 lead to area 3 and 4
