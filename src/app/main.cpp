@@ -1,15 +1,16 @@
 #include <SDL3/SDL.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "app/launch.h"
 #include "app/start.h"
 #include "base/fatal.h"
 #include "base/folders.h"
-#include "base/log.h"
-#include "library/rom_sections.h"
+#include "base/text.h"
 #include "options/command_line.h"
 #include "options/known_settings.h"
 #include "platform/signals.h"
@@ -17,6 +18,8 @@
 namespace {
 
 using namespace ivra;
+
+constexpr const char* own_game = "lantern";  // what plays when no game is named
 
 void print_banner() {
     std::printf("Ivra v" IVRA_VERSION
@@ -27,35 +30,26 @@ void show_fatal_box(const char* text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 
-// Reads all files of a game, as a start of it does, and tells whether they are complete. The program's
-// status.
-int check_game(const RunOptions& options, const GameList& games) {
-    const char* name = options.game.c_str();
-    if (!games.find(name)) {
-        std::fprintf(stderr, "ERROR: failed to load '%s': game name not in game list\n", name);
-        return 1;
-    }
-    RomFinder finder(options.rom_dir, options.bios_dir);
-    if (!game_load_roms(games, finder, name)) {
-        std::fprintf(stderr, "ERROR: failed to load '%s': can't load game files\n", name);
-        return 1;
-    }
-    std::printf("%s: complete\n", name);
-    return 0;
+// The chosen game, and after it those that a test wants to see too, each up to its last frame.
+std::vector<std::string> games_to_run(const RunOptions& options) {
+    std::vector<std::string> names = {options.game.empty() ? own_game : options.game};
+    const char* const more = std::getenv("IVRA_GAMES_TEST");
+    for (const std::string_view name : split_list(more ? more : "")) names.emplace_back(name);
+    return names;
 }
 
-// Looks for the files of every game, without reading them.
-int check_games(const RunOptions& options, const GameList& games) {
-    RomFinder finder(options.rom_dir, options.bios_dir);
-    const std::vector<std::string> names = games.names();
-    size_t complete = 0;
-    for (const std::string& name : names) {
-        if (end_asked()) return 0;
-        if (!game_files_complete(games, finder, name)) continue;
-        std::printf("%s: complete\n", name.c_str());
-        ++complete;
+// The program's status.
+int run_games(const Host& host, RunOptions options) {
+    for (const std::string& name : games_to_run(options)) {
+        RunEnd end;
+        do {
+            end = run_game(host, options, name);
+            options.load_state.clear();  // this and the next were meant for the first run
+            options.save_frames.clear();
+        } while (end == RunEnd::Restart);
+        if (end == RunEnd::NotStarted) return 1;
+        if (end != RunEnd::FrameLimit) return 0;
     }
-    std::printf("games: %zu of %zu complete\n", complete, names.size());
     return 0;
 }
 
@@ -82,9 +76,13 @@ int main(int count, char** arguments) {
     if (const std::string folder = portable_dir(); !folder.empty()) {
         std::printf("portable: the files of this Ivra in '%s'\n", folder.c_str());
     }
+    SDL_InitSubSystem(SDL_INIT_VIDEO);  // the names of keys follow the keyboard's layout
     Settings settings;
     load_settings(settings, given, games);
     const RunOptions options = make_game_settings(given, settings);
-    log_once_reset(options.verbose || env_flag("IVRA_LOG_REPEATS"));
-    return options.game.empty() ? check_games(options, games) : check_game(options, games);
+
+    const std::unique_ptr<Display> display = make_display(options);
+    if (!display) return 1;
+    Keyboard keyboard;
+    return run_games({games, settings, *display, keyboard}, options);
 }

@@ -1,31 +1,24 @@
 // Runs the program as a player does.
-#include <gtest/gtest.h>
-#include <sys/wait.h>
+#include <gmock/gmock.h>
 
-#include <cstdio>
-
-#include "base/temporary_folder.h"
+#include "app/program.h"
+#include "host/gl/x_display.h"
 
 namespace ivra {
 namespace {
+
+using testing::HasSubstr;
 
 class Start : public testing::Test {
 protected:
     struct Run {
         int status;
-        std::string said;  // on both streams
-    };
-
-    // Every run has a settings folder and a current folder of its own.
-    Run run(const std::string& arguments, const std::string& before = "") {
-        const std::string command =
-            "cd '" + here_.path() + "' && unset APPIMAGE IVRA_CONFIG IVRA_LOG; XDG_CONFIG_HOME='" +
-            here_.path() + "' IVRA_STOP_BOX=0 " + before + " " IVRA_PROGRAM " " + arguments + " 2>&1";
-        std::FILE* pipe = popen(command.c_str(), "r");
         std::string said;
-        for (int c; (c = std::fgetc(pipe)) != EOF;) said += static_cast<char>(c);
-        const int status = pclose(pipe);
-        return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, said};
+    };
+    Run run(const std::string& arguments, const std::string& before = "") {
+        Program program(here_, arguments, before);
+        const int status = program.end();
+        return {status, program.said()};
     }
     // A list of one game with one chip, which holds "abcd".
     void write_list(std::string_view chip_name, const std::string& place = "ivra-games.json",
@@ -55,44 +48,50 @@ TEST_F(Start, BadOptionIsNamed) {
 }
 
 TEST_F(Start, SettingsFileIsCompletedOnce) {
-    ASSERT_EQ(run("").status, 0);
+    run("-r none");
     std::string settings = here_.read("ivra/ivra.ini");
     ASSERT_NE(settings.find("# volume = 100\n"), std::string::npos);
     settings.insert(settings.find("# volume"), "# louder at night\n");
     std::ofstream(here_ / "ivra/ivra.ini") << settings;
-    ASSERT_EQ(run("").status, 0);
+    run("-r none");
     EXPECT_EQ(here_.read("ivra/ivra.ini"), settings);
 }
 
-TEST_F(Start, GamesAreCheckedByTheirFiles) {
+TEST_F(Start, GameThatCannotRunSaysWhy) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     write_list("a.ic1");
-    std::filesystem::create_directories(here_ / "roms/mine");
-    here_.write("roms/mine/a.ic1", "abcd");
-    EXPECT_NE(run("-R roms").said.find("games: 1 of 1 complete"), std::string::npos);
-    EXPECT_NE(run("-R roms -r mine").said.find("mine: complete"), std::string::npos);
-
-    std::filesystem::remove(here_ / "roms/mine/a.ic1");
-    const Run missing = run("-R roms -r mine");
-    EXPECT_EQ(missing.status, 1);
-    EXPECT_NE(missing.said.find("a.ic1 (4 bytes, CRC ED82CD11) is missing; MAME keeps it in mine.zip"),
-              std::string::npos)
-        << missing.said;
-    EXPECT_EQ(run("-R roms -r other").status, 1);
+    const struct {
+        const char* game;
+        const char* reason;
+    } cases[] = {{"other", "failed to load 'other': game name not in game list"},
+                 {"mine", "a.ic1 (4 bytes, CRC ED82CD11) is missing; MAME keeps it in mine.zip"},
+                 {"mine", "'mine' has no BOOTROM of 2 MB"}};
+    for (const auto& [game, reason] : cases) {
+        const Run refused = run(std::string("-R roms -r ") + game);
+        EXPECT_EQ(refused.status, 1);
+        EXPECT_THAT(refused.said, HasSubstr(reason));
+        if (game == std::string("mine")) {
+            std::filesystem::create_directories(here_ / "roms/mine");
+            here_.write("roms/mine/a.ic1", "abcd");
+        }
+    }
 }
 
 TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     write_list("a.ic1", "ivra/data/ivra-games.json", "own");
     std::filesystem::create_directories(here_ / "ivra/data/roms/own");
     here_.write("ivra/data/roms/own/a.ic1", "abcd");
     const std::string packaged = "HOME='" + here_.path() + "' APPIMAGE='" + (here_ / "ivra/program") + "'";
-    EXPECT_NE(run("", packaged).said.find("own: complete\ngames: 1 of 1 complete"), std::string::npos);
+    const char* const found = "'own' has no BOOTROM of 2 MB";
+    EXPECT_THAT(run("-r own", packaged).said, HasSubstr(found));
 
     // From the last place that is looked at to the first.
     for (const std::string place : {".local/share/ivra/ivra-games.json", "ivra/ivra-games.json"}) {
         write_list("a.ic1", place);
-        const std::string said = run("", packaged).said;
-        EXPECT_NE(said.find("/" + place + "'\n"), std::string::npos) << said;
-        EXPECT_NE(said.find("own: complete\ngames: 1 of 2 complete"), std::string::npos) << said;
+        const std::string said = run("-r own", packaged).said;
+        EXPECT_THAT(said, HasSubstr("/" + place + "'\n"));
+        EXPECT_THAT(said, HasSubstr(found));
     }
 }
 

@@ -1,0 +1,39 @@
+#include "app/hikaru_cabinet.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace ivra {
+
+namespace {
+
+constexpr unsigned link_byte = 9;
+enum LinkRole : uint8_t { NoLink, LinkMaster, LinkSlave };
+
+void set_link_role(MieEeprom eeprom, LinkRole role) {
+    set_backup_bits(eeprom, link_byte, 0, 8, role);
+}
+
+}  // namespace
+
+void set_up_new_cabinet(MieEeprom eeprom, const Game& game) {
+    if (game.mie_eeprom.size() != eeprom.size()) return;
+    std::ranges::copy(game.mie_eeprom, eeprom.begin());
+    std::printf("mie_eeprom: the settings of a new cabinet\n");
+}
+
+void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link) {
+    const unsigned cabinet = link.board == NetBoardMode::Loop ? 1 : link.cabinet;
+    if (cabinet == 0 || game.link_cabinets == 0) return;
+    if (link.board == NetBoardMode::None) {
+        if (eeprom[link_byte] == NoLink) return;
+        set_link_role(eeprom, NoLink);
+        std::printf("network board: none, the cabinet set back to NO LINK\n");
+        return;
+    }
+    const bool is_master = cabinet == 1;
+    set_link_role(eeprom, is_master ? LinkMaster : LinkSlave);
+    std::printf("network board: cabinet %u of the link, the %s\n", cabinet, is_master ? "master" : "slave");
+}
+
+}  // namespace ivra

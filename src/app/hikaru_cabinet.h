@@ -1,0 +1,21 @@
+// How a Hikaru's cabinet is set up before it is switched on. Its MIE keeps that in an EEPROM.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "library/game.h"
+#include "library/settings_block.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+using MieEeprom = std::span<uint8_t, 2 * settings_page_bytes>;
+
+// Gives a cabinet that was never switched on what the games list says.
+void set_up_new_cabinet(MieEeprom eeprom, const Game& game);
+
+// Tells the game which place its cabinet has in the link.
+void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link);
+
+}  // namespace ivra

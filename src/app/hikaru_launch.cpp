@@ -1,0 +1,62 @@
+#include <cstdio>
+
+#include "app/hikaru_cabinet.h"
+#include "app/launch.h"
+#include "app/layer_picture.h"
+#include "base/files.h"
+#include "base/folders.h"
+#include "machine/hikaru/hikaru.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint32_t picture_columns = 640;
+
+// Into the current folder.
+void write_dumps(const Hikaru& board) {
+    for (const Hikaru::NamedMemory& memory : board.memories())
+        write_file_replacing(board.game_name() + "-" + memory.name + ".bin", memory.bytes);
+}
+
+void set_up_cabinet(Hikaru& board, const Game& game, const NetLinkSettings& link, bool is_new) {
+    for (KeptMemory& memory : board.kept_memories()) {
+        if (memory.name != "mie_eeprom") continue;
+        const auto eeprom = std::span(memory.bytes).first<MieEeprom::extent>();
+        if (is_new) set_up_new_cabinet(eeprom, game);
+        set_up_link(eeprom, game, link);
+        board.restore_memory(memory);
+    }
+}
+
+}  // namespace
+
+RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game) {
+    if (!Hikaru::can_run(game)) return RunEnd::NotStarted;
+    const HikaruOptions board_options = read_hikaru_options(options.verbose);
+    const bool dumps = env_flag("IVRA_DUMPS");
+    Hikaru board(game, board_options);
+
+    const std::string folder = saves_path(game.name, options.saves_dir);
+    if (folder.empty())
+        std::printf("saves: none\n");
+    else
+        std::printf("saves: '%s'\n", folder.c_str());
+    KeptMemories kept(board, folder,
+                      [&](const std::string& memory) { return board_options.kept_file(folder, memory); });
+    set_up_cabinet(board, game, read_net_link_settings(host.settings), !kept.was_loaded("mie_eeprom"));
+
+    host.display.attach({.title = game.title,
+                         .picture = std::make_unique<LayerPicture>(),
+                         .wide_columns = game.widescreen ? picture_columns : 0});
+    const RunEnd end = run_board(host, options, game, board, kept);
+    host.display.detach();
+
+    if (dumps) write_dumps(board);
+    if (kept.finish() || !board.wants_restart()) return end;
+    std::fprintf(stderr, "ERROR: '%s': its settings could not be kept: not started again\n",
+                 game.name.c_str());
+    return RunEnd::NotStarted;
+}
+
+}  // namespace ivra

@@ -1,0 +1,147 @@
+#include "app/kept_memories.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+
+#include "base/files.h"
+
+namespace ivra {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto between_looks = 1s;
+constexpr auto quiet = 3s;          // a game often writes many times in a row
+constexpr auto longest_wait = 25s;  // also where it never rests
+
+// Moves a file that is of no use to a name beside it that is free. False, after an error line, when that is
+// not possible.
+bool set_aside(const std::string& path) {
+    std::error_code error;
+    std::string aside = path + ".bad";
+    for (int number = 2; std::filesystem::exists(aside, error); ++number)
+        aside = path + ".bad-" + std::to_string(number);
+    const bool is_file = std::filesystem::is_regular_file(path, error);
+    if (is_file) std::filesystem::rename(path, aside, error);
+    if (!is_file || error) {
+        std::fprintf(stderr, "ERROR: '%s' cannot be used: this run leaves it alone\n", path.c_str());
+        return false;
+    }
+    std::fprintf(stderr, "ERROR: '%s' cannot be used: moved to '%s'\n", path.c_str(), aside.c_str());
+    return true;
+}
+
+// Waits for nobody.
+bool lock_folder(const std::string& folder, std::optional<FolderLock>& lock) {
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    lock.emplace(folder, 0ms);
+    if (*lock) return true;
+    const char* const reason = error ? "cannot be made" : "is in use by another Ivra";
+    std::fprintf(stderr, "ERROR: '%s' %s: this run keeps nothing\n", folder.c_str(), reason);
+    return false;
+}
+
+}  // namespace
+
+KeptMemories::KeptMemories(Board& board, const std::string& folder,
+                           const std::function<std::string(const std::string& memory)>& path_of)
+    : board_(board), keeps_(folder.empty() || lock_folder(folder, lock_)) {
+    for (const KeptMemory& memory : board.kept_memories()) {
+        const std::string path = path_of(memory.name);
+        if (!path.empty()) load(memory.name, path);
+    }
+}
+
+void KeptMemories::load(const std::string& memory, const std::string& path) {
+    File file;
+    file.memory = memory;
+    file.path = path;
+    std::error_code ignored;
+    if (std::filesystem::exists(path, ignored)) {
+        file.before = read_file(path);
+        if (file.before && board_.restore_memory({memory, *file.before})) {
+            std::printf("%s: '%s' loaded\n", memory.c_str(), path.c_str());
+            file.sent = *file.before;
+            file.arrived = true;
+        } else {
+            file.before.reset();
+            if (keeps_ && !set_aside(path)) return;
+        }
+    }
+    files_.push_back(std::move(file));
+}
+
+bool KeptMemories::was_loaded(std::string_view memory) const {
+    return std::ranges::any_of(files_,
+                               [&](const File& file) { return file.memory == memory && file.before; });
+}
+
+template <class Function>
+void KeptMemories::for_each(Function function) {
+    for (KeptMemory& memory : board_.kept_memories()) {
+        const auto file = std::ranges::find(files_, memory.name, &File::memory);
+        if (file != files_.end()) function(memory.bytes, *file);
+    }
+}
+
+bool KeptMemories::has_rested(File& file, const Bytes& bytes, Time now) {
+    if (bytes == file.sent) {
+        file.first_change.reset();
+        return false;
+    }
+    if (!file.first_change) file.first_change = now;
+    if (bytes != file.seen) {
+        file.seen = bytes;
+        file.last_change = now;
+    }
+    return now - file.last_change >= quiet || now - *file.first_change >= longest_wait;
+}
+
+void KeptMemories::watch(Time now, bool at_once) {
+    if (!keeps_ || (!at_once && (now < next_look_ || worker_.busy()))) return;
+    next_look_ = now + between_looks;
+    worker_.wait_idle();
+    std::vector<File*> due;
+    for_each([&](Bytes& bytes, File& file) {
+        if (!has_rested(file, bytes, now) && !(at_once && bytes != file.sent)) return;
+        file.sent = std::move(bytes);
+        file.first_change.reset();
+        due.push_back(&file);
+    });
+    if (due.empty()) return;
+    worker_.post([due] {
+        for (File* const file : due) write(*file);
+    });
+}
+
+bool KeptMemories::finish() {
+    worker_.wait_idle();
+    if (!keeps_) return false;
+    bool all = true;
+    for_each([&](Bytes& bytes, File& file) {
+        if (file.arrived && bytes == file.sent) return;
+        file.sent = std::move(bytes);
+        write(file);
+        all &= file.arrived;
+    });
+    return all;
+}
+
+void KeptMemories::put_back() {
+    worker_.wait_idle();
+    if (!keeps_) return;
+    for (File& file : files_) {
+        std::error_code ignored;
+        if (!file.before) {
+            std::filesystem::remove(file.path, ignored);
+        } else if (file.sent != *file.before) {
+            file.sent = *file.before;
+            write(file);
+        }
+    }
+}
+
+}  // namespace ivra

@@ -1,0 +1,75 @@
+// The memories that a cabinet keeps between runs, a file each. They are written while the game runs, by a
+// thread of their own, so that little is lost when it ends badly.
+//
+//     KeptMemories kept(board, folder, [&](const std::string& memory) { return path_join(folder, memory); });
+//     while (...) {
+//         board.run_frame(inputs);
+//         kept.watch(now, false);
+//     }
+//     if (!kept.finish()) ...
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/files.h"
+#include "base/worker.h"
+#include "machine/board.h"
+#include "platform/disk.h"
+
+namespace ivra {
+
+class KeptMemories {
+public:
+    using Time = std::chrono::steady_clock::time_point;
+
+    // Gives the board what the files hold. Of several runs at a time only the first keeps anything in
+    // `folder`, the game's own. A memory without a path is not kept.
+    KeptMemories(Board& board, const std::string& folder,
+                 const std::function<std::string(const std::string& memory)>& path_of);
+
+    bool was_loaded(std::string_view memory) const;
+
+    // Called often: writes what has changed, some seconds after it did or at once.
+    void watch(Time now, bool at_once);
+
+    // Writes what is left. False, after error lines, when something could not be kept.
+    [[nodiscard]] bool finish();
+
+    // Makes the files what they were before this run.
+    void put_back();
+
+private:
+    using Bytes = std::vector<uint8_t>;
+    struct File {
+        std::string memory;
+        std::string path;
+        std::optional<Bytes> before;  // this run; nothing: there was none that could be used
+        Bytes sent;                   // to the disk
+        bool arrived = false;         // the worker's while it is busy
+        Bytes seen;
+        Time last_change;
+        std::optional<Time> first_change;  // since it was sent
+    };
+
+    void load(const std::string& memory, const std::string& path);
+    // Calls the function with each memory that a file is to hold, and that file.
+    template <class Function>
+    void for_each(Function function);
+    static bool has_rested(File& file, const Bytes& bytes, Time now);
+    static void write(File& file) { file.arrived = write_file_replacing(file.path, file.sent); }
+
+    Board& board_;
+    std::optional<FolderLock> lock_;
+    bool keeps_ = true;
+    std::vector<File> files_;
+    Time next_look_;
+    Worker worker_;
+};
+
+}  // namespace ivra

@@ -1,0 +1,90 @@
+#include "app/launch.h"
+
+#include <cstdio>
+
+#include "base/fatal.h"
+#include "base/folders.h"
+#include "base/log.h"
+#include "host/run/states.h"
+#include "library/artwork.h"
+#include "library/rom_sections.h"
+#include "options/hotkeys.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+namespace {
+
+std::optional<Game> load_game(const GameList& games, const RunOptions& options, const std::string& name) {
+    std::optional<Game> game;
+    const char* reason = "game name not in game list";
+    if (games.find(name)) {
+        RomFinder finder(options.rom_dir, options.bios_dir);
+        game = game_load_roms(games, finder, name);
+        reason = "can't load game files";
+    }
+    if (!game) std::fprintf(stderr, "ERROR: failed to load '%s': %s\n", name.c_str(), reason);
+    return game;
+}
+
+void choose_cabinet(Game& game, const Settings& settings) {
+    const std::string cabinet = player_settings(settings, game.name).cabinet.value_or(game.default_cabinet);
+    if (!cabinet_choose(game, cabinet))
+        settings_error("players." + game.name, "cabinet", cabinet);
+    else if (cabinet != "standard")
+        std::printf("cabinet: %s\n", cabinet.c_str());
+}
+
+RunEnd run_machine(const Host& host, const RunOptions& options, const Game& game) {
+    if (game.mach == "hikaru") return run_hikaru(host, options, game);
+    std::fprintf(stderr, "ERROR: failed to load '%s': it is a %s game, not a Hikaru game\n",
+                 game.name.c_str(), game.mach.c_str());
+    return RunEnd::NotStarted;
+}
+
+bool load_first_state(const std::string& path, Board& board, Display& display) {
+    if (path.empty()) return true;
+    if (!load_state(board, display, path)) return false;
+    std::printf("loaded state '%s', frame %u\n", path.c_str(), board.frame_count());
+    return true;
+}
+
+}  // namespace
+
+RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name) {
+    log_once_reset(options.verbose || env_flag("IVRA_LOG_REPEATS"));
+    std::optional<Game> game = load_game(host.games, options, name);
+    if (!game) return RunEnd::NotStarted;
+    choose_cabinet(*game, host.settings);
+    const RunEnd end = run_machine(host, options, *game);
+    if (const uint32_t left_out = log_once_take_left_out(); left_out != 0)
+        std::printf("log: %u lines that repeat left out (all of them: -v or IVRA_LOG_REPEATS=1)\n", left_out);
+    return end;
+}
+
+RunEnd run_board(const Host& host, const RunOptions& options, const Game& game, Board& board,
+                 KeptMemories& kept) {
+    host.display.set_bezel(options.bezel, find_artwork(options.artwork_dir, game.name, "bezel", game.parent));
+    if (!load_first_state(options.load_state, board, host.display)) return RunEnd::NotStarted;
+
+    const FatalHook hook = set_fatal_hook({});
+    set_fatal_hook([&](const char* text) {
+        if (board.memories_are_spoilt()) kept.put_back();
+        if (hook) hook(text);
+    });
+    const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
+    GameRun run({.board = board,
+                 .display = host.display,
+                 .keyboard = host.keyboard,
+                 .options = options,
+                 .hotkeys = Hotkeys::load(host.settings, true),
+                 .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
+                 .keep_memories = keep});
+    std::printf("Running\n");
+    const RunEnd end = run.run();
+    set_fatal_hook(hook);
+    std::printf("Finalizing\n");
+    return end;
+}
+
+}  // namespace ivra

@@ -1,0 +1,55 @@
+// Plays Ivra's own game as a player does: in a window, with a keyboard.
+#include <gmock/gmock.h>
+
+#include "app/program.h"
+#include "host/screen/window_manager.h"
+
+namespace ivra {
+namespace {
+
+using testing::HasSubstr;
+
+class Play : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+        has_manager_ = WindowManager::is_there();
+    }
+    const TemporaryFolder here_;
+    bool has_manager_ = false;
+};
+
+TEST_F(Play, MemoriesAreKeptFromRunToRun) {
+    Program first(here_, "-u -n 3");
+    EXPECT_EQ(first.end(), 0) << first.said();
+    Program second(here_, "-u -n 3");
+    EXPECT_EQ(second.end(), 0);
+    for (const char* memory : {"nvram", "mie_eeprom", "main_eeprom", "clock"}) {
+        const std::string loaded = std::string(memory) + ": '" + (here_ / "ivra/saves/lantern/") + memory;
+        EXPECT_THAT(first.said(), Not(HasSubstr(loaded)));
+        EXPECT_THAT(second.said(), HasSubstr(loaded));
+    }
+}
+
+TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
+    Program program(here_, "");
+    ASSERT_TRUE(program.says("Running")) << program.said();
+    program.signal(SIGHUP);
+    EXPECT_EQ(program.end(), 0);
+    EXPECT_TRUE(std::filesystem::exists(here_ / "ivra/saves/lantern/nvram"));
+}
+
+TEST_F(Play, KeysReachTheWindow) {
+    if (!has_manager_ || std::system("xdotool version >/dev/null") != 0) GTEST_SKIP() << "no jwm or xdotool";
+    Program program(here_, "");
+    ASSERT_TRUE(program.says("Running")) << program.said();
+    const std::string window =
+        "xdotool search --sync --onlyvisible --name 'Lantern River' windowactivate --sync";
+    ASSERT_EQ(std::system((window + " key F2").c_str()), 0);
+    EXPECT_TRUE(program.says("saved state '" + (here_ / "ivra/states/lantern.ivrastate"))) << program.said();
+    ASSERT_EQ(std::system((window + " key ctrl+q").c_str()), 0);
+    EXPECT_EQ(program.end(), 0);
+}
+
+}  // namespace
+}  // namespace ivra

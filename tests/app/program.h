@@ -1,0 +1,68 @@
+// The program as a player starts it, with settings and a current folder of its own.
+#pragma once
+
+#include <sys/wait.h>
+
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "base/temporary_folder.h"
+
+namespace ivra {
+
+class Program {
+public:
+    // `before` sets more of its environment, or names a program that runs it.
+    Program(const TemporaryFolder& here, const std::string& arguments, const std::string& before = "") {
+        const std::string command = "cd '" + here.path() +
+                                    "' && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; XDG_CONFIG_HOME='" +
+                                    here.path() + "' XDG_CACHE_HOME='" + here.path() +
+                                    "/cache' IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy exec env " + before +
+                                    " " IVRA_PROGRAM " " + arguments + " 2>&1";
+        pipe_ = popen(command.c_str(), "r");
+        process_ = std::atoi(read_line().c_str());
+    }
+    ~Program() { end(); }
+    Program(const Program&) = delete;
+    Program& operator=(const Program&) = delete;
+
+    // Waits until it has said this. False when it ended before.
+    bool says(const std::string& text) {
+        while (said_.find(text) == std::string::npos) {
+            const std::string line = read_line();
+            if (line.empty()) return false;
+            said_ += line;
+        }
+        return true;
+    }
+    void signal(int number) const { kill(process_, number); }
+
+    // Waits for its end. Its status, or -1 after a crash.
+    int end() {
+        if (!pipe_) return status_;
+        for (std::string line; !(line = read_line()).empty();) said_ += line;
+        const int status = pclose(pipe_);
+        pipe_ = nullptr;
+        return status_ = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+    const std::string& said() const { return said_; }  // on both streams
+
+private:
+    std::string read_line() {
+        std::string line;
+        for (int c; (c = std::fgetc(pipe_)) != EOF;) {
+            line += static_cast<char>(c);
+            if (c == '\n') break;
+        }
+        return line;
+    }
+
+    std::FILE* pipe_;
+    pid_t process_ = 0;
+    std::string said_;
+    int status_ = -1;
+};
+
+}  // namespace ivra
