@@ -1,0 +1,230 @@
+#include "host/render/hikaru/texture_cache.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "base/bytes.h"
+#include "host/render/hikaru/draw_trace.h"
+#include "host/render/renderer_fatal.h"
+#include "machine/hikaru/gpu/describe.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint32_t first_column = 0x80, first_row = 0xC0, slot_side = 16;
+constexpr uint32_t four_bits = 2;  // the format with four texels to a word
+
+bool names_a_slot(const HikaruTexhead& texhead) {
+    return bits(texhead.word_4C1, 16, 8) >= first_column && bits(texhead.word_4C1, 24, 8) >= first_row;
+}
+
+uint32_t format_number(const HikaruTexhead& texhead) {
+    return bits(texhead.word_2C1, 26, 3);
+}
+
+std::optional<TexelFormat> texel_format(const HikaruTexhead& texhead) {
+    switch (format_number(texhead)) {
+        case 0: return TexelFormat::Rgb5A1;
+        case 1:
+        case four_bits: return TexelFormat::Rgba4;
+        case 4: return TexelFormat::La8;
+        default: return {};
+    }
+}
+
+// Filtering, wrapping and mode don't matter to the texels.
+uint32_t entry_key(const HikaruTexhead& texhead) {
+    return (texhead.word_4C1 & 0xFFFF0000) | bits(texhead.word_4C1, 12, 1) << 9 |
+           bits(texhead.word_2C1, 16, 6) << 3 | format_number(texhead);
+}
+
+bool overlap(const TexelArea& a, const TexelArea& b) {
+    return a.bank == b.bank && a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
+           b.y < a.y + a.height;
+}
+
+bool is_whole_bank(const TexelArea& area) {
+    return area.x == 0 && area.y == 0 && area.width >= TexelArea::bank_width &&
+           area.height >= TexelArea::bank_height;
+}
+
+// A word holds a square of texels, the upper two in its upper byte and the left one first. Two texels of 16
+// bits each for every byte:
+constexpr auto texel_pairs = [] {
+    std::array<uint32_t, 256> pairs{};
+    for (uint32_t byte = 0; byte < pairs.size(); ++byte)
+        pairs[byte] = (byte >> 4) * 0x1111 | (byte & 0xF) * 0x11110000;
+    return pairs;
+}();
+
+void expand(const TexelArea& area, std::span<const uint16_t> bank, uint32_t* to) {
+    for (uint32_t row = 0; row < area.height; ++row, to += 2 * area.width) {
+        const uint16_t* const words = &bank[(area.y + row) * TexelArea::bank_width + area.x];
+        for (uint32_t column = 0; column < area.width; ++column) {
+            to[column] = texel_pairs[words[column] >> 8];
+            to[area.width + column] = texel_pairs[words[column] & 0xFF];
+        }
+    }
+}
+
+}  // namespace
+
+HikaruTextureCache::HikaruTextureCache(Drawing& drawing) : drawing_(drawing) {
+    for (auto& bank : banks_) bank.resize(TexelArea::bank_width * TexelArea::bank_height);
+}
+
+HikaruTextureCache::~HikaruTextureCache() {
+    drop_if([](const Entry&) { return true; });
+    drop_samplers();
+    delete_dropped();
+}
+
+// --- Texture memory
+
+void HikaruTextureCache::take(const HikaruTexels& texels) {
+    for (const HikaruTexels::Copy& copy : texels.copies) {
+        const TexelArea& area = copy.area;
+        for (uint32_t row = 0; row < area.height; ++row)
+            std::copy_n(&copy.texels[size_t{row} * area.width], area.width,
+                        &banks_[area.bank][(area.y + row) * TexelArea::bank_width + area.x]);
+    }
+    for (const TexelArea& area : texels.written) invalidate(area);
+}
+
+void HikaruTextureCache::invalidate(const TexelArea& written) {
+    // Games that write the whole bank know nothing of levels in the other one.
+    if (is_whole_bank(written)) return drop_bank(written.bank);
+    drop_if([&](const Entry& entry) {
+        return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),
+                                   [&](const TexelArea& level) { return overlap(level, written); });
+    });
+}
+
+void HikaruTextureCache::drop_bank(uint32_t bank) {
+    drop_if([&](const Entry& entry) { return entry.levels.areas[0].bank == bank; });
+}
+
+template <class Condition>
+void HikaruTextureCache::drop_if(const Condition& outdated) {
+    std::erase_if(entries_, [&](const auto& keyed) {
+        const Entry& entry = keyed.second;
+        if (!outdated(entry)) return false;
+        dropped_textures_.push_back(entry.texture);
+        return true;
+    });
+}
+
+// Each smaller level lies in the other bank, halfway to its far corner.
+HikaruTextureCache::Levels HikaruTextureCache::levels_of(const HikaruTexhead& texhead) {
+    const uint32_t width = bits(texhead.word_2C1, 16, 3), height = bits(texhead.word_2C1, 19, 3);
+    Levels levels = {.count = std::min(width, height) + 5, .areas = {}};
+    TexelArea level = {bits(texhead.word_4C1, 12, 1),
+                       (bits(texhead.word_4C1, 16, 8) - first_column) * slot_side,
+                       (bits(texhead.word_4C1, 24, 8) - first_row) * slot_side, 16U << width, 16U << height};
+    for (uint32_t i = 0; i < levels.count; ++i) {
+        levels.areas[i] = level;
+        level = {level.bank ^ 1, level.x + (TexelArea::bank_width - level.x) / 2,
+                 level.y + (TexelArea::bank_height - level.y) / 2, level.width / 2, level.height / 2};
+    }
+    return levels;
+}
+
+// --- Textures
+
+bool HikaruTextureCache::would_decode(const HikaruTexhead& texhead) const {
+    return names_a_slot(texhead) && texel_format(texhead) && !entries_.contains(entry_key(texhead));
+}
+
+HostTexture HikaruTextureCache::upload(const HikaruTexhead& texhead) {
+    if (!names_a_slot(texhead) || !texel_format(texhead)) return HostTexture::None;
+    const auto [place, is_new] = entries_.try_emplace(entry_key(texhead));
+    Entry& entry = place->second;
+    if (is_new) {
+        entry.levels = levels_of(texhead);
+        entry.texture = make_texture(texhead, entry.levels);
+    }
+    return entry.texture;
+}
+
+HostTexture HikaruTextureCache::make_texture(const HikaruTexhead& texhead, const Levels& levels) {
+    if (trace_) draw_trace_line("TEXUPLOAD %s", describe_texhead(texhead).c_str());
+    const TexelArea& largest = levels.areas[0];
+    if (largest.x + largest.width > TexelArea::bank_width ||
+        largest.y + largest.height > TexelArea::bank_height)
+        renderer_fatal("a texture outside its bank: %s", describe_texhead(texhead).c_str());
+
+    std::array<TextureLevel, 12> made;
+    const uint32_t count = mip_levels_ ? levels.count : 1;
+    const bool expands = format_number(texhead) == four_bits;
+    // All levels together are less than half as large again as the first.
+    if (expands)
+        expanded_.resize(std::max<size_t>(expanded_.size(), size_t{largest.width} * largest.height * 3));
+    uint32_t* next = expanded_.data();
+    for (uint32_t i = 0; i < count; ++i) {
+        const TexelArea& level = levels.areas[i];
+        if (expands) {
+            expand(level, banks_[level.bank], next);
+            made[i] = {.texels = next, .width = 2 * level.width, .height = 2 * level.height};
+            next += size_t{2} * level.width * level.height;
+        } else {
+            made[i] = {.texels = banks_[level.bank].data(),
+                       .row_length = TexelArea::bank_width,
+                       .skip_pixels = level.x,
+                       .skip_rows = level.y,
+                       .width = level.width,
+                       .height = level.height};
+        }
+    }
+    return drawing_.make_texture(*texel_format(texhead), std::span(made).first(count));
+}
+
+void HikaruTextureCache::set_mip_levels(bool on) {
+    if (on == mip_levels_) return;
+    mip_levels_ = on;
+    drop_if([](const Entry&) { return true; });
+}
+
+// --- Samplers
+
+HostSampler HikaruTextureCache::sampler(const HikaruTexhead& texhead) {
+    const uint32_t filter = bits(texhead.word_0C1, 16, 2), bias = bits(texhead.word_0C1, 20, 8);
+    const uint32_t wrapping = bits(texhead.word_2C1, 22, 4);
+    HostSampler& sampler = samplers_[wrapping | filter << 4 | bias << 6];
+    if (sampler != HostSampler::None) return sampler;
+
+    const auto wrap = [&](uint32_t repeats, uint32_t mirrors) {
+        if (bit(wrapping, mirrors)) return Wrap::MirroredRepeat;
+        return bit(wrapping, repeats) ? Wrap::Repeat : Wrap::ClampToEdge;
+    };
+    static constexpr std::array<Filter, 4> filters = {Filter::Nearest, Filter::Trilinear, Filter::Linear,
+                                                      Filter::Trilinear};
+    sampler = drawing_.make_sampler({.wrap_s = wrap(0, 2),
+                                     .wrap_t = wrap(1, 3),
+                                     .filter = filters[filter],
+                                     .lod_bias = static_cast<float>(sign_extend(bias, 8)) * 0.125f - 0.5f,
+                                     .anisotropy = anisotropy_});
+    return sampler;
+}
+
+void HikaruTextureCache::set_anisotropy(uint32_t anisotropy) {
+    if (anisotropy == anisotropy_) return;
+    anisotropy_ = anisotropy;
+    drop_samplers();
+}
+
+void HikaruTextureCache::drop_samplers() {
+    for (const auto& [key, sampler] : samplers_) dropped_samplers_.push_back(sampler);
+    samplers_.clear();
+}
+
+void HikaruTextureCache::delete_dropped() {
+    if (!dropped_textures_.empty()) drawing_.forget_textures(dropped_textures_);
+    dropped_textures_.clear();
+    for (const HostSampler sampler : dropped_samplers_) drawing_.forget_sampler(sampler);
+    dropped_samplers_.clear();
+}
+
+}  // namespace ivra

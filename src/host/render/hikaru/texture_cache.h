@@ -1,0 +1,76 @@
+// The Hikaru's textures on the graphics card. A mesh names a place in texture memory; the first time it does,
+// the texels there become a texture of the card, and they stay one until the game writes over any of them.
+//
+//     cache.take(scene.texels);                            // what the game wrote during the frame
+//     HostTexture texture = cache.upload(texhead);         // made now, or long ago
+//     HostSampler sampler = cache.sampler(texhead);
+//     cache.delete_dropped();                              // once a frame, when no draw needs old ones any
+//     more
+//
+// Texture memory is the machine's, which is frames ahead, so the cache keeps a copy of its own.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "host/render/drawing.h"
+#include "machine/hikaru/gpu/scene.h"
+
+namespace ivra {
+
+class HikaruTextureCache {
+public:
+    explicit HikaruTextureCache(Drawing& drawing);
+    ~HikaruTextureCache();
+    HikaruTextureCache(const HikaruTextureCache&) = delete;
+    HikaruTextureCache& operator=(const HikaruTextureCache&) = delete;
+
+    // --- Texture memory
+    void take(const HikaruTexels& texels);
+    void invalidate(const TexelArea& written);  // textures that lie there, with any of their levels
+    void drop_bank(uint32_t bank);              // all textures whose first level lies in it
+
+    // --- What meshes are drawn with
+    HostTexture upload(const HikaruTexhead& texhead);  // none: the texhead names no place or no format
+    bool would_decode(const HikaruTexhead& texhead) const;
+    HostSampler sampler(const HikaruTexhead& texhead);
+
+    // Textures and samplers that were dropped live until then, for scenes that are drawn again.
+    void delete_dropped();
+
+    void set_anisotropy(uint32_t anisotropy);
+    void set_mip_levels(bool on);
+    void set_trace(bool on) { trace_ = on; }  // a line for each texture made, on the standard output
+
+private:
+    struct Levels {
+        uint32_t count = 0;
+        std::array<TexelArea, 12> areas;  // the largest first
+    };
+    struct Entry {
+        HostTexture texture = HostTexture::None;
+        Levels levels;
+    };
+
+    static Levels levels_of(const HikaruTexhead& texhead);
+    HostTexture make_texture(const HikaruTexhead& texhead, const Levels& levels);
+    template <class Condition>
+    void drop_if(const Condition& outdated);
+    void drop_samplers();
+
+    Drawing& drawing_;
+    std::array<std::vector<uint16_t>, 2> banks_;
+    std::unordered_map<uint32_t, Entry> entries_;         // by place, size and format
+    std::unordered_map<uint32_t, HostSampler> samplers_;  // by filtering and wrapping
+    std::vector<HostTexture> dropped_textures_;
+    std::vector<HostSampler> dropped_samplers_;
+    std::vector<uint32_t> expanded_;  // texels of 4 bits as texels of 16, in pairs
+
+    uint32_t anisotropy_ = 1;
+    bool mip_levels_ = true;
+    bool trace_ = false;
+};
+
+}  // namespace ivra
