@@ -17,6 +17,8 @@ public:
     std::function<void(uint32_t frame)> in_frame = [](uint32_t) {};  // counted from 1
     FrameInputs inputs;                                              // of the last frame
     bool restart = false, spoilt = false;
+    std::array<std::vector<int16_t>, 2> samples = {std::vector<int16_t>(2 * 735),
+                                                   std::vector<int16_t>(2 * 735)};
     std::map<std::string, std::vector<uint8_t>> memories;  // a file of another size is refused
 
     const std::string& game_name() const override { return name_; }
@@ -30,7 +32,7 @@ public:
     std::shared_ptr<const BoardScene> scene() const override {
         return std::make_shared<TestScene>(static_cast<uint8_t>(frames_));
     }
-    const std::vector<int16_t>& sound_samples(uint8_t) const override { return samples_; }
+    const std::vector<int16_t>& sound_samples(uint8_t output) const override { return samples[output]; }
     std::span<const uint8_t> outputs() const override { return {}; }
     std::optional<int> wheel_force() const override { return {}; }
     LinkStatus link_status() const override { return {}; }
@@ -58,7 +60,6 @@ public:
 
 private:
     std::string name_ = "small";
-    std::vector<int16_t> samples_ = std::vector<int16_t>(2 * 735);
     uint32_t frames_ = 0;
 };
 

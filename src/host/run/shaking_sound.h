@@ -1,0 +1,29 @@
+// The sound that shakes a player's pad as it shakes the seat of the cabinet.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "library/game.h"
+#include "machine/board.h"
+
+namespace ivra {
+
+// Where the cabinet's second sound board drives the seat, that is its sound. Where nothing is wired to it,
+// the seat takes the low notes of the main one.
+class ShakingSound {
+public:
+    explicit ShakingSound(const Game& game);
+
+    // Of the frame just run, interleaved stereo. It stands until the next call.
+    const std::vector<int16_t>& of(const Board& board);
+
+private:
+    void filter(const std::vector<int16_t>& samples);
+
+    const bool takes_low_notes_;
+    std::vector<int16_t> low_notes_;
+    double x1_ = 0, x2_ = 0, y1_ = 0, y2_ = 0;  // what went into the filter, and came out
+};
+
+}  // namespace ivra

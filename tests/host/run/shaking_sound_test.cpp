@@ -1,0 +1,63 @@
+#include "host/run/shaking_sound.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "host/run/test_board.h"
+
+namespace ivra {
+namespace {
+
+// A cabinet whose seat was made for a second sound board that drives nothing in it.
+Game game_with_unwired_board() {
+    Game game;
+    game.option_vibration = true;
+    game.cabinet = "deluxe";
+    game.sound_parts.resize(1);
+    game.sound_parts[0].part = SoundPartKind::Unwired;
+    game.sound_parts[0].option = true;
+    game.sound_parts[0].cabinet = game.cabinet;
+    return game;
+}
+
+// The loudest sample after a second of a tone on both channels.
+int peak_of_tone(ShakingSound& shaking, double frequency) {
+    TestBoard board;
+    int peak = 0;
+    for (int frame = 0, sample = 0; frame < 60; ++frame) {
+        for (size_t i = 0; i < board.samples[0].size(); i += 2, ++sample) {
+            const double phase = 2 * std::numbers::pi * frequency * sample / 44100;
+            board.samples[0][i] = board.samples[0][i + 1] = static_cast<int16_t>(10000 * std::sin(phase));
+        }
+        for (const int16_t level : shaking.of(board))
+            if (frame >= 30) peak = std::max<int>(peak, level);
+    }
+    return peak;
+}
+
+TEST(ShakingSound, LowNotesOfTheMainSoundWhereTheSecondBoardDrivesNothing) {
+    const struct {
+        double frequency;
+        int least, most;
+    } cases[] = {{30, 9900, 10000}, {120, 7000, 7150}, {1200, 50, 110}};
+    for (const auto& [frequency, least, most] : cases) {
+        ShakingSound shaking(game_with_unwired_board());
+        const int peak = peak_of_tone(shaking, frequency);
+        EXPECT_GE(peak, least) << frequency << " Hz";
+        EXPECT_LE(peak, most) << frequency << " Hz";
+    }
+}
+
+TEST(ShakingSound, OtherwiseTheSecondBoardsOwn) {
+    TestBoard board;
+    board.samples[1].assign(4, 77);
+    Game other_cabinet = game_with_unwired_board();
+    other_cabinet.cabinet = "standard";
+    for (const Game& game : {Game(), other_cabinet})
+        EXPECT_EQ(ShakingSound(game).of(board), board.samples[1]);
+}
+
+}  // namespace
+}  // namespace ivra
