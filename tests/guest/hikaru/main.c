@@ -1,23 +1,34 @@
 // Lantern River: a small game that runs on the emulated Hikaru.
 #include "board.h"
 #include "display.h"
-#include "letters.h"
+#include "gpu.h"
 #include "numbers.h"
+#include "river.h"
+#include "scene.h"
+#include "shapes.h"
 
 void run_slave(void) {
-    for (;;) __asm__ volatile("sleep");
+    draw_rivers();
 }
 
 void run_master(void) {
-    for (int y = 0; y < 480; ++y) {
-        const float down = (float)y / 480;
-        fill_layer(0, y, 640, 1,
-                   pixel_of((int)mix(20, 250, down * down), (int)mix(16, 130, down * down),
-                            (int)mix(60, 110, down)));
+    make_textures();
+    make_shapes();
+    static Thing things[40];
+    for (int i = 0; i < 40; ++i) {
+        const float way = 8 + (float)i * 7;
+        things[i] = (Thing){i % 7 == 6     ? FloatingRock
+                            : i % 13 == 12 ? FloatingGoldLantern
+                            : i == 8       ? StandingGate
+                                           : FloatingLantern,
+                            way, river_middle(way) + (i == 8 ? 0 : 4 * sine(way * 0.06f)), 0};
     }
-    write_layer(64, 200, "LANTERN RIVER 0123456789 .,:;!?-+/()'%<>=", pixel_of(255, 230, 190),
-                pixel_of(60, 40, 80));
-    write_layer(64, 230, "ABCDEFGHIJKLMNOPQRSTUVWXYZx", pixel_of(255, 230, 190), pixel_of(60, 40, 80));
-    show_layer(true);
-    for (;;) wait_for_picture();
+    Scene scene = {.flame = 1, .things = things, .count = 40};
+    for (int frame = 0;; ++frame) {
+        scene.time = (float)frame / 60;
+        scene.way = scene.time * 6;
+        scene.aside = river_middle(scene.way);
+        draw_scene(&scene);
+        wait_for_picture();
+    }
 }

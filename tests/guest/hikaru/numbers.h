@@ -13,6 +13,9 @@ static inline int smaller(int a, int b) {
 static inline int larger(int a, int b) {
     return a > b ? a : b;
 }
+static inline int clamp_int(int value, int low, int high) {
+    return value < low ? low : value > high ? high : value;
+}
 static inline float smaller_float(float a, float b) {
     return a < b ? a : b;
 }

@@ -50,7 +50,7 @@ abort:  bra     abort
 
         .align  2
 status:         .long 0x500000F0
-float_mode:     .long 0x000C0001        ! as the compiler expects it: double precision, denormals are 0
+float_mode:     .long 0x00040001        ! single precision, the smallest numbers are 0
 stack:          .long 0x8E000000
 data_in_rom:    .long data_in_rom_
 data:           .long data_

@@ -1,0 +1,92 @@
+// The graphics chips: command lists, which draw a picture, and textures.
+//
+//     begin_list();
+//     use_view(&view);
+//     place((Matrix){...});
+//     polygons(Opaque, 255);
+//     colour(255, 200, 120);
+//     vertex(corner, normal, 0, 0, None); ...
+//     show_list();                        // drawn at once, shown two pictures later
+//
+// The chips read a list from command RAM, or from the slave's RAM. A list can call another, so a shape is
+// written once and then placed wherever it is wanted. Whatever a list sets stays until something else is set.
+#pragma once
+
+#include "board.h"
+
+typedef struct {
+    float x, y, z;
+} Point;
+typedef struct {
+    Point right, up, back, origin;  // the turned axes, and where their origin lies
+} Matrix;
+
+// --- Lists
+typedef uint32_t ListAddress;  // as the graphics chips see it
+#define GPU_COMMAND_RAM 0x48000000u
+#define GPU_SLAVE_RAM 0x40000000u
+
+extern uint32_t* next_word;  // of the list being written
+static inline void word(uint32_t value) {
+    *next_word++ = value;
+}
+static inline void real(float value) {
+    word(((union {
+             float real;
+             uint32_t bits;
+         }){value})
+             .bits);
+}
+
+void begin_list(void);  // of the next picture
+void show_list(void);
+void wait_for_list(void);                       // until it is drawn; the next may be shown then
+ListAddress begin_shape(void);                  // a list for calls; it stays
+ListAddress begin_slave_shape(uint32_t place);  // for the slave: at a place in its RAM
+void end_shape(void);
+void call(ListAddress shape);
+
+// --- Where and how it is seen
+typedef struct {
+    float focal, near;  // the picture is 640 wide; nothing nearer is seen
+    uint8_t group;      // 0 to 7. A higher one lies over all lower ones.
+    float fog_from, fog_to;
+    uint8_t fog[3];
+    uint8_t ambient[3];  // light that comes from everywhere
+} View;
+void use_view(const View* view);
+void place_camera(const Matrix* world);  // where the world's axes lie before the eye, which looks along -z
+void place(const Matrix* shape);         // in the world
+
+// --- What polygons look like. Opaque ones are drawn first, then those with holes, then the translucent.
+typedef enum { Opaque = 1, WithHoles = 4, Background = 5, Translucent = 6 } PolygonType;
+void polygons(PolygonType type, uint8_t alpha);
+
+typedef enum { Mixed = 0, Added = 2 } Blending;
+typedef struct {
+    bool lit, textured, foggy;
+    Blending blending;
+    uint8_t shine[3], sharpness;  // of the lights' reflections
+} Surface;
+void surface(const Surface* surface);
+void colour(int red, int green, int blue);
+
+typedef enum { Grain, Ripples, Tree, Paper, Moon, Glow, LetterTexture, Textures } Texture;
+void texture(Texture texture);
+void make_textures(void);  // once, before the first picture
+
+// --- Lights, as the eye sees them. Four shine at a time.
+enum { Lights = 4 };
+typedef struct {
+    Point place;  // or, without a reach, where it comes from
+    float reach;
+    float red, green, blue;  // 0 to 4
+} Light;
+void use_lights(const Light lights[Lights]);
+
+// --- Vertices, which go on in a strip: every one makes a triangle with the two before it. Its first two are
+// the far, or upper, corner and the near one on the left.
+void begin_strip(bool mirrored);  // mirrored ones are seen from the other side
+// The last two are the place in the texture, in parts of it.
+void vertex(Point place, Point normal, float u, float v);
+void faint_vertex(Point place, Point normal, float u, float v, uint8_t alpha);

@@ -1,0 +1,21 @@
+// The river and its banks. The slave writes them anew for every picture, while the master does all the rest.
+#pragma once
+
+#include "gpu.h"
+
+enum { RiverHalfWidth = 8 };
+float river_middle(float way);  // how far to the right it is there
+
+// --- For the master
+typedef struct {
+    float way;   // of the boat down the river: there z is 0
+    float time;  // in seconds
+} RiverView;
+void ask_for_river(const RiverView* view);
+typedef struct {
+    ListAddress banks, mirrored_banks, water;
+} River;
+River wait_for_river(void);
+
+// --- For the slave
+_Noreturn void draw_rivers(void);

@@ -1,0 +1,128 @@
+#include "scene.h"
+
+#include "numbers.h"
+#include "river.h"
+#include "shapes.h"
+
+static const Matrix unmoved = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
+
+static float dot(Point a, Point b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+
+// The world as somebody sees it who stands at a point, looks a little to the side and up or down.
+static Matrix seen_from(Point eye, float aside, float up) {
+    const Point back = {-sine(aside) * cosine(up), -sine(up), cosine(aside) * cosine(up)};
+    const Point right = {cosine(aside), 0, sine(aside)};
+    const Point top = {back.y * right.z - back.z * right.y, back.z * right.x - back.x * right.z,
+                       back.x * right.y - back.y * right.x};
+    return (Matrix){{right.x, top.x, back.x},
+                    {right.y, top.y, back.y},
+                    {right.z, top.z, back.z},
+                    {-dot(eye, right), -dot(eye, top), -dot(eye, back)}};
+}
+
+static Point moved(const Matrix* m, Point p) {
+    return (Point){p.x * m->right.x + p.y * m->up.x + p.z * m->back.x + m->origin.x,
+                   p.x * m->right.y + p.y * m->up.y + p.z * m->back.y + m->origin.y,
+                   p.x * m->right.z + p.y * m->up.z + p.z * m->back.z + m->origin.z};
+}
+
+static Matrix standing(float x, float y, float z, float turn, float lean) {
+    return (Matrix){{cosine(turn) * cosine(lean), sine(lean), -sine(turn)},
+                    {-sine(lean) * cosine(turn), cosine(lean), sine(lean) * sine(turn)},
+                    {sine(turn), 0, cosine(turn)},
+                    {x, y, z}};
+}
+
+static void glow(Point middle, float size, int red, int green, int blue) {
+    colour(red, green, blue);
+    draw_card(middle, size, size);
+}
+
+void draw_scene(const Scene* s) {
+    static const View view = {.focal = 520,
+                              .near = 0.5f,
+                              .fog_from = 45,
+                              .fog_to = 165,
+                              .fog = {122, 76, 112},
+                              .ambient = {64, 56, 92}};
+    const float middle = river_middle(s->way + 10);
+    const Point eye = {mix(s->aside, middle, 0.35f), 3.6f + 1.2f * s->look_up, 7.5f};
+    const float heading = (river_middle(s->way + 40) - eye.x) / 60;
+    const Matrix camera = seen_from(eye, heading, mix(-0.17f, 0.08f, s->look_up));
+
+    ask_for_river(&(RiverView){s->way, s->time});
+    begin_list();
+    use_view(&view);
+
+    // The lights: the moon, the lantern at the bow, and the two nearest that float.
+    Light lights[Lights] = {{.place = {0.45f, 0.6f, -0.35f}, .red = 0.42f, .green = 0.46f, .blue = 0.8f}};
+    lights[0].place = (Point){dot(lights[0].place, (Point){camera.right.x, camera.up.x, camera.back.x}),
+                              dot(lights[0].place, (Point){camera.right.y, camera.up.y, camera.back.y}),
+                              dot(lights[0].place, (Point){camera.right.z, camera.up.z, camera.back.z})};
+    lights[1] = (Light){moved(&camera, (Point){s->aside, 1.6f, -2.2f}), 13, 1.5f * s->flame, 0.95f * s->flame,
+                        0.4f * s->flame};
+    int lit = 2;
+    for (int i = 0; i < s->count && lit < Lights; ++i) {
+        const Thing* const thing = &s->things[i];
+        if ((thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern) && thing->gone <= 0 &&
+            thing->way > s->way - 4)
+            lights[lit++] = (Light){moved(&camera, (Point){thing->aside, 1.2f, s->way - thing->way}), 11,
+                                    1.3f, 0.7f, 0.3f};
+    }
+    use_lights(lights);
+
+    // What is far away moves along with the eye, and stands on its head in the water.
+    Matrix far = unmoved;
+    far.origin = (Point){eye.x, 0, eye.z};
+    place_camera(&camera);
+    place(&far);
+    draw(Sky);
+    draw(Hills);
+    far.up.y = -1;
+    place(&far);
+    draw(SkyInWater);
+    draw(HillsInWater);
+
+    const River river = wait_for_river();
+    place(&unmoved);
+    call(river.banks);
+    call(river.mirrored_banks);
+
+    static const Surface light = {.textured = true, .blending = Added};
+    for (int i = 0; i < s->count; ++i) {
+        const Thing* const thing = &s->things[i];
+        const float z = s->way - thing->way, bob = 0.05f * sine(s->time * 2 + thing->way);
+        if (thing->kind == Nothing || thing->gone > 0) continue;
+        const Matrix at =
+            standing(thing->aside, thing->kind == FloatingRock || thing->kind == StandingGate ? 0 : bob, z,
+                     thing->way * (thing->kind != StandingGate), 0);
+        place(&at);
+        draw(thing->kind == FloatingLantern       ? Lantern
+             : thing->kind == FloatingGoldLantern ? GoldLantern
+             : thing->kind == FloatingRock        ? Rock
+                                                  : Gate);
+    }
+
+    const Matrix boat = standing(s->aside, 0.06f * sine(s->time * 1.9f) - 0.02f, 0, -s->lean * 0.7f,
+                                 -s->lean * 0.35f + s->rock);
+    place(&boat);
+    draw(Boat);
+
+    place(&unmoved);
+    call(river.water);
+
+    surface(&light);
+    texture(Glow);
+    polygons(Translucent, 255);
+    for (int i = 0; i < s->count; ++i) {
+        const Thing* const thing = &s->things[i];
+        const float z = s->way - thing->way;
+        if ((thing->kind != FloatingLantern && thing->kind != FloatingGoldLantern) || thing->gone > 0)
+            continue;
+        glow((Point){thing->aside, 0.6f, z}, 3.4f, 150, 80, 34);
+        glow((Point){thing->aside, -0.7f, z}, 2.6f, 120, 60, 24);
+    }
+    show_list();
+}

@@ -1,0 +1,21 @@
+// The picture of a moment of the game.
+#pragma once
+
+#include "gpu.h"
+
+typedef enum { Nothing, FloatingLantern, FloatingGoldLantern, FloatingRock, StandingGate } Kind;
+typedef struct {
+    Kind kind;
+    float way, aside;  // down the river, and to the right of the world's middle
+    float gone;        // for how long it has been caught, in seconds
+} Thing;
+
+typedef struct {
+    float time;
+    float way, aside, lean, rock;  // of the boat
+    float flame;                   // of its lantern, 0 to 1
+    float look_up;                 // 0: at the river, 1: at the sky
+    const Thing* things;
+    int count;
+} Scene;
+void draw_scene(const Scene* scene);

@@ -1,0 +1,17 @@
+// The textures, all computed: a texel has a light and an opacity, and takes its colour from the surface.
+#pragma once
+
+#include "gpu.h"
+
+// Of the texture that was last chosen, in texels.
+typedef struct {
+    float width, height;
+} TextureSize;
+extern TextureSize texture_size;
+
+// Where a letter lies in its texture, in parts of it. It is drawn `LetterUnit` texels for each of its units.
+enum { LetterCellWidth = 32, LetterCellHeight = 48, LetterUnit = 6, LetterMargin = 4 };
+typedef struct {
+    float u, v;
+} TexturePlace;
+TexturePlace letter_place(char letter);
