@@ -19,9 +19,7 @@ uint32_t bank_number(uint32_t address) {
 }
 
 std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t address) {
-    const size_t position = address % memory.size();
-    const size_t left = std::min(memory.size() - position, size_t{bank_bytes - address % bank_bytes});
-    return memory.subspan(position, left);
+    return memory.subspan(address % memory.size());
 }
 
 }  // namespace

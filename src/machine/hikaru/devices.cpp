@@ -1,4 +1,5 @@
 // What the SH-4s' buses lead to, besides memory.
+#include <algorithm>
 #include <cinttypes>
 #include <utility>
 
@@ -17,14 +18,21 @@ bool Hikaru::write_banked(Side side, uint32_t address, uint32_t size, uint64_t v
     return write_bank(controllers_[side].bank_address(address), size, value);
 }
 
+// The memory may go on past what the area shows of it.
+template <class Memory>
+static Memory shown(Memory memory, uint32_t address) {
+    constexpr uint32_t area_bytes = 1 << 24;
+    return memory.first(std::min(memory.size(), size_t{area_bytes - address % area_bytes}));
+}
+
 std::span<const uint8_t> Hikaru::Bus::read_span(uint32_t address) {
     const auto bank = bank_address(address);
-    return bank ? board_.bank_memory(*bank).read : std::span<const uint8_t>();
+    return bank ? shown(board_.bank_memory(*bank).read, address) : std::span<const uint8_t>();
 }
 
 std::span<uint8_t> Hikaru::Bus::write_span(uint32_t address) {
     const auto bank = bank_address(address);
-    return bank ? board_.bank_memory(*bank).write : std::span<uint8_t>();
+    return bank ? shown(board_.bank_memory(*bank).write, address) : std::span<uint8_t>();
 }
 
 void Hikaru::Bus::written(uint32_t address, size_t bytes) {

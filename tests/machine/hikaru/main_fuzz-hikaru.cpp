@@ -1,0 +1,201 @@
+// Looks for programs and states that crash Ivra itself; built with IVRA_SANITIZE it also finds what only
+// nearly crashes:
+//
+//     fuzz-hikaru accesses|states SECONDS [SEED]
+//
+// What ends the program on purpose is counted and listed. A run that crashes is the one after the last seed
+// printed.
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <memory>
+#include <random>
+#include <string>
+
+#include "base/state_file.h"
+#include "machine/chips/sh4/sh4_machine.h"
+#include "machine/hikaru/scripted_board.h"
+
+namespace ivra {
+namespace {
+
+class Dice {
+public:
+    explicit Dice(uint32_t seed) : numbers_(seed) {}
+    uint32_t below(uint32_t limit) { return numbers_() % limit; }
+    uint32_t word() {  // often one that means something
+        switch (below(4)) {
+            case 0: return below(8);
+            case 1: return 1u << below(32);
+            case 2: return 0x40000000 | below(0x4C000000 - 0x40000000);
+            default: return static_cast<uint32_t>(numbers_());
+        }
+    }
+
+private:
+    std::mt19937 numbers_;
+};
+
+// --- Both SH-4s access all that there is, and the MIE's Z80 runs noise.
+
+struct Place {
+    uint32_t begin, bytes;
+    uint32_t largest = 4, smallest = 1;  // of accesses that do not end the program
+};
+constexpr Place places[] = {
+    {0xA0400000, 4, 4, 2},      // graphics chips
+    {0xB5000000, 0x8C, 4, 4},   //
+    {0xB8001000, 0x20, 4, 4},   //
+    {0xBA000018, 0x228, 4, 4},  //
+    {0xBB000000, 0x800000},     // framebuffer
+    {0xA0820000, 0x20000},      // MIE
+    {0xA1000000, 0x200, 4, 2},  //
+    {0xBA800020, 0xE0},         // its ports as the slave sees it
+    {0xA0C00000, 0x10000},      // backup RAM
+    {0xA2000000, 0x2000000},    // banks
+    {0xB6000000, 0x2000000},    //
+    {0xB4000000, 0x28, 4, 4},   // box
+    {0xB4000030, 0xFFFFD0},     // command RAM
+    {0xB0000100, 0xFFFF00},     // and as the slave sees it
+    {0xAC000000, 0x2000000},    // RAM
+    {0xA5000000, 0xF000000},    // and where next to nobody is
+    {0xFFD80008, 8, 4, 4},      // timers
+};
+
+Step random_access(Dice& dice) {
+    const Place& place = places[dice.below(std::size(places))];
+    const uint32_t size = std::clamp(1u << dice.below(3), place.smallest, place.largest);
+    const uint32_t number = size == 4 ? 2 : size - 1;
+    const auto kind = static_cast<Step::Kind>((dice.below(3) ? Step::Write8 : Step::Read8) + number);
+    return {kind, place.begin + (dice.below(place.bytes) & ~(size - 1)), dice.word()};
+}
+
+// From anywhere to anywhere, by the SH-4's own controller.
+Script random_dma(Dice& dice) {
+    constexpr uint32_t counting_up = 0x5401, unit = 0x10;  // with nobody's request
+    constexpr uint32_t areas[] = {0x00820000, 0x02000000, 0x03800000, 0x0C000000,
+                                  0x0DF00000, 0x14400000, 0x16000000, 0x1B000000};
+    const auto address = [&] { return areas[dice.below(std::size(areas))] + dice.below(0x1000) * 32; };
+    return {{Step::Write32, 0xFFA00010, address()},
+            {Step::Write32, 0xFFA00014, address()},
+            {Step::Write32, 0xFFA00018, dice.below(0x4000)},
+            {Step::Write32, 0xFFA0001C, counting_up | unit * dice.below(5)},
+            {Step::Write32, 0xFFA0001C, 0}};
+}
+
+// The same by the memory controller, and within the framebuffer.
+Script random_transfers(Dice& dice) {
+    return {{Step::Write32, 0xA4000030, dice.word() & ~3u},
+            {Step::Write32, 0xA4000034, dice.word() & ~3u},
+            {Step::Write32, 0xA4000038, 1 << 24 | dice.below(0x10000)},
+            {Step::Write32, 0xBA040000, dice.word() & 0x1FFFFF},
+            {Step::Write32, 0xBA040004, dice.word() & 0x1FFFFF},
+            {Step::Write32, 0xBA040008, dice.below(0x100) << 16 | dice.below(0x400)},
+            {Step::Write32, 0xBA04000C, 1}};
+}
+
+Script random_script(Dice& dice, bool master) {
+    // Ends of transfers are interrupts, which an SH-4 must be ready for.
+    Script script = {
+        {Step::Write16, 0xFFD00000, 0x80}, {Step::Write32, 0xFFA00040, 1}, {Step::Write8, 0xFFD80004, 7}};
+    if (master) script.push_back({Step::Write32, 0xB500008C, 0x02020202});  // texels of any size
+    for (int i = 0; i < 2000; ++i) {
+        script.push_back(random_access(dice));
+        if (dice.below(8) == 0)
+            script.push_back({Step::Write8, 0xA4000012 + dice.below(10), dice.below(0x80)});
+        if (dice.below(32) == 0) script = script + random_dma(dice);
+        if (master && dice.below(32) == 0) script = script + random_transfers(dice);
+    }
+    return script;
+}
+
+// Stays when a run is left in its midst.
+std::unique_ptr<ScriptedBoard> board;
+
+void fuzz_accesses(Dice& dice) {
+    Game game = scripted_game(random_script(dice, true), random_script(dice, false));
+    // Noise soon asks for a screen that there is not.
+    if (dice.below(4) == 0)
+        for (uint8_t& byte : game.roms[1].second) byte = static_cast<uint8_t>(dice.below(256));
+    board = std::make_unique<ScriptedBoard>(std::move(game));
+    board->run_frames(2);
+}
+
+// --- States with wrong bytes in what is not plain memory
+
+class SavedState {
+public:
+    SavedState() {
+        ScriptedBoard test(some_devices());
+        test.run_frames(2);
+        StateFile state;
+        if (!test.board.save_state(state, nullptr) || !state.save(path_)) std::abort();
+        std::ifstream file(path_, std::ios::binary);
+        for (uint32_t at = 32, size = 0; file.seekg(at) && file.read(reinterpret_cast<char*>(&size), 4);
+             at += 4 + size) {
+            if (size < 4 << 20) items_.emplace_back(at + 4, size);
+        }
+    }
+    ~SavedState() { std::filesystem::remove(path_); }
+
+    void fuzz(Dice& dice) {
+        std::fstream file(path_, std::ios::binary | std::ios::in | std::ios::out);
+        std::map<uint32_t, char> was;
+        for (uint32_t count = 1 + dice.below(4); count != 0; --count) {
+            const auto [begin, size] = items_[1 + dice.below(static_cast<uint32_t>(items_.size()) - 1)];
+            const uint32_t at = begin + dice.below(size);
+            file.seekg(at);
+            was.emplace(at, static_cast<char>(file.get()));
+            file.seekp(at);
+            file.put(static_cast<char>(dice.word()));
+        }
+        file.flush();
+        auto state = StateFile::load(path_);
+        for (const auto& [at, byte] : was) file.seekp(at).put(byte);
+        file.flush();
+        board = std::make_unique<ScriptedBoard>(Script{});
+        if (state && board->board.load_state(*state, nullptr)) board->run_frames(2);
+    }
+
+private:
+    static Script some_devices() {
+        return {{Step::Write8, 0xA400001A, 0x0C},
+                {Step::Write32, 0xA2702800, 0xF},
+                {Step::Write32, 0xBA0001B4, 1}};
+    }
+
+    const std::string path_ =
+        std::filesystem::temp_directory_path() / ("fuzz-hikaru-" + std::to_string(std::random_device()()));
+    std::vector<std::pair<uint32_t, uint32_t>> items_;
+};
+
+int run(const std::string& what, int seconds, uint32_t seed) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    std::optional<SavedState> saved;
+    if (what == "states") saved.emplace();
+    std::map<std::string, unsigned> endings;
+    for (; std::chrono::steady_clock::now() < end; ++seed) {
+        std::fprintf(stderr, "seed %u\n", seed);
+        const std::string ending = fatal_text_of([&] {
+            Dice dice(seed);
+            saved ? saved->fuzz(dice) : fuzz_accesses(dice);
+        });
+        ++endings[ending.substr(0, ending.find_last_of('('))];
+    }
+    for (const auto& [text, count] : endings)
+        std::printf("%u times: %s\n", count, text.empty() ? "no end" : text.c_str());
+    return 0;
+}
+
+}  // namespace
+}  // namespace ivra
+
+int main(int count, char** arguments) {
+    if (count < 3) return std::fprintf(stderr, "fuzz-hikaru accesses|states SECONDS [SEED]\n"), 2;
+    return ivra::run(arguments[1], std::atoi(arguments[2]),
+                     count > 3 ? static_cast<uint32_t>(std::atoi(arguments[3])) : 1);
+}
