@@ -143,7 +143,7 @@ float attenuation(Light light, int type, float distance) {
 float spot_strength(Light light, vec3 to_light) {
     float inside = (dot(to_light, normalize(-light.spot)) - light.cone.x) * light.cone.y;
     float where = 15 * clamp(inside, 0, 1);
-    if (where == 0) return 0.0;
+    if (!(where > 0)) return 0.0;
     int point = min(int(where), 14);
     return mix(light.table[point / 4][point % 4], light.table[(point + 1) / 4][(point + 1) % 4], where - point);
 }

@@ -7,10 +7,6 @@
 #include "base/log.h"
 #include "host/render/hikaru/draw_trace.h"
 #include "host/render/hikaru/flat_pieces.h"
-#if __has_include("host/render/hikaru/texture_cache.h")
-#include "host/render/hikaru/texture_cache.h"
-#define HAS_CACHE 1
-#endif
 #include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
@@ -195,12 +191,11 @@ private:
         if (number == texhead_) return;
         texhead_ = number;
         const HikaruTexhead& texhead = list_.texheads[number];
-#if HAS_CACHE
+        const bool decodes = from_.textures.would_decode(texhead);
+        const Stage stage = decodes ? from_.times.mark(Stage::Textures) : Stage::None;
         texture_ = from_.textures.upload(texhead);
+        if (decodes) from_.times.mark(stage);
         sampler_ = texture_ == HostTexture::None ? HostSampler::None : from_.textures.sampler(texhead);
-#else
-        (void)texhead;
-#endif
     }
 
     uint32_t lights_block_of(uint32_t number) {

@@ -9,10 +9,9 @@
 #include "host/render/hikaru/mesh_state.h"
 #include "host/render/hikaru/scene_blocks.h"
 #include "host/render/hikaru/stage_times.h"
+#include "host/render/hikaru/texture_cache.h"
 
 namespace ivra {
-
-class HikaruTextureCache;
 
 extern const VertexLayout mesh_vertices;
 

@@ -91,29 +91,35 @@ void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPictu
 
 void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const HikaruDisplayList> list,
                          HikaruTextureCache& textures, HostTexture picture) {
-    lacks_fragments(scene);
+    take_count(scene);
     times_.mark(Stage::Buffers);
     scene.list = std::move(list);
     build_scene(scene, *scene.list, {drawing_, programs_, textures, times_}, settings_);
     draw_scene(scene, picture, Counting::Later);
 }
 
-bool SceneRenderer::lacks_fragments(DrawnScene& scene) {
+// The most translucent fragments that one of its groups wanted.
+uint32_t SceneRenderer::take_count(DrawnScene& scene) {
     uint32_t most = 0;
-    bool counted = false;
     for (DrawnScene::Group& group : scene.groups) {
-        if (!group.fragments) continue;
-        most = std::max(most, drawing_.fetched(*group.fragments));
+        if (group.fragments) most = std::max(most, drawing_.fetched(*group.fragments));
         group.fragments.reset();
-        counted = true;
     }
-    if (!counted) return false;
-    times_.count_fragments(most);
-    return most > scene.fragment_room && (most <= lists_->room() || lists_->grow_fragment_lists(most));
+    return most;
+}
+
+bool SceneRenderer::lacks_fragments(DrawnScene& scene) {
+    const uint32_t wanted = take_count(scene);
+    times_.count_fragments(wanted);
+    if (wanted > scene.fragment_room && (wanted <= lists_->room() || lists_->grow_fragment_lists(wanted)))
+        return true;
+    scene.list.reset();
+    return false;
 }
 
 void SceneRenderer::draw_again(DrawnScene& scene, HostTexture picture) {
-    lacks_fragments(scene);
+    if (!scene.list) return;
+    take_count(scene);
     times_.mark(Stage::Buffers);
     draw_scene(scene, picture, Counting::AtOnce);
 }

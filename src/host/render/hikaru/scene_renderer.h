@@ -69,6 +69,7 @@ private:
 
     void make_family_pictures();
     void forget_pictures();
+    uint32_t take_count(DrawnScene& scene);
 
     // --- scene_passes.cpp
     void draw_scene(DrawnScene& scene, HostTexture picture, Counting counting);

@@ -1,0 +1,256 @@
+// Scenes on a real graphics card. What belongs to one mesh alone is compared with the plain renderer
+// elsewhere; here is what the meshes of a scene do to each other, and to the board's pixels.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "base/temporary_folder.h"
+#include "host/gl/shader_variants.h"
+#include "host/render/hikaru/scene_fixture.h"
+#include "machine/hikaru/gpu/describe.h"
+
+namespace ivra {
+namespace {
+
+INSTANTIATE_TEST_SUITE_P(OpenGl, SceneTest, each_gl_version, gl_version_name);
+
+constexpr uint32_t black = 0xFF000000;  // with all that lies behind
+
+// Begins a list whose meshes are plain and unlit.
+CommandList plain_scene() {
+    CommandList list;
+    list.viewport().modelview().second_modelview(CommandList::unmoved);
+    return list.surface({}).use_lights({0, 0, 0, 0}, 0b1111);
+}
+
+// A square that faces the eye, from the picture's middle to each side.
+CommandList& square(CommandList& list, float depth, float pixels = 320, Point shift = {0, 0, 0}) {
+    const float side = pixels * depth / 640;
+    const auto corner = [&](float x, float y) {
+        return Point{x * side + shift[0], y * side + shift[1], -depth};
+    };
+    return list.vertex(corner(-1, -1))
+        .vertex(corner(1, -1))
+        .vertex(corner(-1, 1), Triangle::Strip)
+        .vertex(corner(1, 1), Triangle::Flipped);
+}
+
+// As the board's colour buffer holds it, from 0 to 255.
+using Colour = std::array<double, 4>;
+
+uint32_t distance(uint32_t a, uint32_t b) {
+    uint32_t most = 0;
+    for (unsigned shift = 0; shift < 32; shift += 8) {
+        const int difference = static_cast<int>(a >> shift & 0xFF) - static_cast<int>(b >> shift & 0xFF);
+        most = std::max(most, static_cast<uint32_t>(std::abs(difference)));
+    }
+    return most;
+}
+
+// The eight modes of a texture, with the surface's alpha bit clear and set.
+TEST_P(SceneTest, MixesTexturesWithTheSurface) {
+    const TextureSlot slot = {.format = 1};  // of 4 bits a part
+    machine.load_texture(slot, std::vector<uint16_t>(16 * 16, 0x9C63));
+    const Colour t = {0x33, 0x66, 0xCC, 0x99}, first = {200, 100, 40}, second = {20, 240, 90};
+    const double alpha = 0.8;
+    for (uint32_t mode = 0; mode < 16; ++mode) {
+        CommandList list = plain_scene();
+        list.diffuse(200, 100, 40).ambient(20, 240, 90).surface({.textured = true, .alpha = mode >= 8});
+        list.texture(slot).word({0x2C1 | slot.format << 26 | (mode & 7) << 29});
+        square(list.polygons(PolygonType::Opaque, 204), 10);
+
+        Colour expected;
+        for (size_t i = 0; i < 3; ++i) {
+            const auto mix = [&](double a, double b, double share) { return a + (b - a) * share; };
+            switch (mode) {
+                case 1: expected[i] = mix(first[i], t[i], t[3] / 255); break;
+                case 2: expected[i] = t[i] * second[i] / 255; break;
+                case 4: expected[i] = first[i]; break;
+                case 5: expected[i] = mix(first[i], second[i], t[i] / 255); break;
+                default: expected[i] = mode < 8 ? t[i] : mix(first[i], t[i], alpha);
+            }
+        }
+        const uint32_t drawn = draw(list).at(320, 240);
+        for (size_t i = 0; i < 3; ++i)
+            EXPECT_NEAR(drawn >> 8 * i & 0xFF, expected[i], 1) << "mode " << mode << " part " << i;
+    }
+}
+
+// More than the sorting shader keeps at a time, and than are peeled at once.
+TEST_P(SceneTest, BlendsTranslucentPolygonsFromFarToNear) {
+    struct Layer {
+        int depth;
+        std::array<uint8_t, 3> colour;
+        uint8_t alpha;
+        uint32_t mode;  // 1 multiplies, 2 adds
+    };
+    std::mt19937 random(5);
+    const auto pick = [&](int least, int most) { return std::uniform_int_distribution(least, most)(random); };
+    for (int round = 0; round < 8; ++round) {
+        std::vector<Layer> layers(round == 0 ? 1 : 20);
+        CommandList list = plain_scene();
+        square(list.polygons(PolygonType::Opaque).diffuse(10, 200, 90), 50);
+        for (Layer& layer : layers) {
+            for (uint8_t& part : layer.colour) part = static_cast<uint8_t>(pick(0, 255));
+            layer.alpha = static_cast<uint8_t>(pick(20, 200));
+            layer.depth = pick(5, 20);  // some lie in one place
+            layer.mode = pick(0, 5) == 0 ? 1 : pick(0, 5) == 0 ? 2 : 0;
+            list.blending(layer.mode).polygons(PolygonType::Translucent, layer.alpha);
+            square(list.diffuse(layer.colour[0], layer.colour[1], layer.colour[2]),
+                   static_cast<float>(layer.depth), 8);
+        }
+        Colour expected = {10, 200, 90, 0};
+        std::ranges::stable_sort(layers, std::greater(), &Layer::depth);
+        for (const Layer& layer : layers) {
+            const double alpha = layer.alpha / 255.0, through = 1 - alpha;
+            for (size_t i = 0; i < 3; ++i) {
+                const double part = layer.colour[i];
+                const double blended = layer.mode == 1   ? part / 255 * expected[i]
+                                       : layer.mode == 2 ? part * alpha + expected[i]
+                                                         : part * alpha + expected[i] * through;
+                expected[i] = std::floor(std::min(blended, 255.0) + 0.5);
+            }
+            expected[3] = layer.mode == 1 ? 0 : std::floor(expected[3] * through + 0.5);
+        }
+        uint32_t colour = 0;
+        for (size_t i = 0; i < 4; ++i) colour |= static_cast<uint32_t>(expected[i]) << 8 * i;
+        const ScenePicture drawn = draw(list);
+        EXPECT_LE(distance(drawn.at(320, 240), colour), 1u)
+            << std::hex << drawn.at(320, 240) << " for " << colour << " in round " << round;
+    }
+}
+
+TEST_P(SceneTest, TranslucentPolygonsAreHiddenAndLetThrough) {
+    CommandList list = plain_scene();
+    square(list.polygons(PolygonType::Opaque).diffuse(0, 0, 255), 10, 100);
+    square(list.polygons(PolygonType::Translucent, 51).diffuse(255, 0, 0), 11, 200);
+    const ScenePicture drawn = draw(list);
+    EXPECT_EQ(drawn.at(320, 240), 0x00FF0000u);
+    EXPECT_EQ(drawn.at(320 + 150, 240), 0xCC000033u);  // four fifths of what lies behind still show
+    EXPECT_EQ(drawn.at(10, 10), black);
+}
+
+TEST_P(SceneTest, ListsOfFragmentsThatOverflowAreDrawnAgain) {
+    CommandList list = plain_scene();
+    for (int i = 0; i < 4; ++i)
+        square(list.polygons(PolygonType::Translucent, 0x80).diffuse(255, static_cast<uint8_t>(60 * i), 0),
+               static_cast<float>(10 - i));
+    const ScenePicture whole = draw(list);
+    scenes().size_fragment_lists(1);
+    EXPECT_EQ(draw(list), whole);
+    EXPECT_EQ(draw(list), whole) << "with the room there is now";
+}
+
+// A level of depth bias brings a mesh before others of its family, but never before the other family.
+TEST_P(SceneTest, DepthBiasCountsWithinItsFamily) {
+    constexpr int nearer = 0x3FF, flagged = -0x400;
+    const struct {
+        int first_bias, second_bias;
+        uint32_t shown;
+    } cases[] = {
+        {0, 0, 0x000000FF},                 // the first is nearer
+        {0, nearer, 0x0000FF00},            // but the second is brought before it
+        {0, flagged + nearer, 0x000000FF},  // unless it is of another family
+        {flagged, flagged + nearer, 0x0000FF00},
+        {flagged, nearer, 0x000000FF},
+    };
+    for (const auto& c : cases) {
+        for (const bool turned : {false, true}) {
+            CommandList list = plain_scene();
+            for (const bool second : {turned, !turned}) {
+                list.depth_bias(second ? c.second_bias : c.first_bias).polygons(PolygonType::Opaque);
+                square(list.diffuse(second ? 0 : 255, second ? 255 : 0, 0), second ? 10.5f : 10);
+            }
+            list.depth_bias(0);
+            EXPECT_EQ(draw(list).at(320, 240), c.shown) << c.first_bias << " " << c.second_bias << turned;
+        }
+    }
+}
+
+TEST_P(SceneTest, GroupsOfViewportsCoverEachOther) {
+    CommandList list = plain_scene();
+    list.viewport(640, 1, 1);
+    square(list.polygons(PolygonType::Opaque).diffuse(255, 0, 0), 10, 100);
+    list.viewport(640, 1, 0);
+    square(list.polygons(PolygonType::Opaque).diffuse(0, 255, 0), 5, 200);
+    const ScenePicture drawn = draw(list);
+    EXPECT_EQ(drawn.at(320, 240), 0x000000FFu) << "farther away, but in the later group";
+    EXPECT_EQ(drawn.at(320 + 150, 240), 0x0000FF00u);
+}
+
+TEST_P(SceneTest, PatternsLeavePixelsOut) {
+    CommandList list = plain_scene();
+    list.word({0x501 | 7 << 16});  // 0x1040: two of sixteen
+    square(list.polygons(PolygonType::Opaque).diffuse(255, 255, 255), 10);
+    list.word({0x501});
+    const ScenePicture drawn = draw(list);
+    for (uint32_t y = 100; y < 104; ++y) {
+        for (uint32_t x = 100; x < 104; ++x) {
+            const bool shown = (x == 102 && y == 101) || (x == 100 && y == 103);
+            EXPECT_EQ(drawn.at(x, y), shown ? 0x00FFFFFF : black) << x << " " << y;
+        }
+    }
+}
+
+// Squares with corners between the pixels, as text and gauges are.
+CommandList flat_pieces(bool turned) {
+    CommandList list = plain_scene();
+    for (int i = 0; i < 12; ++i) {
+        const float turn = turned ? static_cast<float>(i) * 0.37f : 0,
+                    size = 0.3f + 0.04f * static_cast<float>(i);
+        const float x = static_cast<float>(i % 4) * 1.3f - 2, y = static_cast<float>(i / 4) * 1.1f - 1.1f;
+        const float c = std::cos(turn) * size, s = std::sin(turn) * size;
+        list.modelview({{{c, s, 0}, {-s, c, 0}, {0, 0, 1}, {x, y, 0}}});
+        list.polygons(i % 3 == 2 ? PolygonType::Translucent : PolygonType::Opaque, 0x80);
+        list.diffuse(static_cast<uint8_t>(20 * i), 255, 100);
+        list.vertex({-1, -1, -5}).vertex({1, -1, -5});
+        list.vertex({-1, 1, -5}, Triangle::Strip).vertex({1, 1, -5}, Triangle::Flipped);
+    }
+    return list;
+}
+
+TEST_P(SceneTest, FlatPiecesHaveTheBoardsPixels) {
+    for (const UpscaleMode mode : {UpscaleMode::Snap, UpscaleMode::Native}) {
+        const CommandList list = flat_pieces(mode == UpscaleMode::Native);
+        set_size({.scale = 1});
+        const ScenePicture small = draw(list);
+        set_size({.scale = 3});
+        scenes().set_upscale_mode(mode);
+        const ScenePicture large = draw(list);
+        uint32_t different = 0, drawn = 0;
+        for (uint32_t y = 0; y < large.height; ++y) {
+            for (uint32_t x = 0; x < large.width; ++x) {
+                different += distance(large.at(x, y), small.at(x / 3, y / 3)) > 1;
+                drawn += large.at(x, y) != black;
+            }
+        }
+        EXPECT_EQ(different, 0u);
+        EXPECT_GT(drawn, 100'000u);
+    }
+}
+
+TEST_P(SceneTest, WideningAddsColumnsOnly) {
+    const ScenePicture narrow = draw(flat_pieces(true));
+    set_size({.scale = 1, .widen = 107});
+    const ScenePicture wide = draw(flat_pieces(true));
+    ASSERT_EQ(wide.width, 854u);
+    uint32_t different = 0;
+    for (uint32_t y = 0; y < 480; ++y)
+        for (uint32_t x = 0; x < 640; ++x) different += narrow.at(x, y) != wide.at(x + 107, y);
+    EXPECT_LT(different, 100u);  // single pixels of the edges
+}
+
+TEST_P(SceneTest, PreparesAllKindsOfPrograms) {
+    std::string keys = "ivra mesh programs 1\n";
+    for (const MeshProgramDesc& desc : mesh_program_samples())
+        keys += format_text("%016llx\n", static_cast<unsigned long long>(pack_mesh_program_key(desc)));
+    const TemporaryFolder folder;
+    const uint32_t before = drawing().programs_compiled();
+    scenes().prepare_programs({folder.write("shipped", keys), ""}, [](uint32_t, uint32_t) {});
+    EXPECT_EQ(drawing().programs_compiled() - before, mesh_program_samples().size());
+}
+
+}  // namespace
+}  // namespace ivra
