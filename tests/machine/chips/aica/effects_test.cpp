@@ -85,9 +85,10 @@ TEST(AicaEffects, FloatingNumbersOfTheWaveRam) {
         uint32_t packed;
         int32_t back;
     };
-    for (const Case& c : {Case{0x400000, 0x0000, 0x400000}, Case{0x7FFFFF, 0x07FF, 0x7FF800},
-                          Case{0x123, 0x6123, 0x123}, Case{0, 0x6000, 0}, Case{-1, 0xE7FF, -1},
-                          Case{-0x800000, 0x8000, -0x800000}, Case{-0x400001, 0x87FF, -0x400800}}) {
+    for (const Case& c :
+         {Case{0x400000, 0x0000, 0x400000}, Case{0x7FFFFF, 0x07FF, 0x7FF800}, Case{0xFFF, 0x5FFF, 0xFFF},
+          Case{0x123, 0x6123, 0x123}, Case{0, 0x6000, 0}, Case{-1, 0xE7FF, -1},
+          Case{-0x800000, 0x8000, -0x800000}, Case{-0x400001, 0x87FF, -0x400800}}) {
         EXPECT_EQ(aica::pack(c.number), c.packed) << c.number;
         EXPECT_EQ(aica::unpack(c.packed), c.back) << c.number;
     }

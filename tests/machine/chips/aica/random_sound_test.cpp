@@ -14,7 +14,13 @@ namespace {
 class Pair {
 public:
     Pair(uint32_t seed, bool fast)
-        : random_(seed), noisy_(seed % 4 == 0), ram_(random_ram()), plain_(ram_), aica_(ram_) {
+        : random_(seed),
+          noisy_channels_(seed % 4 != 0   ? 0
+                          : seed % 8 == 0 ? 64
+                                          : 2),
+          ram_(random_ram()),
+          plain_(ram_),
+          aica_(ram_) {
         aica_.set_fast(fast);
         set(0x2800, below(4) == 0 ? 0x820F : 0x000C);
         set(0x2804, below(0x8000));
@@ -44,9 +50,13 @@ public:
         return loudest_ > 1000 && plain_.ram == ram_;
     }
 
+    // Other sounds are played in between.
     bool saved_and_loaded() {
         const std::vector<uint8_t> state = state_of(aica_);
-        aica_.reset();
+        for (uint32_t offset = 0; offset < 0x4000; offset += 4)
+            if (offset < 0x2800 || offset >= 0x3000) aica_.write(offset, 2, below(0x10000));
+        aica_.sample();
+        ram_ = plain_.ram;
         return restore_state(aica_, state);
     }
 
@@ -73,7 +83,8 @@ private:
         put(0x14, below(0x8000) & (below(3) == 0 ? 0x7FFF : 0x3FFF));
         put(0x18, (below(5) == 0 ? below(16) : (below(4) + 14) % 16) << 11 | below(0x400));
         // Waves 0 to 2, but for those that may be noise.
-        const uint32_t wave = noisy_ ? 4 : 3;
+        const bool noisy = n < noisy_channels_;
+        const uint32_t wave = noisy ? 4 : 3;
         put(0x1C, (below(0x10000) & 0xFCE7 & (below(2) == 0 ? 0xFF00 : 0xFFFF)) | below(wave) << 8 |
                       below(wave) << 3);
         put(0x20, below(0x100));
@@ -82,7 +93,7 @@ private:
         for (uint32_t i = 0; i < 5; ++i) put(0x2C + i * 4, open ? 0x1FF8 + below(8) : below(0x2000));
         put(0x40, below(0x2000));
         put(0x44, below(0x2000));
-        const uint32_t noise = noisy_ && below(4) == 0 ? 0x400 : 0;
+        const uint32_t noise = noisy && below(4) == 0 ? 0x400 : 0;
         put(0x00,
             (below(6) != 0 ? 0x4000 : 0) | (below(4) != 0 ? 0x200 : 0) | noise | below(4) << 7 | below(0x80));
     }
@@ -98,7 +109,7 @@ private:
     }
 
     std::mt19937 random_;
-    bool noisy_;
+    uint32_t noisy_channels_;
     std::vector<uint8_t> ram_;
     PlainAica plain_;
     Aica aica_;
