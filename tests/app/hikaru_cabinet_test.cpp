@@ -1,0 +1,53 @@
+#include "app/hikaru_cabinet.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+
+#include "base/bytes.h"
+
+namespace ivra {
+namespace {
+
+using Eeprom = std::array<uint8_t, 128>;
+constexpr unsigned link_byte = 9;
+
+TEST(HikaruCabinet, ItsPlaceInTheLinkStandsInBothPages) {
+    using Mode = NetBoardMode;
+    const struct {
+        Mode board;
+        uint8_t cabinet;
+        uint32_t linked_cabinets;
+        uint8_t before, after;
+    } cases[] = {
+        {Mode::Loop, 3, 2, 0, 1}, {Mode::Ring, 1, 4, 0, 1}, {Mode::Ring, 3, 4, 0, 2},
+        {Mode::None, 1, 4, 2, 0}, {Mode::None, 0, 4, 2, 2}, {Mode::Ring, 2, 0, 0, 0},  // the game links none
+    };
+    for (const auto& [mode, cabinet, linked_cabinets, before, after] : cases) {
+        Eeprom eeprom{};
+        set_backup_bits(eeprom, link_byte, 0, 8, before);
+        Eeprom expected{};
+        set_backup_bits(expected, link_byte, 0, 8, after);
+        Game game;
+        game.link_cabinets = linked_cabinets;
+        NetLinkSettings link;
+        link.board = mode;
+        link.cabinet = cabinet;
+        set_up_link(eeprom, game, link);
+        EXPECT_EQ(eeprom, expected) << int(mode) << ", cabinet " << int(cabinet);
+    }
+}
+
+TEST(HikaruCabinet, NewOneHasTheSettingsOfTheGamesList) {
+    Eeprom eeprom{};
+    Game game;
+    set_up_new_cabinet(eeprom, game);
+    EXPECT_EQ(eeprom, Eeprom());
+    game.mie_eeprom.assign(128, 7);
+    set_up_new_cabinet(eeprom, game);
+    EXPECT_EQ(std::ranges::count(eeprom, 7), 128);
+}
+
+}  // namespace
+}  // namespace ivra

@@ -1,0 +1,53 @@
+#include "app/launch.h"
+
+#include <SDL3/SDL.h>
+#include <gmock/gmock.h>
+
+#include "base/fatal.h"
+#include "base/temporary_folder.h"
+#include "host/gl/x_display.h"
+#include "host/run/test_board.h"
+
+namespace ivra {
+namespace {
+
+struct Ended {};
+
+// The game has chosen a display mode that ends the program, and has kept that choice already.
+TEST(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
+    static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
+    ASSERT_TRUE(has_video) << SDL_GetError();
+    for (const bool is_spoilt : {false, true}) {
+        const TemporaryFolder folder;
+        folder.write("nvram", "ab");
+        TestBoard board;
+        board.memories["nvram"] = {0, 0};
+        auto kept = std::make_unique<KeptMemories>(
+            board, folder.path(), [&](const std::string& memory) { return folder / memory; });
+        board.in_frame = [&](uint32_t) {
+            board.memories["nvram"] = {'c', 'd'};
+            kept->watch({}, true);
+            board.spoilt = is_spoilt;
+            fatal("no such display mode");
+        };
+
+        set_fatal_hook([](const char*) { throw Ended(); });
+        const GameList games;
+        const Settings settings;
+        const RunOptions options;
+        const auto display = make_display(options);
+        ASSERT_TRUE(display);
+        TestPicture::Calls calls;
+        display->attach({"Small", std::make_unique<TestPicture>(calls), 0});
+        Keyboard keyboard;
+        EXPECT_THROW(run_board({games, settings, *display, keyboard}, options, {}, board, *kept), Ended);
+        set_fatal_hook({});
+        kept.reset();  // which waits for what it writes
+        EXPECT_EQ(folder.read("nvram"), is_spoilt ? "ab" : "cd");
+    }
+}
+
+}  // namespace
+}  // namespace ivra
