@@ -5,8 +5,6 @@
 
 #define LAYERS 0x1A000180u
 enum { Corner = 0x10, OppositeCorner = 0x14, Wide = 0x30, Enabled = 0x34, Above = 0x38, Keyed = 0x3C };
-#define VERTICAL_BLANK 0x1A00000Cu
-#define DISPLAY_STATUS 0x1A000018u
 
 enum { LetterWidth = 13, LetterHeight = 20, Letters = 96 };
 static uint8_t letters[Letters][LetterHeight][LetterWidth];
@@ -56,9 +54,4 @@ void write_layer(int x, int y, const char* text, Pixel colour, Pixel ground) {
                 *pixel_at(x + column, y + row) = blend(colour, ground, letters[*text - ' '][row][column]);
         }
     }
-}
-
-void wait_for_picture(void) {
-    while (!(WORD(DISPLAY_STATUS) & 2)) continue;
-    WORD(VERTICAL_BLANK) = 1;
 }

@@ -12,6 +12,3 @@ void show_layer(bool on);
 void fill_layer(int x, int y, int width, int height, Pixel colour);
 // On a ground of one colour. Letters are 14 pixels high.
 void write_layer(int x, int y, const char* text, Pixel colour, Pixel ground);
-
-// The display side interrupts at the end of every picture.
-void wait_for_picture(void);

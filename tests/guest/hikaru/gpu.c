@@ -1,5 +1,6 @@
 #include "gpu.h"
 
+#include "interrupts.h"
 #include "numbers.h"
 #include "textures.h"
 
@@ -7,17 +8,13 @@
 #define LIST_STACK 0x15000074u
 #define LIST_CONTROL 0x15000058u
 enum { ListRuns = 3 };
-#define DISPLAY_STATUS 0x1A000018u
-#define LIST_END 0x1A000010u
-enum { ListEnded = 4 };
-
 // Where things lie in command RAM, and what the graphics chips call it.
 enum { ShapesPlace = 0x1000, ListsPlace = 0x200000, ListBytes = 0x80000, StackPlace = 0x3FFFFC };
 
 uint32_t* next_word;
 static int list_now;
 static uint32_t next_shape = ShapesPlace;
-static bool list_runs;
+static uint32_t lists_shown;
 static unsigned strip_length;
 static bool strip_mirrored;
 
@@ -32,18 +29,12 @@ void begin_list(void) {
     next_word = command_ram(ListsPlace + (uint32_t)list_now * ListBytes);
 }
 
-void wait_for_list(void) {
-    while (list_runs && !(WORD(DISPLAY_STATUS) & ListEnded)) continue;
-}
-
 void show_list(void) {
     word(0x1C2);  // the end
-    wait_for_list();
-    WORD(LIST_END) = 1;
+    sleep_until(ListEnds, lists_shown++);
     WORD(LIST_ADDRESS) = GPU_COMMAND_RAM | (ListsPlace + (uint32_t)list_now * ListBytes);
     WORD(LIST_STACK) = GPU_COMMAND_RAM | StackPlace;
     WORD(LIST_CONTROL) = ListRuns;
-    list_runs = true;
 }
 
 ListAddress begin_shape(void) {

@@ -1,7 +1,8 @@
 // Lantern River: a small game that runs on the emulated Hikaru.
 #include "board.h"
-#include "display.h"
+#include "cabinet.h"
 #include "gpu.h"
+#include "interrupts.h"
 #include "numbers.h"
 #include "river.h"
 #include "scene.h"
@@ -12,6 +13,8 @@ void run_slave(void) {
 }
 
 void run_master(void) {
+    start_cabinet();
+    start_interrupts();
     make_textures();
     make_shapes();
     static Thing things[40];
@@ -24,11 +27,13 @@ void run_master(void) {
                             way, river_middle(way) + (i == 8 ? 0 : 4 * sine(way * 0.06f)), 0};
     }
     Scene scene = {.flame = 1, .things = things, .count = 40};
-    for (int frame = 0;; ++frame) {
+    for (uint32_t frame = 0;; ++frame) {
+        const Controls c = read_controls(frame & 32);
         scene.time = (float)frame / 60;
         scene.way = scene.time * 6;
-        scene.aside = river_middle(scene.way);
+        scene.aside += c.wheel * 0.1f;
+        scene.lean = c.wheel;
         draw_scene(&scene);
-        wait_for_picture();
+        sleep_until(PictureEnds, count_of(PictureEnds) + 1);
     }
 }

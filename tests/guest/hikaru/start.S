@@ -60,4 +60,11 @@ who_am_i:       .long 0xA4000000
 master:         .long run_master
 slave:          .long run_slave
 
+! Programs for the other processors.
+        .section .rodata
+        .globl  mie_program, mie_program_end
+mie_program:
+        .incbin "controls.bin"
+mie_program_end:
+
         .section .note.GNU-stack

@@ -1,0 +1,17 @@
+// The player's controls, which the MIE fetches from the cabinet's I/O board.
+#pragma once
+
+#include "board.h"
+
+typedef struct {
+    bool start, paddle;
+    bool test, service;
+    float wheel;  // -1: left, 1: right
+    uint8_t coins;
+} Controls;
+
+void start_cabinet(void);
+// As they were when the last picture ended. The lamp is that of the start button.
+Controls read_controls(bool lamp);
+
+const char* io_board_name(void);  // empty when none answers

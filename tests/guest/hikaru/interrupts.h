@@ -1,0 +1,11 @@
+// Who interrupts the master: the graphics chips, by way of the MIE, at the end of every picture and of every
+// list.
+#pragma once
+
+#include "board.h"
+
+void start_interrupts(void);
+
+typedef enum { PictureEnds, ListEnds, Events } Event;
+uint32_t count_of(Event event);                 // since the start
+void sleep_until(Event event, uint32_t count);  // has come

@@ -1,0 +1,24 @@
+// What the MIE's program and the SH-4 leave for each other, byte by byte from SharedPlace on in the MIE's
+// memory.
+#pragma once
+
+enum {
+    SharedPlace = 0xF000,
+
+    // The SH-4 asks by writing another number, and finds it in the answer when all below is new.
+    Asked = 0,
+    Answered,
+    Lamps,  // for the SH-4 to set: the first output is bit 7
+
+    // How it went: how many I/O boards answered, and whether the last packet came back as it should.
+    Boards,
+    LastStatus,  // 1: fine
+
+    System,                // bit 7: the test switch
+    Switches,              // of the first player, 2 bytes: START is bit 7 of the first, PUSH1 bit 1
+    Wheel = Switches + 2,  // 0 is left
+    Coins,                 // inserted so far
+
+    Identity,  // text of the I/O board, with a 0 at its end
+    IdentityBytes = 100
+};
