@@ -2,20 +2,12 @@
 
 #include <cstdarg>
 #include <cstdio>
-#include <string>
 
 #include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 
 namespace {
-
-std::string describe_modelview(const HikaruModelview& modelview) {
-    std::string text;
-    for (const auto& row : modelview.rows)
-        text += format_text("%s|%f %f %f %f|", text.empty() ? "" : " ", row[0], row[1], row[2], row[3]);
-    return text;
-}
 
 std::string describe_material(const HikaruMaterial& m) {
     return format_text(
@@ -26,6 +18,13 @@ std::string describe_material(const HikaruMaterial& m) {
 }
 
 }  // namespace
+
+std::string describe_modelview(const HikaruModelview& modelview) {
+    std::string text;
+    for (const auto& row : modelview.rows)
+        text += format_text("%s|%f %f %f %f|", text.empty() ? "" : " ", row[0], row[1], row[2], row[3]);
+    return text;
+}
 
 void draw_trace_line(const char* format, ...) {
     std::fputs("\tdraw: ", stdout);

@@ -1,12 +1,15 @@
 // The drawing trace: what a frame's picture is made of, on the standard output.
 #pragma once
 
+#include <string>
+
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra {
 
 [[gnu::format(printf, 1, 2)]] void draw_trace_line(const char* format, ...);
 
+std::string describe_modelview(const HikaruModelview& modelview);
 void trace_mesh(const HikaruDisplayList& list, const HikaruMesh& mesh);  // and the state that it names
 
 }  // namespace ivra

@@ -137,6 +137,9 @@ private:
         if (desc.collect && families_) block.family = (depth & flagged_bit) != 0 ? -1 : 1;
         for (uint32_t instance = 0; instance < mesh.instances; ++instance) {
             block.modelview = list_.modelviews[mesh.modelview + instance];
+            if (settings_.switches.trace)
+                draw_trace_line("modelview %u+%u: %s", mesh.modelview, instance,
+                                describe_modelview(block.modelview).c_str());
             if (desc.collect) {
                 block.order = order_;
                 order_ += mesh.triangles;
@@ -155,6 +158,7 @@ private:
         mirrored_ = is_mirrored(viewport);
         if (view_blocks_[number] != none) return;
         report_faults(viewport);
+        if (settings_.switches.trace) draw_trace_line("viewport %s", describe_viewport(viewport).c_str());
         view_blocks_[number] =
             add_block(view_block(viewport, settings_.size.widen, settings_.switches.ambient));
     }
@@ -200,10 +204,13 @@ private:
 
     uint32_t lights_block_of(uint32_t number) {
         uint32_t& block = lights_blocks_[number];
-        if (block == none)
-            block = add_block(lights_block(list_.lightsets[number], list_.light_tables[number],
-                                           settings_.switches.light_colour));
-        return block;
+        if (block != none) return block;
+        const HikaruLightSet& lightset = list_.lightsets[number];
+        if (settings_.switches.trace)
+            draw_trace_line("lights %u, mask %X: %s", number, lightset.lights_off(),
+                            describe_light(lightset).c_str());
+        return block = add_block(
+                   lights_block(lightset, list_.light_tables[number], settings_.switches.light_colour));
     }
 
     // Meshes in a row often have the same one.
