@@ -48,6 +48,18 @@ std::string own_data(std::string_view name) {
     return {};
 }
 
+std::string find_data(std::string_view name) {
+    if (std::string own = own_data(name); !own.empty()) return own;
+    std::vector<std::string> folders = data_dirs();
+    folders.push_back(path_join(env_text("HOME"), ".local/share/ivra"));
+    for (const std::string& folder : folders) {
+        std::string path = path_join(folder, name);
+        std::error_code ignored;
+        if (std::filesystem::exists(path, ignored)) return path;
+    }
+    return {};
+}
+
 std::string portable_dir() {
     const std::string folder = app_dir();
     for (const char* mark : {"portable.txt", "ivra.ini"}) {

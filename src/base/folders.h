@@ -20,6 +20,9 @@ std::string cache_dir();
 // when it is not there.
 std::string own_data(std::string_view name);
 
+// The same, or one that the player added: beside the program, or in ".local/share/ivra" of the home folder.
+std::string find_data(std::string_view name);
+
 // A folder and a name joined with a slash; an empty folder gives an empty path.
 std::string path_join(std::string_view folder, std::string_view name);
 

@@ -60,6 +60,30 @@ TEST(Folders, SettingsLieWithAPortableProgramElseWithThePlayer) {
     EXPECT_EQ(data_dirs()[0], exe_dir());
 }
 
+TEST(Folders, DataLiesBesideTheProgramElseWithThePlayer) {
+    const TemporaryFolder program, player;
+    Variable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
+    Variable home("HOME", player.path().c_str());
+    EXPECT_EQ(find_data("filters/soft"), "");
+    for (const auto& folder : {player / ".local/share/ivra", program.path(), program / "data"}) {
+        std::filesystem::create_directories(folder + "/filters");
+        std::ofstream(folder + "/filters/soft") << "x";
+        EXPECT_EQ(find_data("filters/soft"), folder + "/filters/soft");
+    }
+}
+
+TEST(Folders, CacheLiesWithThePlayer) {
+    const TemporaryFolder program;
+    Variable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
+    Variable home("HOME", "/home/player");
+    Variable given("XDG_CACHE_HOME", nullptr);
+    EXPECT_EQ(cache_dir(), "/home/player/.cache/ivra");
+    given.set("/cache");
+    EXPECT_EQ(cache_dir(), "/cache/ivra");
+    program.write("portable.txt", "");
+    EXPECT_EQ(cache_dir(), program / "cache");
+}
+
 TEST(Folders, PathsOfFiles) {
     Variable packaged("APPIMAGE", "/nowhere/Ivra.AppImage");
     Variable home("HOME", nullptr);
