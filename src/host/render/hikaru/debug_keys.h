@@ -1,0 +1,37 @@
+// Keys that take parts of the Hikaru's picture away, to see what it is made of: each press is a step.
+//
+//     1, 2  a layer             t  textures         a  the viewports' ambient light
+//     3     the display lists   u  smaller levels   d  the lights' colours
+//     y     all polygons but those of one type      l  lighting     g  fog
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+
+#include "host/render/hikaru/composition.h"
+#include "host/render/hikaru/mesh_state.h"
+
+namespace ivra {
+
+struct PictureSwitches {
+    SceneSwitches scene;
+    LayersShown layers = {true, true};
+    bool lists = true;
+    bool mip_levels = true;
+};
+
+class DebugKeys {
+public:
+    using IsHeld = std::function<bool(char key)>;
+
+    PictureSwitches read(const IsHeld& is_held);  // once a frame
+
+private:
+    static constexpr size_t count = 10;
+
+    std::array<int32_t, count> steps_{};
+    std::array<bool, count> held_{};
+};
+
+}  // namespace ivra

@@ -1,0 +1,205 @@
+#include "host/render/hikaru/hikaru_picture.h"
+
+#include <cstdio>
+#include <utility>
+
+#include "host/render/hikaru/draw_trace.h"
+#include "machine/hikaru/gpu/fingerprint.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint32_t no_picture = 0xFFFFFFFF;  // in a state
+
+void trace_sizes(const HikaruDisplayList& list) {
+    const auto size = [](const char* name, const auto& table) {
+        draw_trace_line("  %s: %u", name, static_cast<uint32_t>(table.size()));
+    };
+    draw_trace_line(" ==== RENDER STATE STATISTICS ==== ");
+    size("vp  ", list.viewports);
+    size("mv  ", list.modelviews);
+    size("mat ", list.materials);
+    size("tex ", list.texheads);
+    size("ls  ", list.lightsets);
+}
+
+}  // namespace
+
+HikaruPicture::Card::Card(Drawing& drawing, bool with_times)
+    : times(drawing, with_times),
+      scenes(drawing, times),
+      textures(drawing),
+      pictures(drawing),
+      layers(drawing),
+      composer(drawing) {}
+
+HikaruPicture::HikaruPicture(HikaruPictureOptions options)
+    : options_(std::move(options)), shown_scene_(std::make_shared<HikaruScene>()) {
+    for (uint32_t i = 0; i < lists_.size(); ++i) lists_[i].number = i;
+}
+
+HikaruPicture::~HikaruPicture() = default;
+
+void HikaruPicture::take(std::shared_ptr<const BoardScene> scene) {
+    taken_.push_back(std::static_pointer_cast<const HikaruScene>(std::move(scene)));
+    const HikaruScene& newest = *taken_.back();
+    if (options_.is_held) switches_ = keys_.read(options_.is_held);
+    switches_.scene.trace = options_.trace_frame ? options_.trace_frame == newest.frame : options_.trace;
+
+    if (options_.fingerprints) std::fputs(framebuffer_line(newest).c_str(), stdout);
+    const bool each_mesh = options_.fingerprint_meshes == newest.frame;
+    if (options_.fingerprints || options_.fingerprint_meshes)
+        std::fputs(display_list_lines(newest, each_mesh).c_str(), stderr);
+}
+
+void HikaruPicture::prepare(Drawing& drawing, const Progress& progress) {
+    card_.emplace(drawing, options_.times);
+    card_->scenes.prepare_programs(options_.programs, progress);
+}
+
+void HikaruPicture::release(Drawing&) {
+    newest_ = nullptr;
+    card_.reset();
+}
+
+// --- Frames
+
+PictureInfo HikaruPicture::draw(Drawing&, const PictureSettings& settings) {
+    card_->times.begin_frame();
+    apply(settings);
+    for (const auto& scene : std::exchange(taken_, {})) {
+        next_frame(*scene);
+        shown_scene_ = scene;
+    }
+    const PictureInfo finished = compose(*shown_scene_);
+    if (switches_.scene.trace && shown_scene_->list) trace_sizes(*shown_scene_->list);
+    card_->times.end_frame();
+    return finished;
+}
+
+void HikaruPicture::apply(const PictureSettings& settings) {
+    if (const SceneSize size = {settings.scale, settings.widen}; size != card_->scenes.size()) {
+        finish_newest();
+        card_->scenes.set_size(size);
+        card_->pictures.set_size(size);
+    }
+    card_->scenes.set_upscale_mode(settings.upscale_mode);
+    card_->scenes.set_switches(switches_.scene);
+    card_->textures.set_anisotropy(settings.anisotropy);
+    card_->textures.set_mip_levels(switches_.mip_levels);
+    card_->textures.set_trace(switches_.scene.trace);
+}
+
+void HikaruPicture::next_frame(const HikaruScene& scene) {
+    if (switches_.scene.trace) {
+        const auto& clear = scene.clear_colour;
+        draw_trace_line("frame %u clear=%02X%02X%02X%02X 181=%08X 781=%08X", scene.frame, clear[0], clear[1],
+                        clear[2], clear[3], scene.fb_blending, scene.fb_combiner);
+    }
+    card_->textures.take(scene.texels);
+
+    DrawnList* before = std::exchange(newest_, nullptr);
+    // Once it has replaced the picture that it is mixed with, it cannot be drawn again.
+    if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
+    if (before) keep(*before);
+
+    if (next_shown_) shown_ = *std::exchange(next_shown_, {});
+    if (scene.list) draw_list(scene);
+
+    // By now the card has had time to count the fragments of the list before.
+    card_->times.mark(Stage::ListBefore);
+    if (before && card_->scenes.lacks_fragments(before->scene)) {
+        draw_again(*before);
+        keep(*before);
+        if (newest_) draw_again(*newest_);  // it may be mixed with what was kept
+    }
+    card_->textures.delete_dropped();
+    if (newest_ && newest_->number == shown_) finish_newest();
+}
+
+// --- Display lists
+
+void HikaruPicture::draw_list(const HikaruScene& scene) {
+    newest_ = &lists_[lists_drawn_ % lists_.size()];
+    newest_->rule = keep_rule(scene);
+    if (options_.small_fragment_lists) card_->scenes.size_fragment_lists(1);
+    const HostTexture picture =
+        newest_->rule.merge_from ? card_->pictures.unmixed() : card_->pictures.list(newest_->number);
+    static const auto nothing = std::make_shared<const HikaruDisplayList>();
+    card_->scenes.draw(newest_->scene, switches_.lists ? scene.list : nothing, card_->textures, picture);
+    mix(*newest_);
+    if (lists_drawn_ > 0) next_shown_ = (lists_drawn_ - 1) % lists_.size();
+    ++lists_drawn_;
+}
+
+void HikaruPicture::draw_again(DrawnList& drawn) {
+    card_->scenes.draw_again(
+        drawn.scene, drawn.rule.merge_from ? card_->pictures.unmixed() : card_->pictures.list(drawn.number));
+    mix(drawn);
+}
+
+void HikaruPicture::mix(const DrawnList& drawn) {
+    card_->times.mark(Stage::ListPicture);
+    if (drawn.rule.merge_from)
+        card_->pictures.merge(drawn.number, *drawn.rule.merge_from, drawn.rule.merge_mode);
+}
+
+void HikaruPicture::keep(const DrawnList& drawn) {
+    card_->times.mark(Stage::ListBefore);
+    card_->pictures.keep(drawn.number, drawn.rule.keep_into);
+}
+
+void HikaruPicture::finish(DrawnList& drawn) {
+    if (card_->scenes.lacks_fragments(drawn.scene)) draw_again(drawn);
+    keep(drawn);
+}
+
+void HikaruPicture::finish_newest() {
+    if (newest_) finish(*std::exchange(newest_, nullptr));
+}
+
+// --- The finished picture
+
+PictureInfo HikaruPicture::compose(const HikaruScene& scene) {
+    card_->times.mark(Stage::Layers);
+    LayersShown shown{};
+    for (uint32_t i = 0; i < shown.size(); ++i) {
+        shown[i] = scene.layer_words[i] && switches_.layers[i];
+        if (!shown[i]) continue;
+        const HikaruLayer& layer = scene.layers[i];
+        if (switches_.scene.trace)
+            draw_trace_line("uploading LAYER ena=%u keyed=%u above=%u (%u,%u) (%u,%u) fmt=%u", layer.enabled,
+                            layer.keyed, layer.above, layer.x0, layer.y0, layer.x1, layer.y1, layer.format);
+        card_->layers.show(i, layer, scene.layer_words[i]);
+    }
+
+    card_->times.mark(Stage::Composed);
+    const Composition composition = composition_of(scene, shown, card_->scenes.size());
+    return card_->composer.compose(composition, card_->pictures.list(shown_), card_->layers);
+}
+
+// --- States
+
+ScreenPictures HikaruPicture::pictures(Drawing&) {
+    finish_newest();
+    ScreenPictures saved;
+    card_->pictures.save(saved);
+    // Every scene was drawn, so none is ready besides.
+    saved.counters = {lists_drawn_, shown_, next_shown_.value_or(no_picture), 0};
+    return saved;
+}
+
+void HikaruPicture::restore(Drawing&, const ScreenPictures& saved) {
+    newest_ = nullptr;
+    for (uint32_t bank = 0; bank < 2; ++bank) card_->textures.drop_bank(bank);
+    if (saved.pictures[0].empty()) return;  // the state was saved without a screen
+    card_->pictures.load(saved);
+    const auto [drawn, shown, next_shown, ready] = saved.counters;
+    lists_drawn_ = drawn;
+    shown_ = shown % lists_.size();
+    next_shown_.reset();
+    if (next_shown < lists_.size()) next_shown_ = next_shown;
+}
+
+}  // namespace ivra

@@ -1,0 +1,85 @@
+// The Hikaru's finished picture, frame by frame.
+//
+// The board draws a display list into one of three pictures and shows it two lists later. In the meantime a
+// list may be mixed with a picture that the game has kept, and its own is kept in turn. What is shown is
+// combined with two layers of plain pixels.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "host/render/board_picture.h"
+#include "host/render/hikaru/composer.h"
+#include "host/render/hikaru/debug_keys.h"
+#include "host/render/hikaru/layers.h"
+#include "host/render/hikaru/list_pictures.h"
+#include "host/render/hikaru/picture_options.h"
+#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/stage_times.h"
+#include "host/render/hikaru/texture_cache.h"
+#include "machine/hikaru/gpu/scene.h"
+
+namespace ivra {
+
+class HikaruPicture : public BoardPicture {
+public:
+    explicit HikaruPicture(HikaruPictureOptions options = {});
+    ~HikaruPicture() override;
+
+    void take(std::shared_ptr<const BoardScene> scene) override;
+    void prepare(Drawing& drawing, const Progress& progress) override;
+    PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override;
+    void release(Drawing& drawing) override;
+    ScreenPictures pictures(Drawing& drawing) override;
+    void restore(Drawing& drawing, const ScreenPictures& pictures) override;
+
+private:
+    // A display list that has a picture. How many translucent fragments it has is known a frame later; it may
+    // have to be drawn again then.
+    struct DrawnList {
+        uint32_t number = 0;  // of its picture
+        KeepRule rule;
+        DrawnScene scene;
+    };
+    struct Card {  // all that lies on the graphics card
+        Card(Drawing& drawing, bool with_times);
+
+        StageTimes times;
+        SceneRenderer scenes;
+        HikaruTextureCache textures;
+        ListPictures pictures;
+        HikaruLayers layers;
+        Composer composer;
+    };
+
+    void apply(const PictureSettings& settings);
+
+    // --- Display lists
+    void next_frame(const HikaruScene& scene);
+    void draw_list(const HikaruScene& scene);
+    void draw_again(DrawnList& drawn);
+    void mix(const DrawnList& drawn);
+    void keep(const DrawnList& drawn);
+    void finish(DrawnList& drawn);
+    void finish_newest();
+
+    PictureInfo compose(const HikaruScene& scene);
+
+    const HikaruPictureOptions options_;
+    DebugKeys keys_;
+    PictureSwitches switches_;
+    std::vector<std::shared_ptr<const HikaruScene>> taken_;
+    std::shared_ptr<const HikaruScene> shown_scene_;
+
+    std::optional<Card> card_;
+    std::array<DrawnList, ListPictures::lists> lists_;
+    DrawnList* newest_ = nullptr;  // until it is kept
+    uint32_t lists_drawn_ = 0;
+    uint32_t shown_ = 2;
+    std::optional<uint32_t> next_shown_;
+};
+
+}  // namespace ivra

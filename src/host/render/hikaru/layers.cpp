@@ -1,0 +1,60 @@
+#include "host/render/hikaru/layers.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+#include <vector>
+
+#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/renderer_fatal.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint32_t format_16_bits = 0, format_32_bits = 8;
+
+HostTexture make_layer(Drawing& drawing, uint32_t format) {
+    const std::vector<uint32_t> black(board_width * board_height);
+    const TextureLevel level = {.texels = black.data(), .width = board_width, .height = board_height};
+    return drawing.make_texture(format == format_16_bits ? TexelFormat::Rgb5A1 : TexelFormat::Rgb10A2,
+                                {&level, 1});
+}
+
+// Each row begins with its words. The left one of a word's two pixels lies in the upper half.
+std::vector<uint32_t> pixels_of_16_bits(const HikaruLayerWords& words) {
+    std::vector<uint32_t> pixels(words.size() / 2);
+    for (uint32_t y = 0; y < board_height; ++y)
+        std::transform(&words[y * board_width], &words[y * board_width] + board_width / 2,
+                       &pixels[y * board_width / 2], [](uint32_t word) { return std::rotl(word, 16); });
+    return pixels;
+}
+
+}  // namespace
+
+HikaruLayers::HikaruLayers(Drawing& drawing) : drawing_(drawing) {
+    for (Shown& shown : shown_) shown.texture = make_layer(drawing, shown.format);
+}
+
+HikaruLayers::~HikaruLayers() {
+    drawing_.forget_textures(std::array{shown_[0].texture, shown_[1].texture});
+}
+
+void HikaruLayers::show(uint32_t number, const HikaruLayer& layer,
+                        std::shared_ptr<const HikaruLayerWords> words) {
+    if (layer.format != format_16_bits && layer.format != format_32_bits)
+        renderer_fatal("a layer of a format that is not known");
+    Shown& shown = shown_[number];
+    if (shown.format != layer.format) {
+        drawing_.forget_textures({&shown.texture, 1});
+        shown = {.texture = make_layer(drawing_, layer.format), .format = layer.format, .words = {}};
+    }
+    if (shown.words == words) return;
+    shown.words = std::move(words);
+    if (layer.format == format_16_bits)
+        drawing_.write_texture(shown.texture, pixels_of_16_bits(*shown.words).data());
+    else
+        drawing_.write_texture(shown.texture, shown.words->data());
+}
+
+}  // namespace ivra

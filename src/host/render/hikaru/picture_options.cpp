@@ -1,0 +1,34 @@
+#include "host/render/hikaru/picture_options.h"
+
+#include <cstdlib>
+#include <limits>
+
+#include "base/folders.h"
+#include "host/render/program_lists.h"
+#include "options/setting_values.h"
+
+namespace ivra {
+
+namespace {
+
+std::optional<uint32_t> env_number(const char* variable, int32_t least) {
+    const char* const text = std::getenv(variable);
+    const auto number = parse_whole_number(text ? text : "", least, std::numeric_limits<int32_t>::max());
+    return number ? std::optional(static_cast<uint32_t>(*number)) : std::nullopt;
+}
+
+}  // namespace
+
+HikaruPictureOptions hikaru_picture_options(const std::string& game, const DebugKeys::IsHeld& is_held) {
+    const ProgramLists lists = program_lists(game);
+    return {.programs = {lists.shipped, lists.user},
+            .trace = env_flag("IVRA_DRAW_TRACE"),
+            .trace_frame = env_number("IVRA_DRAW_TRACE_FRAME", 1),
+            .fingerprints = env_flag("IVRA_LIST_FP"),
+            .fingerprint_meshes = env_number("IVRA_LIST_DUMP", 0),
+            .small_fragment_lists = env_number("IVRA_LISTS_TEST", 1).has_value(),
+            .times = env_flag("IVRA_DRAW_TIMES"),
+            .is_held = env_flag("IVRA_DEBUG_KEYS") ? is_held : nullptr};
+}
+
+}  // namespace ivra
