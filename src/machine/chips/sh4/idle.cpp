@@ -128,29 +128,28 @@ void Sh4Core::skip_rounds(int32_t length, int32_t rounds) {
 void Sh4Core::stand_still(int32_t round) {
     standstill_.round = round;
     standstill_.generation = generation_;
-    standstill_.loads.clear();
-    for (const Sh4IdleRound::Access& access : round_.accesses()) {
-        if (!access.stores) standstill_.loads.push_back({access.address, access.size, access.value});
-    }
-    std::ranges::sort(standstill_.loads);
-    const auto repeated = std::ranges::unique(standstill_.loads);
-    standstill_.loads.erase(repeated.begin(), repeated.end());
+    standstill_.places.clear();
+    for (const Sh4IdleRound::Access& access : round_.accesses())
+        standstill_.places.push_back({access.address, access.size, access.memory ? 0 : access.value});
+    std::ranges::sort(standstill_.places);
+    const auto repeated = std::ranges::unique(standstill_.places);
+    standstill_.places.erase(repeated.begin(), repeated.end());
 }
 
 // Called when a slice ends. The program may be anywhere in its round.
 void Sh4Core::leave_standstill() {
     if (standstill_.round == 0) return;
     standstill_.regs = regs;
-    for (Sh4Standstill::Load& load : standstill_.loads) {
-        if (const uint8_t* memory = memory_at(load.address)) load.value = load_le_value(memory, load.size);
+    for (Sh4Standstill::Place& place : standstill_.places) {
+        if (const uint8_t* memory = memory_at(place.address)) place.value = load_le_value(memory, place.size);
     }
 }
 
 bool Sh4Core::stands_still() {
     if (standstill_.round == 0) return false;
     const bool as_it_was = standstill_.generation == generation_ && standstill_.regs == regs &&
-                           std::ranges::all_of(standstill_.loads, [this](const Sh4Standstill::Load& load) {
-                               return find_value(load.address, load.size) == load.value;
+                           std::ranges::all_of(standstill_.places, [this](const Sh4Standstill::Place& place) {
+                               return find_value(place.address, place.size) == place.value;
                            });
     if (!as_it_was) standstill_.round = 0;
     return as_it_was;

@@ -116,17 +116,17 @@ void Sh4CodeWriter::write_run(const Sh4Region::Run& run) {
     next_round_follows_ = false;
     skip_to(place_of_loops);
     bind(next_round);
-    write_round(run, t_of_rounds);
+    write_round(run, *t_of_rounds);
     next_round_ = nullptr;
 }
 
-void Sh4CodeWriter::write_round(const Sh4Region::Run& run, std::optional<bool> known_t) {
-    known_t_ = known_t;
+void Sh4CodeWriter::write_round(const Sh4Region::Run& run, Sh4TNow t) {
+    t_now_ = t;
     pc_ = run.start;
     paid_ = run.cycles;
     mode_ = region_mode_;
     sub(cycles_left, paid_);
-    add_exit(jcc(Cond::Less, here()), {.pc = pc_, .paid = paid_, .t = known_t_});
+    add_exit(jcc(Cond::Less, here()), {.pc = pc_, .paid = paid_, .t = t_now_});
 
     for (in_run_ = 0; in_run_ < run_.size(); ++in_run_) {
         const Sh4Op& op = run_[in_run_];
@@ -148,12 +148,12 @@ void Sh4CodeWriter::write_op(const Sh4Op& op, uint32_t next) {
     }
     const Sh4Effects& effects = row_of(op).effects;
     const bool is_branch = sh4_is_branch(row_of(op).kind);
-    if (effects.reads & sh4::reg_t && !is_branch) put_t_in_place();
+    if (effects.reads & sh4::reg_t && !is_branch) put_in_place(std::exchange(t_now_, {}));
     decide_branch(branch_decided_by(op));
     const size_t first_detour = detours_.size();
     form->write(*this, op);
     if (is_branch) return;
-    if (effects.writes & sh4::reg_t) known_t_.reset();
+    if (effects.writes & sh4::reg_t && !t_in_flags()) t_now_ = {};
     for (size_t i = first_detour; i < detours_.size(); ++i) shared_.calls[detours_[i].call].resume = here();
 }
 
@@ -165,7 +165,7 @@ uint32_t Sh4CodeWriter::add_call(const Sh4Op& op) {
 }
 
 void Sh4CodeWriter::call_row(const Sh4Op& op) {
-    put_t_in_place();
+    put_in_place(std::exchange(t_now_, {}));
     write_call(add_call(op), waiting_);
 }
 
@@ -187,7 +187,7 @@ Sh4CodeWriter::Detour& Sh4CodeWriter::add_detour(const Sh4Op& op) {
     Detour& detour = detours_.emplace_back();
     detour.mode = mode_;
     detour.waiting = waiting_;
-    detour.t = known_t_;
+    detour.t = t_now_;
     detour.call = add_call(op);
     return detour;
 }
@@ -282,7 +282,7 @@ void Sh4CodeWriter::write_detours() {
             jmp(resume);
         }
         bind(detour.row);
-        if (detour.t) mov(t(), *detour.t);
+        put_in_place(detour.t);
         write_call(detour.call, detour.waiting);
         jmp(resume);
     }
@@ -363,17 +363,13 @@ std::optional<bool> Sh4CodeWriter::t_of_next_round(const Sh4Region::Run& run) co
     return taken_with(*branch);
 }
 
-void Sh4CodeWriter::put_t_in_place() {
-    if (known_t_) mov(t(), *known_t_);
-    known_t_.reset();
+void Sh4CodeWriter::put_in_place(Sh4TNow t_before) {
+    if (const auto value = t_before.known()) mov(t(), *value);
 }
 
 void Sh4CodeWriter::set_t(Cond cond) {
-    if (branch_takes_flags_) {
-        t_in_flags_ = cond;
-    } else {
-        setcc(cond, t());
-    }
+    t_now_ = branch_takes_flags_ ? Sh4TNow(cond) : Sh4TNow();
+    if (!branch_takes_flags_) setcc(cond, t());
 }
 
 // --- From run to run
@@ -386,7 +382,7 @@ void Sh4CodeWriter::add_exit(JumpSite jump, Sh4Exit exit) {
 void Sh4CodeWriter::write_exits() {
     for (size_t i = first_exit_; i < shared_.exits.size(); ++i) {
         buffer_.send_jump(shared_.exits[i].jump, here());
-        if (shared_.exits[i].t) mov(t(), *shared_.exits[i].t);
+        put_in_place(shared_.exits[i].t);
         mov(eax, i);
         jmp(shared_.leave);
     }
@@ -456,9 +452,10 @@ void Sh4CodeWriter::branch_if(bool t_when_taken, const Sh4Op& branch, const Sh4O
         slot = nullptr;
     }
     write_waiting();
-    const auto t_in_flags = std::exchange(t_in_flags_, std::nullopt);
+    const Sh4TNow t_now = std::exchange(t_now_, {});
+    const auto t_in_flags = t_now.in_flags();
     if (!t_in_flags) {
-        put_t_in_place();
+        put_in_place(t_now);
         cmp(t(), 0);
     }
     const Cond t_set = t_in_flags.value_or(Cond::NotEqual);
@@ -468,10 +465,10 @@ void Sh4CodeWriter::branch_if(bool t_when_taken, const Sh4Op& branch, const Sh4O
         jcc(!taken, not_taken);
         sub(cycles_left, 1);
         ++paid_;
-        if (next_round_ && t_in_flags) known_t_ = t_when_taken;
+        if (next_round_ && t_in_flags) t_now_ = t_when_taken;
         write_slot(branch, branch.imm);
         jump_to(branch.imm);
-        known_t_.reset();
+        t_now_ = {};
         mode_ = region_mode_;
         bind(not_taken);
     } else {

@@ -21,6 +21,21 @@
 
 namespace ivra {
 
+// Where T is at a point of translated code.
+class Sh4TNow {
+public:
+    constexpr Sh4TNow() = default;                                  // in its place
+    constexpr Sh4TNow(jit::Cond set_when) : in_flags_(set_when) {}  // in the host's flags
+    constexpr Sh4TNow(bool value) : known_(value) {}                // nowhere: it is known
+
+    std::optional<jit::Cond> in_flags() const { return in_flags_; }
+    std::optional<bool> known() const { return known_; }
+
+private:
+    std::optional<jit::Cond> in_flags_;
+    std::optional<bool> known_;
+};
+
 // An instruction that is left to its row's function.
 struct Sh4RowCall {
     static constexpr uint32_t computed = 1;  // as `next`: the target of a jump to a register
@@ -36,9 +51,9 @@ struct Sh4RowCall {
 // A way out of translated code.
 struct Sh4Exit {
     uint32_t pc;
-    int32_t paid = 0;            // cycles taken off already and not used
-    bool can_link = false;       // the jump may lead to the translation of PC instead
-    std::optional<bool> t = {};  // T, when it is not in its place yet
+    int32_t paid = 0;       // cycles taken off already and not used
+    bool can_link = false;  // the jump may lead to the translation of PC instead
+    Sh4TNow t = {};
     jit::JumpSite jump = {};
 };
 
@@ -112,7 +127,7 @@ public:
     std::optional<uint32_t> constant_in(unsigned n);    // when the run has put it there
 
     void set_t(jit::Cond cond);  // to what the host's flags tell
-    bool t_in_flags() const { return t_in_flags_.has_value(); }
+    bool t_in_flags() const { return t_now_.in_flags().has_value(); }
 
     bool double_precision() const { return mode_ & sh4_mode(sh4::fpscr_pr); }
     bool moves_pairs() const { return mode_ & sh4_mode(sh4::fpscr_sz); }
@@ -131,13 +146,13 @@ private:
         uint32_t mode;
         uint32_t call;
         const Sh4Op* waiting;
-        std::optional<bool> t;  // when it is not in its place
+        Sh4TNow t;
     };
 
     void skip_to(uint32_t place_in_line);
     void nop(jit::Address form) { encode(0x0F1F, 0, jit::GpOrMem<32>(jit::Mem<32>{form})); }
     void write_run(const Sh4Region::Run& run);
-    void write_round(const Sh4Region::Run& run, std::optional<bool> known_t);
+    void write_round(const Sh4Region::Run& run, Sh4TNow t);
     void write_op(const Sh4Op& op, uint32_t next);
     void write_detours();
     void write_exits();
@@ -154,7 +169,7 @@ private:
     std::optional<bool> branch_decided_by(const Sh4Op& comparison) const;
     void decide_branch(std::optional<bool> t_when_taken);
     std::optional<bool> t_of_next_round(const Sh4Region::Run& run) const;
-    void put_t_in_place();
+    void put_in_place(Sh4TNow t);
     bool keeps_flags(const Sh4Op& op) const;
     jit::Label* label_of(uint32_t pc);
     void jump_to(uint32_t pc);
@@ -181,8 +196,7 @@ private:
     uint32_t mode_ = 0;
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
-    std::optional<jit::Cond> t_in_flags_;
-    std::optional<bool> known_t_;       // while it is not in its place
+    Sh4TNow t_now_;
     jit::Label* next_round_ = nullptr;  // of a run that leads back to itself
     bool next_round_follows_ = false;
     const Sh4Op* waiting_ = nullptr;  // for its branch, to set T

@@ -291,7 +291,8 @@ TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
         for (unsigned slice = 0; slice < 500; ++slice) {
             const auto cycles = static_cast<int32_t>(1 + program.number(program.number(3) ? 20000 : 300));
             const auto flag = static_cast<uint8_t>(program.number(2));
-            const uint32_t place = flags - ram + program.number(16);
+            const uint32_t place = (program.number(8) ? flags : variables) - ram + program.number(16);
+            const bool looks_at_once = slice == 0 || program.number(4) == 0;
             const uint32_t elsewhere = program.number(3) ? 0 : program.any_loop();
             for (unsigned i = 0; i < ways.size(); ++i) {
                 SCOPED_TRACE(testing::Message() << "slice " << slice << ", way " << i);
@@ -303,7 +304,7 @@ TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
                 }
                 machines[i].memory[place] = flag;
                 machines[i].device_value = flag;
-                core.set_idle_skip(ways[i].idle_skip);  // looks at once
+                if (looks_at_once) core.set_idle_skip(ways[i].idle_skip);
                 core.run(cycles);
                 ASSERT_EQ(core.regs, plain.core.regs);
                 ASSERT_EQ(core.time(), plain.core.time());

@@ -1,10 +1,16 @@
 // Translated code against the interpreter.
 #include <gtest/gtest.h>
-#include <sys/resource.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/mman.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <functional>
 #include <random>
+#include <thread>
 
 #include "machine/chips/sh4/scripted_machine.h"
 #include "machine/chips/sh4/translator_code.h"
@@ -156,18 +162,35 @@ TEST(Sh4Translator, BeginsAnewWhenItsMemoryIsFull) {
     EXPECT_GT(machine.core.statistics().drops, 1u);
 }
 
+// From now on the system refuses this thread executable memory, as hardened ones do, and nothing else.
+void refuse_executable_memory() {
+    constexpr auto load = [](uint32_t offset) {
+        return sock_filter BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offset);
+    };
+    constexpr uint32_t number = offsetof(seccomp_data, nr), protection = offsetof(seccomp_data, args[2]);
+    sock_filter rules[] = {
+        load(number),
+        BPF_JUMP(BPF_JMP | BPF_JEQ, SYS_mmap, 0, 3),
+        load(protection),
+        BPF_JUMP(BPF_JMP | BPF_JSET, PROT_EXEC, 0, 1),
+        BPF_STMT(BPF_RET, SECCOMP_RET_ERRNO | EACCES),
+        BPF_STMT(BPF_RET, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog filter = {std::size(rules), rules};
+    ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+    ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter), 0);
+}
+
 TEST(Sh4Translator, InterpretsWithoutExecutableMemory) {
-    Sh4Machine machine;
-    machine.put(ram, {0x7101, 0xAFFD, 0x0009});
-    rlimit limit;
-    getrlimit(RLIMIT_AS, &limit);
-    const rlimit no_more = {1, limit.rlim_max};
-    setrlimit(RLIMIT_AS, &no_more);
-    machine.core.set_translation(true);
-    setrlimit(RLIMIT_AS, &limit);
-    EXPECT_FALSE(machine.core.translates());
-    machine.core.run(3000);
-    EXPECT_EQ(machine.core.regs.r[1], 1000u);
+    std::thread([] {
+        Sh4Machine machine;
+        machine.put(ram, {0x7101, 0xAFFD, 0x0009});
+        refuse_executable_memory();
+        machine.core.set_translation(true);
+        EXPECT_FALSE(machine.core.translates());
+        machine.core.run(3000);
+        EXPECT_EQ(machine.core.regs.r[1], 1000u);
+    }).join();
 }
 
 }  // namespace
