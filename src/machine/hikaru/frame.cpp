@@ -66,9 +66,11 @@ void Hikaru::run_slice(uint32_t cycles) {
     part_times_.spent_on(PartTimes::Slave);
 
     eeprom_.pass(passed);
-    if (commands.ended && !gpu_.running()) gpu_.finish_commands();
+    if (commands.ended && !gpu_.running()) {
+        gpu_.finish_commands();
+        update_interrupts();
+    }
     cabinet_.run(passed);
-    update_interrupts();
     part_times_.spent_on(PartTimes::Cabinet);
 
     if (port_d_ & sound_runs) {
@@ -77,6 +79,7 @@ void Hikaru::run_slice(uint32_t cycles) {
     } else {
         for (SoundBoard& board : sound_) board.run_silent(passed);
     }
+    update_interrupts();
     part_times_.spent_on(PartTimes::Sound);
     ++slices_;
 }
@@ -95,12 +98,12 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// The MIE's port D: the video clock and the reset lines, which hold while they are 0.
 // The display mode is among the game's settings.
 bool Hikaru::memories_are_spoilt() const {
     return (~port_d_ & video_31khz) != 0;
 }
 
+// The MIE's port D: the video clock and the reset lines, which hold while they are 0.
 void Hikaru::set_port_d(uint8_t value) {
     const uint8_t held = ~value & port_d_, released = value & ~port_d_;
     port_d_ = value;

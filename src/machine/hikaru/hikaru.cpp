@@ -82,7 +82,7 @@ Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
         if (options.translate_sh4 && !core.translates())
             std::fprintf(stderr, "sh4: no host code on this machine, the blocks are read\n");
     }
-    cores_[Slave].set_hook(slave_loop);
+    if (options.skip_waiting) cores_[Slave].set_hook(slave_loop);
     reset();
 }
 

@@ -85,6 +85,24 @@ TEST(HikaruFrame, MieRestartsTheSlave) {
     EXPECT_EQ(test.results("ram-m", 1), Words{1});
 }
 
+// The slave counts for less than a slice, until the master sets the flag.
+TEST(HikaruFrame, SkippedRoundsOfTheSlavesLoopCount) {
+    constexpr uint32_t enter[] = {0xE000441E, 0xE180E700, 0xE2024128, 0xD3014218, 0x0018432B, 0x8C002030};
+    constexpr uint32_t loop[] = {0xE202C400, 0x372E4218, 0x8F00E180, 0x20084128, 0x89F5E000, 0x6073000B};
+    const Script slave = written(0xAC100000, enter) + written(0xAC002030, loop) +
+                         Script{{Write32, 0xB0000008, 1}, {Call, 0x8C100000, 0x8C200000}};
+    const Script master = {{Write8, 0xA400001A, 0x40}, {WaitFor, 0xB4000008, 1}, {Write8, 0xA2200000, 1}};
+    Words counts;
+    for (const bool skip : {false, true}) {
+        ScriptedBoard test(master, slave, {.skip_waiting = skip});
+        test.run_frames(1);
+        counts.push_back(test.results("ram-s", 1)[0]);
+    }
+    EXPECT_GT(counts[0], 513u * 100);
+    EXPECT_EQ(counts[0] % 513, 0u);
+    EXPECT_EQ(counts[1], counts[0]);
+}
+
 TEST(HikaruFrame, ResetIsLikeANewBoardButForItsKeptMemories) {
     const Script script = {{Write32, 0xA0C00000, 0x12345678}, {Read32, 0xA0C00004}, {Write32, 0xA0C00004, 1}};
     ScriptedBoard test(script);
