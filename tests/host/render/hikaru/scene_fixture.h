@@ -9,7 +9,7 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
+#include <optional>
 #include <vector>
 
 #include "base/bytes.h"
@@ -30,50 +30,55 @@ struct ScenePicture {
     bool operator==(const ScenePicture&) const = default;
 };
 
+// A graphics card's picture of one scene after the other.
+class ScenePainter {
+public:
+    explicit ScenePainter(Drawing& drawing) : drawing_(drawing) { set_size({}); }
+    ~ScenePainter() { drawing_.forget_textures(std::array{picture_}); }
+
+    SceneRenderer& scenes() { return scenes_; }
+    void set_size(const SceneSize& size) {
+        scenes_.set_size(size);
+        drawing_.forget_textures(std::array{picture_});
+        picture_ = drawing_.make_picture(TexelFormat::Rgba8, size.width(), size.height());
+    }
+
+    // With all of its translucent polygons, as it is in the end.
+    ScenePicture draw(const HikaruScene& scene) {
+        textures_.take(scene.texels);
+        scenes_.draw(drawn_, scene.list, textures_, picture_);
+        if (scenes_.lacks_fragments(drawn_)) scenes_.draw_again(drawn_, picture_);
+        return {scenes_.size().width(), scenes_.size().height(), drawing_.read_picture(picture_)};
+    }
+
+private:
+    Drawing& drawing_;
+    StageTimes times_{drawing_, false};
+    SceneRenderer scenes_{drawing_, times_};
+    HikaruTextureCache textures_{drawing_};
+    DrawnScene drawn_;
+    HostTexture picture_ = HostTexture::None;
+};
+
 class SceneTest : public OpenGlTest {
 protected:
     void SetUp() override {
         OpenGlTest::SetUp();
-        if (IsSkipped() || HasFatalFailure()) return;
-        times_ = std::make_unique<StageTimes>(drawing(), false);
-        scenes_ = std::make_unique<SceneRenderer>(drawing(), *times_);
-        textures_ = std::make_unique<HikaruTextureCache>(drawing());
-        set_size({});
+        if (!IsSkipped() && !HasFatalFailure()) painter_.emplace(drawing());
     }
     void TearDown() override {
-        textures_.reset();
-        scenes_.reset();
-        times_.reset();
+        painter_.reset();
         OpenGlTest::TearDown();
     }
 
-    SceneRenderer& scenes() { return *scenes_; }
-    void set_size(const SceneSize& size) {
-        scenes_->set_size(size);
-        drawing().forget_textures(std::array{picture_});
-        picture_ = drawing().make_picture(TexelFormat::Rgba8, size.width(), size.height());
-    }
-
-    // With all of its translucent polygons, as it is in the end.
-    ScenePicture draw(const CommandList& list) {
-        const std::shared_ptr<const HikaruScene> shown = machine.show(list);
-        textures_->take(shown->texels);
-        scenes_->draw(scene_, shown->list, *textures_, picture_);
-        if (scenes_->lacks_fragments(scene_)) scenes_->draw_again(scene_, picture_);
-        return picture();
-    }
-    ScenePicture picture() {
-        return {scenes_->size().width(), scenes_->size().height(), drawing().read_picture(picture_)};
-    }
+    SceneRenderer& scenes() { return painter_->scenes(); }
+    void set_size(const SceneSize& size) { painter_->set_size(size); }
+    ScenePicture draw(const CommandList& list) { return painter_->draw(*machine.show(list)); }
 
     GpuMachine machine;
 
 private:
-    std::unique_ptr<StageTimes> times_;
-    std::unique_ptr<SceneRenderer> scenes_;
-    std::unique_ptr<HikaruTextureCache> textures_;
-    DrawnScene scene_;
-    HostTexture picture_ = HostTexture::None;
+    std::optional<ScenePainter> painter_;
 };
 
 }  // namespace ivra

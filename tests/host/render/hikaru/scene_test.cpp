@@ -242,6 +242,60 @@ TEST_P(SceneTest, WideningAddsColumnsOnly) {
     EXPECT_LT(different, 100u);  // single pixels of the edges
 }
 
+// Of triangles, with its normals.
+void ball(CommandList& list, Point centre, float radius) {
+    constexpr int parts = 16;
+    constexpr float step = 3.14159265f / parts;
+    const auto corner = [&](int row, int column, Triangle triangle) {
+        const float a = static_cast<float>(row) * step, b = static_cast<float>(2 * column) * step;
+        const Point out = {std::sin(a) * std::cos(b), std::cos(a), std::sin(a) * std::sin(b)};
+        list.vertex({centre[0] + radius * out[0], centre[1] + radius * out[1], centre[2] + radius * out[2]},
+                    out, {0, 0}, triangle);
+    };
+    for (int row = 0; row < parts; ++row) {
+        corner(row, 0, Triangle::None);
+        corner(row + 1, 0, Triangle::None);
+        for (int column = 1; column <= parts; ++column) {
+            corner(row, column, Triangle::Flipped);
+            corner(row + 1, column, Triangle::Strip);
+        }
+    }
+}
+
+CommandList lit_balls() {
+    CommandList list = plain_scene();
+    list.viewport_ambient(40, 40, 40).depth_queue(0, false, 0x604020, 0.1f, 0.1f).use_viewport();
+    list.light_colour(255, 255, 255).light_attenuation(0, 1, 1).light_direction({1, 1, 1}).commit_light(0);
+    list.light_colour(255, 0, 0).light_attenuation(0, -0.2f, -6).light_position({-3, 0, -6}).commit_light(1);
+    list.use_lights({0, 1, 0, 0}, 0b1100).specular(255, 255, 255, 20);
+    for (int i = 0; i < 12; ++i) {
+        const bool translucent = i % 3 != 0, flagged = i % 4 == 1;
+        list.surface({.mode = 1 + static_cast<uint32_t>(i) % 3, .zblend = i % 2 == 0}).blending(i % 4u);
+        list.depth_bias(flagged ? -0x400 + 20 * i : 20 * i);
+        list.polygons(translucent ? PolygonType::Translucent : PolygonType::Opaque,
+                      translucent ? 0x90 : 0xFF);
+        list.diffuse(static_cast<uint8_t>(40 * i), 200, static_cast<uint8_t>(255 - 20 * i));
+        ball(list,
+             {static_cast<float>(i % 4) - 1.5f, static_cast<float>(i / 4) - 1,
+              -6 - 0.2f * static_cast<float>(i % 5)},
+             0.9f);
+    }
+    return list;
+}
+
+TEST(Scenes, AreTheSameWithoutFragmentLists) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    GpuMachine machine;
+    const std::shared_ptr<const HikaruScene> scene = machine.show(lit_balls());
+    std::vector<ScenePicture> pictures;
+    for (const GlVersion version : {GlVersion::V4_3, GlVersion::V4_1}) {
+        GlWindow window(version);
+        ASSERT_TRUE(window);
+        pictures.push_back(ScenePainter(window.drawing()).draw(*scene));
+    }
+    EXPECT_TRUE(pictures[0] == pictures[1]);
+}
+
 TEST_P(SceneTest, PreparesAllKindsOfPrograms) {
     std::string keys = "ivra mesh programs 1\n";
     for (const MeshProgramDesc& desc : mesh_program_samples())
