@@ -59,6 +59,7 @@ private:
     // --- registers.cpp
     uint16_t value_of(uint32_t offset) const;
     void set(uint32_t offset, uint16_t value);
+    void follow(uint32_t offset);
     void set_channel(uint32_t offset, uint16_t value);
     uint32_t monitored() const { return bits(regs_[aica::monitor_selection], 8, 6); }  // a channel
     void report(char kind, uint32_t offset, uint32_t bytes, uint32_t value);

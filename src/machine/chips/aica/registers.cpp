@@ -67,48 +67,47 @@ void Aica::write(uint32_t offset, uint32_t bytes, uint32_t value) {
 void Aica::set(uint32_t offset, uint16_t value) {
     if (offset >= working_registers) return dsp_.write(offset - working_registers, value);
     if (offset < channel_registers_end) return set_channel(offset, value);
-    if ((offset >= program && offset < program_end) || offset == ring_buffer) dsp_.program_changed();
     switch (offset) {
         case scipd:
             if (value & software_interrupt) raise(software_interrupt);
             return;
+        case scire: regs_[scipd] &= ~value; return update_arm_interrupt();
         case mcipd: regs_[mcipd] |= value & software_interrupt; return;
-        case scire:
-            regs_[scipd] &= ~value;
-            update_arm_interrupt();
-            return;
         case mcire: regs_[mcipd] &= ~value; return;
         case interrupt_clear:
             if (value & 1) arm_interrupt_ = false;
             return;
+        case scieb:
+        case mcieb: value &= all_interrupts; break;
+        case scilv0:
+        case scilv1:
+        case scilv2: value &= 0xFF; break;
         default: break;
     }
-
     regs_[offset] = value;
-    if (offset >= output_levels && offset < output_levels_end) read_output_levels();
+    follow(offset);
+}
+
+// What comes of a new value.
+void Aica::follow(uint32_t offset) {
+    if (offset < output_levels_end) return read_output_levels();
+    if (offset >= program && offset < program_end) return dsp_.program_changed();
     switch (offset) {
         case master:
             memory_.mask = regs_.ram_mask();
             read_output_levels();
             channels_.all_changed();
-            dsp_.program_changed();
-            break;
-        case dma_control: run_dma(); break;
+            return dsp_.program_changed();
+        case ring_buffer: return dsp_.program_changed();
+        case dma_control: return run_dma();
         case timer_a:
         case timer_b:
-        case timer_c: restart_timer((offset - timer_a) / 4); break;
+        case timer_c: return restart_timer((offset - timer_a) / 4);
+        case scieb:
         case scilv0:
         case scilv1:
-        case scilv2:
-            regs_[offset] &= 0xFF;
-            update_arm_interrupt();
-            break;
-        case scieb:
-            regs_[scieb] &= all_interrupts;
-            update_arm_interrupt();
-            break;
-        case mcieb: regs_[mcieb] &= all_interrupts; break;
-        default: break;
+        case scilv2: return update_arm_interrupt();
+        default: return;
     }
 }
 

@@ -12,8 +12,8 @@ namespace aica {
 inline constexpr uint32_t channels = 64;
 
 // --- Offsets
-inline constexpr uint32_t channel_registers = 0x0000, channel_size = 0x80, channel_registers_end = 0x2000;
-inline constexpr uint32_t output_levels = 0x2000, output_levels_end = 0x2048;  // effects, external inputs
+inline constexpr uint32_t channel_size = 0x80, channel_registers_end = 0x2000;  // 64 times the same
+inline constexpr uint32_t output_levels = 0x2000, output_levels_end = 0x2048;   // 16 effects, 2 inputs
 inline constexpr uint32_t master = 0x2800;
 inline constexpr uint32_t ring_buffer = 0x2804;
 inline constexpr uint32_t monitor_selection = 0x280C, monitor = 0x2810, monitor_position = 0x2814;
