@@ -16,11 +16,12 @@ class Program {
 public:
     // `before` sets more of its environment, or names a program that runs it.
     Program(const TemporaryFolder& here, const std::string& arguments, const std::string& before = "") {
-        const std::string command = "cd '" + here.path() +
-                                    "' && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; XDG_CONFIG_HOME='" +
-                                    here.path() + "' XDG_CACHE_HOME='" + here.path() +
-                                    "/cache' IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy exec env " + before +
-                                    " " IVRA_PROGRAM " " + arguments + " 2>&1";
+        const std::string folder = "'" + here.path() + "'";
+        const std::string command = "cd " + folder +
+                                    " && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; exec env" +
+                                    " XDG_CONFIG_HOME=" + folder + " XDG_CACHE_HOME=" + folder + "/cache" +
+                                    " IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy" + desktop_leaks_ + before +
+                                    " " IVRA_PROGRAM " " + arguments + " 2>&1 <<.\nleak:libdbus\n.\n";
         pipe_ = popen(command.c_str(), "r");
         process_ = std::atoi(read_line().c_str());
     }
@@ -58,6 +59,10 @@ private:
         }
         return line;
     }
+
+    // The library through which SDL talks to the desktop keeps some memory to the end.
+    static constexpr const char* desktop_leaks_ =
+        " LSAN_OPTIONS=suppressions=/dev/stdin:print_suppressions=0 ";
 
     std::FILE* pipe_;
     pid_t process_ = 0;
