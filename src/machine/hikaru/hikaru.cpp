@@ -66,6 +66,8 @@ Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
       cabinet_(cabinet_setup(game)),
       mie_eeprom_(cabinet_.mie_eeprom()),
       core_traces_{open_trace(options.sh4_trace, "-m.txt"), open_trace(options.sh4_trace, "-s.txt")},
+      arm7_files_{open_trace(options.arm7_trace, "-m.txt"), open_trace(options.arm7_trace, "-s.txt")},
+      arm7_traces_{{{sound_[0].arm(), arm7_files_[0].get()}, {sound_[1].arm(), arm7_files_[1].get()}}},
       part_times_(options.statistics) {
     const auto boot_rom = game_section_data(game, "bootrom");
     std::copy_n(boot_rom.begin(), std::min(boot_rom.size(), memories_.boot_rom.size()),
@@ -76,6 +78,10 @@ Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
     std::copy_n(eeprom.begin(), std::min(eeprom.size(), eeprom_.bytes.size()), eeprom_.bytes.begin());
     std::printf("main board EEPROM: %s\n", eeprom.empty() ? "no image, blank" : "93c46 image loaded");
 
+    for (unsigned i = 0; i < sound_.size(); ++i) {
+        sound_[i].arm().decoded = options.decode_arm7_once;
+        if (arm7_files_[i]) sound_[i].arm().watcher = &arm7_traces_[i];
+    }
     for (Sh4Core& core : cores_) {
         core.set_translation(options.translate_sh4);
         core.set_idle_skip(options.skip_waiting);

@@ -214,7 +214,8 @@ private:
 
     using TraceFile = std::unique_ptr<std::FILE, decltype(&std::fclose)>;
     Side running_ = Master;
-    std::array<TraceFile, 2> core_traces_;
+    std::array<TraceFile, 2> core_traces_, arm7_files_;
+    std::array<Arm7Trace, 2> arm7_traces_;
     PartTimes part_times_;
     PartTimes reported_times_ = part_times_;
     uint64_t slices_ = 0;
