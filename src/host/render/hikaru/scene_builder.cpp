@@ -88,11 +88,8 @@ private:
             add_mesh(mesh, state);
             triangles += mesh.triangles * mesh.instances;
         }
-        group.batches.push_back({.type = state.type,
-                                 .first_draw = first,
-                                 .draws = static_cast<uint32_t>(scene_.draws.size()) - first,
-                                 .meshes = count,
-                                 .triangles = triangles});
+        const uint32_t draws = static_cast<uint32_t>(scene_.draws.size()) - first;
+        if (draws > 0) group.batches.push_back({state.type, first, draws, count, triangles});
     }
 
     void add_mesh(const HikaruMesh& mesh, const PolygonState& state) {

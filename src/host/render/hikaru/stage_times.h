@@ -30,8 +30,6 @@ enum class Stage : uint32_t {
     ListPicture,  // the scene becomes one of the list pictures
     Layers,
     Composed,
-    ToWindow,
-    Presented,
     None  // between frames
 };
 
