@@ -246,8 +246,9 @@ void Display::set_vsync(Vsync vsync) {
     vsync_ = vsync;
     const std::optional<float> rate = window_->refresh_rate();
     const DisplayWait wait = display_wait(vsync, rate);
-    run([&](WindowPainter& painter) { painter.set_wait(wait); });
-    if (vsync == Vsync::Off) return;
+    bool accepted = false;
+    run([&](WindowPainter& painter) { accepted = painter.set_wait(wait); });
+    if (vsync == Vsync::Off || !accepted) return;
     if (!wait.on_time) {
         std::printf("screen: no vsync, the display shows %.2f frames a second\n", rate.value_or(0));
         return;

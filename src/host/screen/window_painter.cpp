@@ -42,7 +42,9 @@ void WindowPainter::paint_window(const WindowFrame& frame, const char* name) {
 void WindowPainter::paint_around(const WindowFrame& frame, const Area& place) {
     const bool has_bezel = bezel_ && shows_bezel(frame.window, frame.placement);
     if (has_bezel) bezel_->prepare(frame.window);
-    const bool has_glow = frame.glow && picture_.texture != HostTexture::None;
+    const Area window = {0, 0, static_cast<int32_t>(frame.window.width),
+                         static_cast<int32_t>(frame.window.height)};
+    const bool has_glow = frame.glow && picture_.texture != HostTexture::None && place != window;
     if (has_glow) {
         if (!glow_) glow_.emplace(*drawing_);
         glow_->prepare(picture_, place, frame.window);
@@ -53,8 +55,6 @@ void WindowPainter::paint_around(const WindowFrame& frame, const Area& place) {
     if (has_glow) glow_->draw(place, frame.window);
     // The menu's bar goes here.
     if (frame.border.enabled) {
-        const Area window = {0, 0, static_cast<int32_t>(frame.window.width),
-                             static_cast<int32_t>(frame.window.height)};
         for (const Area& bar : border_bars(frame.border.window_style ? window : place, frame.border.size))
             drawing_->clear(bar, {1, 1, 1, 1});
     }
@@ -94,17 +94,19 @@ void WindowPainter::set_bezel(const std::optional<BezelPicture>& bezel) {
     if (bezel) bezel_.emplace(*drawing_, *bezel);
 }
 
-void WindowPainter::set_wait(const DisplayWait& wait) {
+bool WindowPainter::set_wait(const DisplayWait& wait) {
     wait_ = wait;
-    wait_for_display(wait.on_time);
+    // Some drivers refuse every choice. That frames do not wait is all right then.
+    if (wait_for_display(wait.on_time) || !wait.on_time) return true;
+    std::fprintf(stderr, "ERROR: screen: no vsync: '%s'\n", SDL_GetError());
+    wait_ = {};
+    return false;
 }
 
-void WindowPainter::wait_for_display(bool wait) {
-    if (wait == waits_now_) return;
-    waits_now_ = wait;
-    // Some drivers refuse every choice; that frames do not wait is all right then.
-    if (!graphics_.set_vsync(wait) && wait)
-        std::fprintf(stderr, "ERROR: screen: no vsync: '%s'\n", SDL_GetError());
+bool WindowPainter::wait_for_display(bool wait) {
+    if (wait == waits_now_) return true;
+    waits_now_ = graphics_.set_vsync(wait) && wait;
+    return wait == waits_now_;
 }
 
 }  // namespace ivra

@@ -46,14 +46,14 @@ public:
 
     void forget_picture() { picture_ = {}; }                   // its board is gone
     void set_bezel(const std::optional<BezelPicture>& bezel);  // nothing: takes it away
-    void set_wait(const DisplayWait& wait);
+    bool set_wait(const DisplayWait& wait);  // false, after one error line, when the driver refuses
 
 private:
     void paint_window(const WindowFrame& frame, const char* name);
     void paint_around(const WindowFrame& frame, const Area& place);
     void clear(const WindowFrame& frame);
     void show(const WindowFrame& frame, const char* name);
-    void wait_for_display(bool wait);
+    bool wait_for_display(bool wait);
 
     HostGraphics& graphics_;
     const std::unique_ptr<Drawing> drawing_;
