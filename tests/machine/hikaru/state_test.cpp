@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "base/state_file.h"
 #include "base/temporary_folder.h"
+#include "library/rom_sections.h"
 #include "machine/hikaru/gpu/command_list.h"
 #include "machine/hikaru/gpu/fingerprint.h"
 #include "machine/hikaru/scripted_board.h"
@@ -52,15 +53,20 @@ Game live_game() {
     return scripted_game(master, slave);
 }
 
+// Ivra's own game.
+Game lantern_river() {
+    GameList games;
+    RomFinder finder(IVRA_SOURCE_DIR "/data/roms", "");
+    EXPECT_TRUE(games.load(IVRA_SOURCE_DIR "/data/ivra-games.json"));
+    return game_load_roms(games, finder, "lantern").value_or(Game());
+}
+
 struct Shown {
     std::vector<int16_t> sound;
     std::string framebuffer, list;
-    std::shared_ptr<const HikaruLayerWords> layer;
+    std::vector<uint32_t> layer;
 
-    bool operator==(const Shown& other) const {
-        return sound == other.sound && framebuffer == other.framebuffer && list == other.list &&
-               *layer == *other.layer;
-    }
+    bool operator==(const Shown&) const = default;
 };
 
 std::vector<Shown> show(ScriptedBoard& test, unsigned frames) {
@@ -68,8 +74,10 @@ std::vector<Shown> show(ScriptedBoard& test, unsigned frames) {
     for (unsigned i = 0; i < frames; ++i) {
         test.run_frames(1);
         const auto scene = std::dynamic_pointer_cast<const HikaruScene>(test.board.scene());
+        const auto layer = scene->layer_words[0];
         shown.push_back({test.board.sound_samples(0), framebuffer_line(*scene),
-                         display_list_lines(*scene, true), scene->layer_words[0]});
+                         display_list_lines(*scene, true),
+                         layer ? std::vector(layer->begin(), layer->end()) : std::vector<uint32_t>()});
     }
     return shown;
 }
@@ -122,24 +130,27 @@ std::vector<std::pair<size_t, size_t>> items(const std::vector<uint8_t>& state) 
 }
 
 TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
-    ScriptedBoard test(live_game());
-    test.run_frames(3);
-    save(test);
-    std::vector<std::unique_ptr<ScriptedBoard>> others;
-    for (const HikaruOptions& options :
-         {HikaruOptions{}, {.translate_sh4 = false}, {.skip_waiting = false}}) {
-        others.push_back(std::make_unique<ScriptedBoard>(live_game(), options));
-        others.back()->run_frames(1);
-        ASSERT_TRUE(load(*others.back()));
-        EXPECT_EQ(others.back()->board.frame_count(), 3u);
-    }
-    const auto shown = show(test, 3);
-    const auto later = save(test);
-    EXPECT_NE(shown[0], shown[1]);
-    EXPECT_NE(shown[0].list, "");
-    for (const auto& other : others) {
-        EXPECT_EQ(show(*other, 3), shown);
-        EXPECT_TRUE(save(*other) == later);
+    for (const auto& [game, frame] : {std::pair{live_game(), 3u}, std::pair{lantern_river(), 300u}}) {
+        SCOPED_TRACE(game.name);
+        ScriptedBoard test(game);
+        test.run_frames(frame);
+        save(test);
+        std::vector<std::unique_ptr<ScriptedBoard>> others;
+        for (const HikaruOptions& options :
+             {HikaruOptions{}, {.translate_sh4 = false}, {.skip_waiting = false}}) {
+            others.push_back(std::make_unique<ScriptedBoard>(game, options));
+            others.back()->run_frames(1);
+            ASSERT_TRUE(load(*others.back()));
+            EXPECT_EQ(others.back()->board.frame_count(), frame);
+        }
+        const auto shown = show(test, 3);
+        const auto later = save(test);
+        EXPECT_NE(shown[0], shown[2]);
+        EXPECT_NE(shown[0].list + shown[1].list, "");
+        for (const auto& other : others) {
+            EXPECT_EQ(show(*other, 3), shown);
+            EXPECT_TRUE(save(*other) == later);
+        }
     }
 }
 
