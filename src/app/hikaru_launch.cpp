@@ -2,9 +2,9 @@
 
 #include "app/hikaru_cabinet.h"
 #include "app/launch.h"
-#include "app/layer_picture.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "host/render/hikaru/hikaru_picture.h"
 #include "machine/hikaru/hikaru.h"
 
 namespace ivra {
@@ -46,9 +46,11 @@ RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game)
                       [&](const std::string& memory) { return board_options.kept_file(folder, memory); });
     set_up_cabinet(board, game, read_net_link_settings(host.settings), !kept.was_loaded("mie_eeprom"));
 
-    host.display.attach({.title = game.title,
-                         .picture = std::make_unique<LayerPicture>(),
-                         .wide_columns = game.widescreen ? picture_columns : 0});
+    const auto is_held = [&](uint32_t key) { return host.keyboard.is_held(key); };
+    host.display.attach(
+        {.title = game.title,
+         .picture = std::make_unique<HikaruPicture>(hikaru_picture_options(game.name, is_held)),
+         .wide_columns = game.widescreen ? picture_columns : 0});
     const RunEnd end = run_board(host, options, game, board, kept);
     host.display.detach();
 

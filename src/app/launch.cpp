@@ -1,5 +1,6 @@
 #include "app/launch.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "base/fatal.h"
@@ -42,6 +43,15 @@ RunEnd run_machine(const Host& host, const RunOptions& options, const Game& game
     return RunEnd::NotStarted;
 }
 
+// The white frame that some light guns look for.
+SindenBorder light_gun_border(const Game& game, const Settings& settings) {
+    const auto is_gun = [](const GameControl& control) {
+        return control.role == ControlRole::GunX && control.player == 0;
+    };
+    if (std::ranges::none_of(game.controls, is_gun)) return {};
+    return player_settings(settings, game.name).sinden_border;
+}
+
 bool load_first_state(const std::string& path, Board& board, Display& display) {
     if (path.empty()) return true;
     if (!load_state(board, display, path)) return false;
@@ -65,6 +75,7 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
 RunEnd run_board(const Host& host, const RunOptions& options, const Game& game, Board& board,
                  KeptMemories& kept) {
     host.display.set_bezel(options.bezel, find_artwork(options.artwork_dir, game.name, "bezel", game.parent));
+    host.display.set_border(light_gun_border(game, host.settings));
     if (!load_first_state(options.load_state, board, host.display)) return RunEnd::NotStarted;
 
     const FatalHook hook = set_fatal_hook({});
