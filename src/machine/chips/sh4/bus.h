@@ -19,7 +19,8 @@ public:
     // An access that nothing answered, with the address as the program gave it. The board logs it once.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Host memory from an address on, for the DMA controller; empty where there is none.
+    // Host memory from an address on, for the DMA controller; empty where there is none. After it wrote
+    // there, the board tells the cores that may run code from that memory (Sh4Core::memory_changed).
     virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
     virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
     virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}

@@ -377,7 +377,7 @@ namespace {
     }
     __builtin_unreachable();
 }
-static_assert(table.size() == 210);
+static_assert(table.size() == 210, "the switch above needs a case for every row: TEN_ROWS, or ROW for a few");
 
 }  // namespace
 

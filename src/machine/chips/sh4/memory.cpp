@@ -99,7 +99,7 @@ void Sh4Core::mark_quiet(uint32_t address, uint32_t bytes, bool on) {
 
 void Sh4Core::mark_repeatable(uint32_t address, uint32_t bytes, bool on) {
     for (uint32_t at = address; at < address + bytes; at += page_size) page(at).repeatable = on;
-    memory_changed();
+    standstill_.round = 0;
 }
 
 void Sh4Core::mark_shared_code(uint32_t address, uint32_t bytes, bool on) {
