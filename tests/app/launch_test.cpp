@@ -1,24 +1,21 @@
 #include "app/launch.h"
 
-#include <SDL3/SDL.h>
 #include <gmock/gmock.h>
 
 #include "base/fatal.h"
 #include "base/temporary_folder.h"
-#include "host/gl/x_display.h"
 #include "host/run/test_board.h"
+#include "host/run/window_test.h"
 
 namespace ivra {
 namespace {
 
 struct Ended {};
 
+class Launch : public WindowTest {};
+
 // The game has chosen a display mode that ends the program, and has kept that choice already.
-TEST(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
-    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
-    // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
-    static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
-    ASSERT_TRUE(has_video) << SDL_GetError();
+TEST_F(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
     for (const bool is_spoilt : {false, true}) {
         const TemporaryFolder folder;
         folder.write("nvram", "ab");

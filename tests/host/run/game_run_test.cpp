@@ -5,7 +5,7 @@
 
 #include "base/temporary_folder.h"
 #include "host/run/test_board.h"
-#include "host/screen/window_manager.h"
+#include "host/run/window_test.h"
 
 namespace ivra {
 namespace {
@@ -13,14 +13,11 @@ namespace {
 using testing::HasSubstr;
 
 // A small board in a real window. Keys arrive as SDL reports them.
-class GameRunTest : public testing::Test {
+class GameRunTest : public WindowTest {
 protected:
     void SetUp() override {
-        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
-        // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
-        static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
-        ASSERT_TRUE(has_video) << SDL_GetError();
-        WindowManager::is_there();
+        WindowTest::SetUp();
+        if (IsSkipped() || HasFatalFailure()) return;
         options_.unthrottled = true;
         open();
     }

@@ -1,0 +1,22 @@
+// For tests that open the window of a game.
+#pragma once
+
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include "host/screen/window_manager.h"
+
+namespace ivra {
+
+class WindowTest : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+        // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
+        static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
+        ASSERT_TRUE(has_video) << SDL_GetError();
+        WindowManager::is_there();
+    }
+};
+
+}  // namespace ivra
