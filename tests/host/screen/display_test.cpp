@@ -193,6 +193,23 @@ TEST_F(DisplayTest, TellsFingerprints) {
     EXPECT_EQ(window(12).at(640, 360), 0U);
 }
 
+TEST_F(DisplayTest, SaysOnceWhetherFramesWaitForTheDisplay) {
+    options_.vsync = Vsync::Adaptive;
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    open();
+    for (uint32_t frame = 1; frame <= 4; ++frame) show(frame, 0, frame % 2);
+    display_.reset();
+    const std::string told = testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr();
+    const auto times = [&](std::string_view text) {
+        size_t count = 0;
+        for (size_t at = told.find(text); at != told.npos; at = told.find(text, at + 1)) ++count;
+        return count;
+    };
+    EXPECT_EQ(times("screen: the frames on time wait for the display") + times("ERROR: screen: no vsync"), 1U)
+        << told;
+}
+
 TEST_F(DisplayTest, TitleNamesTheGame) {
     open();
     EXPECT_EQ(title(), "Ivra - Test Card [OpenGL]");
