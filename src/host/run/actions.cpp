@@ -7,9 +7,10 @@
 
 namespace ivra {
 
-// The menu will stand here: while it is open, the events are its own.
+// The menu will stand here: while it is open, the events are its own. What comes after the one that ends the
+// run is the next run's.
 void GameRun::take_events() {
-    for (SDL_Event event; SDL_PollEvent(&event);) take_event(event);
+    for (SDL_Event event; !end_ && SDL_PollEvent(&event);) take_event(event);
     if (end_asked()) end_ = RunEnd::Quit;
     if (std::exchange(window_changed_, false) && paused_) game_.display.show_again();
 }
@@ -44,8 +45,8 @@ void GameRun::carry_out(Hotkey hotkey) {
         case Hotkey::Card:
             if (!game_.board.card_reader()) std::printf("No card reader on this cabinet\n");
             break;
-        case Hotkey::LightGun: break;
-        case Hotkey::Menu: break;
+        case Hotkey::Menu:
+        case Hotkey::LightGun: break;  // there is neither yet
         case Hotkey::Test:
         case Hotkey::Service: break;  // the cabinet's own buttons
     }
