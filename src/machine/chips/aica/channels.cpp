@@ -7,16 +7,6 @@ namespace ivra {
 
 using namespace aica;
 
-namespace {
-
-// Calls a function for every channel of a set.
-template <class Function>
-void for_each(uint64_t set, Function function) {
-    for (; set != 0; set &= set - 1) function(static_cast<uint32_t>(std::countr_zero(set)));
-}
-
-}  // namespace
-
 void AicaChannels::reset() {
     path_ = {};
     channels_ = {};
@@ -122,7 +112,7 @@ void AicaChannels::play_in_turn(StereoSum& output, AicaDsp::Sends& sends) {
         move_envelopes(n);
         if (in(bending_ & sounding_, n)) path_.pitch[n] = bent_pitch(n);
         path_.advance(n);
-        while (path_.phase[n] >= SoundPath::one_sample) next_sample(n);
+        next_samples(n);
     });
 }
 
@@ -147,7 +137,7 @@ void AicaChannels::play_at_once(StereoSum& output, AicaDsp::Sends& sends) {
     if (EnvelopeRate::any_moves(sample_number_)) for_each(sounding_, [&](uint32_t n) { move_envelopes(n); });
     for_each(sounding_ & bending_, [&](uint32_t n) { path_.pitch[n] = bent_pitch(n); });
     for (uint32_t n = 0; n < channels; ++n) path_.advance(n);
-    while (const uint64_t due = path_.beyond_sample()) for_each(due, [&](uint32_t n) { next_sample(n); });
+    next_samples();
 }
 
 }  // namespace ivra

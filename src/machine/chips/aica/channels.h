@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstdint>
 
 #include "machine/chips/aica/channel_settings.h"
@@ -16,6 +17,12 @@
 namespace ivra {
 
 namespace aica {
+
+// Calls a function for every channel of a set, which has a bit for each.
+template <class Function>
+void for_each(uint64_t set, Function function) {
+    for (; set != 0; set &= set - 1) function(static_cast<uint32_t>(std::countr_zero(set)));
+}
 
 // ADPCM: four bits make a sample out of the one before.
 struct Adpcm {
@@ -105,6 +112,8 @@ private:
     uint32_t bent_pitch(uint32_t n);
 
     // --- samples.cpp
+    void next_samples();  // as many as the phases have passed
+    void next_samples(uint32_t n);
     void next_sample(uint32_t n);
     void follow_loop(uint32_t n);
     void load_samples(uint32_t n);

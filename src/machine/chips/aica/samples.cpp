@@ -26,9 +26,8 @@ inline uint32_t AicaChannels::nibble(uint32_t n, uint32_t number) const {
     return memory_.read8(settings_[n].start + number / 2) >> number % 2 * 4 & 0xFu;
 }
 
-void AicaChannels::next_sample(uint32_t n) {
+inline void AicaChannels::next_sample(uint32_t n) {
     AicaChannel& channel = channels_[n];
-    path_.phase[n] -= SoundPath::one_sample;
     const uint32_t position = ++channel.position;
     if (position >= channel.straight_until) [[unlikely]]
         return follow_loop(n);
@@ -42,6 +41,17 @@ void AicaChannels::next_sample(uint32_t n) {
         path_.next[n] = channel.ahead.sample;
     } else {
         load_pcm(n, position + 1);
+    }
+}
+
+void AicaChannels::next_samples() {
+    while (const uint64_t due = path_.reach_samples()) for_each(due, [&](uint32_t n) { next_sample(n); });
+}
+
+void AicaChannels::next_samples(uint32_t n) {
+    while (path_.phase[n] >= SoundPath::one_sample) {
+        path_.phase[n] -= SoundPath::one_sample;
+        next_sample(n);
     }
 }
 

@@ -52,13 +52,16 @@ struct SoundPath {
         lfo_phase[n] = (lfo_phase[n] + lfo_speed[n]) & lfo_runs[n];
     }
 
-    // The channels that have reached their next sample, a bit each.
-    uint64_t beyond_sample() const {
+    // Takes the phase of every channel that has reached its next sample back by one. Gives their set.
+    uint64_t reach_samples() {
         uint64_t set = 0;
         for (uint32_t n = 0; n < channels; n += 4) {
-            const __m128i phases = _mm_loadu_si128(reinterpret_cast<const __m128i*>(&phase[n]));
-            const __m128i beyond = _mm_cmpgt_epi32(phases, _mm_set1_epi32(one_sample - 1));
-            set |= uint64_t(_mm_movemask_ps(_mm_castsi128_ps(beyond))) << n;
+            const auto place = reinterpret_cast<__m128i*>(&phase[n]);
+            const __m128i phases = _mm_loadu_si128(place);
+            const __m128i reached = _mm_cmpgt_epi32(phases, _mm_set1_epi32(one_sample - 1));
+            _mm_storeu_si128(place,
+                             _mm_sub_epi32(phases, _mm_and_si128(reached, _mm_set1_epi32(one_sample))));
+            set |= uint64_t(_mm_movemask_ps(_mm_castsi128_ps(reached))) << n;
         }
         return set;
     }
