@@ -8,7 +8,6 @@
 #include <future>
 #include <utility>
 
-#include "base/folders.h"
 #include "host/gl/gl_graphics.h"
 
 namespace ivra {
@@ -62,7 +61,6 @@ Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> g
     worker_->post([this] {
         graphics_->make_current();
         painter_ = std::make_unique<WindowPainter>(*graphics_, switches_);
-        painter_->drawing().set_program_cache(path_join(cache_dir(), "programs"));
         largest_texture_ = painter_->drawing().max_texture_size();
     });
     worker_->wait_idle();
@@ -145,7 +143,7 @@ void Display::detach() {
         painter.paint_black(frame);
     });
     title_ = "Ivra";
-    show_title();
+    set_paused(false);
 }
 
 uint32_t Display::widening_here() const {

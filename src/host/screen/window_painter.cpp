@@ -5,13 +5,21 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "base/folders.h"
 #include "host/render/loading_picture.h"
 
 namespace ivra {
 
+// Programs that are made from now on are kept.
+static std::unique_ptr<Drawing> make_drawing(HostGraphics& graphics) {
+    std::unique_ptr<Drawing> drawing = graphics.make_drawing();
+    drawing->set_program_cache(path_join(cache_dir(), "programs"));
+    return drawing;
+}
+
 WindowPainter::WindowPainter(HostGraphics& graphics, const ScreenSwitches& switches)
     : graphics_(graphics),
-      drawing_(graphics.make_drawing()),
+      drawing_(make_drawing(graphics)),
       captures_(switches),
       window_picture_(*drawing_) {}
 
