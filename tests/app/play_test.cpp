@@ -1,6 +1,10 @@
 // Plays Ivra's own game as a player does: in a window, with a keyboard.
 #include <gmock/gmock.h>
 
+#include <set>
+#include <sstream>
+#include <vector>
+
 #include "app/program.h"
 #include "host/screen/window_manager.h"
 
@@ -29,6 +33,31 @@ TEST_F(Play, MemoriesAreKeptFromRunToRun) {
         EXPECT_THAT(first.said(), Not(HasSubstr(loaded)));
         EXPECT_THAT(second.said(), HasSubstr(loaded));
     }
+}
+
+// The fingerprints of the pictures from this frame on, as the program prints them.
+std::vector<std::string> pictures_from(unsigned frame, const std::string& said) {
+    std::vector<std::string> pictures;
+    std::istringstream lines(said);
+    for (std::string line; std::getline(lines, line);) {
+        unsigned number = 0;
+        if (std::sscanf(line.c_str(), "PICFP frame=%u", &number) == 1 && number >= frame)
+            pictures.push_back(line);
+    }
+    return pictures;
+}
+
+TEST_F(Play, StateGoesOnWithTheSamePictures) {
+    Program saves(here_, "-u -n 24 -s 20", "IVRA_PICTURE_FP=1");
+    EXPECT_EQ(saves.end(), 0) << saves.said();
+    Program loads(here_, "-u -n 24 -l lantern-000020.ivrastate", "IVRA_PICTURE_FP=1");
+    EXPECT_EQ(loads.end(), 0) << loads.said();
+    const std::vector<std::string> pictures = pictures_from(21, saves.said());
+    EXPECT_EQ(std::set(pictures.begin(), pictures.end()).size(), 4U) << "the game stands still";
+    EXPECT_EQ(pictures_from(0, loads.said()), pictures);
+
+    Program refuses(here_, "-n 40 -l ivra-games.json");
+    EXPECT_EQ(refuses.end(), 1);
 }
 
 TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
