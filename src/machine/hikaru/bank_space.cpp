@@ -14,6 +14,9 @@ constexpr uint32_t bank_bytes = 1 << 24, page_bytes = 1 << 12, mib = 1 << 20;
 // Bit 31 counts here only: the kind of the main sound board.
 constexpr uint32_t sound_board_kind = 0x8C000000;
 
+// From here on a sound board's window shows its RAM, below it registers.
+constexpr uint32_t sound_ram = 0x800000;
+
 uint32_t bank_number(uint32_t address) {
     return address >> 24 & 0x7F;
 }
@@ -59,7 +62,7 @@ const Hikaru::Bank Hikaru::banks[] = {
      },
      .read = &Hikaru::read_sound,
      .write = &Hikaru::write_sound},
-    // Where a network board would be.
+    // The network board's window, when there is one.
     {.first = 0x0E,
      .last = 0x0E,
      .answering = 0x10000,
@@ -193,6 +196,7 @@ bool Hikaru::write_sound(uint32_t address, uint32_t size, uint64_t value) {
         report_board("AICA unhandled W%u %08X = %" PRIX64, size * 8, offset, value);
         return false;
     }
+    if (offset >= sound_ram) return true;
     if (board == 0 && sound_[0].take_clock_change())
         clock_lead_ = static_cast<int32_t>(sound_[0].clock() - SoundBoard::host_clock());
     update_interrupts();

@@ -1,20 +1,18 @@
-// The Hikaru's main board: two SH-4s, each with its own view of the board, the graphics chips, two sound
-// boards and what sits around them in the cabinet.
+// The Hikaru's main board: two SH-4s, each with its own view of the board, and all that they reach.
 //
-//     if (!Hikaru::can_run(game)) return;                       // says why not
-//     Hikaru board(game, read_hikaru_options(verbose));         // switched on; the game outlives it
-//     for (const KeptMemory& memory : board.kept_memories()) ...  // load its file, restore_memory()
-//     board.run_frame(inputs);
-//
-//      master SH-4 ── memory controller ── banks: ROM board, wave and texture RAM, both SH-4s' RAM
-//       │  │   └ graphics chips (registers, framebuffer)
-//       │  └ communication box, command RAM
-//       │     │
-//      slave SH-4          MIE (cabinet.h) ── both SH-4s' windows; resets the slave, graphics and sound
+//   master SH-4 ─┬─ memory controller ── banks: ROM board, sound boards, texture RAM, both SH-4s' RAM
+//                ├─ graphics chips, framebuffer
+//                ├─ command RAM, communication box ─┬─ slave SH-4
+//                └─ MIE, and the cabinet behind it ─┘
 //
 // Time is counted in cycles of the master. In each slice of it the graphics chips, the master, the slave, the
-// cabinet and the sound boards run one after the other. The graphics chips, the sound boards, the MIE and the
-// memory controller interrupt the master, nobody the slave.
+// cabinet and the sound boards run one after the other. All but the slave may interrupt the master, and the
+// MIE resets the others.
+//
+//     if (!Hikaru::can_run(game)) return;                // says why not
+//     Hikaru board(game, read_hikaru_options(verbose));  // switched on; the game outlives it
+//     board.restore_memory(...);                         // what was kept of board.kept_memories()
+//     board.run_frame(inputs);
 #pragma once
 
 #include <array>

@@ -14,8 +14,8 @@ struct HikaruOptions {
 
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool translate_sh4 = true;
-    bool skip_waiting = true;  // loops in which any of the board's programs only waits
-    std::string sh4_trace = {};     // "-m.txt" and "-s.txt" follow; empty: none
+    bool skip_waiting = true;    // loops in which any of the board's programs only waits
+    std::string sh4_trace = {};  // "-m.txt" and "-s.txt" follow; empty: none
 
     bool trace_commands = false;  // of the graphics chips, on the standard output
     bool trace_transfers = false;

@@ -99,6 +99,7 @@ bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
         const uint64_t left = schedule.line_end - schedule.time;
         return (left != 0 && left <= line_cycles()) || refuse("machine");
     };
+    // The items of a drive board and of a network board stand between the rest and the silences.
     Silences silences{sound_[0].silence(), sound_[1].silence()};
     LineRest rest{line_rest_};
     if (!state.part(schedule, line_ends) || !all(lines_passed, dots, lines, shown, rest, silences))

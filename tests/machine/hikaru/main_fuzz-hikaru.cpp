@@ -48,7 +48,7 @@ struct Place {
 };
 constexpr Place places[] = {
     {0xA0400000, 4, 4, 2},      // graphics chips
-    {0xB5000000, 0x8C, 4, 4},   //
+    {0xB5000018, 0x40, 4, 4},   //
     {0xB8001000, 0x20, 4, 4},   //
     {0xBA000018, 0x228, 4, 4},  //
     {0xBB000000, 0x800000},     // framebuffer
@@ -87,7 +87,7 @@ Script random_dma(Dice& dice) {
             {Step::Write32, 0xFFA0001C, 0}};
 }
 
-// The same by the memory controller, and within the framebuffer.
+// The same by the memory controller, within the framebuffer, and of textures.
 Script random_transfers(Dice& dice) {
     return {{Step::Write32, 0xA4000030, dice.word() & ~3u},
             {Step::Write32, 0xA4000034, dice.word() & ~3u},
@@ -95,7 +95,10 @@ Script random_transfers(Dice& dice) {
             {Step::Write32, 0xBA040000, dice.word() & 0x1FFFFF},
             {Step::Write32, 0xBA040004, dice.word() & 0x1FFFFF},
             {Step::Write32, 0xBA040008, dice.below(0x100) << 16 | dice.below(0x400)},
-            {Step::Write32, 0xBA04000C, 1}};
+            {Step::Write32, 0xBA04000C, 1},
+            {Step::Write32, 0xB500000C, 0x48000000 | dice.below(0x3FF0)},
+            {Step::Write32, 0xB5000010, dice.below(100)},
+            {Step::Write32, 0xB5000014, 1}};
 }
 
 Script random_script(Dice& dice, bool master) {
@@ -187,7 +190,7 @@ int run(const std::string& what, int seconds, uint32_t seed) {
         ++endings[ending.substr(0, ending.find_last_of('('))];
     }
     for (const auto& [text, count] : endings)
-        std::printf("%u times: %s\n", count, text.empty() ? "no end" : text.c_str());
+        std::fprintf(stderr, "%u times: %s\n", count, text.empty() ? "no end" : text.c_str());
     return 0;
 }
 

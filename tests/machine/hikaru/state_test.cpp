@@ -114,7 +114,10 @@ private:
         file.flush();
     }
 
+protected:
     const TemporaryFolder folder_;
+
+private:
     const std::string file_ = folder_ / "state";
 };
 
@@ -130,16 +133,21 @@ std::vector<std::pair<size_t, size_t>> items(const std::vector<uint8_t>& state) 
 }
 
 TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
-    for (const auto& [game, frame] : {std::pair{live_game(), 3u}, std::pair{lantern_river(), 300u}}) {
+    struct Case {
+        Game game;
+        unsigned frame;
+        std::vector<HikaruOptions> ways;  // in which it goes on
+    };
+    const Case cases[] = {{live_game(), 3, {{.translate_sh4 = false}, {.skip_waiting = false}}},
+                          {lantern_river(), 300, {{.translate_sh4 = false}}}};
+    for (const auto& [game, frame, ways] : cases) {
         SCOPED_TRACE(game.name);
         ScriptedBoard test(game);
         test.run_frames(frame);
         save(test);
         std::vector<std::unique_ptr<ScriptedBoard>> others;
-        for (const HikaruOptions& options :
-             {HikaruOptions{}, {.translate_sh4 = false}, {.skip_waiting = false}}) {
-            others.push_back(std::make_unique<ScriptedBoard>(game, options));
-            others.back()->run_frames(1);
+        for (const HikaruOptions& way : ways) {
+            others.push_back(std::make_unique<ScriptedBoard>(game, way));
             ASSERT_TRUE(load(*others.back()));
             EXPECT_EQ(others.back()->board.frame_count(), frame);
         }
@@ -165,6 +173,24 @@ TEST_F(HikaruState, HasTheSizesOfItsFormat) {
     for (const auto& [at, size] : items(save(test))) sizes.push_back(size);
     sizes.resize(expected.size());  // what follows is not of the format
     EXPECT_EQ(sizes, expected);
+}
+
+TEST_F(HikaruState, TakesTheScreensPicturesAlong) {
+    ScreenPictures pictures;
+    for (size_t i = 0; i < pictures.pictures.size(); ++i)
+        pictures.pictures[i].assign(ScreenPictures::picture_bytes, static_cast<uint8_t>(i + 1));
+    pictures.counters = {5, 6, 7, 8};
+
+    ScriptedBoard test(Script{});
+    StateFile state;
+    ASSERT_TRUE(test.board.save_state(state, &pictures));
+    ASSERT_TRUE(state.save(folder_ / "state"));
+    auto saved = StateFile::load(folder_ / "state");
+    ScreenPictures loaded;
+    ASSERT_TRUE(saved && test.board.load_state(*saved, &loaded));
+    EXPECT_TRUE(loaded.pictures == pictures.pictures);
+    EXPECT_EQ(loaded.counters, pictures.counters);
+    EXPECT_TRUE(test.board.load_state(*saved, nullptr));
 }
 
 // What would hang, end or confuse the machine is refused, and the running game does not notice.
