@@ -59,6 +59,26 @@ bool load_first_state(const std::string& path, Board& board, Display& display) {
     return true;
 }
 
+RunEnd play(const Host& host, const RunOptions& options, Board& board, KeptMemories& kept) {
+    const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
+    GameRun run({.board = board,
+                 .display = host.display,
+                 .keyboard = host.keyboard,
+                 .options = options,
+                 .hotkeys = Hotkeys::load(host.settings, true),
+                 .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
+                 .keep_memories = keep});
+    const FatalHook hook = set_fatal_hook({});
+    set_fatal_hook([&](const char* text) {
+        if (board.memories_are_spoilt()) kept.put_back();
+        if (hook) hook(text);
+    });
+    std::printf("Running\n");
+    const RunEnd end = run.run();
+    set_fatal_hook(hook);
+    return end;
+}
+
 }  // namespace
 
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name) {
@@ -76,24 +96,8 @@ RunEnd run_board(const Host& host, const RunOptions& options, const Game& game, 
                  KeptMemories& kept) {
     host.display.set_bezel(options.bezel, find_artwork(options.artwork_dir, game.name, "bezel", game.parent));
     host.display.set_border(light_gun_border(game, host.settings));
-    if (!load_first_state(options.load_state, board, host.display)) return RunEnd::NotStarted;
-
-    const FatalHook hook = set_fatal_hook({});
-    set_fatal_hook([&](const char* text) {
-        if (board.memories_are_spoilt()) kept.put_back();
-        if (hook) hook(text);
-    });
-    const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
-    GameRun run({.board = board,
-                 .display = host.display,
-                 .keyboard = host.keyboard,
-                 .options = options,
-                 .hotkeys = Hotkeys::load(host.settings, true),
-                 .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
-                 .keep_memories = keep});
-    std::printf("Running\n");
-    const RunEnd end = run.run();
-    set_fatal_hook(hook);
+    const bool is_ready = load_first_state(options.load_state, board, host.display);
+    const RunEnd end = is_ready ? play(host, options, board, kept) : RunEnd::NotStarted;
     std::printf("Finalizing\n");
     return end;
 }
