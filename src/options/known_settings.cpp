@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "base/folders.h"
+#include "options/controls.h"
 #include "options/hotkeys.h"
 #include "options/setting_table.h"
 
@@ -119,7 +120,50 @@ PlayerSettings player_settings(const Settings& settings, std::string_view game) 
     Game named;
     named.name = game;
     read_section(game_players_section(named), settings, records);
+    if (!records.player.hide_cursor) records.player.hide_cursor = records.player.light_gun_mode;
     return records.player;
+}
+
+void report_player_settings(const Settings& settings, const Game& game) {
+    SettingRecords records;
+    const KnownSection section = game_players_section(game);
+    read_and_report(section, settings, records);
+    for (const std::string& id : read_invert_list(settings, game.name)) {
+        const auto is_it = [&](const GameControl& control) { return control.invertible && control.id == id; };
+        if (std::ranges::none_of(game.controls, is_it)) settings_error(section.name, "invert", id);
+    }
+}
+
+PadTunings::PadTunings(const Settings& settings) {
+    SettingRecords records;
+    KnownSection section = gamepads_section();
+    read_and_report(section, settings, records);
+    common_ = records.pad;
+    constexpr std::string_view beginning = "gamepad.";
+    for (const auto& [name, pairs] : settings.sections) {
+        if (!name.starts_with(beginning)) continue;
+        section.name = name;
+        records.pad = common_;
+        read_and_report(section, settings, records);
+        own_[name.substr(beginning.size())] = records.pad;
+    }
+}
+
+PadTuning PadTunings::of(std::string_view guid) const {
+    const auto own = own_.find(guid);
+    return own == own_.end() ? common_ : own->second;
+}
+
+OutputSettings output_settings(const Settings& settings) {
+    SettingRecords records;
+    read_and_report(outputs_section(), settings, records);
+    return records.outputs;
+}
+
+OutputRoutes output_routes(const Settings& settings, const Game& game) {
+    SettingRecords records;
+    read_and_report(game_outputs_section(game), settings, records);
+    return records.routes;
 }
 
 std::string states_folder() {

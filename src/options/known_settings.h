@@ -1,7 +1,9 @@
 // Every setting that Ivra knows: its default, what it accepts, and the records that it is read into.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -70,10 +72,22 @@ struct SindenBorder {
     bool operator==(const SindenBorder&) const = default;
 };
 
+// What one player is to play with. Empty: whatever is plugged in.
+struct ChosenDevices {
+    std::optional<DeviceKind> kind;
+    std::string pad;  // its GUID text, as of the joystick
+    std::string pad_path;
+    std::string joystick;
+    std::string joystick_path;
+    std::string gun;  // the name that the settings know the light gun by; empty: none
+    bool operator==(const ChosenDevices&) const = default;
+};
+
 // A game's [players.GAME]. Reading it never prints.
 struct PlayerSettings {
-    std::optional<DeviceKind> device1;
-    std::optional<DeviceKind> device2;
+    std::array<ChosenDevices, 2> devices;
+    std::optional<bool> hide_cursor;     // nothing: where the mouse plays the game
+    std::optional<bool> light_gun_mode;  // its older name, which counts where it says nothing
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
@@ -84,6 +98,33 @@ struct PlayerSettings {
     bool operator==(const PlayerSettings&) const = default;
 };
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
+void report_player_settings(const Settings& settings, const Game& game);  // what is not right in it
+
+// How far the sticks and triggers of a pad move before they count, in percent.
+struct PadTuning {
+    int32_t dead_zone = 3;
+    int32_t trigger_threshold = 3;
+    bool operator==(const PadTuning&) const = default;
+};
+class PadTunings {
+public:
+    explicit PadTunings(const Settings& settings);
+    PadTuning of(std::string_view guid) const;
+
+private:
+    PadTuning common_;
+    std::map<std::string, PadTuning, std::less<>> own_;  // by GUID text
+};
+
+// Whether other programs are told of the cabinet's outputs.
+struct OutputSettings {
+    bool network = false;
+};
+OutputSettings output_settings(const Settings& settings);
+
+// What the motors of a game's cabinet drive, by the outputs' ids.
+using OutputRoutes = std::map<std::string, OutputRoute, std::less<>>;
+OutputRoutes output_routes(const Settings& settings, const Game& game);
 
 // Where save states lie when the settings name no folder. Empty when there is no place for them.
 std::string states_folder();

@@ -46,8 +46,8 @@ SettingValue choice(Field Record::*field,
     return {told, standard, read};
 }
 
-template <class Record>
-SettingValue on_off(bool Record::*field) {
+template <class Record, class Field>
+SettingValue on_off(Field Record::*field) {
     return choice(field, {{"on", true}, {"off", false}});
 }
 
@@ -92,6 +92,18 @@ SettingValue unless(bool RunOptions::*given, SettingValue value) {
         if (!(records.run.*given)) return read(records, text);
         SettingRecords passed_over;
         return read(passed_over, text);
+    };
+    return value;
+}
+
+// One player's own setting.
+SettingValue of_player(size_t player, SettingValue value) {
+    value.read = [player, read = std::move(value.read)](SettingRecords& records, std::string_view text) {
+        ChosenDevices& own = records.player.devices[player];
+        std::swap(records.devices, own);
+        const bool is_right = read(records, text);
+        std::swap(records.devices, own);
+        return is_right;
     };
     return value;
 }
@@ -163,13 +175,6 @@ KnownSection hotkeys_section(uint8_t hotkey_button) {
     return section;
 }
 
-KnownSection outputs_section() {
-    return {"outputs",
-            "The lamps and motors of the cabinet, for other programs.",
-            {row("network", elsewhere("`on` or `off`", "off"),
-                 "Sends the cabinet's outputs to programs on this computer, at port 8000")}};
-}
-
 KnownSection menu_section() {
     const auto bindings = [](const char* standard) { return elsewhere("keys and pad buttons", standard); };
     return {
@@ -193,15 +198,6 @@ KnownSection menu_section() {
          row("game_after", bindings("pad:righttrigger"), "The game after")}};
 }
 
-KnownSection gamepads_section() {
-    return {
-        "gamepads",
-        "Every pad. A section `[gamepad.ID]` with a pad's own id holds the same settings for that one alone.",
-        {row("dead_zone", elsewhere("0 to 30", "3"), "Percent that a stick moves before it counts"),
-         row("trigger_threshold", elsewhere("0 to 50", "3"),
-             "Percent that a trigger is pressed before it counts as a button")}};
-}
-
 KnownSection game_controls_section(const Game& game, BindingTexts& texts) {
     KnownSection section{
         "controls." + game.name,
@@ -220,24 +216,13 @@ bool is_motor(const GameOutput& output) {
     return output.role == OutputRole::Rumble;
 }
 
-KnownSection game_outputs_section(const Game& game) {
-    KnownSection section{
-        "outputs." + game.name,
-        "What each motor of the cabinet drives: `gun1` or `gun2` (the motor of a light gun), "
-        "`gun1 recoil`, `gun2 recoil` or `none`.",
-        {}};
-    const auto add = [&](const std::vector<GameOutput>& outputs) {
-        for (const GameOutput& output : outputs) {
-            const bool is_known = std::ranges::count(section.settings, output.id, &KnownSetting::key) != 0;
-            if (is_motor(output) && !is_known)
-                section.settings.push_back(row(output.id, elsewhere("a light gun", ""), {}));
-        }
+SettingValue route(const std::string& output) {
+    const auto read = [output](SettingRecords& records, std::string_view text) {
+        const auto route = parse_output_route(text);
+        if (route) records.routes[output] = *route;
+        return route || text.empty();
     };
-    add(game.outputs);
-    for (const GameCabinet& cabinet : game.cabinets) {
-        if (cabinet.outputs) add(*cabinet.outputs);
-    }
-    return section;
+    return {"a light gun", "", read};
 }
 
 std::string decibels(double level) {
@@ -407,8 +392,26 @@ KnownSection game_sound_section(const Game& game) {
              "The volume that the game starts with, in percent", has_volume_dial)}};
 }
 
+KnownSection outputs_section() {
+    return {"outputs",
+            "The lamps and motors of the cabinet, for other programs.",
+            {row("network", on_off(&OutputSettings::network),
+                 "Sends the cabinet's outputs to programs on this computer, at port 8000")}};
+}
+
+KnownSection gamepads_section() {
+    return {
+        "gamepads",
+        "Every pad. A section `[gamepad.ID]` with a pad's own id holds the same settings for that one alone.",
+        {row("dead_zone", whole_number(&PadTuning::dead_zone, 0, 30),
+             "Percent that a stick moves before it counts"),
+         row("trigger_threshold", whole_number(&PadTuning::trigger_threshold, 0, 50),
+             "Percent that a trigger is pressed before it counts as a button")}};
+}
+
 KnownSection game_players_section(const Game& game) {
     using Player = PlayerSettings;
+    using Devices = ChosenDevices;
     const auto has_control = [&](ControlRole role, uint8_t player) {
         return std::ranges::any_of(game.controls, [&](const GameControl& control) {
             return control.role == role && control.player == player;
@@ -420,32 +423,46 @@ KnownSection game_players_section(const Game& game) {
         game.option_vibration || has_wheel_force || std::ranges::any_of(game.outputs, is_motor);
     const bool steers = has_control(ControlRole::Steer, 0) || has_control(ControlRole::Steer, 1);
     const bool can_invert = std::ranges::any_of(game.controls, &GameControl::invertible);
-    const SettingValue device = elsewhere("the device's id and name", "");
-    const auto kind = [](std::optional<DeviceKind> Player::*field) {
-        return choice(field, {{"keyboard", DeviceKind::Keyboard},
-                              {"pad", DeviceKind::Pad},
-                              {"joystick", DeviceKind::Joystick}});
-    };
     const auto any_name = [](auto text) { return std::optional(std::string(text)); };
+    const auto device = [](size_t player, std::string Devices::*field) {
+        const auto id = [](auto text) { return std::optional(std::string(text.substr(0, text.find(' ')))); };
+        return of_player(player, parsed("the device's id and name", field, id));
+    };
+    const auto place = [&](size_t player, std::string Devices::*field) {
+        return of_player(player, parsed("a path", field, any_name));
+    };
+    const auto kind = [](size_t player) {
+        return of_player(player, choice(&Devices::kind, {{"keyboard", DeviceKind::Keyboard},
+                                                         {"pad", DeviceKind::Pad},
+                                                         {"joystick", DeviceKind::Joystick}}));
+    };
     return {
         "players." + game.name,
         "Who plays one game with what, and what its cabinet is like.",
-        {row("p1", device, "The pad of player 1"),
-         row("p2", device, "The pad of player 2"),
-         row("joy1", device, "The joystick or wheel of player 1"),
-         row("joy2", device, "The joystick or wheel of player 2"),
-         row("device1", kind(&Player::device1), "What player 1 plays with. Empty: what is plugged in"),
-         row("device2", kind(&Player::device2), "What player 2 plays with. Empty: what is plugged in"),
-         row("gun1", device, "The light gun of player 1", has_gun),
-         row("hide_cursor", elsewhere("`on` or `off`", "on"), "Hides the mouse pointer over the window",
-             has_gun),
+        {row("p1", device(0, &Devices::pad), "The pad of player 1"),
+         row("p2", device(1, &Devices::pad), "The pad of player 2"),
+         row("joy1", device(0, &Devices::joystick), "The joystick or wheel of player 1"),
+         row("joy2", device(1, &Devices::joystick), "The joystick or wheel of player 2"),
+         row("p1_path", place(0, &Devices::pad_path), "Where the pad of player 1 is plugged in", false),
+         row("p2_path", place(1, &Devices::pad_path), "Where the pad of player 2 is plugged in", false),
+         row("joy1_path", place(0, &Devices::joystick_path), "Where the joystick of player 1 is plugged in",
+             false),
+         row("joy2_path", place(1, &Devices::joystick_path), "Where the joystick of player 2 is plugged in",
+             false),
+         row("device1", kind(0), "What player 1 plays with. Empty: what is plugged in"),
+         row("device2", kind(1), "What player 2 plays with. Empty: what is plugged in"),
+         row("gun1", device(0, &Devices::gun), "The light gun of player 1", has_gun),
+         row("hide_cursor", by_default("on", on_off(&Player::hide_cursor)),
+             "Hides the mouse pointer over the window", has_gun),
+         row("light_gun_mode", on_off(&Player::light_gun_mode), "What `hide_cursor` was called once", false),
          row("sinden_border", on_off(&SindenBorder::enabled),
              "A white border, for a light gun that finds the screen by it", has_gun),
          row("sinden_border_style", choice(&SindenBorder::window_style, {{"game", false}, {"window", true}}),
              "Whether the border goes round the game's picture or the window", has_gun),
          row("sinden_border_size", whole_number(&SindenBorder::size, 2, 30), "The border's width, in pixels",
              has_gun),
-         row("gun2", device, "The light gun of player 2", has_control(ControlRole::GunX, 1)),
+         row("gun2", device(1, &Devices::gun), "The light gun of player 2",
+             has_control(ControlRole::GunX, 1)),
          row("vibration", on_off(&Player::vibration), "Whether the pad or wheel shakes", shakes),
          row("vibration_force", whole_number(&Player::vibration_force, 0, 200),
              "How hard the pad shakes, in percent", shakes),
@@ -463,6 +480,26 @@ KnownSection game_players_section(const Game& game) {
              by_default(game.default_cabinet, parsed("a cabinet of the game", &Player::cabinet, any_name)),
              "Which of its cabinets the game runs in", !game.cabinets.empty(), "the usual one"),
          row("card", elsewhere("a card's name", ""), "The card in hand", !game.card_reader.empty())}};
+}
+
+KnownSection game_outputs_section(const Game& game) {
+    KnownSection section{
+        "outputs." + game.name,
+        "What each motor of the cabinet drives: `gun1` or `gun2` (the motor of a light gun), "
+        "`gun1 recoil`, `gun2 recoil` or `none`.",
+        {}};
+    const auto add = [&](const std::vector<GameOutput>& outputs) {
+        for (const GameOutput& output : outputs) {
+            const bool is_known = std::ranges::count(section.settings, output.id, &KnownSetting::key) != 0;
+            if (is_motor(output) && !is_known)
+                section.settings.push_back(row(output.id, route(output.id), {}));
+        }
+    };
+    add(game.outputs);
+    for (const GameCabinet& cabinet : game.cabinets) {
+        if (cabinet.outputs) add(*cabinet.outputs);
+    }
+    return section;
 }
 
 std::array<KnownSection, 10> common_sections(uint8_t hotkey_button) {

@@ -20,11 +20,15 @@ struct SettingRecords {
     LibrarySettings library;
     NetLinkSettings link;
     PlayerSettings player;
+    ChosenDevices devices;  // of the player whose setting is read
+    PadTuning pad;
+    OutputSettings outputs;
+    OutputRoutes routes;
 
     template <class Record>
     Record& get() {
-        return std::get<Record&>(
-            std::tie(run, run.display, sound, library, link, player, player.sinden_border));
+        return std::get<Record&>(std::tie(run, run.display, sound, library, link, player,
+                                          player.sinden_border, devices, pad, outputs));
     }
 };
 
@@ -55,8 +59,11 @@ KnownSection network_section();
 KnownSection paths_section();
 KnownSection log_section();
 KnownSection library_section();
+KnownSection outputs_section();
+KnownSection gamepads_section();
 KnownSection game_sound_section(const Game& game);
 KnownSection game_players_section(const Game& game);
+KnownSection game_outputs_section(const Game& game);
 
 // Every section, in the order of the player's file: first those that hold for all games.
 std::array<KnownSection, 10> common_sections(uint8_t hotkey_button);

@@ -58,6 +58,7 @@ TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
             EXPECT_TRUE(known.value.read(records, known.value.standard)) << known.key;
             if (known.key == "window") records.run.display.window_scale = 0;
             if (known.key == "cabinet") records.player.cabinet.reset();
+            if (known.key == "hide_cursor") records.player.hide_cursor.reset();
             const SettingRecords untouched;
             EXPECT_EQ(records.run, untouched.run) << known.key;
             EXPECT_EQ(records.library, untouched.library) << known.key;
@@ -331,6 +332,9 @@ TEST(SettingsReaders, ReadThePlayersOfAGameWithoutAWord) {
     settings.sections = {
         {"players.abc",
          {{"device1", "pad"},
+          {"p1", "03000000abcd A pad"},
+          {"p1_path", "/dev/input/by-path/pci-0000:00:14.0-event-joystick"},
+          {"gun1", "vidpid:0b9a:016a GunCon2-Gun"},
           {"device2", "joystick"},
           {"device2", "mouse"},
           {"vibration", "yes"},
@@ -347,8 +351,11 @@ TEST(SettingsReaders, ReadThePlayersOfAGameWithoutAWord) {
         {"players.clone", {{"vibration_force", "50"}, {"cabinet", ""}}},
     };
     PlayerSettings expected;
-    expected.device1 = DeviceKind::Pad;
-    expected.device2 = DeviceKind::Joystick;
+    expected.devices[0] = {
+        DeviceKind::Pad,   "03000000abcd", "/dev/input/by-path/pci-0000:00:14.0-event-joystick", {}, {},
+        "vidpid:0b9a:016a"};
+    expected.devices[1].kind = DeviceKind::Joystick;
+    expected.hide_cursor = expected.light_gun_mode = true;
     expected.vibration_force = 80;
     expected.wheel_rotation = 900;
     expected.keep_calibration = true;
@@ -361,6 +368,42 @@ TEST(SettingsReaders, ReadThePlayersOfAGameWithoutAWord) {
         EXPECT_EQ(player_settings(settings, "clone"), expected);
     });
     EXPECT_EQ(told, "");
+}
+
+TEST(SettingsReaders, ReadThePlayersDevicesAndTellWhatIsNotRight) {
+    Game game = game_named("abc");
+    GameControl steer;
+    steer.id = "steer";
+    steer.invertible = true;
+    game.controls = {steer};
+    game.outputs = {{"Seat", "seat", 1, OutputRole::Rumble, 0}, {"Lamp", "lamp", 2, OutputRole::Lamp, 0}};
+
+    Settings settings;
+    settings.sections = {
+        {"players.abc", {{"wheel_rotation", "720"}, {"invert", "steer, gas"}, {"p3", "x"}, {"card", "any"}}},
+        {"gamepads", {{"dead_zone", "7"}, {"dead_zone", "31"}}},
+        {"gamepad.0300", {{"trigger_threshold", "50"}, {"deadzone", "4"}}},
+        {"outputs", {{"network", "yes"}, {"network", "on"}}},
+        {"outputs.abc", {{"seat", "gun2 recoil"}, {"seat", "gun3"}, {"lamp", "gun1"}, {"seat", ""}}},
+    };
+    const std::string told = errors_of([&] {
+        report_player_settings(settings, game);
+        const PadTunings tunings(settings);
+        EXPECT_EQ(tunings.of("0300"), (PadTuning{7, 50}));
+        EXPECT_EQ(tunings.of("0500"), (PadTuning{7, 3}));
+        EXPECT_TRUE(output_settings(settings).network);
+        const OutputRoutes routes = output_routes(settings, game);
+        EXPECT_EQ(routes, (OutputRoutes{{"seat", {OutputRoute::Target::Recoil, 1}}}));
+    });
+    EXPECT_EQ(told,
+              "ERROR: settings: [players.abc]: not right: wheel_rotation = 720\n"
+              "ERROR: settings: [players.abc]: not right: p3 = x\n"
+              "ERROR: settings: [players.abc]: not right: invert = gas\n"
+              "ERROR: settings: [gamepads]: not right: dead_zone = 31\n"
+              "ERROR: settings: [gamepad.0300]: not right: deadzone = 4\n"
+              "ERROR: settings: [outputs]: not right: network = yes\n"
+              "ERROR: settings: [outputs.abc]: not right: seat = gun3\n"
+              "ERROR: settings: [outputs.abc]: not right: lamp = gun1\n");
 }
 
 TEST(SettingsReaders, ReadTheLibraryAndTheLink) {
