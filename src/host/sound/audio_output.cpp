@@ -1,0 +1,130 @@
+#include "host/sound/audio_output.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+namespace ivra {
+
+namespace {
+
+struct Device {
+    SDL_AudioDeviceID id;
+    std::string name;
+};
+
+std::vector<Device> playback_devices() {
+    int count = 0;
+    const std::unique_ptr<SDL_AudioDeviceID[], decltype(&SDL_free)> ids(SDL_GetAudioPlaybackDevices(&count),
+                                                                        SDL_free);
+    std::vector<Device> devices;
+    for (int i = 0; ids && i < count; ++i)
+        if (const char* name = SDL_GetAudioDeviceName(ids[i])) devices.push_back({ids[i], name});
+    return devices;
+}
+
+// 0 when there is none of that name.
+SDL_AudioDeviceID find_device(const std::string& name) {
+    if (name.empty()) return 0;
+    const std::vector<Device> devices = playback_devices();
+    const auto found = std::ranges::find(devices, name, &Device::name);
+    return found != devices.end() ? found->id : 0;
+}
+
+void print_error() {
+    std::fprintf(stderr, "ERROR: sound: %s\n", SDL_GetError());
+}
+
+}  // namespace
+
+std::vector<std::string> audio_device_names() {
+    std::vector<std::string> names;
+    for (Device& device : playback_devices()) names.push_back(std::move(device.name));
+    return names;
+}
+
+// --- Opening
+
+std::unique_ptr<AudioOutput> AudioOutput::open(const Choice& choice) {
+    if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) {
+        print_error();
+        return nullptr;
+    }
+    SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "1024");
+    std::unique_ptr<AudioOutput> output(new AudioOutput(choice));
+    if (output->open_stream()) return output;
+    print_error();
+    return nullptr;
+}
+
+AudioOutput::AudioOutput(const Choice& choice) : choice_(choice), mixer_(choice.mode, choice.option_level) {}
+
+AudioOutput::~AudioOutput() {
+    stream_.reset();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+// The stream before goes on when there is no other.
+bool AudioOutput::open_stream() {
+    const SDL_AudioDeviceID device = find_device(choice_.device);
+    const SDL_AudioSpec format{SDL_AUDIO_S16LE, static_cast<int>(mixer_.channels()),
+                               static_cast<int>(choice_.rate)};
+    SDL_AudioStream* stream = SDL_OpenAudioDeviceStream(
+        device != 0 ? device : SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, nullptr, nullptr);
+    if (!stream) return false;
+    if (device == 0 && !choice_.device.empty())
+        std::fprintf(stderr, "sound: device '%s' not found, using the system default\n",
+                     choice_.device.c_str());
+    stream_.emplace(stream, mixer_.channels(), choice_.rate);
+    playing_on_ = device;
+    stream_->set_gain(gain());
+    stream_->set_paused(paused_);
+    return true;
+}
+
+// --- Playing
+
+void AudioOutput::play(std::span<const int16_t> main, std::span<const int16_t> option) {
+    played_since_look_ += main.size() / 2;
+    if (played_since_look_ >= choice_.rate) follow_device();
+    if (const auto mixed = mixer_.mix(main, option); !mixed.empty()) stream_->play(mixed);
+}
+
+// SDL follows the system's choice, but leaves a stream silent whose device, chosen by name, went away, even
+// when that is back.
+void AudioOutput::follow_device() {
+    played_since_look_ = 0;
+    if (find_device(choice_.device) != playing_on_) open_stream();
+}
+
+// --- What the player chooses
+
+void AudioOutput::set_volume(int32_t percent) {
+    volume_ = static_cast<float>(std::clamp(percent, 0, 100)) / 100;
+    stream_->set_gain(gain());
+}
+
+void AudioOutput::set_audible(bool audible) {
+    audible_ = audible;
+    stream_->set_gain(gain());
+}
+
+void AudioOutput::set_paused(bool paused) {
+    paused_ = paused;
+    stream_->set_paused(paused);
+}
+
+void AudioOutput::set_device(const std::string& name) {
+    const std::string before = std::exchange(choice_.device, name);
+    if (open_stream()) return;
+    print_error();
+    choice_.device = before;
+}
+
+void AudioOutput::set_woofer(double cutoff) {
+    mixer_.set_woofer({cutoff, static_cast<double>(choice_.rate)});
+}
+
+}  // namespace ivra

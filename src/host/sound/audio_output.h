@@ -1,0 +1,63 @@
+// A running game's sound on the player's speakers.
+//
+//     const auto sound = AudioOutput::open({.mode = SoundMode::Mix, .device = "Headphones"});
+//     if (sound) sound->play(board.sound_samples(0), board.sound_samples(1));  // once a frame
+//
+// It opens the device by its name. While that is away, the system's choice plays.
+#pragma once
+
+#include <SDL3/SDL_audio.h>
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "host/sound/sound_mixer.h"
+#include "host/sound/sound_stream.h"
+
+namespace ivra {
+
+std::vector<std::string> audio_device_names();
+
+class AudioOutput {
+public:
+    struct Choice {
+        SoundMode mode = SoundMode::Main;
+        double option_level = 0;  // dB in the mix
+        std::string device = {};  // empty: the system's choice
+        uint32_t rate = 44100;    // pairs a second
+    };
+    // Nothing, after an error line, when this computer has no sound.
+    static std::unique_ptr<AudioOutput> open(const Choice& choice);
+    AudioOutput(const AudioOutput&) = delete;
+    ~AudioOutput();
+
+    // What a frame gave on the main and on the optional board, interleaved stereo.
+    void play(std::span<const int16_t> main, std::span<const int16_t> option);
+
+    void set_volume(int32_t percent);
+    void set_audible(bool audible);  // silent, the sound goes on
+    void set_paused(bool paused);    // it waits, and goes on where it was
+    void set_device(const std::string& name);
+    void set_woofer(double cutoff);  // Hz: the optional board drives one
+
+private:
+    explicit AudioOutput(const Choice& choice);
+    bool open_stream();  // on the chosen device, or the system's choice
+    void follow_device();
+    float gain() const { return audible_ ? volume_ : 0; }
+
+    Choice choice_;
+    SoundMixer mixer_;
+    std::optional<SoundStream> stream_;
+    SDL_AudioDeviceID playing_on_ = 0;  // 0: the system's choice
+    size_t played_since_look_ = 0;      // pairs, since the devices were looked through
+    float volume_ = 1;
+    bool audible_ = true;
+    bool paused_ = false;
+};
+
+}  // namespace ivra

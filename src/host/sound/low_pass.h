@@ -1,0 +1,20 @@
+// A Butterworth low-pass filter of the second order, as the amplifier of a woofer has it.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+class LowPass {
+public:
+    // In Hz. A cutoff that the sample rate cannot hold, or none, lets everything pass.
+    LowPass(double cutoff, double rate);
+
+    int16_t filter(int16_t sample);
+
+private:
+    double b0_ = 1, b1_ = 0, b2_ = 0, a1_ = 0, a2_ = 0;
+    double x1_ = 0, x2_ = 0, y1_ = 0, y2_ = 0;  // what went in and came out before
+};
+
+}  // namespace ivra

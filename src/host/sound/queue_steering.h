@@ -1,0 +1,30 @@
+// Keeps the queue before the audio device about equally long. The game's frames and the device each follow a
+// clock of their own, so the sound is played a little faster or slower, by less than anybody hears.
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+class QueueSteering {
+public:
+    explicit QueueSteering(uint32_t rate) : rate_(rate) {}
+
+    struct Step {
+        uint32_t silence;  // pairs to be queued first: the device had nothing left to play
+        bool dropped;      // the frame's samples are left out, the device being far behind
+        double speed;      // at which the queue is played
+    };
+    // Before a frame of so many pairs is queued, while others still wait.
+    Step step(uint32_t waiting, uint32_t pairs);
+
+    static constexpr uint32_t usual_delay = 75, longest_delay = 120;  // ms
+
+private:
+    double in_ms(uint32_t pairs) const { return pairs * 1000.0 / rate_; }
+
+    uint32_t rate_;               // pairs a second
+    double delay_ = usual_delay;  // ms before a frame, on average: the device takes much at once
+};
+
+}  // namespace ivra

@@ -1,0 +1,41 @@
+#include "host/sound/sound_mixer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ivra {
+
+SoundMixer::SoundMixer(SoundMode mode, double option_level)
+    : mode_(mode), option_gain_(static_cast<int32_t>(std::lround(std::pow(10, option_level / 20) * 32768))) {}
+
+std::span<const int16_t> SoundMixer::mix(std::span<const int16_t> main, std::span<const int16_t> option) {
+    mixed_.clear();
+    for (size_t i = 0; i + 1 < main.size(); i += 2) {
+        const Pair first{main[i], main[i + 1]}, second = option_pair(option, i);
+        switch (mode_) {
+            case SoundMode::Main: mixed_.insert(mixed_.end(), {first.left, first.right}); break;
+            case SoundMode::Option: mixed_.insert(mixed_.end(), {second.left, second.right}); break;
+            case SoundMode::Mix:
+                mixed_.insert(mixed_.end(), {add(first.left, second.left), add(first.right, second.right)});
+                break;
+            case SoundMode::Quad:
+                mixed_.insert(mixed_.end(), {first.left, first.right, second.left, second.right});
+                break;
+        }
+    }
+    return mixed_;
+}
+
+SoundMixer::Pair SoundMixer::option_pair(std::span<const int16_t> option, size_t at) {
+    const Pair pair = at + 1 < option.size() ? Pair{option[at], option[at + 1]} : Pair{};
+    if (!woofer_ || mode_ == SoundMode::Quad) return pair;
+    const int16_t mono = mode_ == SoundMode::Mix ? woofer_->filter(pair.left) : pair.left;
+    return {mono, mono};
+}
+
+int16_t SoundMixer::add(int16_t main, int16_t option) const {
+    const int64_t sum = main + (int64_t{option_gain_} * option >> 15);
+    return static_cast<int16_t>(std::clamp<int64_t>(sum, -32768, 32767));
+}
+
+}  // namespace ivra

@@ -1,0 +1,37 @@
+// A machine's sound in a WAV file.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <span>
+#include <string>
+
+namespace ivra {
+
+class WavFile {
+public:
+    // 16-bit stereo, so many pairs a second. An error line tells when the file cannot be written.
+    WavFile(const std::string& path, uint32_t rate, uint32_t most_bytes = longest);
+
+    // After each call the header tells of all that was written. Where the file cannot grow it ends, with one
+    // error line.
+    void write(std::span<const int16_t> samples);
+
+private:
+    static constexpr uint32_t header_bytes = 44, pair_bytes = 4;
+    static constexpr uint32_t longest = (0xFFFFFFFF - header_bytes) / pair_bytes * pair_bytes;
+
+    bool write_header();
+
+    std::string path_;
+    uint32_t rate_;
+    uint32_t most_bytes_;  // of samples
+    uint32_t bytes_ = 0;
+    std::unique_ptr<std::FILE, decltype(&std::fclose)> file_;  // null once it has ended
+};
+
+// The file that IVRA_WAV names, if it names one.
+std::unique_ptr<WavFile> sound_capture(uint32_t rate);
+
+}  // namespace ivra

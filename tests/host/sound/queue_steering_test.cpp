@@ -1,0 +1,82 @@
+#include "host/sound/queue_steering.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace ivra {
+namespace {
+
+// A game and a device, each with a clock of its own, for so many seconds.
+struct Play {
+    double frames_a_second;
+    double device_rate = 44100;  // pairs that it really plays a second
+    double seconds = 600;
+
+    // What came of it, the first second apart.
+    uint32_t holes = 0, dropped = 0;
+    double longest_delay = 0, shortest_delay = 1e9;  // ms, as a frame is queued
+    double fastest_change = 0;                       // of the speed, from frame to frame
+};
+
+void run(Play& play) {
+    constexpr double rate = 44100, frame_pairs = 734.06, device_block = 1024;
+    QueueSteering steering(rate);
+    double queue = 0, made = 0, device_time = 0, speed = 1;
+    for (int frame = 0; frame < play.seconds * play.frames_a_second; ++frame) {
+        // Frames come up to 8 ms late.
+        const double time = (frame + frame * 7 % 16 / 32.0) / play.frames_a_second;
+        const bool settled = time > 1;
+        for (; device_time < time; device_time += device_block / play.device_rate) {
+            play.holes += settled && queue < device_block * speed;
+            queue = std::max(queue - device_block * speed, 0.0);
+        }
+        made += frame_pairs;
+        const auto pairs = static_cast<uint32_t>(made);
+        made -= pairs;
+        const QueueSteering::Step step = steering.step(static_cast<uint32_t>(std::ceil(queue)), pairs);
+        if (settled) play.fastest_change = std::max(play.fastest_change, std::abs(step.speed - speed));
+        speed = step.speed;
+        queue += step.silence + (step.dropped ? 0 : pairs);
+        if (!settled) continue;
+        play.dropped += step.dropped;
+        play.holes += step.silence != 0;
+        play.longest_delay = std::max(play.longest_delay, queue / rate * 1000);
+        play.shortest_delay = std::min(play.shortest_delay, queue / rate * 1000);
+    }
+}
+
+TEST(QueueSteering, PlaysEverySampleOnceThoughTheClocksDiffer) {
+    for (const double frames_a_second : {59.94, 60.0, 60.08})
+        for (const double device_rate : {44100.0, 44100 * 0.9995, 44100 * 1.0005}) {
+            Play play{.frames_a_second = frames_a_second, .device_rate = device_rate};
+            run(play);
+            SCOPED_TRACE(testing::Message() << frames_a_second << " Hz, device " << device_rate);
+            EXPECT_EQ(play.holes, 0U);
+            EXPECT_EQ(play.dropped, 0U);
+            EXPECT_GT(play.shortest_delay, 30);
+            EXPECT_LT(play.longest_delay, 115);
+            EXPECT_LT(play.fastest_change, 0.0005) << "audible";
+        }
+}
+
+TEST(QueueSteering, SlowDeviceIsNeverFarBehind) {
+    for (const double device_rate : {44100 * 0.95, 44100 * 0.5, 0.001}) {
+        Play play{.frames_a_second = 60, .device_rate = device_rate, .seconds = 60};
+        run(play);
+        EXPECT_GT(play.dropped, 0U) << device_rate;
+        EXPECT_LE(play.longest_delay, 120) << device_rate;
+    }
+}
+
+TEST(QueueSteering, FillsTheQueueWheneverItRanDry) {
+    QueueSteering steering(44100);
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(steering.step(0, 735).silence, 3307U);
+        EXPECT_EQ(steering.step(3307 + 735, 735).silence, 0U);
+    }
+}
+
+}  // namespace
+}  // namespace ivra

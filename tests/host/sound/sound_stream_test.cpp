@@ -1,0 +1,109 @@
+// Sound on its way through SDL to a device that the test's clock drives.
+#include "host/sound/sound_stream.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "machine/hikaru/sound_program.h"
+
+namespace ivra {
+namespace {
+
+constexpr double frame_pairs = 734.06;  // of the Hikaru
+
+class Device {
+public:
+    static constexpr int rate = 48000;
+
+    SoundStream open() {
+        const SDL_AudioSpec from{SDL_AUDIO_S16LE, 2, 44100}, to{SDL_AUDIO_S16LE, 2, rate};
+        stream_ = SDL_CreateAudioStream(&from, &to);
+        return {stream_, 2, 44100};
+    }
+    void run_until(double seconds) {
+        constexpr int block = 1024;
+        for (; time_ < seconds; time_ += double{block} / rate) {
+            heard_.resize(heard_.size() + 2 * block);
+            SDL_GetAudioStreamData(stream_, &*heard_.end() - 2 * block, 2 * block * sizeof(int16_t));
+        }
+    }
+    // After the first second.
+    std::vector<double> heard(size_t side) const {
+        std::vector<double> samples;
+        for (size_t i = 2 * rate + side; i < heard_.size(); i += 2) samples.push_back(heard_[i]);
+        return samples;
+    }
+
+private:
+    SDL_AudioStream* stream_ = nullptr;
+    std::vector<int16_t> heard_;
+    double time_ = 0;
+};
+
+TEST(SoundStream, ToneHasNoHoleAndNoStepInTenMinutes) {
+    for (const double frames_a_second : {59.94, 60.0, 60.08}) {
+        Device device;
+        SoundStream stream = device.open();
+        std::vector<int16_t> samples;
+        double made = 0, angle = 0;
+        for (int frame = 0; frame < 600 * frames_a_second; ++frame) {
+            device.run_until(frame / frames_a_second);
+            samples.clear();
+            for (made += frame_pairs; made >= 1; made -= 1, angle += 2 * std::numbers::pi * 440 / 44100)
+                samples.insert(samples.end(),
+                               {static_cast<int16_t>(std::lround(20000 * std::sin(angle))), 0});
+            stream.play(samples);
+        }
+        // Between its neighbours, each sample of a sine lies by the same part of its height outside.
+        const double bend = std::pow(2 * std::numbers::pi * 440 / Device::rate, 2);
+        const std::vector<double> heard = device.heard(0);
+        double worst = 0;
+        for (size_t i = 1; i + 1 < heard.size(); ++i)
+            worst = std::max(worst, std::abs(heard[i - 1] - (2 - bend) * heard[i] + heard[i + 1]));
+        EXPECT_LT(worst, 10) << frames_a_second;
+    }
+}
+
+double frequency(const std::vector<double>& samples) {
+    std::vector<size_t> rises;
+    for (size_t i = 1; i < samples.size(); ++i)
+        if (samples[i - 1] < 0 && samples[i] >= 0) rises.push_back(i);
+    if (rises.size() < 2) return 0;
+    return Device::rate * static_cast<double>(rises.size() - 1) /
+           static_cast<double>(rises.back() - rises[0]);
+}
+
+double level(const std::vector<double>& samples) {  // dB
+    double sum = 0;
+    for (const double sample : samples) sum += sample * sample;
+    return 10 * std::log10(sum / static_cast<double>(samples.size()) + 1e-9);
+}
+
+TEST(SoundStream, SoundBoardIsHeardAsItPlays) {
+    constexpr uint32_t clock = 200'000'000, frames = 240;
+    std::vector<uint8_t> ram(SoundBoard::ram_bytes);
+    SoundBoard board(clock, ram);
+    sound_program::start_tones(board);
+    Device device;
+    SoundStream stream = device.open();
+    double made_level = 0;
+    for (uint32_t frame = 0; frame < frames; ++frame) {
+        device.run_until(frame / 60.0);
+        board.begin_frame();
+        board.run(static_cast<uint64_t>(clock * frame_pairs / 44100));
+        stream.play(board.samples());
+        std::vector<double> left;
+        for (size_t i = 0; i < board.samples().size(); i += 2) left.push_back(board.samples()[i]);
+        made_level = level(left);
+    }
+    EXPECT_NEAR(frequency(device.heard(0)), 440, 440 * 0.005);
+    EXPECT_NEAR(frequency(device.heard(1)), 880, 880 * 0.005);
+    EXPECT_NEAR(level(device.heard(0)), made_level, 0.5);
+    EXPECT_NEAR(level(device.heard(1)), made_level, 0.5);
+}
+
+}  // namespace
+}  // namespace ivra
