@@ -25,12 +25,11 @@ std::vector<Device> playback_devices() {
     return devices;
 }
 
-// 0 when there is none of that name.
-SDL_AudioDeviceID find_device(const std::string& name) {
-    if (name.empty()) return 0;
-    const std::vector<Device> devices = playback_devices();
-    const auto found = std::ranges::find(devices, name, &Device::name);
-    return found != devices.end() ? found->id : 0;
+// A device that went away stays in SDL's list while somebody plays on it, but nobody can open it.
+bool is_there(SDL_AudioDeviceID device) {
+    const SDL_AudioDeviceID opened = SDL_OpenAudioDevice(device, nullptr);
+    SDL_CloseAudioDevice(opened);
+    return opened != 0;
 }
 
 void print_error() {
@@ -54,7 +53,7 @@ std::unique_ptr<AudioOutput> AudioOutput::open(const Choice& choice) {
     }
     SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "1024");
     std::unique_ptr<AudioOutput> output(new AudioOutput(choice));
-    if (output->open_stream()) return output;
+    if (output->open_device()) return output;
     print_error();
     return nullptr;
 }
@@ -66,17 +65,26 @@ AudioOutput::~AudioOutput() {
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
-// The stream before goes on when there is no other.
-bool AudioOutput::open_stream() {
-    const SDL_AudioDeviceID device = find_device(choice_.device);
-    const SDL_AudioSpec format{SDL_AUDIO_S16LE, static_cast<int>(mixer_.channels()),
-                               static_cast<int>(choice_.rate)};
-    SDL_AudioStream* stream = SDL_OpenAudioDeviceStream(
-        device != 0 ? device : SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, nullptr, nullptr);
-    if (!stream) return false;
-    if (device == 0 && !choice_.device.empty())
+bool AudioOutput::open_chosen_device() {
+    return std::ranges::any_of(playback_devices(), [this](const Device& device) {
+        return device.name == choice_.device && open_stream(device.id);
+    });
+}
+
+bool AudioOutput::open_default_device() {
+    if (!open_stream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK)) return false;
+    if (!choice_.device.empty())
         std::fprintf(stderr, "sound: device '%s' not found, using the system default\n",
                      choice_.device.c_str());
+    return true;
+}
+
+// The stream before goes on when there is no other.
+bool AudioOutput::open_stream(SDL_AudioDeviceID device) {
+    const SDL_AudioSpec format{SDL_AUDIO_S16LE, static_cast<int>(mixer_.channels()),
+                               static_cast<int>(choice_.rate)};
+    SDL_AudioStream* stream = SDL_OpenAudioDeviceStream(device, &format, nullptr, nullptr);
+    if (!stream) return false;
     stream_.emplace(stream, mixer_.channels(), choice_.rate);
     playing_on_ = device;
     stream_->set_gain(gain());
@@ -96,7 +104,9 @@ void AudioOutput::play(std::span<const int16_t> main, std::span<const int16_t> o
 // when that is back.
 void AudioOutput::follow_device() {
     played_since_look_ = 0;
-    if (find_device(choice_.device) != playing_on_) open_stream();
+    const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
+    if (choice_.device.empty() || (!on_default && is_there(playing_on_))) return;
+    if (!open_chosen_device() && !on_default) open_default_device();
 }
 
 // --- What the player chooses
@@ -118,7 +128,7 @@ void AudioOutput::set_paused(bool paused) {
 
 void AudioOutput::set_device(const std::string& name) {
     const std::string before = std::exchange(choice_.device, name);
-    if (open_stream()) return;
+    if (open_device()) return;
     print_error();
     choice_.device = before;
 }

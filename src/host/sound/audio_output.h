@@ -46,15 +46,18 @@ public:
 
 private:
     explicit AudioOutput(const Choice& choice);
-    bool open_stream();  // on the chosen device, or the system's choice
+    bool open_device() { return open_chosen_device() || open_default_device(); }
+    bool open_chosen_device();
+    bool open_default_device();
+    bool open_stream(SDL_AudioDeviceID device);
     void follow_device();
     float gain() const { return audible_ ? volume_ : 0; }
 
     Choice choice_;
     SoundMixer mixer_;
     std::optional<SoundStream> stream_;
-    SDL_AudioDeviceID playing_on_ = 0;  // 0: the system's choice
-    size_t played_since_look_ = 0;      // pairs, since the devices were looked through
+    SDL_AudioDeviceID playing_on_ = 0;
+    size_t played_since_look_ = 0;  // pairs, since the devices were looked through
     float volume_ = 1;
     bool audible_ = true;
     bool paused_ = false;

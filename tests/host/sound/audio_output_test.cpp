@@ -1,0 +1,121 @@
+#include "host/sound/audio_output.h"
+
+#include <SDL3/SDL.h>
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <array>
+#include <future>
+
+#include "base/temporary_folder.h"
+#include "host/sound/sound_server.h"
+
+namespace ivra {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::UnorderedElementsAre;
+
+// SDL's disk driver, which writes what it plays into a pipe.
+class DiskDevice {
+public:
+    using Four = std::array<int16_t, 4>;
+
+    DiskDevice() {
+        mkfifo(path_.c_str(), 0600);
+        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "disk");
+        SDL_SetHint(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, path_.c_str());
+        reader_ = std::async(std::launch::async, [this] { read(); });
+    }
+    ~DiskDevice() {
+        std::fclose(std::fopen(path_.c_str(), "r+"));  // nothing more comes
+        reader_.wait();
+        SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
+    }
+    // Soon after the silence at the start.
+    Four sound() { return sound_.get_future().get(); }
+
+private:
+    void read() {
+        std::FILE* const played = std::fopen(path_.c_str(), "r");
+        int until_told = 100;
+        for (Four four; std::fread(&four, sizeof four, 1, played) == 1;)
+            if (four != Four{} && until_told != 0 && --until_told == 0) sound_.set_value(four);
+        std::fclose(played);
+    }
+    const TemporaryFolder folder_;
+    const std::string path_ = folder_ / "played";
+    std::promise<Four> sound_;
+    std::future<void> reader_;
+};
+
+std::vector<int16_t> frame(int16_t left, int16_t right) {
+    std::vector<int16_t> samples;
+    for (int i = 0; i < 735; ++i) samples.insert(samples.end(), {left, right});
+    return samples;
+}
+
+TEST(AudioOutput, PlaysOnFourChannelsAtTheChosenVolume) {
+    DiskDevice device;
+    const auto output = AudioOutput::open({.mode = SoundMode::Quad});
+    ASSERT_TRUE(output);
+    output->set_volume(50);
+    output->play(frame(1000, -2000), frame(3000, 4000));
+    EXPECT_THAT(device.sound(), ElementsAre(500, -1000, 1500, 2000));
+}
+
+TEST(AudioOutput, WithoutADriverThereIsNone) {
+    SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "none such");
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(AudioOutput::open({}));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("ERROR: sound: "));
+    SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
+    EXPECT_FALSE(SDL_WasInit(SDL_INIT_AUDIO));
+}
+
+void wait_for(SDL_EventType type) {
+    SDL_Event event;
+    do ASSERT_TRUE(SDL_WaitEventTimeout(&event, 30'000)) << "the device did not come or go";
+    while (event.type != type);
+}
+
+void play_a_second(AudioOutput& output) {
+    for (int i = 0; i < 60; ++i) output.play(frame(1, 1), {});
+}
+
+TEST(AudioOutput, PlaysElsewhereWhileItsDeviceIsAway) {
+    SoundServer server;
+    if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";
+    SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "pulseaudio");
+    server.add("Speakers");
+    const std::string headphones = server.add("Headphones");
+    {
+        const auto output = AudioOutput::open({.device = "Headphones"});
+        ASSERT_TRUE(output);
+        EXPECT_THAT(audio_device_names(), UnorderedElementsAre("Speakers", "Headphones"));
+        EXPECT_EQ(server.playing(), "Headphones");
+
+        SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+        server.remove(headphones);
+        wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED);
+        testing::internal::CaptureStderr();
+        play_a_second(*output);
+        EXPECT_EQ(server.playing(), "Speakers");
+        play_a_second(*output);
+        EXPECT_EQ(testing::internal::GetCapturedStderr(),
+                  "sound: device 'Headphones' not found, using the system default\n");
+
+        server.add("Headphones");
+        wait_for(SDL_EVENT_AUDIO_DEVICE_ADDED);
+        play_a_second(*output);
+        EXPECT_EQ(server.playing(), "Headphones");
+
+        output->set_device("");
+        EXPECT_EQ(server.playing(), "Speakers");
+    }
+    SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
+}
+
+}  // namespace
+}  // namespace ivra

@@ -1,0 +1,67 @@
+// A PulseAudio of the test's own, on which devices come and go. Each is known by one name.
+#pragma once
+
+#include <cstdio>
+#include <cstdlib>
+#include <sstream>
+#include <string>
+
+#include "base/temporary_folder.h"
+
+namespace ivra {
+
+class SoundServer {
+public:
+    SoundServer() {
+        const std::string folder = "'" + folder_.path() + "'";
+        setenv("PULSE_SERVER", ("unix:" + (folder_ / "native")).c_str(), 1);
+        server_ = popen(
+            ("exec env XDG_RUNTIME_DIR=" + folder + " HOME=" + folder +
+             " pulseaudio -n --exit-idle-time=-1 --use-pid-file=no --log-level=info" +
+             " -L 'module-native-protocol-unix auth-anonymous=1 socket=" + (folder_ / "native") + "' 2>&1")
+                .c_str(),
+            "r");
+        for (char line[256]; !is_there_ && std::fgets(line, sizeof line, server_);)
+            is_there_ = std::string(line).find("startup complete") != std::string::npos;
+    }
+    ~SoundServer() {
+        if (is_there_) ask("pactl exit");
+        pclose(server_);
+        unsetenv("PULSE_SERVER");
+    }
+    bool is_there() const { return is_there_; }
+
+    // Gives the number by which it is taken away.
+    std::string add(const std::string& name) {
+        return ask("pactl load-module module-null-sink sink_name=" + name +
+                   " sink_properties=device.description=" + name);
+    }
+    void remove(const std::string& number) { ask("pactl unload-module " + number); }
+
+    // The devices that something plays on.
+    std::string playing() {
+        std::string names, number, name;
+        for (std::istringstream lines(ask("pactl list short sinks")); lines >> number >> name;) {
+            for (std::istringstream inputs(ask("pactl list short sink-inputs | cut -f 2")); inputs;) {
+                std::string played_on;
+                if (inputs >> played_on && played_on == number) names += name;
+            }
+            lines.ignore(1000, '\n');
+        }
+        return names;
+    }
+
+private:
+    static std::string ask(const std::string& command) {
+        std::FILE* const answer = popen((command + " 2>/dev/null").c_str(), "r");
+        std::string text;
+        for (int c; (c = std::fgetc(answer)) != EOF;) text += static_cast<char>(c);
+        pclose(answer);
+        return text;
+    }
+    const TemporaryFolder folder_;
+    std::FILE* server_;
+    bool is_there_ = false;
+};
+
+}  // namespace ivra
