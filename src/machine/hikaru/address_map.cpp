@@ -62,32 +62,33 @@ std::span<const Hikaru::Area> Hikaru::areas(Side side) {
     static constexpr Area master[] = {
         {0x0C000000, 0x0DFFFFFF, &M::master_ram, Ram},
         {0x00000000, 0x001FFFFF, &M::boot_rom, Rom},
-        {0x00400000, 0x00400001, pairs, "UNK/M", &H::read_gpu, &H::write_gpu, waits},
-        {0x00800000, 0x0081FFFF, up_to_4, nullptr, &H::read_mie, &H::write_mie},         // its ports
-        {0x00820000, 0x0083FFFF, up_to_4, nullptr, &H::read_mie, &H::write_mie, waits},  // its memory
+        {0x00400000, 0x00400001, pairs, "UNK/M", &H::gpu_read, &H::gpu_write, waits},
+        {0x00800000, 0x0081FFFF, up_to_4, nullptr, &H::mie_window_read, &H::mie_window_write},  // its ports
+        {0x00820000, 0x0083FFFF, up_to_4, nullptr, &H::mie_window_read, &H::mie_window_write,
+         waits},  // its memory
         {0x00C00000, 0x00C0FFFF, &M::backup_ram, SharedRam},
-        {0x01000000, 0x010001FF, pairs, nullptr, &H::read_mie_request, &H::write_mie_request, waits},
-        {0x02000000, 0x03FFFFFF, any, nullptr, &H::read_banked, &H::write_banked},
-        {0x04000000, 0x04FFFFFF, any, "MEMCTL/M", &H::read_controller, &H::write_controller, waits},
-        {0x14000000, 0x1400002F, any, "MSCOMM/M", &H::read_box, &H::write_box, waits},
+        {0x01000000, 0x010001FF, pairs, nullptr, &H::mie_request_read, &H::mie_request_write, waits},
+        {0x02000000, 0x03FFFFFF, any, nullptr, &H::banked_read, &H::banked_write},
+        {0x04000000, 0x04FFFFFF, any, "MEMCTL/M", &H::mem_ctl_read, &H::mem_ctl_write, waits},
+        {0x14000000, 0x1400002F, any, "MSCOMM/M", &H::box_read, &H::box_write, waits},
         {0x14000030, 0x143FFFFF, &M::command_ram, SharedRam},
         {0x14400000, 0x14FFFFFF, &M::command_ram, OverBus, "CMDRAM/M mirrors"},
-        {0x15000000, 0x150FFFFF, pairs, "GPU/M", &H::read_gpu, &H::write_gpu, waits},
-        {0x16000000, 0x17FFFFFF, any, nullptr, &H::read_banked, &H::write_banked},
-        {0x18001000, 0x1800101F, four, "GPU/M", &H::read_gpu, &H::write_gpu, waits},
-        {0x1A000000, 0x1A0FFFFF, any, "GPU/M", &H::read_gpu, &H::write_gpu, waits},
+        {0x15000000, 0x150FFFFF, pairs, "GPU/M", &H::gpu_read, &H::gpu_write, waits},
+        {0x16000000, 0x17FFFFFF, any, nullptr, &H::banked_read, &H::banked_write},
+        {0x18001000, 0x1800101F, four, "GPU/M", &H::gpu_read, &H::gpu_write, waits},
+        {0x1A000000, 0x1A0FFFFF, any, "GPU/M", &H::gpu_read, &H::gpu_write, waits},
         {0x1B000000, 0x1B7FFFFF, &M::framebuffer, SharedRam},
     };
     static constexpr Area slave[] = {
         {0x0C000000, 0x0DFFFFFF, &M::slave_ram, Ram},
         {0x00000000, 0x001FFFFF, &M::boot_rom, Rom},
-        {0x04000000, 0x04FFFFFF, any, "MEMCTL/S", &H::read_controller, &H::write_controller, waits},
-        {0x10000000, 0x1000002F, any, "MSCOMM/S", &H::read_box, &H::write_box, waits},
+        {0x04000000, 0x04FFFFFF, any, "MEMCTL/S", &H::mem_ctl_read, &H::mem_ctl_write, waits},
+        {0x10000000, 0x1000002F, any, "MSCOMM/S", &H::box_read, &H::box_write, waits},
         {0x10000100, 0x103FFFFF, &M::command_ram, SharedRam, "CMDRAM/S"},
         {0x10400000, 0x10FFFFFF, &M::command_ram, OverBus, "CMDRAM/S"},
-        {0x14000800, 0x1400083F, any, "UNK/S", &H::read_configuration, &H::write_configuration, waits},
-        {0x1A800000, 0x1A8000FF, up_to_4, nullptr, &H::read_mie, &H::write_mie},
-        {0x1B000100, 0x1B0001FF, pairs, nullptr, &H::read_mie_request, &H::write_mie_request, waits},
+        {0x14000800, 0x1400083F, any, "UNK/S", &H::configuration_read, &H::configuration_write, waits},
+        {0x1A800000, 0x1A8000FF, up_to_4, nullptr, &H::mie_window_read, &H::mie_window_write},
+        {0x1B000100, 0x1B0001FF, pairs, nullptr, &H::mie_request_read, &H::mie_request_write, waits},
     };
     if (side == Master) return master;
     return slave;
@@ -143,7 +144,7 @@ std::optional<uint64_t> Hikaru::Bus::read(uint32_t address, uint32_t size) {
     if (area->trace) board_.trace_access(area->trace, 'R', address, size, 0);
     if (area->read) return (board_.*area->read)(side_, address, size);
     const std::span memory = board_.memories_.*area->memory;
-    return read_memory(memory.subspan(address % memory.size()), address, size);
+    return bounded_read(memory.subspan(address % memory.size()), address, size);
 }
 
 bool Hikaru::Bus::write(uint32_t address, uint32_t size, uint64_t value) {
@@ -153,14 +154,14 @@ bool Hikaru::Bus::write(uint32_t address, uint32_t size, uint64_t value) {
     if (area->write) return (board_.*area->write)(side_, address, size, value);
     if (area->pages == Area::Pages::Rom) return true;
     const std::span memory = board_.memories_.*area->memory;
-    write_memory(memory.subspan(address % memory.size()), address, size, value);
+    bounded_write(memory.subspan(address % memory.size()), address, size, value);
     return true;
 }
 
 // Nothing outside the banked areas.
 std::optional<uint32_t> Hikaru::Bus::bank_address(uint32_t address) const {
     const Area* area = find_area(side_, address, 1);
-    if (!area || area->read != &Hikaru::read_banked) return {};
+    if (!area || area->read != &Hikaru::banked_read) return {};
     return board_.controllers_[side_].bank_address(address);
 }
 

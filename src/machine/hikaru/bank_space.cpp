@@ -45,35 +45,35 @@ const Hikaru::Bank Hikaru::banks[] = {
      .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
          return {.read = memory_from(board.memories_.texture_ram[0], at)};
      },
-     .write = &Hikaru::write_texels},
+     .write = &Hikaru::texram_write},
     {.first = 0x06,
      .last = 0x06,
      .answering = 4 * mib,
      .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
          return {.read = memory_from(board.memories_.texture_ram[1], at)};
      },
-     .write = &Hikaru::write_texels},
-    {.first = 0x0A, .last = 0x0A, .read = &Hikaru::read_nothing, .write = &Hikaru::write_nothing},
+     .write = &Hikaru::texram_write},
+    {.first = 0x0A, .last = 0x0A, .read = &Hikaru::nothing_read, .write = &Hikaru::nothing_write},
     {.first = 0x0C,
      .last = 0x0D,
      .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
          const auto ram = board.wave_ram_from(at);
          return {ram, ram};
      },
-     .read = &Hikaru::read_sound,
-     .write = &Hikaru::write_sound},
+     .read = &Hikaru::aica_window_read,
+     .write = &Hikaru::aica_window_write},
     // The network board's window, when there is one.
     {.first = 0x0E,
      .last = 0x0E,
      .answering = 0x10000,
-     .read = &Hikaru::read_nothing,
-     .write = &Hikaru::write_nothing},
+     .read = &Hikaru::nothing_read,
+     .write = &Hikaru::nothing_write},
     {.first = 0x10,
      .last = 0x3F,
      .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
          return {.read = board.rom_board_.bytes_from(at)};
      },
-     .read = &Hikaru::read_rom_board},
+     .read = &Hikaru::rom_board_read},
     {.first = 0x40,
      .last = 0x41,
      .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
@@ -116,7 +116,7 @@ std::optional<uint64_t> Hikaru::read_bank(uint32_t address, uint32_t size) {
     const Bank& bank = find_bank(address);
     if (bank.read) return (this->*bank.read)(address, size);
     if (const auto memory = bank_memory(address).read; !memory.empty())
-        return read_memory(memory, address, size);
+        return bounded_read(memory, address, size);
     report_core("MEMCTL R%u %08X", size * 8, address & 0x7FFFFFFF);
     return {};
 }
@@ -125,15 +125,15 @@ bool Hikaru::write_bank(uint32_t address, uint32_t size, uint64_t value) {
     const Bank& bank = find_bank(address);
     if (bank.write) return (this->*bank.write)(address, size, value);
     if (const auto memory = bank_memory(address).write; !memory.empty()) {
-        write_memory(memory, address, size, value);
-        bank_written(address, size);
+        bounded_write(memory, address, size, value);
+        invalidate_code(address, size);
         return true;
     }
     report_core("MEMCTL W%u %08X = %" PRIX64, size * 8, address & 0x7FFFFFFF, value);
     return false;
 }
 
-void Hikaru::bank_written(uint32_t address, size_t bytes) {
+void Hikaru::invalidate_code(uint32_t address, size_t bytes) {
     constexpr uint32_t ram = 0x0C000000, ram_mask = 0x1FFFFFF;
     if (const auto core = find_bank(address).code_of)
         cores_[*core].memory_changed(ram + (address & ram_mask), static_cast<uint32_t>(bytes));
@@ -141,25 +141,25 @@ void Hikaru::bank_written(uint32_t address, size_t bytes) {
 
 // --- Those who have more to do than memory
 
-bool Hikaru::write_texels(uint32_t address, uint32_t size, uint64_t value) {
+bool Hikaru::texram_write(uint32_t address, uint32_t size, uint64_t value) {
     gpu_.write_texels(bank_number(address) == 0x06, address % bank_bytes, size, value);
     return true;
 }
 
-std::optional<uint64_t> Hikaru::read_nothing(uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::nothing_read(uint32_t address, uint32_t size) {
     if (options_.verbose)
-        std::printf("%s : MEMCTL R%u %08X\n", state_text(running_).c_str(), size * 8, address);
+        std::printf("%s : MEMCTL R%u %08X\n", core_state_text(running_).c_str(), size * 8, address);
     return 0;
 }
 
-bool Hikaru::write_nothing(uint32_t address, uint32_t size, uint64_t value) {
+bool Hikaru::nothing_write(uint32_t address, uint32_t size, uint64_t value) {
     if (options_.verbose)
-        std::printf("%s : MEMCTL W%u %08X = %" PRIX64 "\n", state_text(running_).c_str(), size * 8, address,
-                    value);
+        std::printf("%s : MEMCTL W%u %08X = %" PRIX64 "\n", core_state_text(running_).c_str(), size * 8,
+                    address, value);
     return true;
 }
 
-std::optional<uint64_t> Hikaru::read_rom_board(uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::rom_board_read(uint32_t address, uint32_t size) {
     const uint64_t told = uint64_t{1} << (bank_number(address) - 0x10);
     if (rom_board_.has_socket(address) && rom_board_.bytes_from(address).empty() &&
         !(empty_sockets_ & told)) {
@@ -177,20 +177,20 @@ std::span<uint8_t> Hikaru::wave_ram_from(uint32_t address) {
     return sound_[bank_number(address) & 1].ram_from(address % bank_bytes);
 }
 
-std::optional<uint64_t> Hikaru::read_sound(uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::aica_window_read(uint32_t address, uint32_t size) {
     const uint32_t board = bank_number(address) & 1, offset = address % bank_bytes;
     if (options_.verbose)
-        std::printf("%s : AICA/%c R%u @%08X\n", state_text().c_str(), "MS"[board], size * 8, offset);
+        std::printf("%s : AICA/%c R%u @%08X\n", board_state_text().c_str(), "MS"[board], size * 8, offset);
     const auto value = sound_[board].read(offset, size);
     if (!value) report_board("AICA unhandled R%u %08X", size * 8, offset);
     return value;
 }
 
-bool Hikaru::write_sound(uint32_t address, uint32_t size, uint64_t value) {
+bool Hikaru::aica_window_write(uint32_t address, uint32_t size, uint64_t value) {
     const uint32_t board = bank_number(address) & 1, offset = address % bank_bytes;
     if (options_.verbose) {
-        std::printf("%s : AICA/%c W%u @%08X = %" PRIX64 "\n", state_text().c_str(), "MS"[board], size * 8,
-                    offset, value);
+        std::printf("%s : AICA/%c W%u @%08X = %" PRIX64 "\n", board_state_text().c_str(), "MS"[board],
+                    size * 8, offset, value);
     }
     if (!sound_[board].write(offset, size, value)) {
         report_board("AICA unhandled W%u %08X = %" PRIX64, size * 8, offset, value);
@@ -199,7 +199,7 @@ bool Hikaru::write_sound(uint32_t address, uint32_t size, uint64_t value) {
     if (offset >= sound_ram) return true;
     if (board == 0 && sound_[0].take_clock_change())
         clock_lead_ = static_cast<int32_t>(sound_[0].clock() - SoundBoard::host_clock());
-    update_interrupts();
+    update_irl();
     return true;
 }
 
@@ -216,7 +216,7 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
         // Word after word, also where the target lies in what is still to be read.
         for (uint32_t i = 0; i < words; ++i)
             store_le<uint32_t>(&target[size_t{4} * i], load_le<uint32_t>(&source[size_t{4} * i]));
-        bank_written(to, size_t{4} * words);
+        invalidate_code(to, size_t{4} * words);
         return words;
     }
     std::optional<uint64_t> word = 0;

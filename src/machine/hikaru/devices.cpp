@@ -10,11 +10,11 @@ namespace ivra {
 
 // --- Banked areas, also for the SH-4's own transfers
 
-std::optional<uint64_t> Hikaru::read_banked(Side side, uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::banked_read(Side side, uint32_t address, uint32_t size) {
     return read_bank(controllers_[side].bank_address(address), size);
 }
 
-bool Hikaru::write_banked(Side side, uint32_t address, uint32_t size, uint64_t value) {
+bool Hikaru::banked_write(Side side, uint32_t address, uint32_t size, uint64_t value) {
     return write_bank(controllers_[side].bank_address(address), size, value);
 }
 
@@ -36,42 +36,42 @@ std::span<uint8_t> Hikaru::Bus::write_span(uint32_t address) {
 }
 
 void Hikaru::Bus::written(uint32_t address, size_t bytes) {
-    if (const auto bank = bank_address(address)) board_.bank_written(*bank, bytes);
+    if (const auto bank = bank_address(address)) board_.invalidate_code(*bank, bytes);
 }
 
 // --- Devices
 
-std::optional<uint64_t> Hikaru::read_gpu(Side, uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::gpu_read(Side, uint32_t address, uint32_t size) {
     return gpu_.read(address, size);
 }
 
-bool Hikaru::write_gpu(Side side, uint32_t address, uint32_t size, uint64_t value) {
+bool Hikaru::gpu_write(Side side, uint32_t address, uint32_t size, uint64_t value) {
     const bool answered = gpu_.write(address, size, value);
     if (gpu_.take_start()) cores_[side].stop();
-    update_interrupts();
+    update_irl();
     return answered;
 }
 
-std::optional<uint64_t> Hikaru::read_box(Side, uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::box_read(Side, uint32_t address, uint32_t size) {
     return box_.read(address, size);
 }
 
-bool Hikaru::write_box(Side, uint32_t address, uint32_t size, uint64_t value) {
+bool Hikaru::box_write(Side, uint32_t address, uint32_t size, uint64_t value) {
     return box_.write(address, size, value);
 }
 
-std::optional<uint64_t> Hikaru::read_controller(Side side, uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::mem_ctl_read(Side side, uint32_t address, uint32_t size) {
     const uint32_t offset = address & 0xFFFFFF;
-    if (offset < MemoryController::register_bytes) return controllers_[side].read(offset, size);
+    if (offset < MemCtl::register_bytes) return controllers_[side].read(offset, size);
     if (!std::exchange(unmapped_registers_[side], true))
         report_core("unmapped bridge page R%u %08X (reported once)", size * 8, address);
     return 0;
 }
 
-bool Hikaru::write_controller(Side side, uint32_t address, uint32_t size, uint64_t value) {
-    using enum MemoryController::Effect;
+bool Hikaru::mem_ctl_write(Side side, uint32_t address, uint32_t size, uint64_t value) {
+    using enum MemCtl::Effect;
     const uint32_t offset = address & 0xFFFFFF;
-    if (offset >= MemoryController::register_bytes) {
+    if (offset >= MemCtl::register_bytes) {
         if (!std::exchange(unmapped_registers_[side], true))
             report_core("unmapped bridge page W%u %08X = %" PRIX64 " (reported once)", size * 8, address,
                         value);
@@ -80,42 +80,42 @@ bool Hikaru::write_controller(Side side, uint32_t address, uint32_t size, uint64
     const auto effect = controllers_[side].write(offset, size, value);
     if (effect == Transfer) run_transfer(side);
     if (effect == Banks && side == Master) mark_banked_areas();
-    if (effect == Transfer || effect == Interrupt) update_interrupts();
+    if (effect == Transfer || effect == Interrupt) update_irl();
     return true;
 }
 
-std::optional<uint64_t> Hikaru::read_mie(Side side, uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::mie_window_read(Side side, uint32_t address, uint32_t size) {
     const uint32_t offset = address & (side == Master ? 0x3FFFF : 0xFF);
     const auto value = cabinet_.read(offset, size);
     if (!value) report_board("MIE unhandled R%u %08X", size * 8, address);
     return value;
 }
 
-bool Hikaru::write_mie(Side side, uint32_t address, uint32_t size, uint64_t value) {
+bool Hikaru::mie_window_write(Side side, uint32_t address, uint32_t size, uint64_t value) {
     const uint32_t offset = address & (side == Master ? 0x3FFFF : 0xFF);
     if (cabinet_.write(offset, size, static_cast<uint32_t>(value))) return true;
     report_board("MIE unhandled W%u %08X = %" PRIX64, size * 8, address, value);
     return false;
 }
 
-std::optional<uint64_t> Hikaru::read_mie_request(Side, uint32_t, uint32_t) {
+std::optional<uint64_t> Hikaru::mie_request_read(Side, uint32_t, uint32_t) {
     return cabinet_.bus_granted() ? 0x0600 : 0x0700;
 }
 
-bool Hikaru::write_mie_request(Side side, uint32_t, uint32_t, uint64_t value) {
+bool Hikaru::mie_request_write(Side side, uint32_t, uint32_t, uint64_t value) {
     cabinet_.set_host_request(side, value >> 8 & 1);
     return true;
 }
 
 // Some chip's configuration space that only the slave reaches: it is known, and otherwise without effect.
-std::optional<uint64_t> Hikaru::read_configuration(Side, uint32_t address, uint32_t size) {
+std::optional<uint64_t> Hikaru::configuration_read(Side, uint32_t address, uint32_t size) {
     constexpr uint32_t identity = 0x17C311DB;
     if (address != 0x14000800) return {};
     if (size != 4) memory_range_error("14000800 is 32 bits wide", address, size);
     return identity;
 }
 
-bool Hikaru::write_configuration(Side, uint32_t address, uint32_t size, uint64_t) {
+bool Hikaru::configuration_write(Side, uint32_t address, uint32_t size, uint64_t) {
     switch (address) {
         case 0x1400080D:
             if (size != 1) memory_range_error("1400080D is 8 bits wide", address, size);

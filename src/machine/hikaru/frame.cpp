@@ -20,19 +20,19 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     cabinet_.set_inputs(inputs.cabinet);
     gpu_.begin_frame(static_cast<float>(inputs.picture.widen));
     for (SoundBoard& board : sound_) board.begin_frame();
-    if (options_.verbose) std::printf(" *** VBLANK-OUT %s ***\n", state_text().c_str());
+    if (options_.verbose) std::printf(" *** VBLANK-OUT %s ***\n", board_state_text().c_str());
 
     for (uint32_t line = 1; line <= frame_lines; ++line) {
         while (time() < line_end_) run_slice(static_cast<uint32_t>(line_end_ - time()));
         gpu_.end_line(line, shown_lines);
-        update_interrupts();
+        update_irl();
         if (line == shown_lines && options_.verbose)
-            std::printf(" *** VBLANK-IN  %s ***\n", state_text().c_str());
+            std::printf(" *** VBLANK-IN  %s ***\n", board_state_text().c_str());
         schedule_line();
     }
     ++frame_count_;
     gpu_.end_frame(frame_count_);
-    update_interrupts();
+    update_irl();
     part_times_.spent_on(PartTimes::Rest);
     if (options_.statistics && frame_count_ % times_frames == 0) report_times();
 }
@@ -57,18 +57,18 @@ void Hikaru::run_slice(uint32_t cycles) {
 
     running_ = Master;
     const uint32_t passed = cores_[Master].run(static_cast<int32_t>(cycles));
-    trace_core(Master);
+    trace_cpu(Master);
     part_times_.spent_on(PartTimes::Master);
 
     running_ = Slave;
     cores_[Slave].run(static_cast<int32_t>(passed));
-    trace_core(Slave);
+    trace_cpu(Slave);
     part_times_.spent_on(PartTimes::Slave);
 
     eeprom_.pass(passed);
     if (commands.ended && !gpu_.running()) {
         gpu_.finish_commands();
-        update_interrupts();
+        update_irl();
     }
     cabinet_.run(passed);
     part_times_.spent_on(PartTimes::Cabinet);
@@ -79,13 +79,13 @@ void Hikaru::run_slice(uint32_t cycles) {
     } else {
         for (SoundBoard& board : sound_) board.run_silent(passed);
     }
-    update_interrupts();
+    update_irl();
     part_times_.spent_on(PartTimes::Sound);
     ++slices_;
 }
 
 // The MIE's own request reaches the master with the next slice, or with the next change of another's.
-void Hikaru::update_interrupts() {
+void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);
     cabinet_.set_board_interrupts(interrupts_);
@@ -104,7 +104,7 @@ bool Hikaru::memories_are_spoilt() const {
 }
 
 // The MIE's port D: the video clock and the reset lines, which hold while they are 0.
-void Hikaru::set_port_d(uint8_t value) {
+void Hikaru::on_mie_port_d(uint8_t value) {
     const uint8_t held = ~value & port_d_, released = value & ~port_d_;
     port_d_ = value;
     if (~value & video_31khz)
@@ -124,7 +124,7 @@ void Hikaru::set_port_d(uint8_t value) {
     if (held & sound_runs) {
         for (SoundBoard& board : sound_) board.reset();
     }
-    update_interrupts();
+    update_irl();
 }
 
 }  // namespace ivra

@@ -1,8 +1,8 @@
 #include "machine/hikaru/hikaru.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
+#include <cstdlib>
 
 namespace ivra {
 
@@ -101,7 +101,7 @@ CabinetSetup Hikaru::cabinet_setup(const Game& game) {
     setup.sh4_clock = options_.sh4_clock;
     setup.mie_rom = game_section_data(game, "mie");
     setup.mie_memory = memories_.mie_ram;
-    setup.port_d = [this](uint8_t value) { set_port_d(value); };
+    setup.port_d = [this](uint8_t value) { on_mie_port_d(value); };
     setup.io_board = game.io;
     setup.io_rom = game_section_data(game, "io_rom");
     setup.imitate_io_board = options_.imitate_io_board;
@@ -145,7 +145,7 @@ void Hikaru::reset() {
     line_end_ = line_rest_ = 0;
     schedule_line();
     frame_count_ = 0;
-    update_interrupts();
+    update_irl();
 }
 
 const std::vector<int16_t>& Hikaru::sound_samples(uint8_t output) const {
@@ -177,8 +177,10 @@ bool Hikaru::restore_memory(const KeptMemory& memory) {
 
 // The file tells how many seconds the board's clock is before the host's.
 bool Hikaru::restore_clock(const std::string& text) {
-    const char* const end = text.data() + text.size();
-    if (std::from_chars(text.data(), end, clock_lead_).ec != std::errc()) return false;
+    char* end = nullptr;
+    const auto lead = static_cast<int32_t>(std::strtol(text.c_str(), &end, 10));
+    if (end == text.c_str()) return false;
+    clock_lead_ = lead;
     sound_[0].set_clock(SoundBoard::host_clock() + static_cast<uint32_t>(clock_lead_));
     return true;
 }

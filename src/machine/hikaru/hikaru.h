@@ -31,8 +31,8 @@
 #include "machine/hikaru/cabinet/cabinet.h"
 #include "machine/hikaru/gpu/gpu.h"
 #include "machine/hikaru/memory/communication_box.h"
+#include "machine/hikaru/memory/mem_ctl.h"
 #include "machine/hikaru/memory/memories.h"
-#include "machine/hikaru/memory/memory_controller.h"
 #include "machine/hikaru/memory/rom_board.h"
 #include "machine/hikaru/options.h"
 #include "machine/hikaru/part_times.h"
@@ -117,20 +117,20 @@ private:
     void mark_banked_areas();
 
     // --- devices.cpp: those who answer there
-    std::optional<uint64_t> read_banked(Side side, uint32_t address, uint32_t size);
-    bool write_banked(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> read_gpu(Side side, uint32_t address, uint32_t size);
-    bool write_gpu(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> read_box(Side side, uint32_t address, uint32_t size);
-    bool write_box(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> read_controller(Side side, uint32_t address, uint32_t size);
-    bool write_controller(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> read_mie(Side side, uint32_t address, uint32_t size);
-    bool write_mie(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> read_mie_request(Side side, uint32_t address, uint32_t size);
-    bool write_mie_request(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> read_configuration(Side side, uint32_t address, uint32_t size);
-    bool write_configuration(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> banked_read(Side side, uint32_t address, uint32_t size);
+    bool banked_write(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> gpu_read(Side side, uint32_t address, uint32_t size);
+    bool gpu_write(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> box_read(Side side, uint32_t address, uint32_t size);
+    bool box_write(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> mem_ctl_read(Side side, uint32_t address, uint32_t size);
+    bool mem_ctl_write(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> mie_window_read(Side side, uint32_t address, uint32_t size);
+    bool mie_window_write(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> mie_request_read(Side side, uint32_t address, uint32_t size);
+    bool mie_request_write(Side side, uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> configuration_read(Side side, uint32_t address, uint32_t size);
+    bool configuration_write(Side side, uint32_t address, uint32_t size, uint64_t value);
 
     // --- bank_space.cpp: who answers behind the memory controllers
     struct Bank;
@@ -143,14 +143,14 @@ private:
     PlainMemory bank_memory(uint32_t address);  // from there on; empty where accesses are somebody's matter
     std::optional<uint64_t> read_bank(uint32_t address, uint32_t size);
     bool write_bank(uint32_t address, uint32_t size, uint64_t value);
-    void bank_written(uint32_t address, size_t bytes);
-    bool write_texels(uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> read_nothing(uint32_t address, uint32_t size);
-    bool write_nothing(uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> read_rom_board(uint32_t address, uint32_t size);
+    void invalidate_code(uint32_t address, size_t bytes);
+    bool texram_write(uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> nothing_read(uint32_t address, uint32_t size);
+    bool nothing_write(uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> rom_board_read(uint32_t address, uint32_t size);
     std::span<uint8_t> wave_ram_from(uint32_t address);
-    std::optional<uint64_t> read_sound(uint32_t address, uint32_t size);
-    bool write_sound(uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> aica_window_read(uint32_t address, uint32_t size);
+    bool aica_window_write(uint32_t address, uint32_t size, uint64_t value);
     uint32_t copy_in_page(uint32_t from, uint32_t to, uint32_t most);
     void run_transfer(Side side);
 
@@ -163,21 +163,21 @@ private:
     void run_slice(uint32_t cycles);
     uint64_t line_cycles() const;  // rounded up
     void schedule_line();
-    void update_interrupts();
-    static bool can_set_port_d(uint8_t value);  // otherwise set_port_d ends the program
-    void set_port_d(uint8_t value);
+    void update_irl();
+    static bool can_set_port_d(uint8_t value);  // otherwise on_mie_port_d ends the program
+    void on_mie_port_d(uint8_t value);
 
     // --- state.cpp
     bool list_state(StateFile& file, ScreenPictures* pictures);
 
     // --- report.cpp: what is printed of the board while it runs
     static constexpr uint32_t times_frames = 60;  // between two reports of the parts' times
-    std::string state_text(Side side) const;
-    std::string state_text() const;
+    std::string core_state_text(Side side) const;
+    std::string board_state_text() const;
     [[gnu::format(printf, 2, 3)]] void report_core(const char* format, ...) const;  // with the SH-4 that runs
     [[gnu::format(printf, 2, 3)]] void report_board(const char* format, ...) const;  // with both
     void trace_access(const char* part, char kind, uint32_t address, uint32_t size, uint64_t value) const;
-    void trace_core(Side side);
+    void trace_cpu(Side side);
     void report_times();
     void report_totals() const;
 
@@ -186,7 +186,7 @@ private:
 
     HikaruMemories memories_;
     RomBoard rom_board_;
-    std::array<MemoryController, 2> controllers_;
+    std::array<MemCtl, 2> controllers_;
     CommunicationBox box_;
     Eeprom93c46 eeprom_;
     HikaruGpu gpu_;

@@ -35,17 +35,17 @@ private:
 
 }  // namespace
 
-std::string Hikaru::state_text(Side side) const {
+std::string Hikaru::core_state_text(Side side) const {
     const Sh4Registers& regs = cores_[side].regs;
     char text[64];
     std::snprintf(text, sizeof text, "%c @%08X @%08X %08X", letters[side], regs.pc, regs.pr, regs.status());
     return text;
 }
 
-std::string Hikaru::state_text() const {
+std::string Hikaru::board_state_text() const {
     char text[256];
-    std::snprintf(text, sizeof text, "[%s %04X] [%s %04X] [%s]", state_text(Master).c_str(), port_a_[Master],
-                  state_text(Slave).c_str(), port_a_[Slave], gpu_.state_text().c_str());
+    std::snprintf(text, sizeof text, "[%s %04X] [%s %04X] [%s]", core_state_text(Master).c_str(),
+                  port_a_[Master], core_state_text(Slave).c_str(), port_a_[Slave], gpu_.state_text().c_str());
     return text;
 }
 
@@ -57,7 +57,7 @@ void Hikaru::report_core(const char* format, ...) const {
     const std::string text = format_text(format, arguments);
     va_end(arguments);
     if (log_once_check(format, text))
-        std::fprintf(stderr, "ERROR: %s : %s\n", state_text(running_).c_str(), text.c_str());
+        std::fprintf(stderr, "ERROR: %s : %s\n", core_state_text(running_).c_str(), text.c_str());
 }
 
 void Hikaru::report_board(const char* format, ...) const {
@@ -66,7 +66,7 @@ void Hikaru::report_board(const char* format, ...) const {
     const std::string text = format_text(format, arguments);
     va_end(arguments);
     if (log_once_check(format, text))
-        std::fprintf(stderr, "ERROR: %s : %s\n", state_text().c_str(), text.c_str());
+        std::fprintf(stderr, "ERROR: %s : %s\n", board_state_text().c_str(), text.c_str());
 }
 
 void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) {
@@ -85,14 +85,14 @@ void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, 
 void Hikaru::trace_access(const char* part, char kind, uint32_t address, uint32_t size,
                           uint64_t value) const {
     if (!options_.verbose) return;
-    const std::string state = state_text();
+    const std::string state = board_state_text();
     std::printf("%s : %s %c%u %08X", state.c_str(), part, kind, size * 8, address);
     if (kind == 'W') std::printf(" = %" PRIX64, value);
     std::printf("\n");
 }
 
 // A line a slice, so that two runs can be compared.
-void Hikaru::trace_core(Side side) {
+void Hikaru::trace_cpu(Side side) {
     std::FILE* const file = core_traces_[side].get();
     if (!file) return;
     const Sh4Core& core = cores_[side];

@@ -129,7 +129,7 @@ bool Hikaru::load_state(StateFile& file, ScreenPictures* pictures) {
     gpu_.memories_replaced();
     mark_banked_areas();
     for (Sh4Core& core : cores_) core.memory_changed();
-    update_interrupts();
+    update_irl();
     return true;
 }
 

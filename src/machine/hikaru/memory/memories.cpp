@@ -13,12 +13,12 @@ void HikaruMemories::clear() {
         std::fill(memory->begin(), memory->end(), uint8_t{0});
 }
 
-uint64_t read_memory(std::span<const uint8_t> memory, uint32_t address, uint32_t size) {
+uint64_t bounded_read(std::span<const uint8_t> memory, uint32_t address, uint32_t size) {
     if (size > memory.size()) memory_range_error("a read past the end of a memory", address, size);
     return load_le_value(memory.data(), size);
 }
 
-void write_memory(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value) {
+void bounded_write(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value) {
     if (size > memory.size()) memory_range_error("a write past the end of a memory", address, size);
     std::memcpy(memory.data(), &value, size);
 }

@@ -31,8 +31,8 @@ struct HikaruMemories {
 
 // A number of 1 to 8 bytes in memory, which is given from the address on. One that goes past the end ends the
 // program.
-uint64_t read_memory(std::span<const uint8_t> memory, uint32_t address, uint32_t size);
-void write_memory(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value);
+uint64_t bounded_read(std::span<const uint8_t> memory, uint32_t address, uint32_t size);
+void bounded_write(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value);
 [[noreturn]] void memory_range_error(const char* message, uint32_t address, uint32_t size);
 
 }  // namespace ivra

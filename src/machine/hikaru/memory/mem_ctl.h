@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-class MemoryController {
+class MemCtl {
 public:
     static constexpr uint32_t register_bytes = 64;
     enum class Effect : uint8_t { None, Interrupt, Banks, Transfer };

@@ -1,4 +1,4 @@
-#include "machine/hikaru/memory/memory_controller.h"
+#include "machine/hikaru/memory/mem_ctl.h"
 
 #include <cstring>
 
@@ -27,13 +27,13 @@ constexpr Register registers[] = {
     {control, 4, "the transfer registers are 32 bits wide"},
 };
 
-// Where the banks of two areas of 16 MiB stand, by the areas' address.
+// Where the banks of areas of 16 MiB stand, by the upper byte of the first one's address.
 struct BankRegisters {
     uint32_t area;
     uint32_t offset;
     uint32_t count;
 };
-constexpr BankRegisters bank_registers[] = {{0x16, 0x12, 2}, {0x02, 0x1A, 3}};
+constexpr BankRegisters bank_registers[] = {{0x16, 0x12, 2}, {0x02, 0x1A, 2}, {0x18, 0x1C, 1}};
 
 [[noreturn]] void error(const char* text, uint32_t size, uint32_t offset) {
     fatal("memory controller: %s (%u bytes at %08X)", text, size, 0x04000000 + offset);
@@ -41,17 +41,17 @@ constexpr BankRegisters bank_registers[] = {{0x16, 0x12, 2}, {0x02, 0x1A, 3}};
 
 }  // namespace
 
-void MemoryController::reset(uint32_t first_word) {
+void MemCtl::reset(uint32_t first_word) {
     registers_ = {};
     store_le<uint32_t>(&registers_[0], first_word);
 }
 
-uint64_t MemoryController::read(uint32_t offset, uint32_t size) const {
+uint64_t MemCtl::read(uint32_t offset, uint32_t size) const {
     if (size > 8 || offset + size > register_bytes) error("a register read of that size", size, offset);
     return load_le_value(&registers_[offset], size);
 }
 
-MemoryController::Effect MemoryController::write(uint32_t offset, uint32_t size, uint64_t value) {
+MemCtl::Effect MemCtl::write(uint32_t offset, uint32_t size, uint64_t value) {
     for (const Register& reg : registers) {
         if (reg.offset == offset && reg.size != size) error(reg.otherwise, size, offset);
     }
@@ -69,7 +69,7 @@ MemoryController::Effect MemoryController::write(uint32_t offset, uint32_t size,
     return Effect::None;
 }
 
-uint8_t MemoryController::bank_of(uint32_t area) const {
+uint8_t MemCtl::bank_of(uint32_t area) const {
     for (const BankRegisters& banks : bank_registers) {
         if (area >= banks.area && area < banks.area + banks.count)
             return registers_[banks.offset + area - banks.area];
@@ -77,23 +77,23 @@ uint8_t MemoryController::bank_of(uint32_t area) const {
     return 0;
 }
 
-uint32_t MemoryController::bank_address(uint32_t address) const {
+uint32_t MemCtl::bank_address(uint32_t address) const {
     return uint32_t{bank_of(address >> 24)} << 24 | (address & 0xFFFFFF);
 }
 
-MemoryController::Transfer MemoryController::transfer() const {
+MemCtl::Transfer MemCtl::transfer() const {
     return {load_le<uint32_t>(&registers_[from_register]), load_le<uint32_t>(&registers_[to_register]),
             load_le<uint32_t>(&registers_[control]) & control_words};
 }
 
-void MemoryController::end_transfer(uint32_t from, uint32_t to) {
+void MemCtl::end_transfer(uint32_t from, uint32_t to) {
     store_le<uint32_t>(&registers_[from_register], from);
     store_le<uint32_t>(&registers_[to_register], to);
     store_le<uint32_t>(&registers_[control], 0);
     store_le<uint16_t>(&registers_[status], status_done);
 }
 
-bool MemoryController::interrupt() const {
+bool MemCtl::interrupt() const {
     return load_le<uint16_t>(&registers_[status]) & status_done;
 }
 
