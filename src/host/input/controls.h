@@ -3,7 +3,9 @@
 //
 //     Controls controls(keyboard, game, settings);
 //     while (...) {
-//         while (SDL_PollEvent(&event)) controls.handle_event(event);
+//         while (SDL_PollEvent(&event)) {
+//             if (const auto hotkey = controls.handle_event(event)) ...
+//         }
 //         controls.aim(...);
 //         board.run_frame({controls.inputs(), ...});
 //         controls.feed_back(board, shaking_sound.of(board));
@@ -14,31 +16,39 @@
 
 #include <SDL3/SDL_events.h>
 
+#include <array>
 #include <cstdint>
+#include <map>
 #include <optional>
+#include <set>
 #include <span>
 
 #include "base/settings.h"
 #include "host/input/aim.h"
+#include "host/input/cabinet_forces.h"
+#include "host/input/cabinet_panel.h"
+#include "host/input/devices.h"
 #include "host/input/keyboard.h"
+#include "host/input/wheel_force.h"
 #include "library/game.h"
 #include "machine/board.h"
 #include "machine/frame_inputs.h"
 #include "options/hotkeys.h"
+#include "options/known_settings.h"
 
 namespace ivra {
 
 class Controls {
 public:
-    Controls(Keyboard& keyboard, const Game& game, const Settings& settings);
-    ~Controls();
-    Controls(const Controls&) = delete;
-    Controls& operator=(const Controls&) = delete;
+    // What is held already counts only after it was let go.
+    Controls(Keyboard& keyboard, const Game& game, const Settings& settings,
+             OpenWheelMotor open_motor = open_wheel_motor);
 
-    void handle_event(const SDL_Event& event);
+    // The hotkey that the player asks for with it.
+    std::optional<Hotkey> handle_event(const SDL_Event& event);
 
     // Where the players point from now on.
-    void aim(const Aims& aims);
+    void aim(const Aims& aims) { aims_ = aims; }
 
     // Of the next frame. What was pressed since the last one counts, even if it was let go.
     CabinetInputs inputs();
@@ -46,18 +56,46 @@ public:
     // After each frame, with the sound that shakes the cabinet's seat: interleaved stereo.
     void feed_back(const Board& board, std::span<const int16_t> shaking_sound);
 
-    // While the game stands still: wheel and pads are let go, and what is pressed meanwhile is forgotten.
+    // While the game stands still, again and again: wheel and pads rest, and what was pressed and let go
+    // meanwhile is forgotten.
     void rest();
 
     // What is held now counts only after it was let go, as after a menu that it steered.
     void ignore_held();
 
-    // The modifiers that a pressed key may ask for a hotkey with. Those that play the game themselves do not
-    // count for keys that do.
-    uint16_t hotkey_modifiers(const SDL_KeyboardEvent& key) const;
+    // Takes bindings and hotkeys from the settings anew.
+    void reload();
 
-    // The hotkey that a pad asked for since the last call.
-    std::optional<Hotkey> take_pad_hotkey();
+    // What a player plays with.
+    DeviceKind device_of(size_t player) const;
+    Devices& devices() { return devices_; }
+
+private:
+    void load_bindings();
+    std::optional<Hotkey> handle_key(const SDL_KeyboardEvent& key);
+    void end_frame();
+    void turn_wheel(std::optional<int> force);
+    Rumble scaled(const Rumble& rumble) const;
+
+    Keyboard& keyboard_;
+    const Game& game_;
+    const Settings& settings_;
+    const PlayerSettings player_settings_;
+
+    Hotkeys hotkeys_;
+    std::set<uint32_t> game_keys_;                // that play the game
+    std::map<SDL_Scancode, uint32_t> down_keys_;  // as they were pressed: the layout may change
+    bool ignores_held_ = false;                   // from the next frame on
+
+    Devices devices_;
+    Aims aims_;
+    std::optional<CabinetPanel> panel_;
+
+    // Player 1's wheel.
+    std::optional<uint8_t> steering_channel_;
+    bool is_steering_inverted_ = false;
+    uint16_t steering_ = 0;
+    CabinetForces forces_;
 };
 
 }  // namespace ivra

@@ -1,0 +1,51 @@
+// What a player feels of the cabinet: how hard its wheel turns back, and how its seat and its panel shake.
+// Nothing here knows the player's own devices.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "host/input/pad.h"
+#include "library/game.h"
+#include "machine/board.h"
+
+namespace ivra {
+
+class CabinetForces {
+public:
+    static constexpr int full_force = 63;
+
+    struct Felt {
+        std::optional<int> wheel;         // none: no motor turns it. Up to full_force both ways
+        std::array<Rumble, 2> shaking{};  // of both players' pads
+    };
+
+    explicit CabinetForces(const Game& game);
+
+    // After each frame. `steering`: where the cabinet's wheel stands.
+    Felt of(const Board& board, std::span<const int16_t> shaking_sound, uint16_t steering);
+
+private:
+    uint16_t sound_level(const Board& board, std::span<const int16_t> sound);
+    double steering_speed(uint16_t steering);
+    uint16_t jolt_level(int force, bool is_boards_own, double speed);
+    uint16_t output_level_of(const Board& board, uint8_t player) const;
+    int drive_board_force(std::span<const uint8_t> outputs) const;
+
+    const std::vector<GameOutput> outputs_;
+    const bool seat_shakes_;
+    const uint32_t drive_board_;  // its first output; 0: none
+    const bool wheel_motor_;
+
+    uint16_t sound_ = 0;  // what shakes now
+    uint16_t jolt_ = 0;
+    std::array<int, 2> forces_{};  // of the last frame and the one before
+    uint16_t steering_ = 0;
+    std::array<double, 6> steering_moves_{};
+    size_t next_move_ = 0;
+};
+
+}  // namespace ivra

@@ -1,0 +1,63 @@
+// The controls of a cabinet, played by whatever the player bound to them. What a frame's inputs are follows
+// from the devices' states and the frames before alone.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "host/input/player_devices.h"
+#include "machine/frame_inputs.h"
+#include "options/controls.h"
+
+namespace ivra {
+
+class CabinetPanel {
+public:
+    // `turning`: how many times farther the cabinet's wheel turns than the player's.
+    CabinetPanel(BindingTable table, double turning);
+
+    // Once a frame.
+    CabinetInputs read(const std::array<PlayerDevices, 2>& players);
+
+private:
+    // An analog control follows the source that moved last: its keys, or one of its analog bindings.
+    struct Source {
+        uint16_t value = 0;  // when it last drove the control, or came back
+        bool was_there = false;
+        bool was_seen = false;
+    };
+    struct Control {
+        BoundControl bound;
+        bool was_pressed = false;     // a coin
+        uint16_t key_value = 0;       // moves as long as a key is held
+        std::vector<Source> sources;  // first the keys
+        size_t driver = 0;            // the source that it follows
+        size_t position = 0;          // of a lever
+        std::array<bool, 2> was_shifted{};
+        std::vector<bool> was_chosen;     // position by position
+        bool stands_in_position = false;  // a lever of the player's own holds it there
+    };
+    struct Pointer {
+        std::optional<Aim> last;
+        bool has_moved = false;
+        bool drives = false;  // all that it can play follows it
+    };
+
+    bool is_any_pressed(const Control& control, size_t list, const PlayerDevices& devices) const;
+    void read_switch(Control& control, const PlayerDevices& devices, CabinetInputs& inputs) const;
+    uint16_t read_analog(Control& control, const PlayerDevices& devices);
+    void move_key_value(Control& control, const PlayerDevices& devices);
+    void read_lever(Control& control, const PlayerDevices& devices);
+    void follow_pointer(Pointer& pointer, const std::optional<Aim>& aim);
+    bool is_driven_by_pointer(uint8_t player) const;
+
+    std::vector<Control> controls_;
+    std::array<Pointer, 2> pointers_;
+    const double turning_;
+};
+
+// Where an analog control stands when nobody touches it.
+uint16_t rest_value(const GameControl& control);
+
+}  // namespace ivra

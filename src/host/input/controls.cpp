@@ -1,0 +1,171 @@
+#include "host/input/controls.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <utility>
+
+namespace ivra {
+
+namespace {
+
+constexpr std::pair<uint32_t, uint16_t> modifier_keys[] = {
+    {SDLK_LCTRL, SDL_KMOD_LCTRL}, {SDLK_RCTRL, SDL_KMOD_RCTRL},   {SDLK_LALT, SDL_KMOD_LALT},
+    {SDLK_RALT, SDL_KMOD_RALT},   {SDLK_LSHIFT, SDL_KMOD_LSHIFT}, {SDLK_RSHIFT, SDL_KMOD_RSHIFT},
+    {SDLK_LGUI, SDL_KMOD_LGUI},   {SDLK_RGUI, SDL_KMOD_RGUI}};
+
+PlayerSettings settings_of(const Settings& settings, const Game& game) {
+    if (!controllers_are_wanted()) return {};
+    report_player_settings(settings, game);
+    return player_settings(settings, game.name);
+}
+
+bool is_steered(const Game& game) {
+    return std::ranges::count(game.controls, ControlRole::Steer, &GameControl::role) > 0;
+}
+
+// How many times farther the cabinet's wheel turns than the player's.
+double turning(const PlayerSettings& settings) {
+    constexpr double cabinet_rotation = 900;  // degrees
+    const int rotation = settings.wheel_rotation;
+    return rotation > 0 ? std::max(cabinet_rotation / rotation, 1.0) : 1;
+}
+
+}  // namespace
+
+Controls::Controls(Keyboard& keyboard, const Game& game, const Settings& settings, OpenWheelMotor open_motor)
+    : keyboard_(keyboard),
+      game_(game),
+      settings_(settings),
+      player_settings_(settings_of(settings, game)),
+      hotkeys_(Hotkeys::load(settings, true)),
+      devices_(player_settings_, PadTunings(settings), is_steered(game), std::move(open_motor)),
+      forces_(game) {
+    load_bindings();
+    ignore_held();
+}
+
+void Controls::reload() {
+    hotkeys_ = Hotkeys::load(settings_, false);
+    load_bindings();
+}
+
+void Controls::load_bindings() {
+    BindingTable table = load_controls(game_.controls, settings_, game_.name);
+    game_keys_.clear();
+    for (const BoundControl& bound : table) {
+        for (const BindingList& bindings : bound.lists) {
+            for (const Binding& binding : bindings) {
+                if (binding.kind == Binding::Kind::Key) game_keys_.insert(binding.number);
+            }
+        }
+        const GameControl& control = bound.control;
+        if (control.kind != ControlKind::Analog || control.role != ControlRole::Steer || control.player != 0)
+            continue;
+        steering_channel_ = control.channel;
+        is_steering_inverted_ = control.low == ControlLow::Right;
+    }
+    panel_.emplace(std::move(table), turning(player_settings_));
+}
+
+std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_EVENT_KEY_DOWN:
+        case SDL_EVENT_KEY_UP: return handle_key(event.key);
+        case SDL_EVENT_WINDOW_FOCUS_GAINED: ignores_held_ = true; return {};
+        default: return devices_.handle_event(event, hotkeys_);
+    }
+}
+
+std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key) {
+    const auto pressed = down_keys_.find(key.scancode);
+    const bool is_known = key.scancode != SDL_SCANCODE_UNKNOWN && pressed != down_keys_.end();
+    keyboard_.key_event(is_known ? pressed->second : key.key, key.down);
+    if (!key.down && is_known) down_keys_.erase(pressed);
+    if (!key.down || key.repeat) return {};
+    down_keys_.emplace(key.scancode, key.key);
+
+    // Whoever fires with Ctrl and steers with R does not want to reset the game.
+    uint16_t modifiers = key.mod;
+    for (const auto& [modifier, bit] : modifier_keys) {
+        if (game_keys_.contains(key.key) && game_keys_.contains(modifier)) modifiers &= ~bit;
+    }
+    return hotkeys_.match({key.key, modifiers});
+}
+
+CabinetInputs Controls::inputs() {
+    if (std::exchange(ignores_held_, false)) ignore_held();
+    std::vector<const JoystickState*> joysticks;
+    for (const auto& joystick : devices_.joysticks()) joysticks.push_back(&joystick->state());
+    const auto player = [&](size_t number) -> PlayerDevices {
+        const Pad* const pad = devices_.pad(number);
+        const Joystick* const joystick = devices_.joystick(number);
+        return {.keyboard = keyboard_,
+                .pad = pad ? &pad->state() : nullptr,
+                .joystick = joystick ? &joystick->state() : nullptr,
+                .joysticks = joysticks,
+                .aim = aims_[number]};
+    };
+    const CabinetInputs inputs = panel_->read({player(0), player(1)});
+    end_frame();
+    if (steering_channel_) steering_ = inputs.analog[*steering_channel_];
+    return inputs;
+}
+
+void Controls::end_frame() {
+    keyboard_.end_frame();
+    devices_.end_frame();
+}
+
+void Controls::ignore_held() {
+    keyboard_.ignore_held();
+    devices_.ignore_held();
+}
+
+DeviceKind Controls::device_of(size_t player) const {
+    const ChosenDevices& chosen = player_settings_.devices[player];
+    const bool has_pad = devices_.pad(player);
+    const bool has_joystick = devices_.joystick(player);
+    const bool is_keyboard = chosen.kind == DeviceKind::Keyboard || !chosen.gun.empty();
+    if (is_keyboard || (!has_pad && !has_joystick)) return DeviceKind::Keyboard;
+    if (!has_pad || !has_joystick) return has_pad ? DeviceKind::Pad : DeviceKind::Joystick;
+    return chosen.kind.value_or(is_steered(game_) ? DeviceKind::Joystick : DeviceKind::Pad);
+}
+
+void Controls::feed_back(const Board& board, std::span<const int16_t> shaking_sound) {
+    if (!player_settings_.vibration) return;
+    const CabinetForces::Felt felt = forces_.of(board, shaking_sound, steering_);
+    turn_wheel(felt.wheel);
+    for (const auto& pad : devices_.pads()) {
+        Rumble rumble;
+        for (size_t player = 0; player < felt.shaking.size(); ++player) {
+            const bool is_felt = devices_.pad(player) == pad.get() && device_of(player) == DeviceKind::Pad;
+            if (is_felt) rumble = scaled(felt.shaking[player]);
+        }
+        pad->shake(rumble, SDL_GetTicks());
+    }
+}
+
+void Controls::turn_wheel(std::optional<int> force) {
+    Joystick* const wheel = devices_.joystick(0);
+    if (!wheel || !force) return;
+    if (device_of(0) != DeviceKind::Joystick) return wheel->rest();
+    const double side = is_steering_inverted_ ? -1 : 1;
+    wheel->turn(side * *force / CabinetForces::full_force * player_settings_.wheel_force / 100);
+}
+
+Rumble Controls::scaled(const Rumble& rumble) const {
+    const auto part = [&](uint32_t level) {
+        const auto percent = static_cast<uint32_t>(player_settings_.vibration_force);
+        return static_cast<uint16_t>(std::min<uint32_t>(level * percent / 100, 0xffff));
+    };
+    return {part(rumble.low), part(rumble.high)};
+}
+
+void Controls::rest() {
+    end_frame();
+    if (Joystick* const wheel = devices_.joystick(0)) wheel->rest();
+    for (const auto& pad : devices_.pads()) pad->shake({}, SDL_GetTicks());
+}
+
+}  // namespace ivra

@@ -1,0 +1,86 @@
+// All pads and joysticks that are plugged in, and who plays with which. They come and go at any time; SDL
+// tells of those that are there already as if they were just plugged in.
+#pragma once
+
+#include <SDL3/SDL_events.h>
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "host/input/device_choice.h"
+#include "host/input/joystick.h"
+#include "host/input/pad.h"
+#include "host/input/wheel_force.h"
+#include "options/hotkeys.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+// False when the player plays with the keyboard alone.
+bool controllers_are_wanted();
+
+// SDL looks for pads and joysticks as long as this lives.
+class GamepadSystem {
+public:
+    GamepadSystem();
+    ~GamepadSystem();
+    GamepadSystem(const GamepadSystem&) = delete;
+    GamepadSystem& operator=(const GamepadSystem&) = delete;
+
+private:
+    bool runs_ = false;
+};
+
+class Devices {
+public:
+    // Only a game that is steered gives wheels to its players, and before all other joysticks.
+    Devices(const PlayerSettings& settings, PadTunings tunings, bool is_steered, OpenWheelMotor open_motor);
+
+    // The hotkey that a pad asks for so.
+    std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
+    void end_frame();
+    void ignore_held();
+
+    // A player's own; null: none.
+    Pad* pad(size_t player) const { return find(pads_, pad_ids_[player]); }
+    Joystick* joystick(size_t player) const { return find(joysticks_, joystick_ids_[player]); }
+
+    const std::vector<std::unique_ptr<Pad>>& pads() const { return pads_; }
+    const std::vector<std::unique_ptr<Joystick>>& joysticks() const { return joysticks_; }
+
+    // The other player loses the device, if it was theirs.
+    void give_pad(size_t player, const WantedDevice& pad);
+    void give_joystick(size_t player, const WantedDevice& joystick);
+
+private:
+    template <class Device>
+    static Device* find(const std::vector<std::unique_ptr<Device>>& devices, uint32_t id) {
+        for (const auto& device : devices) {
+            if (device->device().id == id) return device.get();
+        }
+        return nullptr;
+    }
+    void add_pad(SDL_JoystickID id);
+    void add_joystick(SDL_JoystickID id);
+    void remove_pad(SDL_JoystickID id);
+    void remove_joystick(SDL_JoystickID id);
+    void choose_pads();
+    void choose_joysticks();
+
+    const GamepadSystem system_;  // goes after its devices
+    const PadTunings tunings_;
+    const bool is_steered_;
+    const OpenWheelMotor open_motor_;
+
+    std::vector<std::unique_ptr<Pad>> pads_;  // these as they were plugged in
+    std::vector<std::unique_ptr<Joystick>> joysticks_;
+    PlayerIds pad_ids_{};
+    PlayerIds joystick_ids_{};
+    PlayerWishes pad_wishes_;
+    PlayerWishes joystick_wishes_;
+};
+
+}  // namespace ivra

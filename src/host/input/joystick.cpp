@@ -1,0 +1,96 @@
+#include "host/input/joystick.h"
+
+#include <SDL3/SDL_error.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "host/input/device_name.h"
+#include "host/input/known_wheels.h"
+
+namespace ivra {
+
+namespace {
+
+// The hat's bits in the order of its directions.
+constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::Part::HatUp},
+                                                          {SDL_HAT_RIGHT, Binding::Part::HatRight},
+                                                          {SDL_HAT_DOWN, Binding::Part::HatDown},
+                                                          {SDL_HAT_LEFT, Binding::Part::HatLeft}};
+
+// A known wheel tells where its pedals rest. Of others the first move tells, which is wrong when somebody
+// stands on the pedal.
+std::optional<int16_t> known_rest(const WheelParts& parts, size_t axis) {
+    for (const auto& part : parts) {
+        if (!part || part->number != axis) continue;
+        if (part->part == Binding::Part::Axis) return -0x8000;
+        if (part->part == Binding::Part::InvertedAxis) return 0x7fff;
+    }
+    return {};
+}
+
+}  // namespace
+
+std::string guid_text(SDL_GUID guid) {
+    char text[33];
+    SDL_GUIDToString(guid, text, sizeof text);
+    return text;
+}
+
+std::unique_ptr<Joystick> Joystick::open(SDL_JoystickID id, OpenWheelMotor open_motor) {
+    SDL_Joystick* const handle = SDL_OpenJoystick(id);
+    if (!handle) {
+        std::fprintf(stderr, "ERROR: joystick %u: %s\n", id, SDL_GetError());
+        return {};
+    }
+    const char* const path = SDL_GetJoystickPathForID(id);
+    PluggedDevice device = {id, guid_text(SDL_GetJoystickGUIDForID(id)), path ? path : "",
+                            device_name(SDL_GetJoystickName(handle))};
+    return std::unique_ptr<Joystick>(new Joystick(handle, std::move(device), std::move(open_motor)));
+}
+
+Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, OpenWheelMotor open_motor)
+    : handle_(handle), device_(std::move(device)), open_motor_(std::move(open_motor)) {
+    const int axes = std::max(SDL_GetNumJoystickAxes(handle), 0);
+    const int buttons = std::max(SDL_GetNumJoystickButtons(handle), 0);
+    const int hats = std::max(SDL_GetNumJoystickHats(handle), 0);
+    state_.guid = device_.guid;
+    state_.wheel_parts = known_wheel_parts(SDL_GetJoystickVendor(handle), SDL_GetJoystickProduct(handle));
+    state_.axes.resize(axes);
+    for (int axis = 0; axis < axes; ++axis) axes_at_open_.push_back(SDL_GetJoystickAxis(handle, axis));
+    for (int button = 0; button < buttons; ++button)
+        button_event(static_cast<uint8_t>(button), SDL_GetJoystickButton(handle, button));
+    for (int hat = 0; hat < hats; ++hat)
+        hat_event(static_cast<uint8_t>(hat), SDL_GetJoystickHat(handle, hat));
+    ignore_held();
+    std::printf("joystick: '%s' plugged, %s at %s, %d axes, %d buttons, %d hats\n", device_.name.c_str(),
+                device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
+}
+
+void Joystick::axis_event(uint8_t axis, int16_t value) {
+    if (axis >= state_.axes.size()) return;
+    auto& known = state_.axes[axis];
+    if (known)
+        known->value = value;
+    else if (value != axes_at_open_[axis])  // SDL tells first what it found
+        known = {value, known_rest(state_.wheel_parts, axis).value_or(value)};
+}
+
+void Joystick::button_event(uint8_t button, bool down) {
+    state_.buttons.button_event(button, down);
+}
+
+void Joystick::hat_event(uint8_t hat, uint8_t value) {
+    for (const auto& [bit, direction] : hat_bits) {
+        const uint32_t button = hat_button(hat, direction);
+        const bool down = value & bit;
+        if (down != state_.buttons.is_down(button)) state_.buttons.button_event(button, down);
+    }
+}
+
+void Joystick::turn(double force) {
+    if (!force_) force_.emplace(open_motor_(handle_.get()), device_.name);
+    force_->set(force);
+}
+
+}  // namespace ivra

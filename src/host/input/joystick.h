@@ -1,0 +1,57 @@
+// A wheel, a stick, pedals: any device with axes and buttons that SDL has no layout for.
+#pragma once
+
+#include <SDL3/SDL_joystick.h>
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/input/device_choice.h"
+#include "host/input/player_devices.h"
+#include "host/input/wheel_force.h"
+
+namespace ivra {
+
+std::string guid_text(SDL_GUID guid);
+
+class Joystick {
+public:
+    // None, after an error line, when it does not open.
+    static std::unique_ptr<Joystick> open(SDL_JoystickID id, OpenWheelMotor open_motor);
+
+    const PluggedDevice& device() const { return device_; }
+    const JoystickState& state() const { return state_; }
+    bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
+
+    void axis_event(uint8_t axis, int16_t value);
+    void button_event(uint8_t button, bool down);
+    void hat_event(uint8_t hat, uint8_t value);
+    void end_frame() { state_.buttons.end_frame(); }
+    void ignore_held() { state_.buttons.ignore_held(); }
+
+    void turn(double force);  // -1 to 1, to the right or to the left
+    void rest() {
+        if (force_) force_->set(0);
+    }
+    void let_go() { force_.reset(); }  // until it is turned again
+
+private:
+    struct Close {
+        void operator()(SDL_Joystick* joystick) const { SDL_CloseJoystick(joystick); }
+    };
+
+    Joystick(SDL_Joystick* handle, PluggedDevice device, OpenWheelMotor open_motor);
+
+    const std::unique_ptr<SDL_Joystick, Close> handle_;
+    const PluggedDevice device_;
+    JoystickState state_;
+    std::vector<int16_t> axes_at_open_;
+
+    const OpenWheelMotor open_motor_;
+    std::optional<WheelForce> force_;  // goes before its joystick is closed
+};
+
+}  // namespace ivra

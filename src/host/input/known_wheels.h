@@ -1,0 +1,13 @@
+// Where the wheels that many players have keep their pedals, paddles and buttons.
+#pragma once
+
+#include <cstdint>
+
+#include "host/input/player_devices.h"
+
+namespace ivra {
+
+// By USB vendor and product; all empty for other devices.
+WheelParts known_wheel_parts(uint16_t vendor, uint16_t product);
+
+}  // namespace ivra
