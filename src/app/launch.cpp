@@ -59,7 +59,27 @@ bool load_first_state(const std::string& path, Board& board, Display& display) {
     return true;
 }
 
-RunEnd play(const Host& host, const RunOptions& options, Board& board, KeptMemories& kept) {
+std::unique_ptr<AudioOutput> open_sound(RunOptions options, const Game& game, const Board& board,
+                                        const Settings& settings) {
+    const GameSound chosen = game_sound_settings(options, game, settings);
+    if (!options.sound_mode) return nullptr;
+    if (options.unthrottled) {
+        if (options.sound_mode_given) std::fprintf(stderr, "sound: not with -u\n");
+        return nullptr;
+    }
+    auto sound = AudioOutput::open({.mode = *options.sound_mode,
+                                    .option_level = chosen.level_db,
+                                    .device = options.sound_device,
+                                    .rate = board.sound_rate()});
+    if (!sound) return nullptr;
+    sound->set_volume(options.volume);
+    if (game.woofer) sound->set_woofer(chosen.woofer_cutoff);
+    if (options.sound_mode == SoundMode::Mix && chosen.level_db != 0)
+        std::printf("sound: the optional board at %+g dB in the mix\n", chosen.level_db);
+    return sound;
+}
+
+RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board& board, KeptMemories& kept) {
     const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
     GameRun run({.board = board,
                  .display = host.display,
@@ -67,6 +87,8 @@ RunEnd play(const Host& host, const RunOptions& options, Board& board, KeptMemor
                  .options = options,
                  .hotkeys = Hotkeys::load(host.settings, true),
                  .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
+                 .sound = open_sound(options, game, board, host.settings),
+                 .sound_file = sound_capture(board.sound_rate()),
                  .keep_memories = keep});
     const FatalHook hook = set_fatal_hook({});
     set_fatal_hook([&](const char* text) {
@@ -97,7 +119,7 @@ RunEnd run_board(const Host& host, const RunOptions& options, const Game& game, 
     host.display.set_bezel(options.bezel, find_artwork(options.artwork_dir, game.name, "bezel", game.parent));
     host.display.set_border(light_gun_border(game, host.settings));
     const bool is_ready = load_first_state(options.load_state, board, host.display);
-    const RunEnd end = is_ready ? play(host, options, board, kept) : RunEnd::NotStarted;
+    const RunEnd end = is_ready ? play(host, options, game, board, kept) : RunEnd::NotStarted;
     std::printf("Finalizing\n");
     return end;
 }

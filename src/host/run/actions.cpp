@@ -21,6 +21,8 @@ void GameRun::take_event(const SDL_Event& event) {
         case SDL_EVENT_KEY_DOWN:
         case SDL_EVENT_KEY_UP: take_key(event.key); break;
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: game_.display.renew_vsync(); break;
+        case SDL_EVENT_WINDOW_FOCUS_GAINED: set_audible(true); break;
+        case SDL_EVENT_WINDOW_FOCUS_LOST: set_audible(game_.options.sound_in_background); break;
         case SDL_EVENT_WINDOW_EXPOSED:
         case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED: window_changed_ = true; break;
         default: break;
@@ -55,7 +57,12 @@ void GameRun::carry_out(Hotkey hotkey) {
 void GameRun::set_paused(bool paused) {
     paused_ = paused;
     game_.display.set_paused(paused);
+    if (game_.sound) game_.sound->set_paused(paused);
     if (paused) game_.keep_memories(true);
+}
+
+void GameRun::set_audible(bool audible) {
+    if (game_.sound) game_.sound->set_audible(audible);
 }
 
 std::string GameRun::quick_state_path() const {

@@ -27,11 +27,18 @@ void GameRun::run_frame() {
     const auto now = [] { return static_cast<int64_t>(SDL_GetTicksNS()); };
     Board& board = game_.board;
     board.run_frame({.cabinet = {}, .picture = game_.display.picture_inputs()});
+    play_sound();
     game_.display.show(board.scene(), board.frame_count(), pacing_.is_late(now()));
     save_listed_state();
     game_.keep_memories(false);
     if (!game_.options.unthrottled)
         SDL_DelayNS(static_cast<uint64_t>(pacing_.wait_for_next(now(), board.frame_period())));
+}
+
+void GameRun::play_sound() {
+    const std::vector<int16_t>& main = game_.board.sound_samples(0);
+    if (game_.sound) game_.sound->play(main, game_.board.sound_samples(1));
+    if (game_.sound_file) game_.sound_file->write(main);
 }
 
 void GameRun::save_listed_state() {

@@ -11,12 +11,15 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 
 #include "host/input/keyboard.h"
 #include "host/run/pacing.h"
 #include "host/screen/display.h"
+#include "host/sound/audio_output.h"
+#include "host/sound/wav_file.h"
 #include "machine/board.h"
 #include "options/hotkeys.h"
 #include "options/run_options.h"
@@ -38,7 +41,9 @@ struct RunningGame {
     Keyboard& keyboard;
     const RunOptions& options;
     Hotkeys hotkeys;
-    std::string states_folder;  // empty: the current one
+    std::string states_folder;                 // empty: the current one
+    std::unique_ptr<AudioOutput> sound = {};   // or none
+    std::unique_ptr<WavFile> sound_file = {};  // of the main sound, or none
     // Called after each frame: the board's memories may have changed. `at_once`: they are to be safe now.
     std::function<void(bool at_once)> keep_memories = [](bool) {};
 };
@@ -52,6 +57,7 @@ public:
 private:
     // --- game_run.cpp
     void run_frame();
+    void play_sound();
     void save_listed_state();
     void wait_while_paused();
 
@@ -61,6 +67,7 @@ private:
     void take_key(const SDL_KeyboardEvent& key);
     void carry_out(Hotkey hotkey);
     void set_paused(bool paused);
+    void set_audible(bool audible);
     void save_quick_state();
     void load_quick_state();
     std::string quick_state_path() const;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "host/sound/low_pass.h"
 #include "library/game.h"
 #include "machine/board.h"
 
@@ -19,11 +20,9 @@ public:
     const std::vector<int16_t>& of(const Board& board);
 
 private:
-    void filter(const std::vector<int16_t>& samples);
-
     const bool takes_low_notes_;
     std::vector<int16_t> low_notes_;
-    double x1_ = 0, x2_ = 0, y1_ = 0, y2_ = 0;  // what went into the filter, and came out
+    LowPass woofer_{120, 44100};
 };
 
 }  // namespace ivra
