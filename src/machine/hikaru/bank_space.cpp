@@ -27,79 +27,60 @@ std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t address) {
 
 }  // namespace
 
-// Who answers in some banks.
+// Who answers in some banks, and in how many bytes of each. `read` and `write` stand before `memory`.
 struct Hikaru::Bank {
     uint8_t first = 0, last = 0;
-    uint32_t answering = bank_bytes;  // of each
-    // Plain memory from an address on. `read` and `write` stand before it.
+    uint32_t answering = bank_bytes;
     PlainMemory (*memory)(Hikaru&, uint32_t address) = nullptr;
     std::optional<uint64_t> (Hikaru::*read)(uint32_t address, uint32_t size) = nullptr;
     bool (Hikaru::*write)(uint32_t address, uint32_t size, uint64_t value) = nullptr;
     std::optional<Side> code_of = {};  // the SH-4 that runs programs there
+
+    static PlainMemory texture_ram(Hikaru& board, uint32_t address) {
+        return {.read = memory_from(board.memories_.texture_ram[bank_number(address) == 0x06], address)};
+    }
+    static PlainMemory wave_ram(Hikaru& board, uint32_t address) {
+        if (board.options_.verbose) return {};  // so that every access is seen
+        const auto ram = board.sound_[bank_number(address) & 1].ram_from(address % bank_bytes);
+        return {ram, ram};
+    }
+    static PlainMemory rom_board(Hikaru& board, uint32_t address) {
+        return {.read = board.rom_board_.bytes_from(address)};
+    }
+    static PlainMemory command_ram(Hikaru& board, uint32_t address) {
+        return {.write = memory_from(board.memories_.command_ram, address)};
+    }
+    static PlainMemory slave_ram(Hikaru& board, uint32_t address) {
+        const auto ram = memory_from(board.memories_.slave_ram, address);
+        return {ram, ram};
+    }
+    static PlainMemory master_ram(Hikaru& board, uint32_t address) {
+        const auto ram = memory_from(board.memories_.master_ram, address);
+        return {ram, ram};
+    }
 };
 
-const Hikaru::Bank Hikaru::banks[] = {
-    {.first = 0x04,
-     .last = 0x04,
-     .answering = 4 * mib,
-     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
-         return {.read = memory_from(board.memories_.texture_ram[0], at)};
-     },
-     .write = &Hikaru::texram_write},
-    {.first = 0x06,
-     .last = 0x06,
-     .answering = 4 * mib,
-     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
-         return {.read = memory_from(board.memories_.texture_ram[1], at)};
-     },
-     .write = &Hikaru::texram_write},
-    {.first = 0x0A, .last = 0x0A, .read = &Hikaru::nothing_read, .write = &Hikaru::nothing_write},
-    {.first = 0x0C,
-     .last = 0x0D,
-     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
-         const auto ram = board.wave_ram_from(at);
-         return {ram, ram};
-     },
-     .read = &Hikaru::aica_window_read,
-     .write = &Hikaru::aica_window_write},
-    // The network board's window, when there is one.
-    {.first = 0x0E,
-     .last = 0x0E,
-     .answering = 0x10000,
-     .read = &Hikaru::nothing_read,
-     .write = &Hikaru::nothing_write},
-    {.first = 0x10,
-     .last = 0x3F,
-     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
-         return {.read = board.rom_board_.bytes_from(at)};
-     },
-     .read = &Hikaru::rom_board_read},
-    {.first = 0x40,
-     .last = 0x41,
-     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
-         const auto ram = memory_from(board.memories_.slave_ram, at);
-         return {ram, ram};
-     },
-     .code_of = Slave},
-    {.first = 0x48,
-     .last = 0x48,
-     .answering = 4 * mib,
-     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
-         return {.write = memory_from(board.memories_.command_ram, at)};
-     }},
-    {.first = 0x70,
-     .last = 0x71,
-     .memory = [](Hikaru& board, uint32_t at) -> PlainMemory {
-         const auto ram = memory_from(board.memories_.master_ram, at);
-         return {ram, ram};
-     },
-     .code_of = Master},
-};
+std::span<const Hikaru::Bank> Hikaru::banks() {
+    using H = Hikaru;
+    static constexpr Bank all[] = {
+        {0x04, 0x04, 4 * mib, Bank::texture_ram, nullptr, &H::texram_write},
+        {0x06, 0x06, 4 * mib, Bank::texture_ram, nullptr, &H::texram_write},
+        {0x0A, 0x0A, bank_bytes, nullptr, &H::nothing_read, &H::nothing_write},
+        {0x0C, 0x0D, bank_bytes, Bank::wave_ram, &H::aica_window_read, &H::aica_window_write},
+        // The network board's window, if there is one.
+        {0x0E, 0x0E, 64 << 10, nullptr, &H::nothing_read, &H::nothing_write},
+        {0x10, 0x3F, bank_bytes, Bank::rom_board, &H::rom_board_read},
+        {0x40, 0x41, bank_bytes, Bank::slave_ram, nullptr, nullptr, Slave},
+        {0x48, 0x48, 4 * mib, Bank::command_ram},
+        {0x70, 0x71, bank_bytes, Bank::master_ram, nullptr, nullptr, Master},
+    };
+    return all;
+}
 
 const Hikaru::Bank& Hikaru::find_bank(uint32_t address) {
     static constexpr Bank nobody;
     const uint32_t number = bank_number(address);
-    for (const Bank& bank : banks) {
+    for (const Bank& bank : banks()) {
         if (number >= bank.first && number <= bank.last)
             return address % bank_bytes < bank.answering ? bank : nobody;
     }
@@ -171,11 +152,6 @@ std::optional<uint64_t> Hikaru::rom_board_read(uint32_t address, uint32_t size) 
 }
 
 // --- The sound boards' windows
-
-std::span<uint8_t> Hikaru::wave_ram_from(uint32_t address) {
-    if (options_.verbose) return {};  // so that every access is seen
-    return sound_[bank_number(address) & 1].ram_from(address % bank_bytes);
-}
 
 std::optional<uint64_t> Hikaru::aica_window_read(uint32_t address, uint32_t size) {
     const uint32_t board = bank_number(address) & 1, offset = address % bank_bytes;

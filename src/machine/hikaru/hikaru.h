@@ -138,7 +138,7 @@ private:
         std::span<const uint8_t> read = {};
         std::span<uint8_t> write = {};
     };
-    static const Bank banks[];
+    static std::span<const Bank> banks();
     static const Bank& find_bank(uint32_t address);
     PlainMemory bank_memory(uint32_t address);  // from there on; empty where accesses are somebody's matter
     std::optional<uint64_t> read_bank(uint32_t address, uint32_t size);
@@ -148,7 +148,6 @@ private:
     std::optional<uint64_t> nothing_read(uint32_t address, uint32_t size);
     bool nothing_write(uint32_t address, uint32_t size, uint64_t value);
     std::optional<uint64_t> rom_board_read(uint32_t address, uint32_t size);
-    std::span<uint8_t> wave_ram_from(uint32_t address);
     std::optional<uint64_t> aica_window_read(uint32_t address, uint32_t size);
     bool aica_window_write(uint32_t address, uint32_t size, uint64_t value);
     uint32_t copy_in_page(uint32_t from, uint32_t to, uint32_t most);
