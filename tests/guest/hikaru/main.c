@@ -7,6 +7,7 @@
 #include "river.h"
 #include "scene.h"
 #include "shapes.h"
+#include "sound.h"
 
 void run_slave(void) {
     draw_rivers();
@@ -15,6 +16,8 @@ void run_slave(void) {
 void run_master(void) {
     start_cabinet();
     start_interrupts();
+    start_sound();
+    play_music(LivelyMusic);
     make_textures();
     make_shapes();
     static Thing things[40];

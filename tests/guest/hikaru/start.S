@@ -62,7 +62,12 @@ slave:          .long run_slave
 
 ! Programs for the other processors.
         .section .rodata
-        .globl  mie_program, mie_program_end
+        .globl  mie_program, mie_program_end, sound_program, sound_program_end
+        .align  2
+sound_program:
+        .incbin "sound.bin"
+        .align  2
+sound_program_end:
 mie_program:
         .incbin "controls.bin"
 mie_program_end:

@@ -1,0 +1,34 @@
+// The sound chip as its ARM7 sees it.
+#pragma once
+
+#include <stdint.h>
+
+#define AICA(offset) (*(volatile uint32_t*)(0x800000u + (offset)))
+
+// --- Its 64 channels, 0x80 apart
+#define CHANNEL(number, offset) AICA((uint32_t)(number)*0x80 + (offset))
+enum {
+    Control = 0x00,  // KeyChange looks at the key of every channel
+    StartLow = 0x04,
+    LoopStart = 0x08,
+    LoopEnd = 0x0C,
+    Envelope1 = 0x10,  // second decay << 11 | first decay << 6 | attack, each 0 to 31, the fastest
+    Envelope2 = 0x14,  // 15 << 10 | level between the decays << 5 | release
+    Pitch = 0x18,
+    Wobble = 0x1C,
+    EffectSend = 0x20,
+    DirectSend = 0x24,  // level << 8 | place: 1 to 15 to the right, 17 to 31 to the left
+    Volume = 0x28,      // 0 to 255, 16 halve it; PlainVolume leaves out the filter
+    FilterLevels = 0x2C,
+    FilterRates = 0x40
+};
+enum { KeyChange = 1 << 15, KeyDown = 1 << 14, Noise = 1 << 10, Loops = 1 << 9, PlainVolume = 1 << 5 };
+
+// --- The whole chip
+enum {
+    MasterVolume = 0x2800,
+    TimerA = 0x2890,  // counts a sample each to 255, and interrupts when it starts over
+    InterruptsOn = 0x289C,
+    InterruptsDone = 0x28A4,
+    TimerAInterrupt = 1 << 6
+};

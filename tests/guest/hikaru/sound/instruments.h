@@ -1,0 +1,15 @@
+// The sounds that the music is made of. All are computed when the program starts.
+#pragma once
+
+#include <stdint.h>
+
+typedef enum { Koto, Flute, Bass, Bell, Drum, Instruments } Instrument;
+typedef struct {
+    uint32_t place;  // in wave RAM, of 16-bit samples
+    uint32_t loop, end;
+} Samples;
+extern Samples samples[Instruments];
+void make_instruments(void);
+
+// The pitch register for a note, in semitones from C in octave 0.
+uint32_t pitch_of(int note);

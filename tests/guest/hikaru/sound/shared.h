@@ -1,0 +1,26 @@
+// What the SH-4 and the sound program leave for each other: words in the wave RAM, from SharedPlace on.
+#pragma once
+
+enum {
+    SharedPlace = 0xF000,
+
+    Ticks = 0,     // counts 172 times a second while the program runs
+    Ready,         // 1 when all instruments are made
+    Music,         // for the SH-4 to set, one of those below
+    EffectsAsked,  // how many so far
+    Effects,       // the last of them, in a ring
+    EffectPlaces = 16
+};
+
+enum { Silence, CalmMusic, LivelyMusic };
+
+// An effect's number, and in the upper half what it depends on.
+enum {
+    CatchEffect = 1,  // higher the more lanterns were caught in a row
+    BumpEffect,
+    GateEffect,
+    PaddleEffect,
+    HurryEffect,  // the candle is short
+    EndEffect,
+    ChooseEffect
+};

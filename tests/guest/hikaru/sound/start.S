@@ -1,0 +1,25 @@
+@ The sound program lies at the beginning of the wave RAM, where the ARM7 starts.
+        .section .start, "ax"
+        .globl  _start
+_start: b       begin
+        .space  0x18                    @ nothing else is expected
+                                        @ the fast interrupt: a timer
+        ldr     r8, chip
+        mov     r9, #0x40
+        str     r9, [r8, #0xA4]         @ it is done
+        mov     r9, #1
+        add     r8, r8, #0x500
+        str     r9, [r8, #4]            @ and may come again: 2D04
+        ldr     r8, ticks
+        ldr     r9, [r8]
+        add     r9, r9, #1
+        str     r9, [r8]
+        subs    pc, lr, #4
+
+begin:  mov     sp, #0xF000
+        msr     cpsr_c, #0x93           @ only the fast interrupt
+        b       play
+chip:   .word   0x802800
+ticks:  .word   0xF000
+
+        .section .note.GNU-stack,"",%progbits
