@@ -18,9 +18,9 @@ struct PluggedDevice {
 
 // What a player chose: a device of this run, or one that the settings remember.
 struct WantedDevice {
-    std::string guid;
+    std::string guid = {};
     uint32_t id = 0;
-    std::string path;
+    std::string path = {};
 };
 
 using PlayerIds = std::array<uint32_t, 2>;

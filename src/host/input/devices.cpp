@@ -3,6 +3,7 @@
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_hints.h>
 #include <SDL3/SDL_init.h>
+#include <SDL3/SDL_stdinc.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -26,6 +27,12 @@ void give(PlayerWishes& wishes, size_t player, const WantedDevice& device) {
     if (!others.path.empty() && resolve_device_path(others.path) == resolve_device_path(device.path))
         others.path.clear();
     wishes[player] = device;
+}
+
+std::vector<SDL_JoystickID> device_ids(SDL_JoystickID* (*list)(int*)) {
+    int count = 0;
+    const std::unique_ptr<SDL_JoystickID, decltype(&SDL_free)> ids(list(&count), SDL_free);
+    return ids ? std::vector(ids.get(), ids.get() + count) : std::vector<SDL_JoystickID>();
 }
 
 void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
@@ -58,6 +65,8 @@ Devices::Devices(const PlayerSettings& settings, PadTunings tunings, bool is_ste
         pad_wishes_[player] = {.guid = chosen.pad, .path = chosen.pad_path};
         joystick_wishes_[player] = {.guid = chosen.joystick, .path = chosen.joystick_path};
     }
+    for (const SDL_JoystickID id : device_ids(SDL_GetGamepads)) add_pad(id);
+    for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
 }
 
 std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkeys& hotkeys) {

@@ -1,0 +1,363 @@
+#include "host/input/controls.h"
+
+#include <gmock/gmock.h>
+
+#include <deque>
+
+#include "host/input/driving_game.h"
+#include "host/input/virtual_device.h"
+#include "host/run/test_board.h"
+
+namespace ivra {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr int rest = 0x8000, full = 0xffff;
+
+// What a wheel's motor was told, and whether its joystick was still open when it let go.
+struct MotorLog {
+    std::vector<int> levels;
+    bool works = true;
+    int open = 0;
+    bool let_go_in_time = true;
+};
+class LoggedMotor : public WheelMotor {
+public:
+    LoggedMotor(MotorLog& log, SDL_Joystick* wheel) : log_(log), wheel_(wheel) { ++log.open; }
+    ~LoggedMotor() override {
+        --log_.open;
+        log_.let_go_in_time &= SDL_GetJoystickID(wheel_) != 0;
+    }
+    bool push(int16_t level) override {
+        if (log_.works) log_.levels.push_back(level);
+        return log_.works;
+    }
+
+private:
+    MotorLog& log_;
+    SDL_Joystick* const wheel_;
+};
+
+class ControlsTest : public testing::Test {
+protected:
+    Controls& play() {
+        controls_.emplace(keyboard_, game_, settings_, [&](SDL_Joystick* device) {
+            return std::make_unique<LoggedMotor>(motor_, device);
+        });
+        return *controls_;
+    }
+    // The hotkeys that the player asked for meanwhile.
+    std::vector<Hotkey> take_events() {
+        std::vector<Hotkey> hotkeys;
+        for (SDL_Event event; SDL_PollEvent(&event);) {
+            if (const auto hotkey = controls_->handle_event(event)) hotkeys.push_back(*hotkey);
+        }
+        return hotkeys;
+    }
+    CabinetInputs frame() {
+        take_events();
+        return controls_->inputs();
+    }
+    std::optional<Hotkey> key(SDL_Keycode code, bool down, SDL_Keymod modifiers = 0,
+                              SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
+        SDL_Event event{};
+        event.key.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+        event.key.key = code;
+        event.key.scancode = place;
+        event.key.mod = modifiers;
+        event.key.down = down;
+        return controls_->handle_event(event);
+    }
+    VirtualDevice& plug(const VirtualDevice::Kind& kind) { return devices_.emplace_back(kind); }
+
+    Game game_ = driving_game();
+    Settings settings_;
+    Keyboard keyboard_;
+    MotorLog motor_;
+    std::deque<VirtualDevice> devices_;
+    std::optional<Controls> controls_;
+};
+
+const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
+const VirtualDevice::Kind flight_stick = {
+    .name = "Stick", .type = SDL_JOYSTICK_TYPE_FLIGHT_STICK, .axes = 3, .buttons = 12, .hats = 1};
+
+VirtualDevice::Kind wheel(uint16_t vendor, uint16_t product) {
+    return {"Wheel", SDL_JOYSTICK_TYPE_WHEEL, vendor, product, 8, 40, 1};
+}
+
+TEST_F(ControlsTest, UsualPadDrivesAtOnce) {
+    play();
+    VirtualDevice& pad = plug(usual_pad);
+    const CabinetInputs untouched = frame();
+    EXPECT_THAT(untouched.analog, ElementsAre(rest, 0, full, rest, rest, rest, rest, rest));
+
+    pad.axis(SDL_GAMEPAD_AXIS_LEFTX, -32768);
+    pad.axis(SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, 32767);
+    pad.button(SDL_GAMEPAD_BUTTON_SOUTH, true);
+    pad.button(SDL_GAMEPAD_BUTTON_BACK, true);
+    CabinetInputs inputs = frame();
+    EXPECT_EQ(inputs.analog[0], 0);
+    EXPECT_EQ(inputs.analog[1], full);
+    EXPECT_EQ(inputs.switches[0], fire_switch);
+    EXPECT_TRUE(inputs.coins[0]);
+    EXPECT_FALSE(frame().coins[0]);
+
+    pad.button(SDL_GAMEPAD_BUTTON_SOUTH, false);
+    pad.button(SDL_GAMEPAD_BUTTON_START, true);
+    pad.button(SDL_GAMEPAD_BUTTON_START, false);
+    EXPECT_EQ(frame().switches[0], start_switch) << "shorter than a frame";
+    EXPECT_EQ(frame().switches[0], 0);
+}
+
+TEST_F(ControlsTest, EveryKnownWheelDrivesAtOnceEvenWithAFootOnItsGas) {
+    // Its gas, where it is released and pressed, and the paddle that shifts up.
+    const struct {
+        uint16_t vendor, product;
+        int gas, released, pressed, paddle;
+    } wheels[] = {
+        {0x046d, 0xc24f, 2, 32767, -32768, 4},  {0x046d, 0xc262, 1, 32767, -32768, 4},
+        {0x046d, 0xc294, 1, 32767, -32768, 10}, {0x046d, 0xc272, 2, -32768, 32767, 4},
+        {0x044f, 0xb696, 5, 32767, -32768, 1},  {0x346e, 0x0006, 2, -32768, 32767, 13},
+    };
+    for (const auto& known : wheels) {
+        SCOPED_TRACE(testing::Message() << std::hex << known.vendor << ':' << known.product);
+        VirtualDevice device(wheel(known.vendor, known.product));
+        device.axis(known.gas, known.pressed);
+        play();
+        frame();
+        device.axis(known.gas, known.pressed - known.pressed / 8);
+        device.axis(0, 1000);
+        EXPECT_EQ(frame().analog[1], 0) << "a first move only tells where it is";
+        device.axis(known.gas, known.pressed / 2);
+        const int half = frame().analog[1];
+        EXPECT_NEAR(half, 0xc000, 0x100);
+        device.axis(known.gas, known.released);
+        EXPECT_EQ(frame().analog[1], 0);
+
+        device.axis(0, 16384);
+        device.button(known.paddle, true);
+        const CabinetInputs inputs = frame();
+        EXPECT_EQ(inputs.analog[0], 0xc000);
+        EXPECT_EQ(inputs.switches[0], low_gear);
+        controls_.reset();
+    }
+}
+
+TEST_F(ControlsTest, WheelTurnsAsFarAsThePlayerSays) {
+    settings_.sections["players.drive"] = {{"wheel_rotation", "270"}};
+    VirtualDevice& device = plug(wheel(0x046d, 0xc24f));
+    play();
+    frame();
+    device.axis(0, 100);
+    frame();
+    device.axis(0, 3000);
+    EXPECT_EQ(frame().analog[0], rest + 10000);
+    device.axis(0, -20000);
+    EXPECT_EQ(frame().analog[0], 0);
+}
+
+TEST_F(ControlsTest, WhatWasHeldBeforeCountsOnlyAfterItsReleaseButNotAGear) {
+    settings_.sections["controls.drive"] = {{"fire", "joy:button0, key:A"}, {"gear_2", "joy:button1"}};
+    VirtualDevice& stick = plug(flight_stick);
+    stick.button(0, true);
+    stick.button(1, true);
+    keyboard_.key_event(SDLK_A, true);
+    play();
+    EXPECT_EQ(frame().switches[0], high_gear);
+
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+    } cases[] = {
+        {"start", [] {}}, {"menu", [&] { controls_->ignore_held(); }}, {"window", [&] {
+                                                                            SDL_Event event{};
+                                                                            event.type =
+                                                                                SDL_EVENT_WINDOW_FOCUS_GAINED;
+                                                                            controls_->handle_event(event);
+                                                                        }}};
+    for (const auto& [what, happens] : cases) {
+        happens();
+        EXPECT_EQ(frame().switches[0], high_gear) << what;
+        key(SDLK_A, false);
+        stick.button(0, false);
+        frame();
+        stick.button(0, true);
+        EXPECT_EQ(frame().switches[0], high_gear | fire_switch) << what;
+        key(SDLK_A, true);
+    }
+}
+
+TEST_F(ControlsTest, PlayingWithCtrlAsksForNoHotkey) {
+    settings_.sections["controls.drive"] = {{"fire", "key:Left Ctrl"}, {"steer_left", "key:R"}};
+    play();
+    const struct {
+        SDL_Keycode key;
+        SDL_Keymod modifiers;
+        std::optional<Hotkey> hotkey;
+    } cases[] = {
+        {SDLK_R, SDL_KMOD_LCTRL, {}},
+        {SDLK_R, SDL_KMOD_RCTRL, Hotkey::Reset},
+        {SDLK_R, SDL_KMOD_LCTRL | SDL_KMOD_RCTRL, Hotkey::Reset},
+        {SDLK_Q, SDL_KMOD_LCTRL, Hotkey::Quit},
+        {SDLK_P, SDL_KMOD_LCTRL, Hotkey::Pause},
+    };
+    for (const auto& [code, modifiers, hotkey] : cases) {
+        EXPECT_EQ(key(code, true, modifiers), hotkey) << code << ' ' << modifiers;
+        key(code, false, modifiers);
+    }
+}
+
+TEST_F(ControlsTest, KeyIsReleasedAsItWasPressedWhenTheLayoutChanges) {
+    settings_.sections["controls.drive"] = {{"fire", "key:Q"}, {"view", "key:A"}};
+    play();
+    key(SDLK_Q, true, 0, SDL_SCANCODE_Q);
+    EXPECT_EQ(frame().switches[0], fire_switch);
+    key(SDLK_A, false, 0, SDL_SCANCODE_Q);
+    EXPECT_EQ(frame().switches[0], 0);
+    key(SDLK_A, true, 0, SDL_SCANCODE_Q);
+    EXPECT_EQ(frame().switches[0], view_switch);
+}
+
+TEST_F(ControlsTest, PadAsksForHotkeysWithItsHotkeyButton) {
+    // SDL holds back the release of a guide button, so its events are made here.
+    const SDL_JoystickID pad = plug(usual_pad).id();
+    const auto press = [&](SDL_GamepadButton button, bool down) {
+        SDL_Event event{};
+        event.gbutton.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
+        event.gbutton.which = pad;
+        event.gbutton.button = static_cast<uint8_t>(button);
+        event.gbutton.down = down;
+        return controls_->handle_event(event);
+    };
+    const auto guide = SDL_GAMEPAD_BUTTON_GUIDE, back = SDL_GAMEPAD_BUTTON_BACK;
+    const auto start = SDL_GAMEPAD_BUTTON_START, south = SDL_GAMEPAD_BUTTON_SOUTH;
+    play();
+    EXPECT_EQ(press(guide, true), std::nullopt);
+    EXPECT_EQ(press(back, true), Hotkey::Pause);
+    EXPECT_EQ(press(south, true), std::nullopt);
+    CabinetInputs inputs = frame();
+    EXPECT_EQ(inputs.switches[0], 0) << "they do not play the game as well";
+    EXPECT_FALSE(inputs.coins[0]);
+    for (const auto button : {back, south, guide}) EXPECT_EQ(press(button, false), std::nullopt);
+    frame();
+    press(guide, true);
+    EXPECT_EQ(press(guide, false), Hotkey::Menu) << "alone";
+
+    settings_.sections["hotkeys"] = {{"button", "back"}};
+    controls_->reload();
+    frame();
+    press(back, true);
+    EXPECT_EQ(press(start, true), Hotkey::Quit);
+    press(south, true);
+    inputs = frame();
+    EXPECT_EQ(inputs.switches[0], 0) << "south with back is the menu";
+    press(back, false);
+    press(south, false);
+    frame();
+    press(south, true);
+    EXPECT_EQ(frame().switches[0], fire_switch);
+}
+
+TEST_F(ControlsTest, DevicesComeAndGoWhileTheGameRuns) {
+    play();
+    VirtualDevice& first = plug(usual_pad);
+    VirtualDevice& second = plug(usual_pad);
+    VirtualDevice& third = plug({.name = "T\033[2Jhird", .vendor = 2, .product = 2});
+    testing::internal::CaptureStdout();
+    frame();
+    EXPECT_THAT(testing::internal::GetCapturedStdout(),
+                testing::HasSubstr("pad: 'T2Jhird' waits, both players have one\n"));
+
+    third.button(SDL_GAMEPAD_BUTTON_SOUTH, true);
+    EXPECT_EQ(frame().switches[0], 0);
+    first.unplug();
+    EXPECT_EQ(frame().switches[0], fire_switch);
+    EXPECT_EQ(controls_->devices().pad(0)->device().id, third.id());
+    EXPECT_EQ(controls_->devices().pad(1)->device().id, second.id());
+
+    VirtualDevice& stick = plug(flight_stick);
+    frame();
+    EXPECT_EQ(controls_->devices().joystick(0)->device().id, stick.id());
+    VirtualDevice& late_wheel = plug(wheel(0x046d, 0xc24f));
+    frame();
+    EXPECT_EQ(controls_->devices().joystick(0)->device().id, late_wheel.id());
+    EXPECT_EQ(controls_->devices().joystick(1)->device().id, stick.id());
+}
+
+// The drive board's command stands in the second byte.
+class DriveBoard : public TestBoard {
+public:
+    std::array<uint8_t, 2> bits{};
+    std::span<const uint8_t> outputs() const override { return bits; }
+    void push(uint8_t command) {
+        bits[1] = 0;
+        for (int bit = 0; bit < 8; ++bit) bits[1] |= (command >> bit & 1) << (7 - bit);
+    }
+};
+
+TEST_F(ControlsTest, WheelIsPushedUntilItIsLetGo) {
+    DriveBoard board;
+    VirtualDevice& first = plug(wheel(0x046d, 0xc24f));
+    settings_.sections["players.drive"] = {{"wheel_force", "50"}};
+    play();
+    const auto push = [&](uint8_t command) {
+        frame();
+        board.push(command);
+        controls_->feed_back(board, {});
+    };
+    push(0x80);
+    push(0x80);
+    push(0xc0);
+    EXPECT_THAT(motor_.levels, ElementsAre(16384, -16384));
+
+    motor_.works = false;
+    push(0);
+    motor_.works = true;
+    push(0);
+    push(0);
+    EXPECT_THAT(motor_.levels, ElementsAre(16384, -16384, 0)) << "what failed is sent again, once";
+
+    push(0x80);
+    controls_->rest();
+    EXPECT_EQ(motor_.levels.back(), 0);
+    first.unplug();
+    take_events();
+    EXPECT_EQ(motor_.open, 0);
+    EXPECT_TRUE(motor_.let_go_in_time);
+    plug(wheel(0x046d, 0xc24f));
+    push(0x80);
+    EXPECT_EQ(motor_.levels.back(), 16384) << "one that is plugged in later is pushed too";
+
+    settings_.sections["players.drive"] = {{"invert", "steer"}};
+    play();
+    push(0x80);
+    EXPECT_EQ(motor_.levels.back(), -32767);
+}
+
+TEST_F(ControlsTest, PadsShakeAsTheirPlayersSeats) {
+    DriveBoard board;
+    VirtualDevice& first = plug(usual_pad);
+    VirtualDevice& second = plug(usual_pad);
+    settings_.sections["players.drive"] = {{"vibration_force", "200"}, {"device2", "keyboard"}};
+    play();
+    const auto shake = [&](uint8_t outputs) {
+        frame();
+        board.bits[0] = outputs;
+        controls_->feed_back(board, {});
+    };
+    first.can_shake = false;
+    shake(0x50);  // both seats
+    first.can_shake = true;
+    shake(0x50);
+    shake(0x50);
+    EXPECT_EQ(first.shaking.low, 0xffff);
+    EXPECT_EQ(first.shaking.times, 2) << "what failed is sent again, once";
+    EXPECT_EQ(second.shaking.times, 0) << "its player plays with the keyboard";
+    controls_->rest();
+    EXPECT_EQ(first.shaking.low, 0);
+}
+
+}  // namespace
+}  // namespace ivra
