@@ -1,21 +1,22 @@
 #include "host/render/hikaru/hikaru_picture.h"
 
+#include <random>
+
 #include "host/gl/window_fixture.h"
-#include "host/render/png_file.h"
+#include "host/render/hikaru/plain_picture.h"
+#include "host/render/hikaru/same_picture.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra {
 namespace {
 
-// A wall of one colour.
-CommandList wall(uint8_t red, uint8_t green, uint8_t blue) {
+// A wall of one colour, from the middle of the picture to each side if it is 3 wide.
+CommandList wall(uint8_t red, uint8_t green, uint8_t blue, float side = 3) {
     CommandList list;
     list.viewport().modelview().second_modelview(CommandList::unmoved).surface({});
     list.use_lights({0, 0, 0, 0}, 0b1111).polygons(PolygonType::Opaque).diffuse(red, green, blue);
-    return list.vertex({-9, -9, -5})
-        .vertex({9, -9, -5})
-        .vertex({-9, 9, -5}, Triangle::Strip)
-        .vertex({9, 9, -5}, Triangle::Flipped);
+    list.vertex({-side, -side, -5}).vertex({side, -side, -5}).vertex({-side, side, -5}, Triangle::Strip);
+    return list.vertex({side, side, -5}, Triangle::Flipped);
 }
 
 class HikaruPictureTest : public OpenGlTest {
@@ -53,6 +54,102 @@ TEST_P(HikaruPictureTest, ShowsEachListTwoListsLater) {
     EXPECT_EQ(show(machine.end_frame()), 3U);
     EXPECT_EQ(show(wall(5, 0, 0)), 3U);
     EXPECT_EQ(show(wall(6, 0, 0)), 4U);
+}
+
+TEST_P(HikaruPictureTest, MixesListsWithKeptOnesInWholeNumbers) {
+    show(wall(200, 200, 200));
+    const struct { uint32_t rate, mixed; } cases[] = {{255, 200}, {128, 100 + 49}, {1, 99}};
+    for (const auto& c : cases) {
+        show(wall(200, 200, 200).blend_pictures(0).combine_pictures(0, 0));
+        show(wall(100, 100, 100).blend_pictures(c.rate).combine_pictures(1, 0));
+        show(wall(0, 0, 0).blend_pictures(0).combine_pictures(1, 0));
+        EXPECT_EQ(show(wall(0, 0, 0)), c.mixed * 0x010101) << c.rate;
+    }
+}
+
+// Also when they are mixed with a picture that they then replace.
+TEST_P(HikaruPictureTest, ListsThatLackFragmentsAreDrawnAgain) {
+    HikaruPicture cramped({.small_fragment_lists = true});
+    cramped.prepare(drawing(), [](uint32_t, uint32_t) {});
+    std::mt19937 random(3);
+    for (int frame = 0; frame < 16; ++frame) {
+        const auto part = [&] { return static_cast<uint8_t>(random()); };
+        CommandList list = wall(part(), part(), part(), 1);
+        list.polygons(PolygonType::Translucent, 0x80).diffuse(part(), part(), part());
+        list.vertex({-2, -2, -4}).vertex({2, -2, -4}).vertex({0, 2, -4}, Triangle::Strip);
+        list.blend_pictures(part()).combine_pictures(random() % 4 == 0, 0);
+        const std::shared_ptr<const HikaruScene> scene = machine.show(list);
+        cramped.take(scene);
+        const PictureInfo again = cramped.draw(drawing(), settings);
+        picture.take(scene);
+        const PictureInfo once = picture.draw(drawing(), settings);
+        EXPECT_EQ(drawing().read_picture(again.texture), drawing().read_picture(once.texture)) << frame;
+    }
+    cramped.release(drawing());
+}
+
+TEST_P(HikaruPictureTest, GoesOnFromAState) {
+    const auto next = [](int frame) {
+        const auto colour = static_cast<uint8_t>(frame * 9);
+        return wall(colour, 255, 0).blend_pictures(100).combine_pictures(frame % 2, (frame + 1) % 2);
+    };
+    for (int frame = 0; frame < 5; ++frame) show(next(frame));
+    const ScreenPictures saved = picture.pictures(drawing());
+    std::vector<uint32_t> expected, shown;
+    for (int frame = 5; frame < 10; ++frame) expected.push_back(show(next(frame)));
+    settings = {.scale = 3, .widen = 10};
+    for (int frame = 0; frame < 2; ++frame) show(next(frame));
+    picture.restore(drawing(), saved);
+    for (int frame = 5; frame < 10; ++frame) shown.push_back(show(next(frame)));
+    EXPECT_EQ(shown, expected);
+}
+
+// A layer of random pixels, some of which are clear.
+std::shared_ptr<const HikaruLayerWords> random_layer(uint32_t seed) {
+    std::mt19937 random(seed);
+    const auto words = std::make_shared<HikaruLayerWords>();
+    for (uint32_t& word : *words) word = static_cast<uint32_t>(random());
+    return words;
+}
+
+// Lists that are mixed and kept, layers in all places, and the clear colour, against the plain renderer.
+TEST_P(HikaruPictureTest, ComposesAsThePlainRendererDoes) {
+    std::mt19937 random(9);
+    const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};
+    for (const SceneSize& size : {SceneSize{}, SceneSize{.scale = 2, .widen = 20}}) {
+        settings.scale = size.scale;
+        settings.widen = size.widen;
+        HikaruPicture fresh;
+        fresh.prepare(drawing(), [](uint32_t, uint32_t) {});
+        PlainHikaru plain(size);
+        for (int frame = 0; frame < (size.scale == 1 ? 20 : 5); ++frame) {
+            const auto part = [&] { return static_cast<uint8_t>(random()); };
+            CommandList list = wall(part(), part(), part(), 1);
+            list.polygons(PolygonType::Translucent, part());
+            list.vertex({-2, -1, -4}).vertex({2, -1, -4}).vertex({0, 1, -4}, Triangle::Strip);
+            HikaruScene scene = *machine.show(list);
+            if (frame % 5 == 4) scene.list = nullptr;
+            scene.fb_blending = static_cast<uint32_t>(random());
+            scene.fb_combiner = static_cast<uint32_t>(random()) & (frame % 2 ? 0x01010000 : 0x03030000);
+            for (uint8_t& colour : scene.clear_colour) colour = part();
+            if (frame % 3 == 0) scene.clear_colour[3] = 0;
+            scene.keyed_3d = random() % 2;
+            for (uint32_t i = 0; i < 2; ++i) {
+                scene.layers[i] = {.format = random() % 2 ? 8U : 0U,
+                                   .enabled = 1,
+                                   .keyed = random() % 4 != 0,
+                                   .above = random() % 3 != 0};
+                const bool is_chosen =
+                    bits(scene.fb_combiner, 16, 2) == i + 2 || bits(scene.fb_combiner, 24, 2) == i + 2;
+                if (is_chosen || random() % 8 != 0) scene.layer_words[i] = layers[random() % layers.size()];
+            }
+            SCOPED_TRACE("frame " + std::to_string(frame) + ", scale " + std::to_string(size.scale));
+            fresh.take(std::make_shared<HikaruScene>(scene));
+            const PictureInfo finished = fresh.draw(drawing(), settings);
+            expect_same(drawing().read_picture(finished.texture), plain.show(scene), 1);
+        }
+        fresh.release(drawing());
+    }
 }
 
 }  // namespace

@@ -1,0 +1,437 @@
+// Draws the Hikaru's display lists on the host's processor, pixel by pixel and in plain floating point: slow,
+// and the judge of all that draws them on a graphics card.
+//
+//     PlainRenderer plain({.scale = 3});
+//     plain.take(scene.texels);
+//     const PlainPicture& expected = plain.draw(*scene.list);
+//
+// Text and gauges are drawn as finely as everything else.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "host/render/hikaru/plain_surface.h"
+#include "host/render/hikaru/plain_texture.h"
+#include "host/render/hikaru/plain_vector.h"
+#include "host/render/hikaru/scene_blocks.h"
+#include "machine/hikaru/gpu/scene.h"
+
+namespace ivra {
+
+struct PlainPicture {
+    uint32_t width = 0, height = 0;
+    std::vector<plain::Pixel> pixels;  // rows from the bottom
+    // Where a hair decides: at the edges of polygons and texels, and where polygons go through each other.
+    std::vector<uint8_t> doubtful;
+};
+
+class PlainRenderer {
+public:
+    explicit PlainRenderer(const SceneSize& size = {}) : size_(size) {
+        picture_.width = size.width();
+        picture_.height = size.height();
+    }
+
+    void take(const HikaruTexels& texels) { memory_.take(texels); }
+
+    const PlainPicture& draw(const HikaruDisplayList& list) {
+        list_ = &list;
+        const size_t pixels = size_t{picture_.width} * picture_.height;
+        picture_.pixels.assign(pixels, {0, 0, 0, 255});
+        picture_.doubtful.assign(pixels, 0);
+        scissor_ = {0, 0, static_cast<int32_t>(picture_.width), static_cast<int32_t>(picture_.height)};
+        for (uint32_t group = 0; group < 8; ++group) draw_group(group);
+        return picture_;
+    }
+
+private:
+    using Vec = plain::Vec;
+    using Point = plain::Point;
+    using Triangle = std::array<Point, 3>;
+
+    struct Kind {
+        uint32_t type;
+        bool writes_depth, biased;
+        double alpha_ref;
+    };
+    static constexpr Kind kinds[] = {{5, false, false, 1 / 255.0}, {4, true, true, 0.5},
+                                     {1, true, true, -1},          {2, true, true, -1},
+                                     {3, true, true, -1},          {6, false, true, 1 / 255.0}};
+
+    // The nearest solid fragment of a depth family.
+    struct Nearest {
+        uint32_t depth = farthest;
+        double eye = 0, scale = 0;  // 0: there is none
+    };
+    static constexpr uint32_t farthest = (1 << 24) - 1;
+
+    struct Fragment {  // a translucent one
+        uint32_t pixel;
+        float depth;
+        uint32_t order, mode;
+        Vec colour;
+    };
+
+    // What all fragments of a mesh have in common.
+    struct Drawn {
+        const HikaruMesh& mesh;
+        const Kind& kind;
+        const plain::Surface surface;
+        const int32_t bias;
+        const uint32_t family;  // 1: the flagged one
+        const double depth_scale;
+    };
+
+    // --- Meshes
+
+    void draw_group(uint32_t group) {
+        for (auto& family : nearest_) family.assign(picture_.pixels.size(), {});
+        translucent_.clear();
+        order_ = 0;
+        families_ = false;
+        for (const Kind& kind : kinds)
+            for (const HikaruMesh& mesh : meshes(group, kind))
+                families_ |= kind.biased && (static_cast<int32_t>(mesh.depth_bias) & 0x400);
+        for (const Kind& kind : kinds)
+            for (const HikaruMesh& mesh : meshes(group, kind)) draw_mesh(mesh, kind);
+        blend_translucent();
+    }
+
+    const std::vector<HikaruMesh>& meshes(uint32_t group, const Kind& kind) const {
+        return list_->meshes[group * 8 + kind.type];
+    }
+
+    void draw_mesh(const HikaruMesh& mesh, const Kind& kind) {
+        const int32_t bias = kind.biased ? static_cast<int32_t>(mesh.depth_bias) : 0;
+        const Drawn drawn = {mesh,
+                             kind,
+                             {*list_, mesh, memory_},
+                             bias,
+                             families_ && (bias & 0x400) ? 1U : 0U,
+                             1 - (bias & 0x3FF) * (0.35 / 4096)};
+        set_scissor(list_->viewports[mesh.viewport]);
+        for (uint32_t instance = 0; instance < mesh.instances; ++instance) {
+            for (uint32_t i = 0; i < mesh.triangles; ++i, ++order_) {
+                Triangle triangle;
+                for (uint32_t corner = 0; corner < 3; ++corner) {
+                    const uint32_t index = list_->indices[mesh.first_index + 3 * i + corner];
+                    triangle[corner] = transformed(list_->vertices[index], drawn, instance);
+                }
+                draw_triangle(triangle, drawn);
+            }
+        }
+    }
+
+    void set_scissor(const HikaruViewport& viewport) {
+        const auto [left, right, top, bottom] = viewport.clip;
+        if (!(left <= right && top <= bottom)) return;
+        const auto scale = static_cast<int32_t>(size_.scale), widen = static_cast<int32_t>(size_.widen);
+        const auto whole = [](float value) { return static_cast<int32_t>(value); };
+        scissor_ = {0, scale * (480 - whole(bottom)), static_cast<int32_t>(picture_.width),
+                    scale * whole(bottom - top)};
+        if (left <= 0 && right >= 640) return;
+        scissor_.x = scale * (widen + whole(left));
+        scissor_.width = scale * (whole(right) - whole(left));
+    }
+
+    // --- Corners
+
+    static Vec turned(const HikaruModelview& m, const Vec& v) {
+        return row(m, 0) * v.x + row(m, 1) * v.y + row(m, 2) * v.z;
+    }
+    static Vec row(const HikaruModelview& m, size_t number) {
+        return plain::vec(std::array{m.rows[number][0], m.rows[number][1], m.rows[number][2]});
+    }
+
+    Point transformed(const HikaruVertex& vertex, const Drawn& drawn, uint32_t instance) const {
+        const bool second = vertex.bits & 1, stays_turned = vertex.bits & 0x40,
+                   stays_there = vertex.bits & 0x80;
+        const HikaruModelview& modelview =
+            list_->modelviews[second ? drawn.mesh.projection : drawn.mesh.modelview + instance];
+        Point point;
+        point.eye = plain::vec(vertex.position);
+        point.normal = plain::vec(vertex.normal);
+        if (!stays_turned) {
+            point.eye = turned(modelview, point.eye);
+            point.normal = turned(modelview, point.normal);
+        }
+        if (!stays_there) point.eye = point.eye + row(modelview, 3);
+        point.clip = projected(list_->viewports[drawn.mesh.viewport], point.eye * drawn.depth_scale);
+        point.texel = {vertex.texcoord[0], vertex.texcoord[1]};
+        point.diffuse = plain::vec(vertex.diffuse, 255);
+        point.diffuse.w = vertex.alpha / 255.0;
+        point.specular = plain::vec(vertex.specular, 255);
+        point.specular.w = vertex.shininess / 255.0;
+        point.second = plain::vec(vertex.ambient, 255);
+        point.extra = plain::vec(vertex.extra);
+        return point;
+    }
+
+    Vec projected(const HikaruViewport& v, const Vec& eye) const {
+        const double half_width = 320.0 + size_.widen, half_height = 240, far = 100000, near = v.clip_n;
+        return {(v.clip_f * eye.x - (v.offset[0] - 320) * eye.z) / half_width,
+                (v.clip_f2 * eye.y - (240 - v.offset[1]) * eye.z) / half_height,
+                -(far + near) / (far - near) * eye.z - 2 * far * near / (far - near), -eye.z};
+    }
+
+    // --- Triangles
+
+    // Whatever lies before the near plane is cut off, and what lies far outside of the picture.
+    static std::vector<Vec> clipped(const Triangle& triangle) {
+        std::vector<Vec> corners = {triangle[0].clip, triangle[1].clip, triangle[2].clip};
+        constexpr double around = 8;
+        constexpr Vec planes[] = {{0, 0, 1, 1},       {0, 0, -1, 1},     {1, 0, 0, around},
+                                  {-1, 0, 0, around}, {0, 1, 0, around}, {0, -1, 0, around}};
+        for (const Vec& plane : planes) {
+            const auto inside = [&](const Vec& v) { return dot(plane, v) + plane.w * v.w; };
+            std::vector<Vec> left;
+            for (size_t i = 0; i < corners.size(); ++i) {
+                const Vec &a = corners[i], &b = corners[(i + 1) % corners.size()];
+                const double at_a = inside(a), at_b = inside(b);
+                if (at_a >= 0) left.push_back(a);
+                if ((at_a >= 0) != (at_b >= 0)) left.push_back(mix(a, b, at_a / (at_a - at_b)));
+            }
+            corners = std::move(left);
+        }
+        return corners;
+    }
+
+    // The place in the picture, in whole 256ths of a pixel.
+    std::array<int64_t, 2> place(const Vec& clip) const {
+        const auto pixels = [](double part, uint32_t size) {
+            return std::llround((part * 0.5 + 0.5) * size * 256);
+        };
+        return {pixels(clip.x / clip.w, picture_.width), pixels(clip.y / clip.w, picture_.height)};
+    }
+
+    void draw_triangle(const Triangle& triangle, const Drawn& drawn) {
+        std::vector<std::array<int64_t, 2>> corners;
+        for (const Vec& corner : clipped(triangle)) corners.push_back(place(corner));
+        if (corners.size() < 3) return;
+        int64_t area = 0;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const auto &a = corners[i], &b = corners[(i + 1) % corners.size()];
+            area += a[0] * b[1] - a[1] * b[0];
+        }
+        const HikaruViewport& viewport = list_->viewports[drawn.mesh.viewport];
+        const bool mirrored = viewport.clip_f * viewport.clip_f2 < 0;
+        if (mirrored ? area >= 0 : area <= 0) return;
+        if (mirrored) std::ranges::reverse(corners);
+
+        int64_t x0 = corners[0][0], x1 = x0, y0 = corners[0][1], y1 = y0;
+        for (const auto& [x, y] : corners) {
+            x0 = std::min(x0, x);
+            x1 = std::max(x1, x);
+            y0 = std::min(y0, y);
+            y1 = std::max(y1, y);
+        }
+        const SeenTriangle seen(triangle, picture_);
+        const auto from_y = std::max<int64_t>(y0 / 256 - 1, std::max(scissor_.y, 0));
+        const auto to_y =
+            std::min<int64_t>({y1 / 256 + 1, scissor_.y + scissor_.height - 1, int64_t{picture_.height} - 1});
+        const auto from_x = std::max<int64_t>(x0 / 256 - 1, std::max(scissor_.x, 0));
+        const auto to_x =
+            std::min<int64_t>({x1 / 256 + 1, scissor_.x + scissor_.width - 1, int64_t{picture_.width} - 1});
+        for (int64_t y = from_y; y <= to_y; ++y) {
+            for (int64_t x = from_x; x <= to_x; ++x) {
+                bool doubtful = false;
+                const bool inside = holds(corners, x * 256 + 128, y * 256 + 128, doubtful);
+                const auto column = static_cast<uint32_t>(x), row = static_cast<uint32_t>(y);
+                if (doubtful) picture_.doubtful[row * picture_.width + column] = 1;
+                if (inside) draw_fragment(seen, column, row, drawn);
+            }
+        }
+    }
+
+    bool holds(const std::vector<std::array<int64_t, 2>>& corners, int64_t x, int64_t y,
+               bool& doubtful) const {
+        bool inside = true, near = true, on_edge = false;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const auto &a = corners[i], &b = corners[(i + 1) % corners.size()];
+            const int64_t dx = b[0] - a[0], dy = b[1] - a[1];
+            if (dx == 0 && dy == 0) continue;
+            const int64_t side = dx * (y - a[1]) - dy * (x - a[0]);
+            // An edge belongs to the triangle on its right, or above it.
+            inside &= side > 0 || (side == 0 && (dy < 0 || (dy == 0 && dx > 0)));
+            const double distance =
+                static_cast<double>(side) / std::hypot(static_cast<double>(dx), static_cast<double>(dy));
+            near &= distance > -close;
+            on_edge |= std::abs(distance) < close;
+        }
+        doubtful = near && on_edge;
+        return inside;
+    }
+    static constexpr double close = 8;  // 256ths of a pixel
+
+    // Which point of a triangle's plane is seen in the middle of a pixel.
+    class SeenTriangle {
+    public:
+        SeenTriangle(const Triangle& triangle, const PlainPicture& picture)
+            : triangle_(triangle), width_(picture.width), height_(picture.height) {
+            const auto flat = [&](size_t i) {
+                const Vec& clip = triangle[i].clip;
+                return Vec{clip.x, clip.y, clip.w};
+            };
+            for (size_t i = 0; i < 3; ++i) opposite_[i] = cross(flat((i + 1) % 3), flat((i + 2) % 3));
+        }
+        Vec at(uint32_t x, uint32_t y, Vec Point::*part) const {
+            const Vec place = {(2 * x + 1) / width_ - 1, (2 * y + 1) / height_ - 1, 1};
+            const double a = dot(opposite_[0], place), b = dot(opposite_[1], place),
+                         c = dot(opposite_[2], place);
+            return (triangle_[0].*part * a + triangle_[1].*part * b + triangle_[2].*part * c) *
+                   (1 / (a + b + c));
+        }
+        Point at(uint32_t x, uint32_t y) const {
+            Point point;
+            for (Vec Point::*const part : Point::parts) point.*part = at(x, y, part);
+            return point;
+        }
+
+    private:
+        const Triangle& triangle_;
+        const double width_, height_;
+        std::array<Vec, 3> opposite_;
+    };
+
+    // --- Fragments
+
+    static double logarithmic(double depth) { return std::log2(1 + depth) / 24; }
+
+    void draw_fragment(const SeenTriangle& seen, uint32_t x, uint32_t y, const Drawn& drawn) {
+        if (!pattern_shows(x, y, drawn.mesh.pattern)) return;
+        const uint32_t pixel = y * picture_.width + x;
+        const double near = seen.at(x, y, &Point::clip).w;
+        const double depth = logarithmic(near), eye = near / drawn.depth_scale;
+        const bool translucent = drawn.kind.type == 6;
+        bool doubtful = false;
+        if (translucent ? depth >= 1 || is_behind_solid(pixel, depth, eye, drawn, doubtful)
+                        : is_hidden(pixel, depth, eye, drawn, doubtful)) {
+            picture_.doubtful[pixel] |= doubtful;
+            return;
+        }
+
+        const Point point = seen.at(x, y);
+        Vec texel;
+        if (drawn.surface.is_textured()) {
+            const plain::Texture& texture = drawn.surface.texture();
+            const Vec size = {static_cast<double>(texture.width(0)), static_cast<double>(texture.height(0))};
+            const Vec across = (seen.at(x + 1, y, &Point::texel) - point.texel) * size,
+                      up = (seen.at(x, y + 1, &Point::texel) - point.texel) * size;
+            const double detail = std::sqrt(std::max(dot(across, across), dot(up, up)));
+            texel = texture.sample(point.texel.x, point.texel.y, detail, doubtful);
+        }
+        Vec colour = drawn.surface.lit_colour(point, texel);
+        doubtful |= std::abs(colour.w - drawn.kind.alpha_ref) < 1e-4;
+        picture_.doubtful[pixel] |= doubtful;
+        if (colour.w <= drawn.kind.alpha_ref) return;
+        const auto in_fog = drawn.surface.in_fog(colour, point);
+        if (!in_fog) return;
+        colour = *in_fog;
+
+        const uint32_t blending = list_->materials[drawn.mesh.material].word_A81;
+        const bool blended = translucent || drawn.kind.type == 5;
+        if (blended && !bit(blending, 16)) {
+            const double alpha = colour.w;
+            colour = colour * alpha;
+            colour.w = alpha;
+        }
+        const uint32_t mode = bits(blending, 16, 2);
+        if (translucent) {
+            const double sorted = logarithmic(eye * (1 - drawn.bias / 65536.0));
+            translucent_.push_back({pixel, static_cast<float>(sorted), order_, mode, clamp01(colour)});
+            return;
+        }
+        if (drawn.kind.writes_depth)
+            nearest_[drawn.family][pixel] = {whole_depth(depth), eye, drawn.depth_scale};
+        blend(pixel, colour, blended, mode, drawn.surface.is_cued());
+    }
+
+    static bool pattern_shows(uint32_t x, uint32_t y, uint32_t pattern) {
+        static constexpr std::array<uint16_t, 32> patterns = {
+            0xFFFF, 0xFBFE, 0xFAFA, 0x7ADA, 0x5A5A, 0x5258, 0x5050, 0x1040, 0x0000, 0x0401, 0x0505,
+            0x8525, 0xA5A5, 0xADA7, 0xAFAF, 0xEFBF, 0xFFFF, 0xFDF7, 0xF5F5, 0xE5B5, 0xA5A5, 0xA4A1,
+            0xA0A0, 0x8020, 0x0000, 0x0208, 0x0A0A, 0x1A4A, 0x5A5A, 0x5B5E, 0x5F5F, 0x7FDF};
+        return bit(uint32_t{patterns[pattern % 32]}, (3 - (y & 3)) * 4 + (x & 3));
+    }
+
+    static uint32_t whole_depth(double depth) {
+        return static_cast<uint32_t>(plain::clamp01(depth) * farthest + 0.5);
+    }
+
+    // Within its own family the nearest is shown. The other family hides what lies behind it, too.
+    bool is_hidden(uint32_t pixel, double depth, double eye, const Drawn& drawn, bool& doubtful) const {
+        const Nearest& own = nearest_[drawn.family][pixel];
+        const auto difference = static_cast<int64_t>(whole_depth(depth)) - own.depth;
+        doubtful |= difference != 0 && std::abs(difference) < 4;
+        if (difference > 0) return true;
+        if (!families_ || !drawn.kind.writes_depth) return false;
+        const double other = nearest_[1 - drawn.family][pixel].eye;
+        return other != 0 && is_farther(eye, other, doubtful);
+    }
+
+    static bool is_farther(double eye, double other, bool& doubtful) {
+        doubtful |= std::abs(eye - other * 1.000001) < other * 5e-7;
+        return eye > other * 1.000001;
+    }
+
+    bool is_behind_solid(uint32_t pixel, double depth, double eye, const Drawn& drawn, bool& doubtful) const {
+        const Nearest &plain = nearest_[0][pixel], &flagged = nearest_[1][pixel];
+        if (families_) {
+            const bool by_flagged = flagged.eye != 0 && (plain.eye == 0 || flagged.eye <= plain.eye);
+            const bool is_flagged = drawn.family == 1;
+            if (by_flagged && is_flagged)
+                return is_farther(eye * drawn.depth_scale, flagged.eye * flagged.scale, doubtful);
+            if (by_flagged) return is_farther(eye, flagged.eye, doubtful);
+            if (plain.eye != 0 && is_flagged) return is_farther(eye, plain.eye, doubtful);
+        }
+        const double solid = static_cast<double>(plain.depth) / farthest;
+        doubtful |= std::abs(depth - solid) < 2.5e-7 && plain.depth != whole_depth(depth);
+        return depth > solid + 3e-8;
+    }
+
+    // --- Colours
+
+    void blend(uint32_t pixel, const Vec& drawn, bool blended, uint32_t mode, bool cued) {
+        const Vec colour = clamp01(drawn), below = plain::colour_of(picture_.pixels[pixel]);
+        const double through = 1 - colour.w;
+        Vec result = colour;
+        result.w = 0;
+        if (blended && mode == 1) {
+            result = colour * below;
+            result.w = 0;
+        } else if (blended) {
+            result = colour + below * (mode == 2 ? 1 : through);
+            result.w = below.w * through;
+        } else if (cued) {
+            result = colour * colour.w + below * through;
+            result.w = below.w * through;
+        }
+        picture_.pixels[pixel] = plain::pixel_of(result);
+    }
+
+    // The farthest first, and where they are equally far, as they were sent.
+    void blend_translucent() {
+        std::ranges::sort(translucent_, [](const Fragment& a, const Fragment& b) {
+            if (a.pixel != b.pixel) return a.pixel < b.pixel;
+            return a.depth != b.depth ? a.depth > b.depth : a.order < b.order;
+        });
+        for (const Fragment& fragment : translucent_)
+            blend(fragment.pixel, fragment.colour, true, fragment.mode, false);
+    }
+
+    const SceneSize size_;
+    plain::TextureMemory memory_;
+    const HikaruDisplayList* list_ = nullptr;
+    PlainPicture picture_;
+    Area scissor_;
+
+    // Of a group of viewports.
+    std::array<std::vector<Nearest>, 2> nearest_;  // of the unflagged family, and of the flagged one
+    std::vector<Fragment> translucent_;
+    bool families_ = false;
+    uint32_t order_ = 0;
+};
+
+}  // namespace ivra

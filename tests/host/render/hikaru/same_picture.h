@@ -1,0 +1,34 @@
+// Compares a graphics card's picture with the plain renderer's.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "host/render/hikaru/plain_renderer.h"
+
+namespace ivra {
+
+// `drawn` is what Drawing::read_picture() gives. The parts of a colour may differ by so much.
+inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance) {
+    ASSERT_EQ(drawn.size(), 4 * plain.pixels.size());
+    const auto part = [&](size_t pixel, size_t number) { return int{drawn[4 * pixel + number]}; };
+    size_t doubtful = 0, different = 0, first = 0;
+    for (size_t i = 0; i < plain.pixels.size(); ++i) {
+        doubtful += plain.doubtful[i];
+        int most = 0;
+        for (size_t n = 0; n < 4; ++n) most = std::max(most, std::abs(part(i, n) - plain.pixels[i][n]));
+        if (plain.doubtful[i] || most <= tolerance) continue;
+        if (different++ == 0) first = i;
+    }
+    const std::vector first_drawn = {part(first, 0), part(first, 1), part(first, 2), part(first, 3)};
+    EXPECT_EQ(different, 0U) << "the first, " << first % plain.width << " from the left and "
+                             << first / plain.width << " from the bottom, is "
+                             << testing::PrintToString(first_drawn) << " in place of "
+                             << testing::PrintToString(plain.pixels[first]);
+    EXPECT_LT(doubtful, plain.pixels.size() / 20);
+}
+
+}  // namespace ivra
