@@ -7,6 +7,7 @@
 // Each stroke is a row of points, each point its column from 0 to 4 and its row from 0 to 6. Strokes of more
 // than two points are bent: they pass between their inner points. One that ends where it began is closed.
 static const char* const letters[] = {
+    // the * is the sign for times
     ['!' - ' '] = "0004 0606",
     ['\'' - ' '] = "0001",
     ['%' - ' '] = "4006 0101 4545",
@@ -59,7 +60,7 @@ static const char* const letters[] = {
     ['Y' - ' '] = "0023 4023 2326",
     ['Z' - ' '] = "0040 4006 0646",
     ['_' - ' '] = "0646",
-    ['x' - ' '] = "0346 4306",
+    ['*' - ' '] = "0346 4306",
 };
 
 typedef struct {
@@ -68,7 +69,7 @@ typedef struct {
 enum { MostPoints = 64 };
 
 static const char* strokes_of(char letter) {
-    if (letter >= 'a' && letter <= 'z' && letter != 'x') letter -= 'a' - 'A';
+    if (letter >= 'a' && letter <= 'z') letter -= 'a' - 'A';
     const unsigned place = (unsigned)(letter - ' ');
     const char* const strokes = place < sizeof letters / sizeof *letters ? letters[place] : 0;
     return TESTED(strokes) ? strokes : "";

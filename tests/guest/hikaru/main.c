@@ -1,42 +1,113 @@
 // Lantern River: a small game that runs on the emulated Hikaru.
 #include "board.h"
 #include "cabinet.h"
+#include "game.h"
 #include "gpu.h"
 #include "interrupts.h"
 #include "numbers.h"
 #include "river.h"
-#include "scene.h"
+#include "screens.h"
 #include "shapes.h"
 #include "sound.h"
 
+// The slave draws the river, the master everything else.
 void run_slave(void) {
     draw_rivers();
+}
+
+static Game game;
+static Controls controls;
+static bool start_pressed, paddle_pressed;  // since the picture before
+static uint32_t pictures;
+
+// Shows the picture that was drawn, waits for the next one, and reads the controls for it.
+static void go_on(void) {
+    show_list();
+    sleep_until(PictureEnds, ++pictures);
+    pictures = count_of(PictureEnds);
+    const Controls before = controls;
+    controls = read_controls(pictures & 32);
+    start_pressed = controls.start && !before.start;
+    paddle_pressed = controls.paddle && !before.paddle;
+}
+
+static void show_title(void) {
+    play_music(CalmMusic);
+    begin_game(&game);
+    for (int picture = 0; !start_pressed; ++picture) {
+        const Controls own = {.wheel = steer_by_itself(&game)};
+        play_moment(&game, &own, false);
+        game.candle = FullCandle;
+        game.scene.look_up = 0.55f;
+        draw_scene(&game.scene);
+        write_title((float)picture / 60);
+        go_on();
+    }
+    play_effect(ChooseEffect, 0);
+}
+
+static void play(void) {
+    play_music(LivelyMusic);
+    begin_game(&game);
+    for (int picture = 0; game.candle > 0; ++picture) {
+        if (controls.paddle && picture % 28 == 0) play_effect(PaddleEffect, 0);
+        play_moment(&game, &controls, true);
+        game.scene.look_up = clamp(0.55f - game.scene.time, 0, 1);
+        draw_scene(&game.scene);
+        write_play(&game);
+        go_on();
+    }
+}
+
+// The lanterns that were caught rise into the sky.
+static void drift_on(float seconds) {
+    play_moment(&game, &controls, false);
+    game.scene.look_up = clamp(seconds * 0.4f, 0, 1);
+    game.scene.rising = smaller(game.caught, 60);
+    game.scene.risen = seconds;
+    draw_scene(&game.scene);
+}
+
+static void end_game(void) {
+    play_music(CalmMusic);
+    play_effect(EndEffect, 0);
+    for (int picture = 0; picture < 60 * 7 && !(picture > 90 && start_pressed); ++picture) {
+        drift_on((float)picture / 60);
+        write_end(&game, (float)picture / 60);
+        go_on();
+    }
+}
+
+static void enter_name(int place) {
+    NameEntry entry = {.made = {game.score, "AAA"}};
+    for (int picture = 420; entry.letter < NameLength && picture < 420 + 60 * 30; ++picture) {
+        entry.turned += controls.wheel * absolute(controls.wheel) * 0.2f;
+        entry.turned = clamp(entry.turned, 0, 25.9f);
+        entry.made.name[entry.letter] = (char)('A' + (int)entry.turned);
+        if (paddle_pressed || start_pressed) {
+            play_effect(ChooseEffect, 0);
+            ++entry.letter;
+            entry.turned = 0;
+        }
+        drift_on((float)picture / 60);
+        write_name_entry(&entry, place);
+        go_on();
+    }
+    keep_record(place, &entry.made);
 }
 
 void run_master(void) {
     start_cabinet();
     start_interrupts();
     start_sound();
-    play_music(LivelyMusic);
+    load_records();
     make_textures();
     make_shapes();
-    static Thing things[40];
-    for (int i = 0; i < 40; ++i) {
-        const float way = 8 + (float)i * 7;
-        things[i] = (Thing){i % 7 == 6     ? FloatingRock
-                            : i % 13 == 12 ? FloatingGoldLantern
-                            : i == 8       ? StandingGate
-                                           : FloatingLantern,
-                            way, river_middle(way) + (i == 8 ? 0 : 4 * sine(way * 0.06f)), 0};
-    }
-    Scene scene = {.flame = 1, .things = things, .count = 40};
-    for (uint32_t frame = 0;; ++frame) {
-        const Controls c = read_controls(frame & 32);
-        scene.time = (float)frame / 60;
-        scene.way = scene.time * 6;
-        scene.aside += c.wheel * 0.1f;
-        scene.lean = c.wheel;
-        draw_scene(&scene);
-        sleep_until(PictureEnds, count_of(PictureEnds) + 1);
+    for (;;) {
+        show_title();
+        play();
+        end_game();
+        const int place = place_for(game.score);
+        if (place < Records) enter_name(place);
     }
 }

@@ -40,6 +40,39 @@ static void glow(Point middle, float size, int red, int green, int blue) {
     draw_card(middle, size, size);
 }
 
+static bool is_lantern(const Thing* thing) {
+    return thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern;
+}
+
+// Caught lanterns fly up into the sky.
+static Point place_of(const Thing* thing, const Scene* s) {
+    const float height =
+        thing->gone > 0 ? thing->gone * (1.5f + thing->gone * 3) : 0.05f * sine(s->time * 2 + thing->way);
+    return (Point){thing->aside, is_lantern(thing) ? height : 0, s->way - thing->way};
+}
+
+static void draw_thing(const Thing* thing, const Scene* s) {
+    static const Shape shapes[] = {[FloatingLantern] = Lantern,
+                                   [FloatingGoldLantern] = GoldLantern,
+                                   [FloatingRock] = Rock,
+                                   [StandingGate] = Gate};
+    if (thing->kind == Nothing) return;
+    const Point at = place_of(thing, s);
+    const Matrix matrix =
+        standing(at.x, at.y, at.z, thing->kind == StandingGate ? 0 : thing->way + thing->gone * 3, 0);
+    place(&matrix);
+    draw(shapes[thing->kind]);
+}
+
+static void light_thing(const Thing* thing, const Scene* s) {
+    if (!is_lantern(thing)) return;
+    const Point at = place_of(thing, s);
+    const int light = (int)(clamp(3 - thing->gone, 0, 1) * 150), gold = thing->kind == FloatingGoldLantern;
+    glow((Point){at.x, at.y + 0.6f, at.z}, 3.4f + thing->gone, light, light * (gold ? 11 : 8) / 15,
+         light * (gold ? 7 : 3) / 15);
+    glow((Point){at.x, -at.y - 0.7f, at.z}, 2.6f, light * 2 / 3, light * 2 / 5, light / 6);
+}
+
 void draw_scene(const Scene* s) {
     static const View view = {.focal = 520,
                               .near = 0.5f,
@@ -90,21 +123,7 @@ void draw_scene(const Scene* s) {
     call(river.banks);
     call(river.mirrored_banks);
 
-    static const Surface light = {.textured = true, .blending = Added};
-    for (int i = 0; i < s->count; ++i) {
-        const Thing* const thing = &s->things[i];
-        const float z = s->way - thing->way, bob = 0.05f * sine(s->time * 2 + thing->way);
-        if (thing->kind == Nothing || thing->gone > 0) continue;
-        const Matrix at =
-            standing(thing->aside, thing->kind == FloatingRock || thing->kind == StandingGate ? 0 : bob, z,
-                     thing->way * (thing->kind != StandingGate), 0);
-        place(&at);
-        draw(thing->kind == FloatingLantern       ? Lantern
-             : thing->kind == FloatingGoldLantern ? GoldLantern
-             : thing->kind == FloatingRock        ? Rock
-                                                  : Gate);
-    }
-
+    for (int i = 0; i < s->count; ++i) draw_thing(&s->things[i], s);
     const Matrix boat = standing(s->aside, 0.06f * sine(s->time * 1.9f) - 0.02f, 0, -s->lean * 0.7f,
                                  -s->lean * 0.35f + s->rock);
     place(&boat);
@@ -113,16 +132,17 @@ void draw_scene(const Scene* s) {
     place(&unmoved);
     call(river.water);
 
+    static const Surface light = {.textured = true, .blending = Added};
     surface(&light);
     texture(Glow);
     polygons(Translucent, 255);
-    for (int i = 0; i < s->count; ++i) {
-        const Thing* const thing = &s->things[i];
-        const float z = s->way - thing->way;
-        if ((thing->kind != FloatingLantern && thing->kind != FloatingGoldLantern) || thing->gone > 0)
-            continue;
-        glow((Point){thing->aside, 0.6f, z}, 3.4f, 150, 80, 34);
-        glow((Point){thing->aside, -0.7f, z}, 2.6f, 120, 60, 24);
+    glow((Point){s->aside - s->lean * 0.6f, 1.45f, -1.85f}, 2.6f * s->flame, 170, 104, 46);
+    for (int i = 0; i < s->count; ++i) light_thing(&s->things[i], s);
+    uint32_t places = 5;
+    for (int i = 0; i < s->rising; ++i) {
+        const float x = (float)(next_random(&places) % 600) / 10 - 30,
+                    z = -12 - (float)(next_random(&places) % 700) / 10;
+        const float late = (float)(next_random(&places) % 100) / 20, y = (s->risen - late) * 2.2f;
+        if (y > 0) glow((Point){eye.x + x + sine(s->time * 0.7f + x), y, z}, 2.2f, 230, 130, 56);
     }
-    show_list();
 }

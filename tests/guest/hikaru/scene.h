@@ -15,7 +15,9 @@ typedef struct {
     float way, aside, lean, rock;  // of the boat
     float flame;                   // of its lantern, 0 to 1
     float look_up;                 // 0: at the river, 1: at the sky
+    int rising;                    // lanterns that go up into the sky
+    float risen;                   // for how long, in seconds
     const Thing* things;
     int count;
 } Scene;
-void draw_scene(const Scene* scene);
+void draw_scene(const Scene* scene);  // begins the list of a picture

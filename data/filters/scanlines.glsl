@@ -1,0 +1,54 @@
+#version 330
+// Lines and mask keep to whole pixels of the window, so that no window size makes them beat with each other.
+
+#pragma parameter LINES "Depth of the lines" 0.8 0.0 1.0 0.05
+#pragma parameter MASK "Depth of the mask" 0.35 0.0 1.0 0.05
+uniform float LINES;
+uniform float MASK;
+
+#if defined(VERTEX)
+
+uniform mat4 MVPMatrix;
+uniform vec2 InputSize, TextureSize;
+in vec4 VertexCoord;
+in vec2 TexCoord;
+out vec2 place;  // from 0 to 1
+
+void main() {
+    gl_Position = MVPMatrix * VertexCoord;
+    place = TexCoord * TextureSize / InputSize;
+}
+
+#else
+
+uniform sampler2D Texture;
+uniform vec2 InputSize, TextureSize, OutputSize;
+in vec2 place;
+out vec4 colour;
+
+// Sharp from line to line, soft along them.
+vec3 picture() {
+    vec2 at = place * InputSize;
+    vec2 edge = floor(at + 0.5);
+    vec2 near = clamp((at - edge) * vec2(1.5, OutputSize.y / InputSize.y), -0.5, 0.5);
+    return texture(Texture, (edge + near) / TextureSize).rgb;
+}
+
+void main() {
+    vec2 pixel = floor(place * OutputSize);
+    vec2 zoom = max(round(OutputSize / InputSize), 2);
+    vec3 light = picture();
+    light *= light;
+
+    // Bright light fills the gaps.
+    float line = 0.5 - 0.5 * cos(radians(360) * mod(pixel.y, zoom.y) / zoom.y);
+    light *= 1 - LINES * (1 - line) * (1 - 0.5 * light);
+
+    float stripe = mod(floor(pixel.x / max(floor(zoom.x / 3), 1)), 3);
+    light *= 1 - MASK * vec3(notEqual(vec3(stripe), vec3(0, 1, 2)));
+
+    light *= 1 + 0.5 * LINES + 0.7 * MASK;
+    colour = vec4(sqrt(light), 1);
+}
+
+#endif

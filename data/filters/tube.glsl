@@ -1,0 +1,63 @@
+#version 330
+// Light is the square of a colour: the sum of two lights is then as bright as on a real screen.
+
+#pragma parameter CURVE "Curve of the glass" 0.02 0.0 0.1 0.005
+#pragma parameter SOFTNESS "Softness of the beam" 0.45 0.25 1.0 0.05
+#pragma parameter GLOW "Light in the glass" 0.07 0.0 0.5 0.02
+uniform float CURVE;
+uniform float SOFTNESS;
+uniform float GLOW;
+
+#if defined(VERTEX)
+
+uniform mat4 MVPMatrix;
+uniform vec2 InputSize, TextureSize;
+in vec4 VertexCoord;
+in vec2 TexCoord;
+out vec2 place;  // from -1 to 1
+
+void main() {
+    gl_Position = MVPMatrix * VertexCoord;
+    place = TexCoord * TextureSize / InputSize * 2 - 1;
+}
+
+#else
+
+uniform sampler2D Texture, OrigTexture;
+uniform vec2 InputSize, TextureSize, OrigInputSize, OrigTextureSize, OutputSize;
+in vec2 place;
+out vec4 colour;
+
+vec3 beam(vec2 pixel) {
+    vec2 middle = floor(pixel) + 0.5;
+    vec3 light = vec3(0);
+    float all = 0;
+    for (int y = -1; y <= 1; ++y) {
+        for (int x = -1; x <= 1; ++x) {
+            vec2 near = middle + vec2(x, y);
+            vec2 away = (near - pixel) / SOFTNESS;
+            float weight = exp(-0.5 * dot(away, away));
+            vec3 lit = texture(OrigTexture, near / OrigTextureSize).rgb;
+            light += weight * lit * lit;
+            all += weight;
+        }
+    }
+    return light / all;
+}
+
+void main() {
+    vec2 curved = place * (1 + CURVE * place.yx * place.yx);
+    vec2 inside = curved * 0.5 + 0.5;
+    vec3 glow = texture(Texture, inside * InputSize / TextureSize).rgb;
+    vec3 light = mix(beam(inside * OrigInputSize), glow * glow, GLOW);
+
+    // Round corners, in pixels of the window.
+    vec2 half_size = OutputSize * 0.5;
+    float corner = half_size.y * 0.05;
+    float outside = length(max(abs(curved) * half_size - half_size + corner, 0)) - corner;
+    light *= clamp(-outside, 0, 1);
+    light *= 1 - 0.15 * dot(place * place, place * place);  // the rim is darker
+    colour = vec4(sqrt(light), 1);
+}
+
+#endif

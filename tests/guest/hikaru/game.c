@@ -1,0 +1,148 @@
+#include "game.h"
+
+#include "numbers.h"
+#include "river.h"
+#include "sound.h"
+
+static const float moment = 1.0f / 60;
+enum { Sight = 165 };  // how far ahead things are planned
+
+static uint32_t chance = 12345;
+static float any_of(float low, float high) {
+    return mix(low, high, (float)(next_random(&chance) & 0xFFFF) / 65536);
+}
+
+int worth_of(const Game* game) {
+    return smaller(1 + game->chain / 5, 8);
+}
+
+// --- What lies ahead
+
+static void add(Game* game, Kind kind, float way, float offset) {
+    for (int i = 0; i < MostThings; ++i) {
+        Thing* const thing = &game->things[i];
+        if (thing->kind != Nothing) continue;
+        *thing = (Thing){kind, way, river_middle(way) + offset, 0};
+        return;
+    }
+}
+
+// Rows of lanterns that swing from one side to the other, with rocks beside them, and a gate at the end of
+// each stage.
+static void plan(Game* game) {
+    while (game->planned_to < game->scene.way + Sight) {
+        const float from = any_of(-5, 5), to = any_of(-5, 5), bend = any_of(-2, 2);
+        const int lanterns = 5 + (int)any_of(0, 4);
+        const bool gold = any_of(0, 1) < 0.4f;
+        for (int i = 0; i < lanterns; ++i) {
+            const float part = (float)i / (float)(lanterns - 1);
+            const float offset = clamp(mix(from, to, part) + bend * sine(part * PI), -5.6f, 5.6f);
+            const float way = game->planned_to + (float)i * 6.5f;
+            add(game, gold && i + 1 == lanterns ? FloatingGoldLantern : FloatingLantern, way, offset);
+            // A rock leaves room for the boat.
+            if (i % 3 == 1 && any_of(0, 1) < 0.35f + 0.07f * (float)game->gates)
+                add(game, FloatingRock, way + 3, clamp(offset + (offset > 0 ? -4.2f : 4.2f), -6, 6));
+        }
+        game->planned_to += (float)lanterns * 6.5f + 12;
+        if (game->planned_to > game->next_gate) {
+            add(game, StandingGate, game->planned_to, 0);
+            game->planned_to += 14;
+            game->next_gate = game->planned_to + 270 + 25 * (float)game->gates;
+        }
+    }
+}
+
+// --- What happens
+
+static void say(bool heard, uint32_t effect, int strength) {
+    if (TESTED(heard)) play_effect(effect, (uint32_t)strength);
+}
+
+static void meet(Game* game, Thing* thing, bool heard) {
+    switch (thing->kind) {
+        case FloatingLantern:
+        case FloatingGoldLantern:
+            game->score += (uint32_t)((thing->kind == FloatingGoldLantern ? 50 : 10) * worth_of(game));
+            say(heard, CatchEffect, game->chain++ % 12);
+            ++game->caught;
+            thing->gone = moment;
+            break;
+        case FloatingRock:
+            game->speed *= 0.3f;
+            game->rocking = 1;
+            game->chain = 0;
+            thing->gone = moment;  // it only bumps once
+            say(heard, BumpEffect, 0);
+            break;
+        case StandingGate:
+            ++game->gates;
+            game->score += 200 + (uint32_t)(int)game->candle * 10;
+            game->candle = FullCandle;
+            game->praise = 2;
+            thing->gone = moment;
+            say(heard, GateEffect, 0);
+            break;
+        case Nothing: break;
+    }
+}
+
+static void pass_things(Game* game, bool heard) {
+    for (int i = 0; i < MostThings; ++i) {
+        Thing* const thing = &game->things[i];
+        if (thing->kind == Nothing) continue;
+        const bool lantern = thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern;
+        const float ahead = thing->way - game->scene.way, aside = absolute(thing->aside - game->scene.aside);
+        const float reach = thing->kind == StandingGate ? 100 : lantern ? 1.25f : 1.5f;
+        if (thing->gone > 0)
+            thing->gone += moment;
+        else if (absolute(ahead) < 1.6f && aside < reach)
+            meet(game, thing, heard);
+        else if (TESTED(lantern) && ahead < -1.6f && ahead > -2.2f)
+            game->chain = 0;
+        if (ahead < -12 || (lantern && thing->gone > 3)) thing->kind = Nothing;
+    }
+}
+
+void begin_game(Game* game) {
+    *game = (Game){.speed = 8, .candle = FullCandle, .planned_to = 45, .next_gate = 290};
+    game->scene = (Scene){.flame = 1, .things = game->things, .count = MostThings};
+}
+
+float steer_by_itself(const Game* game) {
+    const Thing* next = 0;
+    for (int i = 0; i < MostThings; ++i) {
+        const Thing* const thing = &game->things[i];
+        const float ahead = thing->way - game->scene.way;
+        if (thing->kind != FloatingLantern && thing->kind != FloatingGoldLantern) continue;
+        if (thing->gone <= 0 && ahead > 1 && (!next || thing->way < next->way)) next = thing;
+    }
+    return next ? clamp((next->aside - game->scene.aside) * 0.6f, -1, 1) : 0;
+}
+
+void play_moment(Game* game, const Controls* controls, bool heard) {
+    Scene* const scene = &game->scene;
+    const bool burning = game->candle > 0;
+    const float wanted = !burning ? 4 : 14.5f + 0.8f * (float)game->gates + (controls->paddle ? 6 : 0);
+    game->speed += (wanted - game->speed) * 0.02f;
+    scene->time += moment;
+    scene->way += game->speed * moment;
+
+    // The stream carries the boat round the bends, but not all the way.
+    const float drift = river_middle(scene->way) - river_middle(scene->way - game->speed * moment);
+    const float steer = burning ? clamp(controls->wheel, -1, 1) : 0;
+    scene->lean += (steer - scene->lean) * 0.12f;
+    game->offset = clamp(game->offset + scene->lean * 11 * moment - drift * 0.4f, -6.6f, 6.6f);
+    scene->aside = river_middle(scene->way) + game->offset;
+
+    game->rocking = larger_float(game->rocking - moment, 0);
+    scene->rock = game->rocking * 0.3f * sine(game->rocking * 22);
+    game->praise = larger_float(game->praise - moment, 0);
+    const float before = game->candle;
+    if (burning) game->candle = larger_float(game->candle - moment, 0);
+    if (game->candle < 6 && (int)before != (int)game->candle) say(heard, HurryEffect, 0);
+    const float flicker = 0.9f + 0.1f * sine(scene->time * 13) * sine(scene->time * 7.7f);
+    scene->flame = clamp(game->candle * 0.3f, 0, 1) * flicker;
+
+    plan(game);
+    if (burning) pass_things(game, heard);
+}

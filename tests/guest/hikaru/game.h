@@ -1,0 +1,28 @@
+// The rules: catch the lanterns, mind the rocks, reach the next gate before the candle has burnt down.
+#pragma once
+
+#include "cabinet.h"
+#include "scene.h"
+
+enum { MostThings = 64 };
+typedef struct {
+    float speed;    // down the river, in a second
+    float offset;   // of the boat from the river's middle
+    float candle;   // seconds that it still burns
+    float rocking;  // after a bump, 1 to 0
+    uint32_t score;
+    int chain;     // lanterns caught one after the other
+    int gates;     // passed
+    int caught;    // lanterns altogether
+    float praise;  // for how long a gate's bonus still shows
+    Thing things[MostThings];
+    float planned_to, next_gate;  // down the river
+    Scene scene;
+} Game;
+
+enum { FullCandle = 26 };
+int worth_of(const Game* game);  // what a lantern's points are multiplied by
+
+void begin_game(Game* game);
+void play_moment(Game* game, const Controls* controls, bool heard);  // a 60th of a second
+float steer_by_itself(const Game* game);                             // as a player would turn the wheel

@@ -1,0 +1,16 @@
+// The best scores, which the backup RAM keeps while the power is off.
+#pragma once
+
+#include "board.h"
+
+enum { Records = 5, NameLength = 3 };
+typedef struct {
+    uint32_t score;
+    char name[NameLength + 1];
+} Record;
+
+void load_records(void);  // those that a new board comes with where the RAM holds none
+const Record* record(int place);
+int place_for(uint32_t score);  // Records: none
+void keep_record(int place, const Record* made);
+bool backup_ram_keeps(void);  // for the test page

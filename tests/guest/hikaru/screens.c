@@ -1,0 +1,142 @@
+#include "screens.h"
+
+#include "numbers.h"
+#include "writing.h"
+
+static void warm(void) {
+    colour(255, 214, 150);
+}
+static void pale(void) {
+    colour(222, 222, 255);
+}
+static void bright(void) {
+    colour(255, 255, 255);
+}
+
+static float part_of_show(float time, float from, float to) {
+    return clamp(smaller_float(time - from, to - time) * 2, 0, 1);
+}
+
+// --- The title, then the rules, then the records
+
+static void write_rules(float opacity) {
+    static const char* const rules[] = {"STEER INTO THE LANTERNS", "MIND THE ROCKS", "REACH THE NEXT GATE",
+                                        "BEFORE YOUR CANDLE BURNS DOWN"};
+    pale();
+    for (int i = 0; i < 4; ++i) write_faint_text(320, 232 + (float)i * 34, 17, Centre, rules[i], opacity);
+}
+
+static void write_records(void) {
+    warm();
+    write_text(320, 196, 18, Centre, "BEST OF THE RIVER");
+    for (int i = 0; i < Records; ++i) {
+        const float y = 236 + (float)i * 30;
+        if (i == 0)
+            warm();
+        else
+            pale();
+        write_number(196, y, 18, Left, (uint32_t)i + 1);
+        write_text(240, y, 18, Left, record(i)->name);
+        write_number(444, y, 18, Right, record(i)->score);
+    }
+}
+
+void write_title(float time) {
+    static const char title[2][8] = {"LANTERN", "RIVER"};
+    begin_writing();
+    const float round = time - 24 * (float)(int)(time / 24);
+    colour(110, 46, 20);
+    light_area(320, 110, 560);
+    for (int line = 0; line < 2; ++line) {
+        if (line)
+            colour(255, 170, 92);
+        else
+            colour(255, 226, 170);
+        write_text(320, 54 + (float)line * 70 + 3 * sine(time * 1.5f + (float)line), 48, Centre, title[line]);
+    }
+    if (round > 8 && round < 16) write_rules(part_of_show(round, 8, 16));
+    if (round >= 16) write_records();
+    if (time - (float)(int)time < 0.65f) {
+        bright();
+        write_text(320, 414, 20, Centre, "PRESS START");
+    }
+}
+
+// --- While it is played
+
+static void write_candle(float seconds) {
+    const float left = seconds / FullCandle, height = 92 * left, x = 588, foot = 132;
+    colour(40, 30, 50);
+    fill_area(x - 14, foot, 40, 6, 0.9f);
+    if (left < 0.25f)
+        colour(255, 120, 80);
+    else
+        colour(250, 236, 214);
+    fill_area(x, foot - height, 12, height, 0.95f);
+    colour(60, 40, 40);
+    fill_area(x + 5, foot - height - 5, 2, 5, 1);
+    if (seconds <= 0) return;
+    colour(255, 150, 60);
+    light_area(x + 6, foot - height - 12, 58 + 4 * sine(seconds * 21));
+    colour(255, 230, 170);
+    light_area(x + 6, foot - height - 11, 20);
+}
+
+void write_play(const Game* game) {
+    begin_writing();
+    write_candle(game->candle);
+    warm();
+    write_text(28, 24, 14, Left, "SCORE");
+    write_text(28, 72, 14, Left, "GATES");
+    bright();
+    write_number(28, 44, 20, Left, game->score);
+    write_number(104, 72, 14, Left, (uint32_t)game->gates);
+    if (worth_of(game) > 1) {
+        static char worth[] = "*2";
+        worth[1] = (char)('0' + worth_of(game));
+        colour(255, 200, 110);
+        write_text(320, 26, 26, Centre, worth);
+    }
+    if (game->praise > 0) {
+        colour(255, 236, 190);
+        write_faint_text(320, 130, 26, Centre, "A NEW CANDLE", clamp(game->praise, 0, 1));
+    }
+    if (game->scene.time < 3) {
+        pale();
+        write_faint_text(320, 180, 18, Centre, "FOLLOW THE LANTERNS", clamp(3 - game->scene.time, 0, 1));
+    }
+}
+
+void write_end(const Game* game, float time) {
+    begin_writing();
+    warm();
+    write_faint_text(320, 96, 30, Centre, "THE CANDLE IS OUT", clamp(time, 0, 1));
+    pale();
+    write_faint_text(320, 176, 18, Centre, "YOUR SCORE", clamp(time - 1, 0, 1));
+    if (time < 1.5f) return;
+    bright();
+    write_number(320, 208, 40, Centre, game->score);
+}
+
+void write_name_entry(const NameEntry* entry, int place) {
+    begin_writing();
+    warm();
+    write_text(320, 80, 26, Centre, "YOUR NAME, PLEASE");
+    pale();
+    write_text(262, 150, 18, Left, "PLACE");
+    write_number(362, 150, 18, Left, (uint32_t)place + 1);
+    for (int i = 0; i < NameLength; ++i) {
+        const char letter[2] = {entry->made.name[i], 0};
+        const float x = 240 + (float)i * 80;
+        if (i == entry->letter) {
+            colour(150, 80, 30);
+            light_area(x, 238, 130);
+            colour(255, 214, 130);
+        } else {
+            pale();
+        }
+        write_text(x, 212, 48, Centre, letter);
+    }
+    pale();
+    write_text(320, 330, 16, Centre, "TURN THE WHEEL, THEN PRESS PADDLE");
+}

@@ -1,0 +1,14 @@
+// Text and plain areas over the 3D picture, in pixels from its upper left corner.
+#pragma once
+
+#include "gpu.h"
+
+void begin_writing(void);  // when the 3D picture is complete
+
+typedef enum { Left, Centre, Right } Side;
+// The height is that of the letters. They take the colour that was set.
+void write_text(float x, float y, float height, Side side, const char* text);
+void write_faint_text(float x, float y, float height, Side side, const char* text, float opacity);
+void write_number(float x, float y, float height, Side side, uint32_t number);
+void fill_area(float x, float y, float width, float height, float opacity);
+void light_area(float x, float y, float size);  // adds a round light
