@@ -45,8 +45,10 @@ void WindowPicture::show(const PictureInfo& picture, const Area& place, const Wi
 }
 
 void WindowPicture::copy(const PictureInfo& from, const PictureInfo& to) {
-    write_place({0, 0, static_cast<int32_t>(to.width), static_cast<int32_t>(to.height)});
-    drawing_.begin_pass({.colour = {to.texture, Begin::Anything}});
+    const Area place = {0, 0, static_cast<int32_t>(to.width), static_cast<int32_t>(to.height)};
+    write_place(place);
+    drawing_.begin_pass({.colour = {to.texture, Begin::Keep}});
+    drawing_.set_viewport(place);
     draw(to_picture_, from);
 }
 

@@ -16,7 +16,7 @@ public:
 
     // The rest of the window becomes black.
     void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
-    // Into all of another picture.
+    // Into the lower left of another picture's texture, as large as `to` says. Its rest stays as it is.
     void copy(const PictureInfo& from, const PictureInfo& to);
 
 private:

@@ -8,6 +8,7 @@
 #include <future>
 #include <utility>
 
+#include "base/folders.h"
 #include "host/gl/gl_graphics.h"
 
 namespace ivra {
@@ -31,6 +32,16 @@ private:
     const uint64_t start_ = now();
 };
 
+// Empty, after one error line for a name without a preset, when there is no filter.
+std::string filter_preset_path(const std::string& name) {
+    if (name.empty()) return {};
+    std::string path = find_data("filters/" + name + ".glslp");
+    if (path.empty())
+        std::fprintf(stderr, "ERROR: filter: '%s' not found (filters/%s.glslp)\n", name.c_str(),
+                     name.c_str());
+    return path;
+}
+
 WindowSize first_size(const DisplayOptions& options) {
     if (options.window_width && options.window_height) return {options.window_width, options.window_height};
     const auto scale = static_cast<uint32_t>(std::max(options.window_scale, 1));
@@ -53,6 +64,7 @@ Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> g
                  const RunOptions& options, const ScreenSwitches& switches)
     : switches_(switches),
       options_(options.display),
+      filter_(filter_preset_path(options.display.filter)),
       vsync_(options.unthrottled ? Vsync::Off : options.vsync),
       window_(std::move(window)),
       graphics_(std::move(graphics)),
@@ -111,6 +123,7 @@ WindowFrame Display::next_frame() const {
                         .anisotropy = static_cast<uint32_t>(options_.anisotropy),
                         .upscale_mode = options_.upscale_mode},
             .placement = placement_,
+            .filter = placement_.widen ? "" : filter_,
             .glow = glow_,
             .border = border_};
 }

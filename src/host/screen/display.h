@@ -92,6 +92,7 @@ private:
 
     const ScreenSwitches switches_;
     const DisplayOptions options_;
+    const std::string filter_;  // the path of its preset
     Vsync vsync_;
 
     // What draws goes before what it draws into.

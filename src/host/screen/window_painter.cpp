@@ -18,10 +18,7 @@ static std::unique_ptr<Drawing> make_drawing(HostGraphics& graphics) {
 }
 
 WindowPainter::WindowPainter(HostGraphics& graphics, const ScreenSwitches& switches)
-    : graphics_(graphics),
-      drawing_(make_drawing(graphics)),
-      captures_(switches),
-      window_picture_(*drawing_) {}
+    : graphics_(graphics), drawing_(make_drawing(graphics)), captures_(switches), filter_(*drawing_) {}
 
 // --- The game
 
@@ -38,10 +35,11 @@ void WindowPainter::paint_again(const WindowFrame& frame) {
 
 void WindowPainter::paint_window(const WindowFrame& frame, const char* name) {
     const Area place = picture_area(frame.window, frame.placement);
+    filter_.set_preset(frame.filter);
     if (picture_.texture == HostTexture::None)
         clear(frame);
     else
-        window_picture_.show(picture_, place, frame.window);
+        filter_.show(picture_, place, frame.window);
     paint_around(frame, place);
     drawing_->check_errors("a frame");
     show(frame, name);

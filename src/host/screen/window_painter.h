@@ -10,10 +10,10 @@
 #include "host/render/bezel.h"
 #include "host/render/bezel_overlay.h"
 #include "host/render/board_picture.h"
+#include "host/render/filter/picture_filter.h"
 #include "host/render/host_graphics.h"
 #include "host/render/placement.h"
 #include "host/render/side_glow.h"
-#include "host/render/window_picture.h"
 #include "host/screen/captures.h"
 #include "host/screen/switches.h"
 #include "host/screen/vsync.h"
@@ -28,7 +28,8 @@ struct WindowFrame {
     WindowSize window;
     PictureSettings picture;
     Placement placement;
-    bool glow = false;  // beside the picture
+    std::string filter;  // the path of its preset; empty: none
+    bool glow = false;   // beside the picture
     SindenBorder border;
 };
 
@@ -58,7 +59,7 @@ private:
     HostGraphics& graphics_;
     const std::unique_ptr<Drawing> drawing_;
     const Captures captures_;
-    WindowPicture window_picture_;
+    PictureFilter filter_;
     std::optional<SideGlow> glow_;  // made when it is first wanted
     std::optional<BezelOverlay> bezel_;
     PictureInfo picture_;

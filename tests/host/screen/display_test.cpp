@@ -146,6 +146,41 @@ TEST_F(DisplayTest, SidesShowABezelOrAGlowAndABorderLiesWithin) {
     EXPECT_EQ(bezel.at(640, 83), white);
 }
 
+TEST_F(DisplayTest, FiltersShowPicturesThatAreNotWidened) {
+    const char* const home = std::getenv("HOME");
+    const std::string old_home = home ? home : "";
+    setenv("HOME", folder_.path().c_str(), 1);
+    const std::string filters = folder_ / ".local/share/ivra/filters/";
+    std::filesystem::create_directories(filters);
+    std::ofstream(filters + "white.glslp") << "shaders = 1\nshader0 = white.glsl\n";
+    std::ofstream(filters + "white.glsl") << R"(#version 330
+#if defined(VERTEX)
+in vec4 VertexCoord;
+void main() { gl_Position = VertexCoord; }
+#else
+out vec4 colour;
+void main() { colour = vec4(1); }
+#endif
+)";
+    options_.display.filter = "white";
+    open();
+    show(1);
+    EXPECT_EQ(window(1).at(640, 360), white);
+    EXPECT_EQ(window(1).at(100, 360), 0U);
+
+    options_.display.aspect = Aspect::Wide;
+    open(640);
+    show(1);
+    EXPECT_EQ(window(1).at(1, 360), blue);
+
+    options_.display.filter = "missing";
+    testing::internal::CaptureStderr();
+    open();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                HasSubstr("ERROR: filter: 'missing' not found (filters/missing.glslp)\n"));
+    home ? setenv("HOME", old_home.c_str(), 1) : unsetenv("HOME");
+}
+
 TEST_F(DisplayTest, FullScreenAndBackKeepsThePlayersSize) {
     if (!WindowManager::is_there()) GTEST_SKIP() << "no window manager";
     open();

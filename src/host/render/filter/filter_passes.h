@@ -1,0 +1,77 @@
+// The passes of one preset on the graphics card. Their shaders find what they work with by name:
+//
+//     in vec4 VertexCoord, TexCoord;        a corner of the pass, and its place in Texture
+//     uniform mat4 MVPMatrix;               changes nothing
+//     uniform int FrameCount;               from 0 on
+//     uniform int FrameDirection;           1
+//     uniform vec2 OutputSize;              of the game's picture in the window
+//     uniform sampler2D Texture;            what the pass before has drawn, or the game's picture
+//     uniform vec2 InputSize, TextureSize;  the picture's part of Texture, and all of it
+//
+// OrigTexture, OrigInputSize and OrigTextureSize are the same of the game's picture; Pass1Texture and so on,
+// of what the first pass has drawn.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "host/render/board_picture.h"
+#include "host/render/drawing.h"
+#include "host/render/filter/filter_preset.h"
+#include "host/render/filter/filter_sizes.h"
+#include "host/render/window_picture.h"
+
+namespace ivra {
+
+class FilterPasses {
+public:
+    // None, after one error line, when the card refuses a pass.
+    static std::unique_ptr<FilterPasses> make(Drawing& drawing, WindowPicture& copier, FilterPreset preset);
+    ~FilterPasses();
+    FilterPasses(const FilterPasses&) = delete;
+    FilterPasses& operator=(const FilterPasses&) = delete;
+
+    // Fills the window. False, after one error line, when it cannot: the preset is of no use then.
+    bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
+
+private:
+    struct Picture {  // read by the pass of its number, and by those behind it
+        HostTexture texture = HostTexture::None;
+        FilterPictureSize size;
+    };
+    struct Reading {
+        size_t picture;
+        HostSampler sampler;
+    };
+    struct Pass {
+        HostProgram program = HostProgram::None;
+        std::vector<Reading> readings;  // by the places where they are bound
+    };
+
+    FilterPasses(Drawing& drawing, WindowPicture& copier, FilterPreset preset);
+    bool make_pass(size_t number);
+    HostSampler sampler(size_t picture, bool linear);
+    bool fit(uint32_t base_width, const WindowSize& viewport);
+    bool tell_sizes();
+    void write_corners();
+    void draw(size_t number);
+
+    template <class Value>
+    bool set(size_t pass, const std::string& uniform, const Value& value);
+    bool refuse(const std::string& why) const;
+
+    Drawing& drawing_;
+    WindowPicture& copier_;
+    const FilterPreset preset_;
+    const HostBuffer corners_;  // four of each pass
+    std::vector<Pass> passes_;
+    std::vector<Picture> pictures_;
+    std::vector<std::pair<SamplerDesc, HostSampler>> samplers_;
+    uint32_t base_width_ = 0;
+    WindowSize viewport_;
+    int32_t frame_count_ = 0;
+};
+
+}  // namespace ivra

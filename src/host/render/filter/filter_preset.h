@@ -1,0 +1,56 @@
+// A picture filter as players write it: a preset file names the passes, and each pass is a shader file.
+//
+//     shaders = 2
+//     shader0 = blur.glsl
+//     scale_type0 = viewport
+//     filter_linear1 = true
+//     shader1 = lines.glsl
+//     parameters = "DEPTH"
+//     DEPTH = 0.4
+//
+// A shader declares what a preset may set: #pragma parameter DEPTH "Depth of the lines" 0.3
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/render/drawing.h"
+
+namespace ivra {
+
+enum class FilterScaleType : uint8_t { Source, Viewport, Absolute };  // what a scale multiplies
+
+struct FilterScale {
+    FilterScaleType type = FilterScaleType::Source;
+    float factor = 1;
+
+    bool operator==(const FilterScale&) const = default;
+};
+
+struct FilterPass {
+    std::string path;    // of its shader
+    std::string source;  // the whole file, with both stages
+    FilterScale x, y;    // how large its picture is
+
+    // How its picture is read by the passes behind it, and kept until then.
+    bool linear = false;
+    Wrap wrap = Wrap::ClampToBorder;
+    bool float_framebuffer = false;
+};
+
+struct FilterParameter {
+    std::string name;
+    float value = 0;
+};
+
+struct FilterPreset {
+    std::string path;
+    std::vector<FilterPass> passes;  // at least one; the last one draws into the window
+    std::vector<FilterParameter> parameters;
+};
+
+// None, after one error line, when a file is missing or the preset makes no sense.
+std::optional<FilterPreset> read_filter_preset(const std::string& path);
+
+}  // namespace ivra

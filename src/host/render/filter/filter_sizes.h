@@ -1,0 +1,30 @@
+// How large the pictures are that a filter's passes read and draw.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "host/render/filter/filter_preset.h"
+#include "host/render/placement.h"
+
+namespace ivra {
+
+// Filters see the game's picture with the rows of the cabinet's screen, however large it is drawn.
+inline constexpr uint32_t filter_base_height = 480;
+
+struct FilterPictureSize {
+    float width = 0, height = 0;                     // a scale may leave fractions
+    uint32_t texture_width = 0, texture_height = 0;  // powers of two; what the picture leaves free is black
+
+    bool operator==(const FilterPictureSize&) const = default;
+};
+
+// The pictures in the order in which the passes read them: the game's, then what each pass but the last
+// draws. Nothing when one is empty, or they are more than a card has room for.
+std::optional<std::vector<FilterPictureSize>> filter_picture_sizes(const std::vector<FilterPass>& passes,
+                                                                   uint32_t base_width,
+                                                                   const WindowSize& viewport,
+                                                                   uint32_t largest_texture);
+
+}  // namespace ivra

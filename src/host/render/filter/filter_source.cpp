@@ -1,0 +1,65 @@
+#include "host/render/filter/filter_source.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+
+namespace ivra {
+
+namespace {
+
+// As GLSL reads it, in every language.
+std::string glsl_float(float value) {
+    std::array<char, 32> digits;
+    const auto end = std::to_chars(digits.data(), digits.data() + digits.size(), double{value},
+                                   std::chars_format::general, 9);
+    std::string text(digits.data(), end.ptr);
+    if (text.find_first_of(".e") == text.npos) text += ".0";
+    return text;
+}
+
+void blank(std::string& text, size_t from, size_t to) {
+    std::fill(text.begin() + static_cast<ptrdiff_t>(from), text.begin() + static_cast<ptrdiff_t>(to), ' ');
+}
+
+void blank_lines_from(std::string& text, std::string_view beginning) {
+    for (size_t at = 0; (at = text.find(beginning, at)) != text.npos;)
+        blank(text, at, std::min(text.find('\n', at), text.size()));
+}
+
+// "#version 330", taken out of the text; a profile behind it stays.
+std::string take_version(std::string& text) {
+    constexpr std::string_view word = "#version";
+    const size_t start = text.find(word);
+    if (start == text.npos) return {};
+    const size_t number = std::min(text.find_first_not_of("\t ", start + word.size()), text.size());
+    const size_t end = std::min(text.find_first_of("\t\n\r ", number), text.size());
+    std::string version = text.substr(start, end - start);
+    blank(text, start, end);
+    return version;
+}
+
+}  // namespace
+
+std::string filter_inline_parameters(std::string source, const std::vector<FilterParameter>& parameters) {
+    for (const FilterParameter& parameter : parameters) {
+        const std::string uniform = "uniform float " + parameter.name + ";";
+        const std::string constant =
+            "const float " + parameter.name + " = " + glsl_float(parameter.value) + ";";
+        for (size_t at = 0; (at = source.find(uniform, at)) != source.npos; at += constant.size())
+            source.replace(at, uniform.size(), constant);
+    }
+    return source;
+}
+
+std::string filter_prepare_source(std::string source, std::string_view stage) {
+    blank_lines_from(source, "#pragma parameter");
+    blank_lines_from(source, "#define texture");  // a function of today's GLSL
+    std::string text = take_version(source);
+    text += "\n\n#extension GL_ARB_shading_language_420pack : enable\n#define ";
+    text += stage;
+    text += "\n#define PARAMETER_UNIFORM\n\n#line 1\n";
+    return text + source;
+}
+
+}  // namespace ivra

@@ -1,0 +1,25 @@
+#include "host/render/filter/picture_filter.h"
+
+#include <cstdio>
+
+namespace ivra {
+
+void PictureFilter::set_preset(const std::string& path) {
+    if (path == preset_) return;
+    preset_ = path;
+    passes_.reset();
+    if (path.empty()) return;
+    std::optional<FilterPreset> preset = read_filter_preset(path);
+    if (!preset) return;
+    const size_t passes = preset->passes.size();
+    passes_ = FilterPasses::make(drawing_, plain_, std::move(*preset));
+    if (passes_) std::printf("filter: '%s', %zu passes\n", path.c_str(), passes);
+}
+
+void PictureFilter::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
+    if (passes_ && passes_->show(picture, place, window)) return;
+    passes_.reset();
+    plain_.show(picture, place, window);
+}
+
+}  // namespace ivra

@@ -1,0 +1,33 @@
+// Shows the game's finished picture in the window, through the player's filter if there is one:
+//
+//     filter.set_preset(path);                // with every frame; only a change costs time
+//     filter.show(picture, place, window);
+//
+// A preset that is broken, or that the card refuses, is told in one error line; the picture is then shown
+// plain.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "host/render/filter/filter_passes.h"
+#include "host/render/window_picture.h"
+
+namespace ivra {
+
+class PictureFilter {
+public:
+    explicit PictureFilter(Drawing& drawing) : drawing_(drawing), plain_(drawing) {}
+
+    void set_preset(const std::string& path);  // empty: none
+    // The rest of the window becomes black.
+    void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
+
+private:
+    Drawing& drawing_;
+    WindowPicture plain_;
+    std::string preset_;  // also of one that was refused, so that it is tried once
+    std::unique_ptr<FilterPasses> passes_;
+};
+
+}  // namespace ivra

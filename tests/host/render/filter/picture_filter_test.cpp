@@ -1,0 +1,192 @@
+#include "host/render/filter/picture_filter.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "base/temporary_folder.h"
+#include "host/gl/window_fixture.h"
+
+namespace ivra {
+namespace {
+
+using testing::HasSubstr;
+
+constexpr uint32_t red = 0x0000FF, green = 0x00FF00, blue = 0xFF0000, white = 0xFFFFFF;
+
+constexpr const char* vertex_stage = R"(#version 330
+#if defined(VERTEX)
+uniform mat4 MVPMatrix;
+in vec4 VertexCoord;
+in vec4 TexCoord;
+out vec2 place;
+void main() { gl_Position = MVPMatrix * VertexCoord; place = TexCoord.xy; }
+#else
+in vec2 place;
+out vec4 colour;
+uniform sampler2D Texture;
+)";
+
+class PictureFilterTest : public OpenGlTest {
+protected:
+    std::string shader(const char* name, const std::string& fragment) {
+        return folder_.write(name, vertex_stage + fragment + "\n#endif\n");
+    }
+    std::string preset(const std::string& text) {
+        return folder_.write("preset" + std::to_string(++presets_) + ".glslp", text);
+    }
+    std::string preset_of(const std::string& fragment) {
+        shader("only.glsl", fragment);
+        return preset("shaders = 1\nshader0 = only.glsl\n");
+    }
+
+    // Blue below, red above; twice as fine as the cabinet's.
+    PictureInfo picture() {
+        std::vector<uint32_t> pixels(1280 * 960, 0xFF000000 | blue);
+        std::fill(pixels.begin() + 1280 * 480, pixels.end(), 0xFF000000 | red);
+        const HostTexture texture = drawing().make_picture(TexelFormat::Rgba8, 1280, 960);
+        drawing().write_texture(texture, pixels.data());
+        return {texture, 1280, 960};
+    }
+    uint32_t window_pixel(uint32_t x, uint32_t y) {  // from the top left
+        const std::vector<uint8_t> pixels = window().graphics().read_window(640, 480);
+        const uint8_t* const pixel = &pixels[3 * (size_t{479 - y} * 640 + x)];
+        return uint32_t(pixel[0] | pixel[1] << 8 | pixel[2] << 16);
+    }
+
+    const TemporaryFolder folder_;
+
+private:
+    int presets_ = 0;
+};
+INSTANTIATE_TEST_SUITE_P(OpenGl, PictureFilterTest, each_gl_version, gl_version_name);
+
+constexpr WindowSize whole_window = {640, 480};
+constexpr Area place = {100, 50, 320, 240};
+
+TEST_P(PictureFilterTest, PassesFindWhatTheyWorkWith) {
+    // The first pass swaps red and green, with the picture's alpha; the second tells what it is given.
+    shader("swap.glsl", "void main() { colour = texture(Texture, place).grba * vec4(1, 1, 1, 0); }");
+    shader("tell.glsl", R"(
+uniform sampler2D Pass1Texture, OrigTexture, UNKNOWN;
+uniform vec2 InputSize, TextureSize, OutputSize, OrigInputSize, OrigTextureSize, Pass1InputSize, Pass1TextureSize;
+uniform int FrameCount, FrameDirection;
+uniform lowp float B;
+uniform float A;
+void main() {
+    vec4 given = texture(Texture, place), before = texture(OrigTexture, place);
+    bool right = InputSize == vec2(1280, 960) && TextureSize == vec2(2048, 1024) && OutputSize == vec2(320, 240) &&
+        OrigInputSize == vec2(640, 480) && OrigTextureSize == vec2(1024, 512) && FrameDirection == 1 &&
+        Pass1InputSize == InputSize && Pass1TextureSize == TextureSize && A == 0.1 && B == 4 &&
+        given == texture(Pass1Texture, place) && given == texture(UNKNOWN, place) && given.rgb == before.grb &&
+        given.a == 1 && texture(OrigTexture, vec2(-1)) == vec4(0) && texture(OrigTexture, vec2(0.99)) == vec4(0, 0, 0, 1);
+    colour = right ? vec4(given.rgb, 0.5) : vec4(FrameCount & 1);
+    if (FrameCount != 1 && gl_FragCoord.x < 110) colour = vec4(1);
+}
+#pragma parameter A "constant" 0.5
+#pragma parameter B "uniform" 4.0)");
+    PictureFilter filter(drawing());
+    testing::internal::CaptureStdout();
+    filter.set_preset(preset(
+        "shaders = 2\nshader0 = swap.glsl\nscale0 = 2\nshader1 = tell.glsl\nparameters = A\nA = 0.1\n"));
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("preset1.glslp', 2 passes\n"));
+    const PictureInfo shown = picture();
+    filter.show(shown, place, whole_window);
+    EXPECT_EQ(window_pixel(105, 60), white);  // the first frame
+    filter.show(shown, place, whole_window);
+    EXPECT_EQ(window_pixel(105, 60), green);
+    EXPECT_EQ(window_pixel(419, 50), green);
+    EXPECT_EQ(window_pixel(419, 289), blue);
+    for (const auto& [x, y] : {std::pair{99, 100}, {420, 100}, {200, 49}, {200, 290}})
+        EXPECT_EQ(window_pixel(uint32_t(x), uint32_t(y)), 0U) << x << "," << y;
+}
+
+TEST_P(PictureFilterTest, WhatCannotBeDrawnIsToldOnceAndThePictureIsPlain) {
+    const std::string copy = "void main() { colour = texture(Texture, place).brga; }";
+    shader("copy.glsl", copy);
+    const std::pair<std::string, const char*> cases[] = {
+        {folder_ / "missing.glslp", "cannot read"},
+        {preset_of("nonsense"), "does not build"},
+        {preset("shaders = 2\nshader0 = copy.glsl\nshader1 = copy.glsl\nscale0 = 0\n"), "empty picture"},
+        {preset("shaders = 2\nshader0 = copy.glsl\nshader1 = copy.glsl\nscale0 = 1e9\n"), "empty picture"},
+    };
+    const PictureInfo shown = picture();
+    PictureFilter filter(drawing());
+    const auto is_refused = [&](const std::string& path, const char* line) {
+        testing::internal::CaptureStderr();
+        for (int frame = 0; frame < 3; ++frame) {
+            filter.set_preset(path);
+            filter.show(shown, place, whole_window);
+        }
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_THAT(told, HasSubstr(line));
+        EXPECT_EQ(told.find("ERROR"), told.rfind("ERROR")) << told;
+        EXPECT_EQ(window_pixel(200, 60), red) << line;
+    };
+    for (const auto& [path, line] : cases) is_refused(path, line);
+    // The same file name is read again only after another.
+    const std::pair<const char*, const char*> shaders[] = {
+        {"uniform float FrameCount;\nvoid main() { colour = vec4(FrameCount); }", "FrameCount is declared"},
+        {"uniform vec3 OutputSize;\nvoid main() { colour = OutputSize.xyzz; }", "OutputSize is declared"},
+        {"uniform samplerCube sky;\nvoid main() { colour = texture(sky, vec3(1)) + texture(Texture, place); "
+         "}",
+         "does not link"},
+    };
+    for (const auto& [fragment, line] : shaders) is_refused(preset_of(fragment), line);
+    std::string many = "uniform sampler2D OrigTexture";
+    for (int i = 1; i <= 15; ++i) many += ", Pass" + std::to_string(i) + "Texture";
+    many += ";\nvoid main() { colour = texture(Texture, place) + texture(OrigTexture, place)";
+    for (int i = 1; i <= 15; ++i) many += " + texture(Pass" + std::to_string(i) + "Texture, place)";
+    shader("many.glsl", many + "; }");
+    std::string long_preset = "shaders = 16\nshader15 = many.glsl\n";
+    for (int i = 0; i < 15; ++i) long_preset += "shader" + std::to_string(i) + " = copy.glsl\n";
+    is_refused(preset(long_preset), "ERROR: filter: ");
+}
+
+TEST_P(PictureFilterTest, AWindowMayGrowBeyondTheCard) {
+    shader("copy.glsl", "void main() { colour = texture(Texture, place).grba; }");
+    PictureFilter filter(drawing());
+    const double factor = drawing().max_texture_size() / 400.0;
+    filter.set_preset(
+        preset("shaders = 2\nshader0 = copy.glsl\nshader1 = copy.glsl\nscale_type0 = viewport\nscale_y0 = "
+               "0.1\nscale_x0 = " +
+               std::to_string(factor)));
+    const PictureInfo shown = picture();
+    filter.show(shown, place, whole_window);
+    EXPECT_EQ(window_pixel(200, 60), red);  // swapped twice
+    testing::internal::CaptureStderr();
+    filter.show(shown, {0, 0, 640, 480}, whole_window);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("is not taken"));
+    EXPECT_EQ(window_pixel(200, 60), red);
+}
+
+// Ivra's own, which Vulkan takes too.
+TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
+    const std::string filters = IVRA_SOURCE_DIR "/data/filters";
+    const bool has_compiler = std::system("glslangValidator --version > /dev/null 2>&1") == 0;
+    const PictureInfo shown = picture();
+    PictureFilter filter(drawing());
+    int presets = 0;
+    for (const auto& file : std::filesystem::directory_iterator(filters)) {
+        if (file.path().extension() == ".glslp") {
+            ++presets;
+            testing::internal::CaptureStdout();
+            filter.set_preset(file.path());
+            EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '"));
+            filter.show(shown, {0, 0, 640, 480}, whole_window);
+            const uint32_t above = window_pixel(320, 120), below = window_pixel(320, 360);
+            EXPECT_TRUE((above & 0xFF) > 100 && (above >> 16) < 60) << file << std::hex << above;
+            EXPECT_TRUE((below & 0xFF) < 60 && (below >> 16) > 100) << file << std::hex << below;
+        } else if (has_compiler) {
+            for (const char* stage : {"-DVERTEX -S vert ", "-DFRAGMENT -S frag "}) {
+                const std::string command =
+                    std::string("glslangValidator -V -R --aml --amb -o /dev/null ") + stage;
+                EXPECT_EQ(std::system((command + file.path().string()).c_str()), 0);
+            }
+        }
+    }
+    EXPECT_EQ(presets, 3);
+}
+
+}  // namespace
+}  // namespace ivra
