@@ -1,0 +1,39 @@
+// How long it takes to make a frame's new textures, without the graphics card: 100 of 256 by 256 texels. The
+// aim is 2 ms.
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+
+#include "host/render/counting_drawing.h"
+#include "host/render/hikaru/texture_cache.h"
+#include "machine/hikaru/gpu/command_list.h"
+
+using namespace ivra;
+
+int main() {
+    CountingDrawing drawing;
+    HikaruTextureCache cache(drawing);
+    for (const uint32_t format : {0, 2}) {  // as they are, and expanded
+        double fastest = 1e9;
+        for (int frame = 0; frame < 200; ++frame) {
+            const auto start = std::chrono::steady_clock::now();
+            for (uint32_t i = 0; i < 100; ++i) {
+                const uint32_t side = format == 2 ? 128 : 256;
+                const std::vector<uint32_t> words = CommandList()
+                                                        .texture({.bank = i & 1,
+                                                                  .x = i / 2 % 10 * 128,
+                                                                  .y = i / 20 * 128,
+                                                                  .width = side,
+                                                                  .height = side,
+                                                                  .format = format})
+                                                        .words;
+                cache.upload({words[0], words[1], words[2], 7});
+            }
+            const auto end = std::chrono::steady_clock::now();
+            fastest = std::min(fastest, std::chrono::duration<double, std::milli>(end - start).count());
+            for (const uint32_t bank : {0, 1}) cache.drop_bank(bank);
+            cache.delete_dropped();
+        }
+        std::printf("format %u: %.2f ms\n", format, fastest);
+    }
+}
