@@ -1,6 +1,8 @@
 #include "machine/chips/arm7/arm7.h"
 
+#include "machine/chips/arm7/idle.h"
 #include "machine/chips/arm7/instructions.h"
+#include "machine/chips/arm7/translator.h"
 
 namespace ivra {
 
@@ -12,10 +14,26 @@ constexpr uint16_t condition_masks[16] = {0xF0F0, 0x0F0F, 0xCCCC, 0x3333, 0xFF00
                                           0x0C0C, 0xF3F3, 0xAA55, 0x55AA, 0x0A05, 0xF5FA, 0xFFFF, 0x0000};
 }  // namespace
 
+Arm7Core::Arm7Core(Arm7Bus& bus) : bus_(bus) {
+    reset();
+}
+Arm7Core::~Arm7Core() = default;
+
+void Arm7Core::set_translation(bool on) {
+    translator_ = on ? std::make_unique<Arm7Translator>(*this) : nullptr;
+    if (translator_ && !*translator_) translator_.reset();
+}
+
+void Arm7Core::set_idle_skip(bool on) {
+    idle_ = on ? std::make_unique<Arm7Idle>(*this) : nullptr;
+}
+
 void Arm7Core::map_ram(std::span<uint8_t> ram, uint32_t limit) {
     ram_ = ram.data();
     ram_limit_ = limit;
     ram_mask_ = static_cast<uint32_t>(ram.size()) - 1;
+    if (idle_) idle_->forget();
+    if (translator_) translator_->drop_all();
 }
 
 void Arm7Core::reset() {
@@ -47,16 +65,31 @@ uint32_t Arm7Core::run(uint32_t cycles) {
         while (spent < run_end_) spent += step();
         return spent;
     }
+    if (idle_) spent = idle_->begin_run(cycles);
+    if (!translator_) spent = interpret<false>(spent);
+    for (bool has_jumped = false; spent < run_end_; has_jumped = true) {
+        const uint32_t translated = interrupt_due() ? 0 : translator_->run(run_end_ - spent, has_jumped);
+        spent = translated != 0 ? spent + translated : interpret<true>(spent);
+    }
+    if (idle_) idle_->end_run();
+    return spent;
+}
+
+// From so many cycles of the run on. At least one instruction.
+template <bool until_jump>
+uint32_t Arm7Core::interpret(uint32_t spent) {
     while (spent < run_end_) {
         if (interrupt_due()) [[unlikely]]
             spent += take_interrupt();
         const uint32_t word = fetch();
+        const uint32_t r15 = regs.r[15];
         if (condition_holds(word)) {
             ++instructions;
             spent += arm7_functions[arm7_function_number(word)](*this, word);
         } else {
             ++spent;
         }
+        if (until_jump && regs.r[15] != r15) break;
     }
     return spent;
 }

@@ -6,6 +6,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <type_traits>
 
@@ -16,10 +17,14 @@
 
 namespace ivra {
 
+class Arm7Idle;
+class Arm7Translator;
+
 class Arm7Core {
 public:
-    explicit Arm7Core(Arm7Bus& bus) : bus_(bus) { reset(); }
+    explicit Arm7Core(Arm7Bus& bus);
     Arm7Core(const Arm7Core&) = delete;
+    ~Arm7Core();
 
     // --- What the board drives
     void set_irq(bool active) { set_line(arm7::irq_off, active); }
@@ -28,6 +33,12 @@ public:
     void map_ram(std::span<uint8_t> ram, uint32_t limit);
     std::span<uint8_t> ram() const { return {ram_, ram_ ? size_t{ram_mask_} + 1 : 0}; }
     uint32_t ram_limit() const { return ram_limit_; }
+    uint64_t peek_device(uint32_t address, uint32_t bytes) const { return bus_.peek(address, bytes); }
+
+    // --- How run() works. Only the time that it takes shows the difference.
+    void set_translation(bool on);  // into code of this computer, where that gives memory for it
+    bool translates() const { return translator_ != nullptr; }
+    void set_idle_skip(bool on);  // loops in which the program only waits
 
     // --- arm7.cpp
     void reset();                     // the interrupt lines stay as they are
@@ -59,6 +70,8 @@ public:
     }
 
 private:
+    friend Arm7Translator;
+
     void set_line(uint32_t line, bool active) { regs.lines = (regs.lines & ~line) | (active ? line : 0); }
 
     // --- arm7.cpp
@@ -66,12 +79,16 @@ private:
     bool condition_holds(uint32_t word) const;
     bool interrupt_due() const { return regs.lines & ~regs.cpsr; }
     uint32_t take_interrupt();
+    template <bool until_jump>
+    uint32_t interpret(uint32_t spent);
 
     Arm7Bus& bus_;
     uint32_t run_end_ = 0;
     uint8_t* ram_ = nullptr;
     uint32_t ram_limit_ = 0;
     uint32_t ram_mask_ = 0;
+    std::unique_ptr<Arm7Idle> idle_;  // or none
+    std::unique_ptr<Arm7Translator> translator_;
 };
 
 template <std::unsigned_integral T>

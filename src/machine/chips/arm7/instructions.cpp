@@ -11,12 +11,6 @@ using namespace arm7;
 
 namespace {
 
-// For instructions that need only one function.
-template <Arm7Function function>
-constexpr Arm7Function only(uint32_t) {
-    return function;
-}
-
 // In a name, d, n, m and r are the registers at bits 12, 16, 0 and 8, o the second operand, a and h
 // addresses, l a list of registers, e a branch's target, p a status register, c a comment, u the word. In a
 // mnemonic, s stands for S, t for T, i for the order of a block, and w behind a register for a base that

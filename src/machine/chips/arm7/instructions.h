@@ -18,6 +18,12 @@ struct Arm7Instruction {
     Arm7Function (*function_of)(uint32_t word);  // carries it out, for the form of its operands
 };
 
+// For instructions that need only one function.
+template <Arm7Function function>
+constexpr Arm7Function only(uint32_t) {
+    return function;
+}
+
 // The first row that matches a word, whatever its condition. The last row matches what no other does.
 const Arm7Instruction& arm7_instruction(uint32_t word);
 

@@ -40,7 +40,7 @@ public:
         note('w', address, 4, value);
         if (address == fiq_register) core.set_fiq(value != 0);
     }
-    uint64_t peek(uint32_t, uint32_t) override { return 0; }
+    uint64_t peek(uint32_t, uint32_t) override { return device; }
 
     static constexpr uint32_t fiq_register = 0x800000;
     std::vector<uint8_t> ram = std::vector<uint8_t>(0x10000);

@@ -1,0 +1,131 @@
+#include "machine/chips/arm7/translator.h"
+
+#include <bit>
+#include <utility>
+
+namespace ivra {
+
+using namespace jit;
+using namespace arm7;
+
+namespace {
+
+constexpr uint32_t buffer_bytes = 8 << 20;
+constexpr uint32_t visits_before_translation = 16, most_changes = 8;
+
+// The flags as LAHF and SETO give them: N, Z and C in bits 15, 14 and 8, V in bit 0.
+uint32_t host_flags(uint32_t cpsr) {
+    return (cpsr >> 16 & 0xC000) | (cpsr >> 21 & 0x0100) | (cpsr >> 28 & 1);
+}
+uint32_t with_host_flags(uint32_t cpsr, uint32_t flags) {
+    return (cpsr & ~all_flags) | (flags & 0xC000) << 16 | (flags & 0x0100) << 21 | (flags & 1) << 28;
+}
+
+}  // namespace
+
+Arm7Translator::Arm7Translator(Arm7Core& arm) : arm_(arm), buffer_(buffer_bytes) {
+    frame_.arm = &arm;
+}
+
+template <class Write>
+const uint8_t* Arm7Translator::write(Write write) {
+    Arm7CodeWriter writer(buffer_, arm_.ram(), arm_.ram_limit());
+    write(writer);
+    return writer.finish();
+}
+
+void Arm7Translator::begin_anew() {
+    is_stale_ = false;
+    blocks_.clear();
+    frame_.recent.fill({});
+    buffer_.reset();
+    ram_fits_ =
+        std::has_single_bit(arm_.ram_limit()) && !arm_.ram().empty() && arm_.ram().size() <= arm_.ram_limit();
+    if (!ram_fits_) return;
+    enter_ = reinterpret_cast<decltype(enter_)>(
+        reinterpret_cast<uintptr_t>(write([](Arm7CodeWriter& writer) { writer.write_entry(); })));
+    shared_.leave = write([](Arm7CodeWriter& writer) { writer.write_leave(); });
+    shared_.jump = write([this](Arm7CodeWriter& writer) { writer.write_jump(shared_); });
+}
+
+// --- Running
+
+uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
+    if (is_stale_) begin_anew();
+    const uint8_t* const code = find(arm_.regs.pc(), has_jumped);
+    if (!code) return 0;
+    frame_.cycles_left = static_cast<int32_t>(cycles);
+    frame_.flags = host_flags(arm_.regs.cpsr);
+    enter_(&arm_.regs, code, &frame_);
+    arm_.regs.cpsr = with_host_flags(arm_.regs.cpsr, frame_.flags);
+    arm_.instructions += frame_.instructions;
+    const uint32_t changed = std::exchange(frame_.changed_block, Arm7Frame::no_block);
+    if (changed != Arm7Frame::no_block && !is_stale_) renew(changed);
+    return cycles - static_cast<uint32_t>(frame_.cycles_left);
+}
+
+// Gives the cycles, and in the upper half whether translated code must be left.
+uint64_t Arm7Translator::run_row(Arm7Frame& frame, Arm7Function function, uint32_t word) {
+    Arm7Core& arm = *frame.arm;
+    const uint32_t r15 = arm.regs.r[15];
+    arm.regs.cpsr = with_host_flags(arm.regs.cpsr, frame.flags);
+    const uint32_t cycles = function(arm, word);
+    frame.flags = host_flags(arm.regs.cpsr);
+    const bool leaves =
+        arm.regs.r[15] != r15 || arm.interrupt_due() || arm.run_end_ == 0 || arm.translator_->is_stale_;
+    return uint64_t{leaves} << 32 | cycles;
+}
+
+// --- Blocks
+
+const uint8_t* Arm7Translator::find(uint32_t pc, bool has_jumped) {
+    Arm7Frame::Recent& recent = frame_.recent[pc / 4 % frame_.recent.size()];
+    if (recent.pc == pc) return recent.code;
+    if (!ram_fits_ || pc >= arm_.ram_limit()) return nullptr;
+    const auto known = blocks_.find(pc);
+    if (known == blocks_.end() && !has_jumped) return nullptr;
+    Block& block = known != blocks_.end() ? known->second : blocks_[pc];
+    if (!block.code) {
+        if (!has_jumped || block.changes > most_changes) return nullptr;
+        if (++block.visits < visits_before_translation) return nullptr;
+        if (!translate(pc, block)) return nullptr;
+    }
+    recent = {pc, block.code};
+    return block.code;
+}
+
+const uint8_t* Arm7Translator::translate(uint32_t pc, Block& block) {
+    std::vector<Arm7CodeWriter::OpenJump> open;
+    const uint8_t* const code = write([&](Arm7CodeWriter& writer) {
+        writer.write_block(pc, shared_, run_row, [this](uint32_t target) -> const uint8_t* {
+            const auto known = blocks_.find(target);
+            return known != blocks_.end() ? known->second.code : nullptr;
+        });
+        open.assign(writer.open_jumps().begin(), writer.open_jumps().end());
+    });
+    if (!code) {
+        is_stale_ = true;  // no more room
+        return nullptr;
+    }
+    block.code = code;
+    for (const JumpSite jump : std::exchange(block.jumps, {})) buffer_.send_jump(jump, code);
+    for (const auto& [target, jump] : open) blocks_[target].jumps.push_back(jump);
+    return code;
+}
+
+// Its words in RAM are others now. A block that changes all the time is left to the interpreter.
+void Arm7Translator::renew(uint32_t pc) {
+    Block& block = blocks_[pc];
+    frame_.recent[pc / 4 % frame_.recent.size()] = {};
+    const uint8_t* const old = std::exchange(block.code, nullptr);
+    const uint8_t* const instead =
+        ++block.changes <= most_changes
+            ? translate(pc, block)
+            : write([&](Arm7CodeWriter& writer) { writer.write_exit(pc, shared_); });
+    if (instead)
+        buffer_.replace_by_jump(old, instead);
+    else
+        is_stale_ = true;
+}
+
+}  // namespace ivra

@@ -1,0 +1,206 @@
+#include "machine/chips/arm7/translator_code.h"
+
+#include <algorithm>
+#include <cstddef>
+
+namespace ivra {
+
+using namespace jit;
+using namespace arm7;
+
+// RBX is the registers, R15 the frame. R12 counts instructions.
+static constexpr Gp64 frame = r15, ram = r13;
+static constexpr Gp32 cycles_left = ebp, flags = r14d, instructions = r12d;
+
+static Mem<32> in_frame(size_t offset) {
+    return dword[frame + static_cast<int64_t>(offset)];
+}
+static constexpr int64_t r15_at = offsetof(Arm7Registers, r) + 15 * 4;
+
+// --- Shared code
+
+void Arm7CodeWriter::write_entry() {
+    enter();
+    mov(frame, argument3);
+    mov(ram, ram_.data());
+    mov(cycles_left, in_frame(offsetof(Arm7Frame, cycles_left)));
+    mov(flags, in_frame(offsetof(Arm7Frame, flags)));
+    mov(instructions, 0);
+    jmp(argument2);
+}
+
+void Arm7CodeWriter::write_leave() {
+    mov(in_frame(offsetof(Arm7Frame, cycles_left)), cycles_left);
+    mov(in_frame(offsetof(Arm7Frame, flags)), flags);
+    mov(in_frame(offsetof(Arm7Frame, instructions)), instructions);
+    leave();
+}
+
+void Arm7CodeWriter::write_jump(const Arm7SharedCode& shared) {
+    using Recent = Arm7Frame::Recent;
+    static_assert(sizeof(Recent) == 16);
+    constexpr uint32_t places = std::tuple_size_v<decltype(Arm7Frame::recent)>;
+    mov(eax, ecx);
+    and_(eax, (places - 1) * 4);
+    shl(eax, 2);
+    const Address place = frame + rax + offsetof(Arm7Frame, recent);
+    cmp(dword[place + offsetof(Recent, pc)], ecx);
+    jcc(Cond::NotEqual, shared.leave);
+    jmp(qword[place + offsetof(Recent, code)]);
+}
+
+void Arm7CodeWriter::write_exit(uint32_t pc, const Arm7SharedCode& shared) {
+    mov(dword[rbx + r15_at], pc + 4);
+    jmp(shared.leave);
+}
+
+// --- A block
+
+void Arm7CodeWriter::write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row,
+                                 const Link& link) {
+    constexpr uint32_t most_bytes = 32 * 4;
+    shared_ = &shared;
+    run_row_ = run_row;
+    link_ = &link;
+    start_ = start;
+    bind(begin_);
+    const auto in_ram = [this](uint32_t pc) { return pc & (static_cast<uint32_t>(ram_.size()) - 1); };
+    for (pc_ = start; !ends_; pc_ += 4) {
+        if (pc_ - start == most_bytes || (pc_ != start && in_ram(pc_) == 0)) {
+            jump_to(pc_);
+            break;
+        }
+        word_ = load_le<uint32_t>(&ram_[in_ram(pc_)]);
+        cmp(dword[ram + in_ram(pc_)], word_);
+        jcc(Cond::NotEqual, exit_to(pc_, true));
+        write_instruction();
+    }
+    for (SlowCall& call : slow_calls_)
+        if (call.is_needed) write_call(call);
+    write_exits();
+}
+
+void Arm7CodeWriter::write_instruction() {
+    constexpr uint32_t always = 14, never = 15;
+    const uint32_t condition = word_ >> 28, next = pc_ + 4;
+    if (condition == never) return pay(1, next);
+    Label passed_over;
+    if (condition == always) {
+        ++counted_;
+    } else {
+        write_condition(passed_over);
+        inc(instructions);
+    }
+
+    const Arm7Instruction& row = arm7_instruction(word_);
+    slow_calls_.push_back({{}, {}, row.function_of(word_), word_, pc_, counted_});
+    const auto forms = arm7_inline_forms();
+    const auto form = std::ranges::find(forms, row.function_of, &Arm7InlineForm::row);
+    const Cycles cycles = form != forms.end() ? (this->*form->write)() : Cycles();
+    if (!cycles) jmp(slow_call());
+
+    // An instruction that is passed over takes one cycle.
+    if (condition != always) {
+        if (cycles.value_or(0) > 1) sub(cycles_left, *cycles - 1);
+        bind(passed_over);
+        pay(1, next);
+        ends_ = false;
+    } else if (cycles.value_or(0) != 0) {
+        pay(*cycles, next);
+    }
+    bind(slow_calls_.back().back);
+    if (ends_ && !cycles) jump_to(next);  // after a jump to the next instruction
+}
+
+void Arm7CodeWriter::write_condition(Label& fails) {
+    // Each condition stands beside its opposite.
+    const auto fails_if = [&](Cond cond) { jcc(word_ >> 28 & 1 ? !cond : cond, fails); };
+    constexpr uint32_t n = 0x8000, z = 0x4000, c = 0x0100, v = 0x0001;
+    constexpr uint32_t single[] = {z, c, n, v};
+    const uint32_t pair = word_ >> 29;
+    if (pair < std::size(single)) {
+        test(flags, single[pair]);
+        return fails_if(Cond::Zero);
+    }
+    mov(eax, flags);
+    if (pair == 4) {  // C and not Z
+        and_(eax, c | z);
+        cmp(eax, c);
+        return fails_if(Cond::NotEqual);
+    }
+    add(al, 0x7F);  // overflows when V is set
+    sahf();
+    fails_if(pair == 5 ? Cond::Less : Cond::LessEqual);
+}
+
+void Arm7CodeWriter::pay(uint32_t cycles, uint32_t next) {
+    sub(cycles_left, cycles);
+    jcc(Cond::LessEqual, exit_to(next));
+}
+
+// --- Ways out
+
+Label& Arm7CodeWriter::exit_to(uint32_t next, bool changed) {
+    exits_.push_back({{}, next, counted_, changed});
+    return exits_.back().label;
+}
+
+// The cycles are paid for.
+void Arm7CodeWriter::jump_to(uint32_t pc) {
+    if (counted_ != 0) add(instructions, counted_);
+    if (pc == start_) return jmp(begin_);
+    if (const uint8_t* code = (*link_)(pc)) {
+        jmp(code);
+        return;
+    }
+    mov(dword[rbx + r15_at], pc + 4);
+    open_jumps_.push_back({pc, jmp(shared_->leave)});
+}
+
+void Arm7CodeWriter::jump_to_ecx(uint32_t cycles) {
+    and_(ecx, ~3u);
+    lea(eax, rcx + 4);
+    mov(dword[rbx + r15_at], eax);
+    if (counted_ != 0) add(instructions, counted_);
+    sub(cycles_left, cycles);
+    jcc(Cond::LessEqual, shared_->leave);
+    jmp(shared_->jump);
+    ends_ = true;
+}
+
+Label& Arm7CodeWriter::slow_call() {
+    slow_calls_.back().is_needed = true;
+    return slow_calls_.back().begin;
+}
+
+// The function finds R15 as it must be, and leaves it so.
+void Arm7CodeWriter::write_call(SlowCall& call) {
+    bind(call.begin);
+    mov(dword[rbx + r15_at], call.pc + 8);
+    mov(in_frame(offsetof(Arm7Frame, flags)), flags);
+    mov(argument1, frame);
+    mov(argument2, reinterpret_cast<const void*>(call.function));
+    mov(Gp32(argument3), call.word);
+    this->call(run_row_);
+    mov(flags, in_frame(offsetof(Arm7Frame, flags)));
+    Label leaves;
+    sub(cycles_left, eax);
+    jcc(Cond::LessEqual, leaves, Reach::Short);
+    shr(rax, 32);
+    jcc(Cond::Zero, call.back);
+    bind(leaves);
+    if (call.counted != 0) add(instructions, call.counted);
+    jmp(shared_->leave);
+}
+
+void Arm7CodeWriter::write_exits() {
+    for (Exit& exit : exits_) {
+        bind(exit.label);
+        mov(dword[rbx + r15_at], exit.next + 4);
+        if (exit.changed) mov(in_frame(offsetof(Arm7Frame, changed_block)), start_);
+        if (exit.counted != 0) add(instructions, exit.counted);
+        jmp(shared_->leave);
+    }
+}
+
+}  // namespace ivra

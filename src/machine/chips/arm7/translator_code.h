@@ -1,0 +1,150 @@
+// Writes a block of ARM7 code as x86-64 code.
+//
+// Each instruction first looks whether its word in RAM is still the one that it was made from, and ends with
+// a look at the cycles that are left. What has no short form here calls the instruction table's function.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <optional>
+
+#include "jit/emitter.h"
+#include "machine/chips/arm7/arm7.h"
+#include "machine/chips/arm7/instructions.h"
+
+namespace ivra {
+
+// What translated code works on, apart from the registers.
+struct Arm7Frame {
+    static constexpr uint32_t no_block = 1;  // no address of an instruction
+
+    struct Recent {
+        uint32_t pc = no_block;
+        const uint8_t* code = nullptr;
+    };
+
+    int32_t cycles_left = 0;
+    uint32_t flags = 0;                 // as the host has them
+    uint32_t instructions = 0;          // carried out
+    uint32_t changed_block = no_block;  // one whose code in RAM is no longer what it was made from
+    Arm7Core* arm = nullptr;
+    std::array<Recent, 1024> recent;  // blocks, by their addresses
+};
+
+// Written once, for all blocks.
+struct Arm7SharedCode {
+    const uint8_t* leave = nullptr;  // R15 is true then
+    const uint8_t* jump = nullptr;   // to the address in ECX, if that was translated
+};
+
+class Arm7CodeWriter : public jit::X64Emitter {
+public:
+    using RunRow = uint64_t (*)(Arm7Frame&, Arm7Function, uint32_t word);
+    // Gives a place's code, or nothing: then the jump is sent there later.
+    using Link = std::function<const uint8_t*(uint32_t pc)>;
+    struct OpenJump {
+        uint32_t pc;
+        jit::JumpSite jump;
+    };
+
+    Arm7CodeWriter(jit::CodeBuffer& buffer, std::span<const uint8_t> ram, uint32_t ram_limit)
+        : X64Emitter(buffer), ram_(ram), ram_limit_(ram_limit) {}
+
+    void write_entry();  // void entry(registers, code, frame)
+    void write_leave();
+    void write_jump(const Arm7SharedCode& shared);
+    void write_exit(uint32_t pc, const Arm7SharedCode& shared);  // in place of a block
+
+    // From an address in RAM on.
+    void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, const Link& link);
+    const std::deque<OpenJump>& open_jumps() const { return open_jumps_; }
+
+    // --- The inline forms. They give the cycles, or nothing when the row's function must do it.
+    using Cycles = std::optional<uint32_t>;
+    enum class Operation : uint8_t { And, Eor, Orr, Bic, Mov, Mvn, Add, Adc, Sub, Sbc, Rsb, Rsc };
+    template <Operation operation, bool writes>
+    Cycles process() {
+        return write_data(operation, writes);
+    }
+    template <int bits, bool loads, bool is_signed = false>
+    Cycles transfer();
+    template <bool loads>
+    Cycles transfer_block();
+    template <bool accumulates>
+    Cycles multiply();
+    template <bool calls>
+    Cycles branch();
+    Cycles branch_to_register();
+    Cycles trap();
+
+private:
+    // A number, or where it stands.
+    struct Value {
+        std::optional<uint32_t> number;
+        jit::GpOrMem<32> place = jit::eax;
+    };
+    enum class Carry : uint8_t { Kept, Clear, Set, InEdx };
+    // Leaves the block, with what stands before the next instruction.
+    struct Exit {
+        jit::Label label;
+        uint32_t next;
+        uint32_t counted;
+        bool changed = false;  // the instruction's word
+    };
+    struct SlowCall {
+        jit::Label begin, back;
+        Arm7Function function;
+        uint32_t word, pc, counted;
+        bool is_needed = false;
+    };
+
+    // --- translator_code.cpp
+    void write_instruction();
+    void write_condition(jit::Label& fails);
+    void pay(uint32_t cycles, uint32_t next);
+    jit::Label& exit_to(uint32_t next, bool changed = false);
+    void jump_to(uint32_t pc);
+    void jump_to_ecx(uint32_t cycles);
+    jit::Label& slow_call();  // where an inline form goes when it does not fit after all
+    void write_call(SlowCall& call);
+    void write_exits();
+
+    // --- translator_forms.cpp
+    static jit::Mem<32> reg(uint32_t number);
+    Value value_of(uint32_t number, uint32_t r15) const;
+    Value second_operand(Carry* carry);
+    Value shifted_register(Carry* carry);
+    void load(jit::Gp32 to, const Value& value);
+    void apply(jit::Alu op, jit::Gp32 to, const Value& value);
+    Cycles write_data(Operation operation, bool writes);
+    void write_sum(Operation operation, const Value& n, const Value& operand);
+    void write_logic(Operation operation, const Value& n, Value operand);
+    void keep_sum_flags(bool subtracts);
+    void keep_logic_flags(Carry carry);
+    void check_address(uint32_t alignment_bits);
+
+    std::span<const uint8_t> ram_;
+    uint32_t ram_limit_;
+    const Arm7SharedCode* shared_ = nullptr;
+    RunRow run_row_ = nullptr;
+    const Link* link_ = nullptr;
+
+    uint32_t start_ = 0, pc_ = 0, word_ = 0;
+    uint32_t counted_ = 0;  // instructions that are carried out for certain, up to here
+    bool ends_ = false;     // nothing follows the instruction
+    jit::Label begin_;
+    std::deque<Exit> exits_;
+    std::deque<SlowCall> slow_calls_;
+    std::deque<OpenJump> open_jumps_;
+};
+
+// The inline form of an instruction, found by its row.
+struct Arm7InlineForm {
+    Arm7Function (*row)(uint32_t word);
+    Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();
+};
+std::span<const Arm7InlineForm> arm7_inline_forms();
+
+}  // namespace ivra

@@ -1,0 +1,131 @@
+// The fast ways of running must do the same as one step after another, after every run.
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <functional>
+#include <random>
+
+#include "machine/chips/arm7/arm7_machine.h"
+#include "machine/chips/arm7/disassembler.h"
+#include "machine/chips/arm7/random_instructions.h"
+
+namespace ivra {
+namespace {
+
+constexpr uint32_t code = 0x1000, instructions = 96, data = 0x2000;
+
+// Random instructions in a loop that some of them jump around in, or change.
+std::vector<uint32_t> random_program(std::mt19937& random) {
+    static const std::vector<Arm7Pattern> patterns = arm7_patterns();
+    std::vector<uint32_t> words;
+    while (words.size() < instructions) {
+        const uint32_t place = static_cast<uint32_t>(words.size());
+        const uint32_t condition = random() % 3 ? 0xE0000000 : static_cast<uint32_t>(random() % 15) << 28;
+        switch (random() % 16) {
+            case 0: {  // b, bl to somewhere
+                const uint32_t distance = static_cast<uint32_t>(random() % instructions) - place - 2;
+                words.push_back(condition | 0x0A000000 | (random() % 4 == 0 ? 1 << 24 : 0) |
+                                (distance & 0xFFFFFF));
+                break;
+            }
+            case 1: words.push_back(condition | 0x058A0000 | (random() % 8) << 12 | random() % 0x180); break;
+            case 2: words.push_back(condition | (random() % 2 ? 0x01A0F00E : 0x012FFF1E)); break;  // return
+            case 3: words.push_back(static_cast<uint32_t>(random())); break;
+            default: words.push_back(arm7_random_word(patterns[random() % patterns.size()], random));
+        }
+    }
+    words.push_back(0xEA000000 | ((0u - instructions - 2) & 0xFFFFFF));
+    return words;
+}
+
+void start(Arm7Machine& machine, const std::vector<uint32_t>& program, uint32_t seed) {
+    std::mt19937 random(seed);
+    for (uint32_t address = 0; address < machine.ram.size(); address += 4)
+        machine.put(address, {address < 0x20 ? 0xE1B0F00E : static_cast<uint32_t>(random())});
+    for (uint32_t i = 0; i < program.size(); ++i) machine.put(code + 4 * i, {program[i]});
+    for (uint32_t& value : machine.core.regs.r) value = static_cast<uint32_t>(random());
+    machine.core.regs.r[8] = data;
+    machine.core.regs.r[9] = 0x40;
+    machine.core.regs.r[10] = code;  // for stores into the program
+    machine.core.regs.r[13] = 0x3000;
+    machine.core.regs.r[14] = code;
+    machine.core.regs.jump(code);
+}
+
+TEST(Arm7FastWays, RandomProgramsRunAsStepByStep) {
+    std::mt19937 random(5);
+    for (uint32_t seed = 0; seed < 300; ++seed) {
+        const std::vector<uint32_t> program = random_program(random);
+        Arm7Machine fast, plain;
+        plain.core.decoded = false;
+        fast.core.set_translation(true);
+        const bool skips = seed % 2;  // and leaves out what a program reads again and again
+        fast.core.set_idle_skip(skips);
+        for (Arm7Machine* machine : {&fast, &plain}) start(*machine, program, seed);
+        for (uint32_t run = 0; run < 200; ++run) {
+            const auto cycles = static_cast<uint32_t>(random() % 512);
+            const bool line = random() % 16 == 0;
+            for (Arm7Machine* machine : {&fast, &plain}) {
+                machine->accesses.clear();
+                machine->core.set_irq(line);
+            }
+            ASSERT_EQ(fast.core.run(cycles), plain.core.run(cycles)) << seed << " " << run;
+            ASSERT_EQ(fast.core.regs, plain.core.regs) << seed << " " << run;
+            ASSERT_TRUE(skips || fast.accesses == plain.accesses) << seed << " " << run;
+            ASSERT_EQ(fast.ram, plain.ram) << seed << " " << run;
+            ASSERT_EQ(fast.core.instructions, plain.core.instructions);
+        }
+    }
+}
+
+// Waits for a device and a byte in RAM, with a stack that changes on the way, and counts interrupts.
+constexpr std::initializer_list<uint32_t> waiting_program = {
+    0xEA000009,                                   //       b start
+    0,          0,          0,          0, 0, 0,  //
+    0xE2855001, 0xE3A09000, 0xE5879000,           // fiq:  add r5, r5, #1; mov r9, #0; str r9, [r7]
+    0xE25EF004,                                   //       subs pc, lr, #4
+    0xE3A07502, 0xE3A08A02, 0xE3A0DA03,  // start: mov r7, #0x800000; mov r8, #0x2000; mov sp, #0x3000
+    0xE321F01F,                          //       msr cpsr_c, #0x1f
+    0xEB000005, 0xE1500004, 0x0AFFFFFC,  // wait: bl poll; cmp r0, r4; beq wait
+    0xE1A04000, 0xE2866001, 0xE5886004,  //       mov r4, r0; add r6, r6, #1; str r6, [r8, #4]
+    0xEAFFFFF8,                          //       b wait
+    0xE92D4006, 0xE5971004, 0xE5D82000,  // poll: push {r1, r2, lr}; ldr r1, [r7, #4]; ldrb r2, [r8]
+    0xE0810002, 0xEB000000, 0xE8BD8006,  //       add r0, r1, r2; bl nothing; pop {r1, r2, pc}
+    0xE92D4001, 0xE8BD8001,              // nothing: push {r0, lr}; pop {r0, pc}
+};
+
+TEST(Arm7FastWays, WaitingEndsWithWhateverOthersDoBetweenTwoRuns) {
+    const std::vector<std::function<void(Arm7Machine&, uint32_t)>> changes = {
+        [](Arm7Machine& machine, uint32_t value) { machine.device = value; },
+        [](Arm7Machine& machine, uint32_t value) { store_le<uint32_t>(&machine.ram[0x2000], value % 3); },
+        [](Arm7Machine& machine, uint32_t value) { store_le<uint32_t>(&machine.ram[0x2FF4], value); },
+        [](Arm7Machine& machine, uint32_t value) { store_le<uint32_t>(&machine.ram[0x2FEC], value); },
+        [](Arm7Machine& machine, uint32_t) { machine.core.set_fiq(true); },
+        [](Arm7Machine& machine, uint32_t value) { machine.core.regs.r[4] = value; },
+        [](Arm7Machine& machine, uint32_t) { machine.ram[0x66] ^= 0xC0; },  // add in poll becomes sub
+    };
+    for (const bool translates : {false, true}) {
+        std::mt19937 random(9);
+        Arm7Machine fast, plain;
+        plain.core.decoded = false;
+        fast.core.set_translation(translates);
+        fast.core.set_idle_skip(true);
+        for (Arm7Machine* machine : {&fast, &plain}) {
+            machine->put(0, waiting_program);
+            machine->core.regs.jump(0);
+        }
+        for (uint32_t run = 0; run < 20000; ++run) {
+            const uint32_t cycles = 512 - static_cast<uint32_t>(random() % 8), value = random() % 1000;
+            if (const size_t change = random() % 64; change < changes.size())
+                for (Arm7Machine* machine : {&fast, &plain}) changes[change](*machine, value);
+            ASSERT_EQ(fast.core.run(cycles), plain.core.run(cycles)) << run;
+            ASSERT_EQ(fast.core.regs, plain.core.regs) << run;
+            ASSERT_EQ(std::memcmp(&fast.ram[0x2000], &plain.ram[0x2000], 0x1000), 0) << run;
+        }
+        EXPECT_EQ(fast.core.instructions, plain.core.instructions);
+        EXPECT_LT(fast.accesses.size() * 5, plain.accesses.size()) << "it does not skip";
+    }
+}
+
+}  // namespace
+}  // namespace ivra
