@@ -1,8 +1,10 @@
 #include "host/input/controls.h"
 
+#include <SDL3/SDL_mouse.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 
 namespace ivra {
@@ -24,6 +26,16 @@ bool is_steered(const Game& game) {
     return std::ranges::count(game.controls, ControlRole::Steer, &GameControl::role) > 0;
 }
 
+void tell_what_shakes(const Game& game) {
+    const bool has_wheel = game.drive_board_first_output != 0;
+    if (!game.option_vibration && !has_wheel) return;
+    std::printf("controls: the pad of player 1 shakes as the%s%s of the cabinet (experimental)\n",
+                game.option_vibration ? " vibration device" : "",
+                !has_wheel              ? ""
+                : game.option_vibration ? " and the wheel"
+                                        : " wheel");
+}
+
 // How many times farther the cabinet's wheel turns than the player's.
 double turning(const PlayerSettings& settings) {
     constexpr double cabinet_rotation = 900;  // degrees
@@ -39,10 +51,17 @@ Controls::Controls(Keyboard& keyboard, const Game& game, const Settings& setting
       settings_(settings),
       player_settings_(settings_of(settings, game)),
       hotkeys_(Hotkeys::load(settings, true)),
+      hides_cursor_(player_settings_.hide_cursor),
       devices_(player_settings_, PadTunings(settings), is_steered(game), std::move(open_motor)),
       forces_(game) {
     load_bindings();
+    show_or_hide_cursor();
     ignore_held();
+    if (player_settings_.vibration) tell_what_shakes(game);
+}
+
+Controls::~Controls() {
+    if (is_cursor_hidden()) SDL_ShowCursor();
 }
 
 void Controls::reload() {
@@ -53,17 +72,21 @@ void Controls::reload() {
 void Controls::load_bindings() {
     BindingTable table = load_controls(game_.controls, settings_, game_.name);
     game_keys_.clear();
+    mouse_plays_ = false;
     for (const BoundControl& bound : table) {
+        const GameControl& control = bound.control;
+        const bool is_player_1s = control.player == 0 || control.role >= ControlRole::Coin1;
         for (const BindingList& bindings : bound.lists) {
             for (const Binding& binding : bindings) {
                 if (binding.kind == Binding::Kind::Key) game_keys_.insert(binding.number);
+                mouse_plays_ |= binding.kind == Binding::Kind::Mouse && is_player_1s;
             }
         }
-        const GameControl& control = bound.control;
-        if (control.kind != ControlKind::Analog || control.role != ControlRole::Steer || control.player != 0)
-            continue;
-        steering_channel_ = control.channel;
-        is_steering_inverted_ = control.low == ControlLow::Right;
+        if (control.kind == ControlKind::Analog && control.role == ControlRole::Steer &&
+            control.player == 0) {
+            steering_channel_ = control.channel;
+            is_steering_inverted_ = control.low == ControlLow::Right;
+        }
     }
     panel_.emplace(std::move(table), turning(player_settings_));
 }
@@ -120,6 +143,22 @@ void Controls::end_frame() {
 void Controls::ignore_held() {
     keyboard_.ignore_held();
     devices_.ignore_held();
+}
+
+bool Controls::is_cursor_hidden() const {
+    return controllers_are_wanted() && hides_cursor_.value_or(mouse_plays_);
+}
+
+void Controls::hide_cursor(bool hidden) {
+    hides_cursor_ = hidden;
+    show_or_hide_cursor();
+}
+
+void Controls::show_or_hide_cursor() const {
+    if (is_cursor_hidden())
+        SDL_HideCursor();
+    else
+        SDL_ShowCursor();
 }
 
 DeviceKind Controls::device_of(size_t player) const {

@@ -43,6 +43,9 @@ public:
     // What is held already counts only after it was let go.
     Controls(Keyboard& keyboard, const Game& game, const Settings& settings,
              OpenWheelMotor open_motor = open_wheel_motor);
+    ~Controls();
+    Controls(const Controls&) = delete;
+    Controls& operator=(const Controls&) = delete;
 
     // The hotkey that the player asks for with it.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
@@ -66,12 +69,18 @@ public:
     // Takes bindings and hotkeys from the settings anew.
     void reload();
 
+    // The mouse plays the game where its cursor is hidden: by the player's choice, or because bindings need
+    // it.
+    bool is_cursor_hidden() const;
+    void hide_cursor(bool hidden);
+
     // What a player plays with.
     DeviceKind device_of(size_t player) const;
     Devices& devices() { return devices_; }
 
 private:
     void load_bindings();
+    void show_or_hide_cursor() const;
     std::optional<Hotkey> handle_key(const SDL_KeyboardEvent& key);
     void end_frame();
     void turn_wheel(std::optional<int> force);
@@ -83,6 +92,8 @@ private:
     const PlayerSettings player_settings_;
 
     Hotkeys hotkeys_;
+    std::optional<bool> hides_cursor_;            // as the player chose
+    bool mouse_plays_ = false;                    // by player 1's bindings
     std::set<uint32_t> game_keys_;                // that play the game
     std::map<SDL_Scancode, uint32_t> down_keys_;  // as they were pressed: the layout may change
     bool ignores_held_ = false;                   // from the next frame on

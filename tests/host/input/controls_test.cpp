@@ -4,6 +4,7 @@
 
 #include <deque>
 
+#include "host/input/device_list.h"
 #include "host/input/driving_game.h"
 #include "host/input/virtual_device.h"
 #include "host/run/test_board.h"
@@ -284,6 +285,58 @@ TEST_F(ControlsTest, DevicesComeAndGoWhileTheGameRuns) {
     frame();
     EXPECT_EQ(controls_->devices().joystick(0)->device().id, late_wheel.id());
     EXPECT_EQ(controls_->devices().joystick(1)->device().id, stick.id());
+}
+
+TEST_F(ControlsTest, DevicesAreListedAndGivenToPlayers) {
+    const SDL_JoystickID pad = plug(usual_pad).id();
+    const SDL_JoystickID touch_pad = plug({.name = "Touch", .vendor = 0x28de, .product = 0x1102}).id();
+    plug(wheel(0x046d, 0xc24f));
+    play();
+    const auto owners = [&] {
+        std::vector<std::pair<SDL_JoystickID, std::optional<size_t>>> list;
+        for (const ListedDevice& listed : listed_pads(controls_->devices()))
+            list.emplace_back(listed.device.id, listed.player);
+        return list;
+    };
+    EXPECT_THAT(owners(), ElementsAre(std::pair(pad, 0), std::pair(touch_pad, 1)));
+    EXPECT_EQ(listed_pads(controls_->devices())[1].kind, touch_pad_kind);
+    EXPECT_EQ(listed_joysticks(controls_->devices())[0].kind, SDL_JOYSTICK_TYPE_WHEEL);
+
+    controls_->devices().give_pad(0, {.id = touch_pad});
+    EXPECT_THAT(owners(), ElementsAre(std::pair(pad, 1), std::pair(touch_pad, 0)));
+    controls_->devices().give_pad(1, {.id = touch_pad});
+    EXPECT_THAT(owners(), ElementsAre(std::pair(pad, 0), std::pair(touch_pad, 1)));
+}
+
+TEST_F(ControlsTest, PlayersPlayWithWhatTheyChoseOrWhatSuitsTheGame) {
+    const Game driving = driving_game();
+    Game fighting = driving;
+    std::erase_if(fighting.controls, [](const auto& control) { return control.role == ControlRole::Steer; });
+    plug(usual_pad);
+    plug(flight_stick);
+    const struct {
+        SettingPairs chosen;
+        const Game& game;
+        DeviceKind device;
+        bool cursor_hidden;
+    } cases[] = {
+        {{}, driving, DeviceKind::Joystick, false},
+        {{}, fighting, DeviceKind::Pad, false},
+        {{{"device1", "pad"}, {"light_gun_mode", "on"}}, driving, DeviceKind::Pad, true},
+        {{{"device1", "joystick"}, {"hide_cursor", "on"}}, fighting, DeviceKind::Joystick, true},
+        {{{"device1", "keyboard"}}, driving, DeviceKind::Keyboard, false},
+        {{{"gun1", "vidpid:0b9a:016a"}}, driving, DeviceKind::Keyboard, false},
+    };
+    for (const auto& [chosen, game, device, cursor_hidden] : cases) {
+        settings_.sections["players.drive"] = chosen;
+        game_ = game;
+        play();
+        EXPECT_EQ(controls_->device_of(0), device);
+        EXPECT_EQ(controls_->is_cursor_hidden(), cursor_hidden);
+    }
+    settings_.sections = {{"controls.drive", {{"steer", "mouse:x"}}}};
+    play();
+    EXPECT_TRUE(controls_->is_cursor_hidden());
 }
 
 // The drive board's command stands in the second byte.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/temporary_folder.h"
+#include "host/input/device_list.h"
 #include "host/input/device_name.h"
 
 namespace ivra {
@@ -39,9 +40,15 @@ TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
 TEST(DeviceChoice, PortIsFoundByItsLastingName) {
     const TemporaryFolder folder;
     folder.write("event7", "");
-    std::filesystem::create_symlink("event7", folder / "pci-0000:00:14.0-usb-0:2:1.0-event-joystick");
-    EXPECT_EQ(resolve_device_path(folder / "pci-0000:00:14.0-usb-0:2:1.0-event-joystick"),
-              std::filesystem::canonical(folder / "event7"));
+    const std::string port = folder / "ports/pci-0000:00:14.0-usb-0:2:1.0-event-joystick";
+    std::filesystem::create_directory(folder / "ports");
+    std::filesystem::create_symlink("../event7", port);
+    std::filesystem::create_symlink("../event8", folder / "ports/that-is-gone");
+    const std::string device = std::filesystem::canonical(folder / "event7");
+    EXPECT_EQ(resolve_device_path(port), device);
+    EXPECT_EQ(lasting_device_path(device, folder / "ports"), port);
+    EXPECT_EQ(lasting_device_path("usb:1", folder / "ports"), "");
+    EXPECT_EQ(lasting_device_path(device, folder / "none"), "");
     EXPECT_EQ(resolve_device_path(folder / "gone"), folder / "gone");
     EXPECT_EQ(resolve_device_path("usb:1"), "usb:1");
 }
