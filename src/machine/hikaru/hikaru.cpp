@@ -79,8 +79,11 @@ Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
     std::printf("main board EEPROM: %s\n", eeprom.empty() ? "no image, blank" : "93c46 image loaded");
 
     for (unsigned i = 0; i < sound_.size(); ++i) {
-        sound_[i].arm().decoded = options.decode_arm7_once;
-        if (arm7_files_[i]) sound_[i].arm().watcher = &arm7_traces_[i];
+        Arm7Core& arm = sound_[i].arm();
+        arm.decoded = options.decode_arm7_once;
+        arm.set_translation(options.translate_arm7);
+        arm.set_idle_skip(options.skip_waiting);
+        if (arm7_files_[i]) arm.watcher = &arm7_traces_[i];
     }
     for (Sh4Core& core : cores_) {
         core.set_translation(options.translate_sh4);
