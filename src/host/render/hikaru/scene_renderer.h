@@ -58,7 +58,7 @@ public:
     void draw(DrawnScene& scene, std::shared_ptr<const HikaruDisplayList> list, HikaruTextureCache& textures,
               HostTexture picture);
     // Whether there was no room for all of the scene's translucent fragments, and there is more now. Waits
-    // for the card if it must.
+    // for the card if it must. If not, the scene is done with, and lets go of its list.
     bool lacks_fragments(DrawnScene& scene);
     // With the textures that it had; nothing is missing now.
     void draw_again(DrawnScene& scene, HostTexture picture);
