@@ -13,6 +13,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/bytes.h"
@@ -129,6 +130,27 @@ private:
     uint32_t argument_pointers_ = 0;
     std::optional<int> status_;
 };
+
+// The fast ways of a processor. They change nothing but the time that a program takes.
+struct GuestOptions {
+    bool translate = true;
+    bool skip_idle = true;
+};
+
+// Those that stand before the program's arguments: [--interpret] [--no-idle-skip]
+inline GuestOptions take_guest_options(std::span<char* const>& arguments) {
+    GuestOptions options;
+    for (; !arguments.empty(); arguments = arguments.subspan(1)) {
+        const std::string_view option = arguments.front();
+        if (option == "--interpret")
+            options.translate = false;
+        else if (option == "--no-idle-skip")
+            options.skip_idle = false;
+        else
+            break;
+    }
+    return options;
+}
 
 // How a program ran to its end.
 struct GuestRun {

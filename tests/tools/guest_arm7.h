@@ -11,17 +11,19 @@ inline constexpr GuestMap arm7_guest_map = {
 
 class Arm7GuestBoard : public Arm7Bus {
 public:
-    explicit Arm7GuestBoard(Guest& guest) : guest_(guest) {
+    explicit Arm7GuestBoard(Guest& guest, GuestOptions options = {}) : guest_(guest) {
         core_.map_ram(guest.memory(), arm7_guest_map.memory_bytes);
         core_.regs.jump(guest.entry());
         core_.regs.r[0] = guest.argument_count();
         core_.regs.r[1] = guest.argument_pointers();
         core_.regs.r[13] = arm7_guest_map.memory_bytes;
+        core_.set_translation(options.translate);
+        core_.set_idle_skip(options.skip_idle);
     }
 
     GuestRun run() {
         uint64_t cycles = 0;
-        GuestRun run = run_to_end(guest_, [&] { cycles += core_.run(1); });
+        GuestRun run = run_to_end(guest_, [&] { cycles += core_.run(1'000'000); });
         run.cycles = cycles;
         run.instructions = core_.instructions;
         return run;
@@ -34,6 +36,7 @@ public:
     void write16(uint32_t address, uint16_t) override { nothing("write", address); }
     void write32(uint32_t address, uint32_t value) override {
         if (!guest_.store(address, value)) nothing("write", address);
+        if (guest_.status()) core_.end_run();
     }
     uint64_t peek(uint32_t, uint32_t) override { return ~uint64_t{0}; }
 
@@ -43,6 +46,7 @@ private:
         std::fprintf(stderr, "%s at %08X, where nothing answers (pc %08X)\n", access, address,
                      core_.regs.pc() - 4);
         guest_.store(arm7_guest_map.output + 4, 1);
+        core_.end_run();
         return 0xFFFFFFFF;
     }
 
@@ -50,11 +54,12 @@ private:
     Arm7Core core_{*this};
 };
 
-// FILE [ARGUMENT...]
+// FILE [--interpret] [--no-idle-skip] [ARGUMENT...]
 inline std::optional<GuestRun> run_arm7_guest(const std::string& file, std::span<char* const> arguments) {
+    const GuestOptions options = take_guest_options(arguments);
     auto guest = Guest::load(arm7_guest_map, file, arguments);
     if (!guest) return {};
-    return Arm7GuestBoard(*guest).run();
+    return Arm7GuestBoard(*guest, options).run();
 }
 
 }  // namespace ivra

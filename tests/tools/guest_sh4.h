@@ -9,14 +9,9 @@ namespace ivra {
 inline constexpr GuestMap sh4_guest_map = {
     .processor = EM_SH, .memory_bytes = 0x10000000, .output = 0x18000000, .address_mask = 0x1FFFFFFF};
 
-struct Sh4GuestOptions {
-    bool translate = true;
-    bool skip_idle = true;
-};
-
 class Sh4GuestBoard : public Sh4Bus {
 public:
-    Sh4GuestBoard(Guest& guest, Sh4GuestOptions options) : guest_(guest) {
+    Sh4GuestBoard(Guest& guest, GuestOptions options) : guest_(guest) {
         core_.map(0, guest.memory());
         core_.regs.pc = guest.entry();
         core_.regs.r[15] = static_cast<uint32_t>(guest.memory().size());
@@ -58,16 +53,7 @@ private:
 
 // FILE [--interpret] [--no-idle-skip] [ARGUMENT...]
 inline std::optional<GuestRun> run_sh4_guest(const std::string& file, std::span<char* const> arguments) {
-    Sh4GuestOptions options;
-    for (; !arguments.empty(); arguments = arguments.subspan(1)) {
-        const std::string_view option = arguments.front();
-        if (option == "--interpret")
-            options.translate = false;
-        else if (option == "--no-idle-skip")
-            options.skip_idle = false;
-        else
-            break;
-    }
+    const GuestOptions options = take_guest_options(arguments);
     auto guest = Guest::load(sh4_guest_map, file, arguments);
     if (!guest) return {};
     return Sh4GuestBoard(*guest, options).run();

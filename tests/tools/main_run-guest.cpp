@@ -14,7 +14,7 @@ struct Processor {
 };
 
 constexpr Processor processors[] = {
-    {"arm7", "", run_arm7_guest},
+    {"arm7", "[--interpret] [--no-idle-skip] ", run_arm7_guest},
     {"m68020", "", run_m68020_guest},
     {"sh4", "[--interpret] [--no-idle-skip] ", run_sh4_guest},
 };

@@ -13,13 +13,13 @@
 int main() {
     using namespace ivra;
     constexpr BenchResult (*benches[])() = {
-        bench_adsp2115, bench_arm7,   bench_m68000,   bench_m68020,
-        bench_pic16c71, bench_tlcs90, bench_tms32031, bench_z80,
+        bench_adsp2115, bench_arm7,   bench_arm7_interpreted, bench_m68000, bench_m68020,
+        bench_pic16c71, bench_tlcs90, bench_tms32031,         bench_z80,
     };
-    std::printf("%-10s %10s %10s %8s\n", "processor", "MHz", "board's", "factor");
+    std::printf("%-13s %10s %10s %8s\n", "processor", "MHz", "board's", "factor");
     for (const auto bench : benches) {
         const BenchResult result = bench();
-        std::printf("%-10s %10.1f %10.1f %8.1f\n", result.processor, result.reached / 1e6, result.clock / 1e6,
+        std::printf("%-13s %10.1f %10.1f %8.1f\n", result.processor, result.reached / 1e6, result.clock / 1e6,
                     result.reached / result.clock);
     }
 }

@@ -1,3 +1,5 @@
+#include <tuple>
+
 #include "base/temporary_folder.h"
 #include "tools/guest_arm7.h"
 #include "tools/guest_comparison.h"
@@ -9,6 +11,25 @@ TEST(Arm7Guest, CompiledProgramsRunAsOnQemu) {
     expect_guests_run_as_on_qemu(arm7_guest_map, "arm7", "qemu-arm",
                                  {"copy", "dispatch", "fields", "numbers", "sort"},
                                  [](Guest& guest) { return Arm7GuestBoard(guest).run(); });
+}
+
+TEST(Arm7Guest, EveryWayTakesTheSameCycles) {
+    const GuestFolder folder;
+    for (const std::string program : {"dispatch", "fields", "sort"}) {
+        const std::string file = folder / program;
+        const int built = build_guest("arm7", program, file);
+        if (built == no_compiler) GTEST_SKIP() << "the compiler is not installed";
+        ASSERT_EQ(built, 0);
+        std::vector<std::tuple<int, uint64_t, uint64_t>> runs;
+        for (const GuestOptions way : {GuestOptions{}, {.translate = false}, {false, false}}) {
+            auto guest = Guest::load(arm7_guest_map, file, {});
+            ASSERT_TRUE(guest);
+            guest->print = [](char) {};
+            const GuestRun run = Arm7GuestBoard(*guest, way).run();
+            runs.emplace_back(run.status, run.cycles, run.instructions);
+            EXPECT_EQ(runs.back(), runs.front()) << program;
+        }
+    }
 }
 
 // As linkers write it for a program whose variables all start at 0.

@@ -8,8 +8,8 @@
 namespace ivra {
 
 // Moves the volume of 64 voices and writes it to the sound chip, as the program of a sound board does all
-// day.
-BenchResult bench_arm7() {
+// day, in runs as long as a sample.
+inline BenchResult bench_arm7(const char* name, bool translates) {
     constexpr uint32_t program[] = {
         0xE3A0D801,  //         mov   sp, #0x10000
         0xE3A04902,  //         mov   r4, #0x8000
@@ -57,10 +57,22 @@ BenchResult bench_arm7() {
     }
     Arm7Core core(board);
     core.map_ram(ram, 0x800000);
+    core.set_translation(translates);
 
     constexpr double clock = 22'579'200;
-    const double reached = fastest_run([&] { return core.run(static_cast<uint32_t>(clock / 50)); });
-    return {"ARM7", reached, clock};
+    const double reached = fastest_run([&] {
+        uint64_t cycles = 0;
+        for (int sample = 0; sample < 1000; ++sample) cycles += core.run(512);
+        return cycles;
+    });
+    return {name, reached, clock};
+}
+
+BenchResult bench_arm7() {
+    return bench_arm7("ARM7", true);
+}
+BenchResult bench_arm7_interpreted() {
+    return bench_arm7("  interpreted", false);
 }
 
 }  // namespace ivra

@@ -4,9 +4,9 @@
 namespace ivra {
 namespace {
 
-constexpr Sh4GuestOptions all_ways[] = {{}, {.translate = false}, {.skip_idle = false}, {false, false}};
+constexpr GuestOptions all_ways[] = {{}, {.translate = false}, {.skip_idle = false}, {false, false}};
 
-void expect_as_on_qemu(std::initializer_list<const char*> programs, Sh4GuestOptions way) {
+void expect_as_on_qemu(std::initializer_list<const char*> programs, GuestOptions way) {
     expect_guests_run_as_on_qemu(sh4_guest_map, "sh4", "qemu-sh4", programs,
                                  [&](Guest& guest) { return Sh4GuestBoard(guest, way).run(); });
 }
@@ -25,7 +25,7 @@ TEST(Sh4Guest, ProgramsCheckThemselvesInEveryWay) {
         if (built == no_compiler) GTEST_SKIP() << "the compiler is not installed";
         ASSERT_EQ(built, 0);
         std::optional<uint64_t> cycles;
-        for (const Sh4GuestOptions& way : all_ways) {
+        for (const GuestOptions& way : all_ways) {
             auto guest = Guest::load(sh4_guest_map, file, {});
             ASSERT_TRUE(guest);
             guest->print = [](char) {};
