@@ -27,7 +27,12 @@
 #define BANK_OF_AREA_03 0x0400001Bu
 #define AREA_02 0x02000000u
 #define AREA_03 0x03000000u
-enum { BankSound = 0x0C, BankOptionalSound = 0x0D, BankSlaveRam = 0x40 };
+enum {
+    BankTextureRam = 0x04,
+    BankSound = 0x0C,
+    BankOptionalSound = 0x0D,
+    BankSlaveRam = 0x41,  // its upper half
+};
 
 // --- The box: words that one SH-4 leaves for the other. The slave sees it where its command RAM begins.
 #define BOX 0x14000000u

@@ -20,6 +20,10 @@ void start_cabinet(void) {
     MIE_BUS = 0;
 }
 
+bool mie_has_answered(void) {
+    return MIE_SHARED(Answered) == MIE_SHARED(Asked);
+}
+
 Controls read_controls(bool lamp) {
     static Controls controls;
     const uint8_t asked = MIE_SHARED(Asked);

@@ -13,5 +13,6 @@ typedef struct {
 void start_cabinet(void);
 // As they were when the last picture ended. The lamp is that of the start button.
 Controls read_controls(bool lamp);
+bool mie_has_answered(void);  // since the controls were last read
 
 const char* io_board_name(void);  // empty when none answers

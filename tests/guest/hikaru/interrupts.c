@@ -7,6 +7,8 @@
 #define DISPLAY_STATUS WORD(0x1A000018u)  // a bit for each of the sources from 1A000008 on
 #define DISPLAY_SOURCE(number) WORD(0x1A000008u + 4 * (number))
 enum { LinesAreSeparate = 0x80, AllButDisplay = 0x7F, PictureSource = 1, ListSource = 2 };
+#define TRANSFER_STATUS HALF(0x04000004u)
+enum { TransferEnded = 0x1000 };
 enum { Vector = 0x600 };
 #define LISTENING 0x40000000u
 #define DEAF 0x50000000u
@@ -17,7 +19,7 @@ static void set_status(uint32_t value) {
     __asm__ volatile("ldc %0, sr" : : "r"(value) : "memory");
 }
 
-__attribute__((interrupt_handler, nosave_low_regs)) void graphics_interrupt(void) {
+__attribute__((interrupt_handler, nosave_low_regs)) void interrupt(void) {
     const uint32_t sources = DISPLAY_STATUS;
     if (sources & 1 << PictureSource) {
         DISPLAY_SOURCE(PictureSource) = 1;
@@ -27,10 +29,14 @@ __attribute__((interrupt_handler, nosave_low_regs)) void graphics_interrupt(void
         DISPLAY_SOURCE(ListSource) = 1;
         ++counts[ListEnds];
     }
+    if (TRANSFER_STATUS & TransferEnded) {
+        TRANSFER_STATUS = TransferEnded;
+        ++counts[TransferEnds];
+    }
 }
 
 void start_interrupts(void) {
-    __asm__ volatile("ldc %0, vbr" : : "r"((uint32_t)&graphics_interrupt - Vector));
+    __asm__ volatile("ldc %0, vbr" : : "r"((uint32_t)&interrupt - Vector));
     INTERRUPT_CONTROL = LinesAreSeparate;
     GRAPHICS_MASK = AllButDisplay;
     set_status(LISTENING);

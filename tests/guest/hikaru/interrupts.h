@@ -1,11 +1,11 @@
 // Who interrupts the master: the graphics chips, by way of the MIE, at the end of every picture and of every
-// list.
+// list, and the memory controller when it has copied something.
 #pragma once
 
 #include "board.h"
 
 void start_interrupts(void);
 
-typedef enum { PictureEnds, ListEnds, Events } Event;
+typedef enum { PictureEnds, ListEnds, TransferEnds, Events } Event;
 uint32_t count_of(Event event);                 // since the start
 void sleep_until(Event event, uint32_t count);  // has come

@@ -9,6 +9,7 @@
 #include "screens.h"
 #include "shapes.h"
 #include "sound.h"
+#include "test_page.h"
 
 // The slave draws the river, the master everything else.
 void run_slave(void) {
@@ -42,6 +43,12 @@ static void show_title(void) {
         draw_scene(&game.scene);
         write_title((float)picture / 60);
         go_on();
+        if (controls.test) {
+            play_music(Silence);
+            show_test_page();
+            controls = read_controls(true);
+            play_music(CalmMusic);
+        }
     }
     play_effect(ChooseEffect, 0);
 }

@@ -39,8 +39,12 @@ void ask_for_river(const RiverView* view) {
     WORD(BOX + BoxRequest) = ++requests;
 }
 
+bool river_is_ready(void) {
+    return WORD(BOX + BoxDone) == requests;
+}
+
 River wait_for_river(void) {
-    while (WORD(BOX + BoxDone) != requests) continue;
+    while (!river_is_ready()) continue;
     const ListAddress first = GPU_SLAVE_RAM | list_place(requests);
     return (River){first, first + PartBytes, first + 2 * PartBytes};
 }

@@ -15,6 +15,7 @@ void ask_for_river(const RiverView* view);
 typedef struct {
     ListAddress banks, mirrored_banks, water;
 } River;
+bool river_is_ready(void);
 River wait_for_river(void);
 
 // --- For the slave

@@ -1,4 +1,4 @@
-// Music and effects, which the sound board's own processor plays.
+// Music and effects, which a sound board's own processor plays.
 #pragma once
 
 #include "board.h"
@@ -7,3 +7,9 @@
 void start_sound(void);
 void play_music(uint32_t music);
 void play_effect(uint32_t effect, uint32_t strength);
+
+// --- Of one of the two boards, by its bank
+void start_sound_program(uint8_t bank);
+void stop_sound_program(uint8_t bank);
+bool sound_program_runs(uint8_t bank);
+uint32_t clock_seconds(void);  // since 1964, local time; the main sound board has a battery

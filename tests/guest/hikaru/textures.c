@@ -199,3 +199,15 @@ void make_textures(void) {
         transfer(t, (uint32_t)(size - first) * 2);
     }
 }
+
+bool textures_are_there(void) {
+    enum { Row = 4096 };
+    BYTE(BANK_OF_AREA_03) = BankTextureRam;
+    bool same = true;
+    for (int i = 0; i < 16; ++i) {
+        const Texel made = grain(((float)i + 0.5f) / 128, 0.5f / 128);
+        const uint32_t place = textures[Grain].y * Row + (uint32_t)(textures[Grain].x + i) * 2;
+        same &= HALF(AREA_03 + place) == (clamp_int(made.light, 0, 255) | made.opacity << 8);
+    }
+    return same;
+}

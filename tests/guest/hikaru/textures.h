@@ -15,3 +15,5 @@ typedef struct {
     float u, v;
 } TexturePlace;
 TexturePlace letter_place(char letter);
+
+bool textures_are_there(void);  // in texture memory, as they were made

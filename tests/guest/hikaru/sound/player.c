@@ -159,10 +159,10 @@ void play(void) {
     SHARED[Ready] = 0;
     AICA(MasterVolume) = 15;
     for (int channel = 0; channel < 64; ++channel) release(channel);
-    make_instruments();
     AICA(TimerA) = 0;
     AICA(InterruptsDone) = 0x7FF;
     AICA(InterruptsOn) = TimerAInterrupt;
+    make_instruments();
     rush(RiverChannel, 52, 0x1880, 12, 15 << 10 | 10);
 
     uint32_t heard = SHARED[EffectsAsked], next_step = SHARED[Ticks];
