@@ -47,7 +47,7 @@ static void plan(Game* game) {
         if (game->planned_to > game->next_gate) {
             add(game, StandingGate, game->planned_to, 0);
             game->planned_to += 14;
-            game->next_gate = game->planned_to + 270 + 25 * (float)game->gates;
+            game->next_gate = game->planned_to + 270 + 35 * (float)game->gates;
         }
     }
 }
@@ -63,6 +63,9 @@ static void meet(Game* game, Thing* thing, bool heard) {
         case FloatingLantern:
         case FloatingGoldLantern:
             game->score += (uint32_t)((thing->kind == FloatingGoldLantern ? 50 : 10) * worth_of(game));
+            // Golden ones have wax to spare.
+            if (thing->kind == FloatingGoldLantern)
+                game->candle = smaller_float(game->candle + 2, FullCandle);
             say(heard, CatchEffect, game->chain++ % 12);
             ++game->caught;
             thing->gone = moment;
@@ -122,7 +125,7 @@ float steer_by_itself(const Game* game) {
 void play_moment(Game* game, const Controls* controls, bool heard) {
     Scene* const scene = &game->scene;
     const bool burning = game->candle > 0;
-    const float wanted = !burning ? 4 : 14.5f + 0.8f * (float)game->gates + (controls->paddle ? 6 : 0);
+    const float wanted = !burning ? 4 : 14.5f + 0.6f * (float)game->gates + (controls->paddle ? 6 : 0);
     game->speed += (wanted - game->speed) * 0.02f;
     scene->time += moment;
     scene->way += game->speed * moment;

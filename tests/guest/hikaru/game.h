@@ -20,7 +20,7 @@ typedef struct {
     Scene scene;
 } Game;
 
-enum { FullCandle = 26 };
+enum { FullCandle = 22 };
 int worth_of(const Game* game);  // what a lantern's points are multiplied by
 
 void begin_game(Game* game);
