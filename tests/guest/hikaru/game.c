@@ -47,7 +47,7 @@ static void plan(Game* game) {
         if (game->planned_to > game->next_gate) {
             add(game, StandingGate, game->planned_to, 0);
             game->planned_to += 14;
-            game->next_gate = game->planned_to + 270 + 35 * (float)game->gates;
+            game->next_gate = game->planned_to + 230 + 30 * (float)game->gates;
         }
     }
 }
@@ -107,7 +107,7 @@ static void pass_things(Game* game, bool heard) {
 }
 
 void begin_game(Game* game) {
-    *game = (Game){.speed = 8, .candle = FullCandle, .planned_to = 45, .next_gate = 290};
+    *game = (Game){.speed = 8, .candle = FullCandle, .planned_to = 45, .next_gate = 230};
     game->scene = (Scene){.flame = 1, .things = game->things, .count = MostThings};
 }
 
