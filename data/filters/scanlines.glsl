@@ -40,14 +40,15 @@ void main() {
     vec3 light = picture();
     light *= light;
 
-    // Bright light fills the gaps.
+    // What the gaps and the mask take is given to the rest. Bright light fills the gaps.
     float line = 0.5 - 0.5 * cos(radians(360) * mod(pixel.y, zoom.y) / zoom.y);
-    light *= 1 - LINES * (1 - line) * (1 - 0.5 * light);
+    vec3 gap = LINES * (1 - 0.5 * light);
+    light *= (1 - gap * (1 - line)) / (1 - gap * 0.5);
 
     float stripe = mod(floor(pixel.x / max(floor(zoom.x / 3), 1)), 3);
-    light *= 1 - MASK * vec3(notEqual(vec3(stripe), vec3(0, 1, 2)));
+    vec3 masked = vec3(notEqual(vec3(stripe), vec3(0, 1, 2)));
+    light *= (1 - MASK * masked) / (1 - MASK * 2 / 3);
 
-    light *= 1 + 0.5 * LINES + 0.7 * MASK;
     colour = vec4(sqrt(light), 1);
 }
 
