@@ -4,12 +4,15 @@
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <sys/eventfd.h>
 #include <sys/socket.h>
 
-#include <array>
 #include <cerrno>
+#include <chrono>
+#include <future>
 #include <memory>
-#include <optional>
+#include <thread>
+#include <vector>
 
 namespace ivra {
 
@@ -17,21 +20,21 @@ namespace {
 
 constexpr int slice_ms = 100;
 constexpr int connect_ms = 1000;
+constexpr int unanswered_ms = 5000;  // then a peer counts as gone
 constexpr int waiting_connections = 8;
 
 Descriptor make_socket() {
     return Descriptor(::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
 }
 
-bool switch_on(const Descriptor& socket, int level, int option) {
-    const int on = 1;
-    return ::setsockopt(socket.number(), level, option, &on, sizeof on) == 0;
+bool set_option(const Descriptor& socket, int level, int option, int value = 1) {
+    return ::setsockopt(socket.number(), level, option, &value, sizeof value) == 0;
 }
 
 // True too when the peer is gone, which the next call on the socket then tells.
-bool wait_writable(const Descriptor& socket, int milliseconds) {
+bool wait_writable(const Descriptor& socket) {
     pollfd watched{socket.number(), POLLOUT, 0};
-    return ::poll(&watched, 1, milliseconds) > 0;
+    return ::poll(&watched, 1, slice_ms) > 0;
 }
 
 // The bytes that a call moved: 0 to try again later, nothing when the connection is over.
@@ -39,6 +42,34 @@ std::optional<size_t> moved(ssize_t result) {
     if (result > 0) return static_cast<size_t>(result);
     if (result < 0 && (errno == EAGAIN || errno == EINTR)) return 0;
     return {};
+}
+
+using Address = std::optional<sockaddr_in>;
+
+Address look_up(const std::string& host, int flags) {
+    addrinfo wanted{};
+    wanted.ai_flags = flags;
+    wanted.ai_family = AF_INET;
+    wanted.ai_socktype = SOCK_STREAM;
+    addrinfo* found = nullptr;
+    if (::getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0) return {};
+    const std::unique_ptr<addrinfo, decltype(&::freeaddrinfo)> owned(found, ::freeaddrinfo);
+    return *reinterpret_cast<const sockaddr_in*>(found->ai_addr);
+}
+
+// The system may take long over a name and cannot be stopped, so a thread asks it for which nobody has to
+// wait.
+Address find_address(const std::string& host, const std::atomic<bool>& stop) {
+    if (const Address address = look_up(host, AI_NUMERICHOST)) return address;
+    std::promise<Address> answer;
+    std::future<Address> answered = answer.get_future();
+    std::thread([host, answer = std::move(answer)]() mutable {
+        answer.set_value(look_up(host, 0));
+    }).detach();
+    while (answered.wait_for(std::chrono::milliseconds(slice_ms)) != std::future_status::ready) {
+        if (stop) return {};
+    }
+    return answered.get();
 }
 
 }  // namespace
@@ -50,7 +81,7 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port) {
     address.sin_port = htons(port);
     address.sin_addr.s_addr = htonl(reach == ReachableFrom::Network ? INADDR_ANY : INADDR_LOOPBACK);
     // Else the port of a game that just ended stays taken for a minute.
-    const bool open = switch_on(listener, SOL_SOCKET, SO_REUSEADDR) &&
+    const bool open = set_option(listener, SOL_SOCKET, SO_REUSEADDR) &&
                       ::bind(listener.number(), reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 &&
                       ::listen(listener.number(), waiting_connections) == 0;
     return open ? std::move(listener) : Descriptor();
@@ -58,58 +89,63 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port) {
 
 Descriptor socket_accept(const Descriptor& listener) {
     Descriptor socket(::accept4(listener.number(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
-    switch_on(socket, IPPROTO_TCP, TCP_NODELAY);
+    set_option(socket, IPPROTO_TCP, TCP_NODELAY);
     return socket;
 }
 
-Descriptor socket_connect(const std::string& host, uint16_t port) {
-    addrinfo wanted{};
-    wanted.ai_family = AF_INET;
-    wanted.ai_socktype = SOCK_STREAM;
-    addrinfo* found = nullptr;
-    if (::getaddrinfo(host.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return {};
-    const std::unique_ptr<addrinfo, decltype(&::freeaddrinfo)> address(found, ::freeaddrinfo);
+Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop) {
+    Address address = find_address(host, stop);
+    if (!address) return {};
+    address->sin_port = htons(port);
 
     Descriptor socket = make_socket();
-    const bool at_once = ::connect(socket.number(), address->ai_addr, address->ai_addrlen) == 0;
-    if (!at_once && (errno != EINPROGRESS || !wait_writable(socket, connect_ms))) return {};
+    set_option(socket, IPPROTO_TCP, TCP_NODELAY);
+    set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, unanswered_ms);
+    if (::connect(socket.number(), reinterpret_cast<sockaddr*>(&*address), sizeof *address) == 0)
+        return socket;
+    if (errno != EINPROGRESS) return {};
+    for (int waited = 0; !wait_writable(socket); waited += slice_ms) {
+        if (stop || waited >= connect_ms) return {};
+    }
     int error = 0;
     socklen_t size = sizeof error;
-    if (::getsockopt(socket.number(), SOL_SOCKET, SO_ERROR, &error, &size) != 0 || error != 0) return {};
-    switch_on(socket, IPPROTO_TCP, TCP_NODELAY);
-    return socket;
+    const bool known = ::getsockopt(socket.number(), SOL_SOCKET, SO_ERROR, &error, &size) == 0;
+    return known && error == 0 ? std::move(socket) : Descriptor();
 }
 
-SocketsReadable sockets_wait_readable(const Descriptor& first, const Descriptor& second) {
-    std::array<pollfd, 2> watched{{{first.number(), POLLIN, 0}, {second.number(), POLLIN, 0}}};
-    if (::poll(watched.data(), watched.size(), slice_ms) <= 0) return {};
-    const auto readable = [](const pollfd& socket) {
-        return (socket.revents & (POLLIN | POLLHUP | POLLERR)) != 0;
-    };
-    return {readable(watched[0]), readable(watched[1])};
+void sockets_wait_readable(std::span<const Descriptor* const> sockets) {
+    std::vector<pollfd> watched;
+    for (const Descriptor* socket : sockets) watched.push_back({socket->number(), POLLIN, 0});
+    ::poll(watched.data(), watched.size(), slice_ms);
 }
 
-bool socket_recv_exact(const Descriptor& socket, std::span<uint8_t> bytes, const std::atomic<bool>& stop) {
-    while (!bytes.empty()) {
-        if (stop) return false;
-        if (!sockets_wait_readable(socket, socket).first) continue;
-        const auto count = moved(::recv(socket.number(), bytes.data(), bytes.size(), 0));
-        if (!count) return false;
-        bytes = bytes.subspan(*count);
-    }
-    return true;
+std::optional<size_t> socket_receive(const Descriptor& socket, std::span<uint8_t> bytes) {
+    return moved(::recv(socket.number(), bytes.data(), bytes.size(), 0));
 }
 
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes,
                      const std::atomic<bool>& stop) {
     while (!bytes.empty()) {
         if (stop) return false;
-        if (!wait_writable(socket, slice_ms)) continue;
+        if (!wait_writable(socket)) continue;
         const auto count = moved(::send(socket.number(), bytes.data(), bytes.size(), MSG_NOSIGNAL));
         if (!count) return false;
         bytes = bytes.subspan(*count);
     }
     return true;
+}
+
+// --- Waking
+
+WakeUpCall::WakeUpCall() : descriptor_(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
+
+void WakeUpCall::call() const {
+    ::eventfd_write(descriptor_.number(), 1);
+}
+
+void WakeUpCall::answered() const {
+    eventfd_t calls;
+    ::eventfd_read(descriptor_.number(), &calls);
 }
 
 }  // namespace ivra

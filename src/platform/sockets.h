@@ -1,9 +1,11 @@
-// TCP for linked cabinets and for other programs on this computer. A wait never lasts longer than a tenth of
-// a second without a look at the stop flag, which another thread sets.
+// TCP for linked cabinets and for other programs on this computer. Nothing waits longer than a tenth of a
+// second without a look at the stop flag, which another thread sets.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
+#include <initializer_list>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -17,18 +19,31 @@ enum class ReachableFrom : uint8_t { ThisComputer, Network };
 Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 // None when nobody waits to come in.
 Descriptor socket_accept(const Descriptor& listener);
-// None when nobody answers within a second; to look up a name may take longer.
-Descriptor socket_connect(const std::string& host, uint16_t port);
+// None when nobody answers within a second. To look up a name may take longer.
+Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
 
-// Waits up to 100 ms until there is something to read, to accept, or the peer is gone. Either may be none.
-struct SocketsReadable {
-    bool first = false;
-    bool second = false;
-};
-SocketsReadable sockets_wait_readable(const Descriptor& first, const Descriptor& second);
+// Waits up to 100 ms until there is something to read or to accept, or a peer is gone.
+void sockets_wait_readable(std::span<const Descriptor* const> sockets);
+inline void sockets_wait_readable(std::initializer_list<const Descriptor*> sockets) {
+    sockets_wait_readable(std::span(sockets.begin(), sockets.size()));
+}
 
-// All of the bytes, or false: the peer is gone, or a stop was asked for.
-bool socket_recv_exact(const Descriptor& socket, std::span<uint8_t> bytes, const std::atomic<bool>& stop);
+// What is there already: how many bytes. Nothing when the peer is gone.
+std::optional<size_t> socket_receive(const Descriptor& socket, std::span<uint8_t> bytes);
+// False when the peer is gone, or takes nothing for some seconds, or a stop was asked for.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
+
+// Ends another thread's wait for sockets, among which its descriptor stands.
+class WakeUpCall {
+public:
+    WakeUpCall();
+
+    void call() const;
+    void answered() const;
+    const Descriptor& descriptor() const { return descriptor_; }
+
+private:
+    Descriptor descriptor_;
+};
 
 }  // namespace ivra

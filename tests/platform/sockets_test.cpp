@@ -21,10 +21,25 @@ uint16_t port_of(const Descriptor& socket) {
 
 class Sockets : public testing::Test {
 protected:
-    Descriptor listener = socket_listen(ReachableFrom::ThisComputer, 0);
-    Descriptor here = socket_connect("localhost", port_of(listener));
-    Descriptor there = sockets_wait_readable(listener, {}).first ? socket_accept(listener) : Descriptor();
+    // As many bytes as come before the peer is gone.
+    static Bytes receive(const Descriptor& socket) {
+        Bytes all, some(100'000);
+        while (const auto count = socket_receive(socket, some)) {
+            all.insert(all.end(), some.begin(), some.begin() + static_cast<std::ptrdiff_t>(*count));
+            if (*count == 0) sockets_wait_readable({&socket});
+        }
+        return all;
+    }
+
+    static Descriptor accept(const Descriptor& from) {
+        sockets_wait_readable({&from});
+        return socket_accept(from);
+    }
+
     std::atomic<bool> stop = false;
+    Descriptor listener = socket_listen(ReachableFrom::ThisComputer, 0);
+    Descriptor here = socket_connect("localhost", port_of(listener), stop);
+    Descriptor there = accept(listener);
 };
 
 TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
@@ -34,43 +49,38 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
         const std::span<const uint8_t> all(sent);
         EXPECT_TRUE(socket_send_all(here, all.first(5), stop));
         EXPECT_TRUE(socket_send_all(here, all.subspan(5), stop));
+        here = {};
     });
-    Bytes received(sent.size());
-    EXPECT_TRUE(socket_recv_exact(there, received, stop));
+    EXPECT_EQ(receive(there), sent);
     sender.join();
-    EXPECT_EQ(received, sent);
+    while (socket_send_all(there, sent, stop)) continue;  // no signal ends the program
 }
 
-TEST_F(Sockets, LostPeerEndsTheWait) {
-    ASSERT_TRUE(socket_send_all(here, Bytes(3), stop));
-    here = {};
-    Bytes four(4);
-    EXPECT_FALSE(socket_recv_exact(there, four, stop));
-    EXPECT_TRUE(sockets_wait_readable({}, there).second);
-    while (socket_send_all(there, four, stop)) continue;  // no signal ends the program
-}
-
-TEST_F(Sockets, StopEndsTheWait) {
-    ASSERT_TRUE(socket_send_all(here, Bytes(4), stop));
-    std::thread receiver([&] {
-        Bytes five(5);
-        EXPECT_FALSE(socket_recv_exact(there, five, stop));
-    });
+TEST_F(Sockets, StopEndsEveryWait) {
     std::thread sender([&] { EXPECT_FALSE(socket_send_all(there, Bytes(50'000'000), stop)); });
     stop = true;
-    receiver.join();
     sender.join();
-    EXPECT_TRUE(socket_recv_exact(there, {}, stop));
+    EXPECT_FALSE(socket_connect("a.name.that.takes.long.invalid", 80, stop));
+}
+
+TEST_F(Sockets, WakeUpCallEndsTheWait) {
+    const WakeUpCall call;
+    Bytes none(8);
+    call.call();
+    call.call();
+    sockets_wait_readable({&here, &call.descriptor()});
+    EXPECT_EQ(call.descriptor().read(reinterpret_cast<char*>(none.data()), none.size()).size(), 8u);
+    call.answered();  // does not wait
 }
 
 TEST_F(Sockets, NobodyThere) {
     EXPECT_FALSE(socket_accept(listener));
     EXPECT_FALSE(socket_listen(ReachableFrom::ThisComputer, port_of(listener)));
-    const auto readable = sockets_wait_readable(listener, here);
-    EXPECT_FALSE(readable.first || readable.second);
+    Bytes some(10);
+    EXPECT_EQ(socket_receive(here, some), 0u);
     const uint16_t port = port_of(listener);
     listener = {};
-    EXPECT_FALSE(socket_connect("127.0.0.1", port));
+    EXPECT_FALSE(socket_connect("127.0.0.1", port, stop));
 }
 
 }  // namespace
