@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "base/bytes.h"
+#include "base/state_file.h"
+#include "machine/board.h"
+
 namespace ivra {
 
 namespace {
@@ -18,9 +22,13 @@ Cabinet::Cabinet(const CabinetSetup& setup)
     : sh4_clock_(setup.sh4_clock),
       grounded_(setup.grounded),
       mie_rom_(first_bytes(setup.mie_rom, 2048)),
-      board_(mie_rom_, setup.mie_memory, inputs_, setup.port_d) {
+      board_(mie_rom_, setup.mie_memory, inputs_, setup.port_d),
+      drive_board_first_output_(setup.drive_board.first_output),
+      wheel_(setup.drive_board.wheel) {
     board_.mie.skips_idle_rounds = setup.skips_waiting;
     build_io_board(setup);
+    if (drive_board_first_output_ != 0) build_drive_board(setup);
+    build_card_reader(setup.card_reader);
     if (!setup.mie_trace.empty() && setup.mie_trace_steps != 0) open_trace(setup);
     std::printf("MIE: runs its own program (315-6146 ROM + uploaded Z80 program)\n");
     std::printf("JVS: I/O board %s\n", setup.io_board.c_str());
@@ -47,6 +55,27 @@ void Cabinet::build_io_board(const CabinetSetup& setup) {
                 io_board_ != nullptr ? "its program run (io_rom)" : "its imitation");
 }
 
+void Cabinet::build_drive_board(const CabinetSetup& setup) {
+    if (setup.drive_board.rom.size() == Drive838_13366::rom_bytes)
+        drive_board_ = std::make_unique<Drive838_13366>(setup.drive_board.rom, setup.skips_waiting);
+    std::printf("drive board: %s\n", drive_board_ ? "its program run (drive_rom)" : "its imitation");
+}
+
+void Cabinet::build_card_reader(const CardReaderSetup& setup) {
+    if (setup.chosen == false) std::printf("MIE: card reader: none (IVRA_CARD=none)\n");
+    if (!setup.chosen.value_or(setup.in_game)) return;
+    card_reader_ = std::make_unique<CardReader>(setup.trace);
+    board_.mie.set_serial_device(card_reader_.get());
+    constexpr const char* reader = "MIE: card reader CRP-1231BR-10 (its replies)";
+    if (setup.card_file.empty()) {
+        std::printf("%s, no card file\n", reader);
+        return;
+    }
+    card_reader_->set_card_in_hand(setup.card_file);
+    std::printf("%s, card file '%s'%s\n", reader, setup.card_file.c_str(),
+                card_reader_->card_in_hand() ? "" : " not found: the player has no card");
+}
+
 void Cabinet::open_trace(const CabinetSetup& setup) {
     mie_trace_.reset(std::fopen(setup.mie_trace.c_str(), "w"));
     if (mie_trace_) {
@@ -59,6 +88,8 @@ void Cabinet::open_trace(const CabinetSetup& setup) {
 void Cabinet::reset() {
     board_.reset();
     if (io_board_ != nullptr) io_board_->reset();
+    if (drive_board_) drive_board_->reset();
+    if (card_reader_) card_reader_->reset();
     time_ = 0;
     time_ahead_ = time_rest_ = 0;
     outputs_ = {};
@@ -67,6 +98,7 @@ void Cabinet::reset() {
 void Cabinet::set_inputs(const CabinetInputs& inputs) {
     inputs_ = inputs;
     for (const JvsSwitch& grounded : grounded_) inputs_.switches[grounded.player] |= grounded.mask;
+    show_drive_board_status();
     for (unsigned slot = 0; slot < inputs.coins.size(); ++slot) {
         if (!inputs.coins[slot]) continue;
         if (io_board_ != nullptr) {
@@ -85,7 +117,7 @@ void Cabinet::run(uint32_t sh4_cycles) {
     time_rest_ = static_cast<uint32_t>(scaled % sh4_clock_);
     board_.eeprom.pass(cycles);
 
-    const uint64_t until = time_ - time_ahead_ + cycles;
+    const uint64_t from = time_ - time_ahead_, until = from + cycles;
     if (io_board_ != nullptr) {
         run_mie_with_io_board(until);
         outputs_ = io_board_->outputs();
@@ -94,6 +126,46 @@ void Cabinet::run(uint32_t sh4_cycles) {
         std::ranges::copy(board_.jvs.boards[0].outputs(), outputs_.begin());
     }
     time_ahead_ = static_cast<uint32_t>(time_ - until);
+
+    constexpr uint32_t mie_cycles = Mie::clock / Drive838_13366::clock;  // in one of the drive board's
+    if (drive_board_) run_drive_board(until / mie_cycles - from / mie_cycles);
+}
+
+void Cabinet::run_drive_board(uint64_t cycles) {
+    uint8_t command = 0;
+    for (unsigned number = 0; number < 8; ++number)
+        command |= output_on(outputs_, drive_board_first_output_ + number) << number;
+    const uint16_t wheel = wheel_ ? inputs_.analog[*wheel_] : CabinetInputs::analog_rest;
+    drive_board_->set_inputs(~command, wheel >> 8);
+    drive_board_->run(cycles);
+    show_drive_board_status();
+}
+
+// It is wired to the four highest of both players' lower eight switches, which are on while it puts out 0.
+void Cabinet::show_drive_board_status() {
+    if (!drive_board_) return;
+    for (unsigned number = 0; number < 8; ++number) {
+        uint16_t& switches = inputs_.switches[number / 4];
+        const uint16_t mask = 0x80 >> number % 4;
+        switches = bit(drive_board_->status(), number) ? switches & ~mask : switches | mask;
+    }
+}
+
+std::optional<int> Cabinet::wheel_force() const {
+    if (!drive_board_) return {};
+    return drive_board_->wheel_force();
+}
+
+bool Cabinet::list_drive_board(StateFile& state) {
+    if (state.writes() || state.peek_item_size() == Drive838_13366::state_bytes) {
+        if (drive_board_) return state.part(*drive_board_);
+        return state.writes() || state.skip_item();
+    }
+    if (drive_board_ && state.keeps()) {
+        std::printf("load state: no drive board in it: the board starts again\n");
+        drive_board_->reset();
+    }
+    return true;
 }
 
 void Cabinet::run_mie(uint64_t until) {

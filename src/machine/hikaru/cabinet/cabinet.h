@@ -21,11 +21,22 @@
 #include "base/state.h"
 #include "library/game.h"
 #include "machine/frame_inputs.h"
+#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/drive_board.h"
 #include "machine/hikaru/cabinet/io_837_13551.h"
 #include "machine/hikaru/cabinet/io_837_13741.h"
 #include "machine/hikaru/cabinet/mie_board.h"
 
 namespace ivra {
+
+class StateFile;
+
+struct CardReaderSetup {
+    std::optional<bool> chosen{};  // by the player; nothing: as the game has it
+    bool in_game = false;
+    std::string card_file{};  // of the card in hand; empty: none
+    bool trace = false;
+};
 
 struct CabinetSetup {
     uint32_t sh4_clock = 200'000'000;  // Hz
@@ -39,6 +50,9 @@ struct CabinetSetup {
     std::span<const uint8_t> io_rom{};   // its program; without a whole one the board is imitated
     bool imitate_io_board = false;       // even then
     std::vector<JvsSwitch> grounded{};   // switches that the cabinet holds on
+
+    DriveBoardSetup drive_board{};
+    CardReaderSetup card_reader{};
 
     bool skips_waiting = true;  // loops in which the boards' programs only wait
 
@@ -72,17 +86,24 @@ public:
 
     // --- What the player sees and keeps
     std::span<const uint8_t> outputs() const { return outputs_; }  // 4 bytes, the first output in bit 7
-    std::optional<int> wheel_force() const { return {}; }          // -63 to 63; none without a drive board
+    std::optional<int> wheel_force() const;                        // -63 to 63; none without a drive board
+    CardReader* card_reader() { return card_reader_.get(); }       // or none
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
     template <class Visitor>
-    void visit_state(Visitor& v);  // 43,616 bytes
+    void visit_state(Visitor& v);  // 43,616 bytes, without the drive board
+    // A state has an item for the drive board only where there was one.
+    [[nodiscard]] bool list_drive_board(StateFile& state);
 
 private:
     void build_io_board(const CabinetSetup& setup);
+    void build_drive_board(const CabinetSetup& setup);
+    void build_card_reader(const CardReaderSetup& setup);
     void open_trace(const CabinetSetup& setup);
     void run_mie(uint64_t until);
     void run_mie_with_io_board(uint64_t until);
+    void run_drive_board(uint64_t cycles);
+    void show_drive_board_status();
     uint8_t read_lane(uint32_t offset);
     void write_lane(uint32_t offset, uint8_t value);
 
@@ -106,6 +127,10 @@ private:
     std::unique_ptr<Io837_13741> io_837_13741_;
     IoLineBoard* io_board_ = nullptr;
     std::array<uint8_t, 4> outputs_{};
+    const uint32_t drive_board_first_output_;
+    const std::optional<uint8_t> wheel_;
+    std::unique_ptr<Drive838_13366> drive_board_;
+    std::unique_ptr<CardReader> card_reader_;
 
     uint64_t time_ = 0;        // of the MIE since the last reset, in its cycles
     uint32_t time_ahead_ = 0;  // how far its last instruction went beyond what it was to run
@@ -134,7 +159,10 @@ void Cabinet::visit_state(Visitor& v) {
     visit_place(v, 36'616, io_837_13741_.get());
     visit_place(v, 1192, &board_);
     visit_place(v, 3266, &board_.mie);
-    v.gap(1302);  // the card reader's
+    visit_place(v, 1298, card_reader_.get());
+    uint8_t has_card_reader = card_reader_ != nullptr;
+    v.range(has_card_reader, has_card_reader, has_card_reader);
+    v.gap(3);
     if (io_board_ != nullptr && v.keeps())
         io_board_->set_now(time_ * Mie::cycle + static_cast<uint64_t>(int64_t{lead}));
 }

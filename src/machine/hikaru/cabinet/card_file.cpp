@@ -1,0 +1,109 @@
+#include "machine/hikaru/cabinet/card_file.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <numeric>
+
+#include "base/bytes.h"
+#include "base/files.h"
+#include "base/folders.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr size_t card_bytes = sizeof(Card), data_only_bytes = 3 * CardTrack::data_bytes;
+static_assert(card_bytes == 216);
+
+uint8_t check_of(const std::array<uint8_t, CardTrack::data_bytes>& data) {
+    return std::accumulate(data.begin(), data.end(), uint8_t{0xFF}, std::bit_xor<uint8_t>());
+}
+
+std::string copy_of(const std::string& path) {
+    return path + ".bak";
+}
+
+bool refuse(const std::string& path, const char* why) {
+    std::fprintf(stderr, "card: '%s' %s\n", path.c_str(), why);
+    return false;
+}
+
+}  // namespace
+
+CardTrack CardTrack::with(std::span<const uint8_t> data) {
+    CardTrack track{.marker = written, .end = written};
+    std::copy_n(data.begin(), std::min(data.size(), data_bytes), track.data.begin());
+    track.check = check_of(track.data);
+    return track;
+}
+
+bool CardTrack::is_sound() const {
+    return marker == written && end == written && check == check_of(data);
+}
+
+std::optional<Card> read_card_file(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) return {};
+    std::array<uint8_t, card_bytes + 1> bytes;
+    file.read(reinterpret_cast<char*>(bytes.data()), bytes.size());
+    const auto size = static_cast<size_t>(file.gcount());
+    if (size == card_bytes) return load_le<Card>(bytes.data());
+    if (size == data_only_bytes) {
+        Card card;
+        for (size_t i = 0; i < card.tracks.size(); ++i)
+            card.tracks[i] =
+                CardTrack::with(std::span(bytes).subspan(i * CardTrack::data_bytes, CardTrack::data_bytes));
+        return card;
+    }
+    std::fprintf(stderr, "card: file '%s' holds %zu bytes, %zu or %zu expected\n", path.c_str(), size,
+                 card_bytes, data_only_bytes);
+    return {};
+}
+
+std::optional<Card> load_card_file(const std::string& path) {
+    const auto card = read_card_file(path);
+    if (card && card->is_whole()) return card;
+    const auto copy = read_card_file(copy_of(path));
+    if (!copy || !copy->is_whole()) return card;
+    std::fprintf(stderr, "card: '%s' is not whole: its copy '%s' taken\n", path.c_str(),
+                 copy_of(path).c_str());
+    return copy;
+}
+
+bool write_card_file(const std::string& path, const Card& card) {
+    const auto old = read_card_file(path);
+    if (old == card) return true;
+    for (size_t i = 0; old && i < card.tracks.size(); ++i) {
+        if (old->tracks[i].is_whole() && !card.tracks[i].is_whole())
+            return refuse(path, "not written: a track is neither blank nor whole");
+    }
+    if (old && old->is_whole() && !replace_file(copy_of(path), bytes_of(old->tracks)))
+        refuse(path, "kept no copy of the card before");
+    return replace_file(path, bytes_of(card.tracks)) || refuse(path, "not written");
+}
+
+// What some disk's file names cannot hold is written as its number.
+std::string card_file_path(std::string_view folder, std::string_view name) {
+    constexpr std::string_view refused = "/\\:*?\"<>|\x7F";
+    std::string file;
+    for (const char character : name) {
+        const auto code = static_cast<uint8_t>(character);
+        const bool hides_file = character == '.' && file.empty();
+        if (code < ' ' || hides_file || refused.find(character) != refused.npos) {
+            char number[4];
+            std::snprintf(number, sizeof number, "%%%02X", code);
+            file += number;
+        } else {
+            file += character;
+        }
+    }
+    return path_join(folder, file + ".card");
+}
+
+std::string card_name(const std::string& path) {
+    return std::filesystem::path(path).stem().string();
+}
+
+}  // namespace ivra

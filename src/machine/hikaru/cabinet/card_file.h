@@ -1,0 +1,57 @@
+// A magnetic card of the CRP-1231BR-10, and the files that keep cards: the three tracks one after the other,
+// as the reader stores them (216 bytes) or their data alone (207 bytes).
+//
+// Beside a card's file lies its last good copy, "NAME.card.bak".
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace ivra {
+
+struct CardTrack {
+    static constexpr size_t data_bytes = 69;
+    static constexpr uint8_t written = 0xFF;
+
+    uint8_t marker = 0;  // written, or the track is blank
+    std::array<uint8_t, data_bytes> data{};
+    uint8_t end = 0;
+    uint8_t check = 0;
+
+    static CardTrack with(std::span<const uint8_t> data);  // zeros follow where it is shorter
+    bool is_sound() const;                                 // as it was written
+    bool is_whole() const { return is_sound() || *this == CardTrack{}; }
+
+    bool operator==(const CardTrack&) const = default;
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(marker, data, end, check);
+    }
+};
+
+struct Card {
+    std::array<CardTrack, 3> tracks;
+
+    bool is_whole() const { return std::ranges::all_of(tracks, &CardTrack::is_whole); }
+    bool operator==(const Card&) const = default;
+};
+
+// Nothing when there is no such file, or after one error line when it holds no card.
+std::optional<Card> read_card_file(const std::string& path);
+
+// The same, but the copy stands in for a file that is missing or damaged.
+std::optional<Card> load_card_file(const std::string& path);
+
+// False, after one error line, when the file is as it was. It never takes a damaged track for a good one.
+[[nodiscard]] bool write_card_file(const std::string& path, const Card& card);
+
+// The file of the card that the player knows by this name, always in that folder; empty without a folder.
+std::string card_file_path(std::string_view folder, std::string_view name);
+std::string card_name(const std::string& path);
+
+}  // namespace ivra

@@ -1,0 +1,76 @@
+// The card reader as the player handles it, and the files of the cards that went through it.
+#include <cstdio>
+#include <filesystem>
+
+#include "base/fingerprint.h"
+#include "machine/hikaru/cabinet/card_reader.h"
+
+namespace ivra {
+
+CardReader::~CardReader() {
+    if (has_card() && is_new_ && give_file())
+        std::printf("card: the new card left in the reader is kept as '%s'\n", card_name(card_file_).c_str());
+}
+
+bool CardReader::set_card_in_hand(const std::string& path) {
+    if (has_card() && !is_new_) return false;
+    card_file_ = !path.empty() && load_card_file(path) ? path : "";
+    return true;
+}
+
+bool CardReader::insert_from_hand() {
+    if (has_card() || !slot_open_ || !card_in_hand()) return false;
+    const auto card = load_card_file(card_file_);
+    if (!card) return false;
+    card_ = *card;
+    file_then_ = file_fingerprint();
+    position_ = Position::AtSlot;
+    return true;
+}
+
+CardReader::Taken CardReader::take_card() {
+    if (!update_file()) return Taken::Refused;
+    if (is_new_ && !card_folder_.empty() && !give_file()) return Taken::Refused;
+    position_ = Position::NoCard;
+    return std::exchange(is_new_, false) ? Taken::Lost : Taken::IntoHand;
+}
+
+// False when the card's file cannot be written. A new card has none yet. One that came with a loaded state
+// counts as new where its file holds something else by now, so that nothing is lost.
+bool CardReader::update_file() {
+    if (is_new_) return true;
+    const auto there = read_card_file(card_file_);
+    if (card_file_.empty() || (there && there != card_ && file_fingerprint() != file_then_)) {
+        is_new_ = true;
+        return true;
+    }
+    if (!write_card_file(card_file_, card_)) return false;
+    file_then_ = file_fingerprint();
+    return true;
+}
+
+// To a new card.
+bool CardReader::give_file() {
+    if (card_folder_.empty()) return false;
+    std::error_code ignored;
+    std::filesystem::create_directories(card_folder_, ignored);
+    std::string path;
+    for (int number = 1; path.empty() || std::filesystem::exists(path, ignored); ++number)
+        path = card_file_path(card_folder_, "card-" + std::to_string(number));
+    if (!write_card_file(path, card_)) return false;
+    card_file_ = path;
+    is_new_ = false;
+    return true;
+}
+
+// Of the card's file as it is now, its name included.
+uint64_t CardReader::file_fingerprint() const {
+    const auto there = read_card_file(card_file_);
+    if (!there) return 0;
+    Fingerprint fingerprint(there->tracks);
+    const std::string name = card_name(card_file_);
+    fingerprint.add_bytes(bytes_of(name));
+    return fingerprint.value();
+}
+
+}  // namespace ivra

@@ -1,0 +1,127 @@
+// The drive board 838-13366: a Z80 at 8 MHz whose program turns the steering wheel's motor.
+//
+//   Memory  0000-DFFF  ROM
+//           E000-FFFF  RAM
+//
+//   Ports   10, 11  timer channels. A value with bit 0 set is a control word: bit 1 stops the channel, bit 2
+//                   announces the time constant, which starts it. Where channel 1 counts the pulses of
+//                   channel 0 (bit 6), the end of its count is a non-maskable interrupt.
+//           24-27   in: a bit of the shift register, the highest first
+//                   out: loads it with 00, the wheel's position, 80 or 00
+//           28      in: the command that the game gives
+//           29      out: the board's state for the game
+//           2A      out: the motor, while port 2E holds FE
+//           2E      out: what the motor listens to
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "library/game.h"
+#include "machine/chips/idle_rounds.h"
+#include "machine/chips/z80/z80.h"
+
+namespace ivra {
+
+struct DriveBoardSetup {
+    uint32_t first_output = 0;       // of the eight that give its command; 0: the game has no drive board
+    std::optional<uint8_t> wheel{};  // the analog channel
+    std::span<const uint8_t> rom{};  // its program; without a whole one it does not run
+};
+DriveBoardSetup drive_board_of(const Game& game, bool runs_program);
+
+class Drive838_13366 final : private Z80Bus {
+public:
+    static constexpr uint32_t clock = 8'000'000;  // Hz
+    static constexpr size_t rom_bytes = 0x10000, state_bytes = 8264;
+
+    Drive838_13366(std::span<const uint8_t> rom, bool skips_idle_rounds);  // copied
+
+    void reset();
+    void set_inputs(uint8_t command, uint8_t wheel);
+    void run(uint64_t cycles);  // the last instruction may end later; the next run is shorter then
+
+    uint8_t status() const { return ports_.status; }
+    int wheel_force() const;  // -63 to 63
+
+    template <class Visitor>
+    void visit_state(Visitor& v);  // state_bytes
+
+private:
+    struct TimerChannel {
+        uint8_t control = 0;
+        uint8_t constant = 0;
+        bool constant_follows = false;
+        bool runs = false;
+
+        unsigned count() const { return constant == 0 ? 256 : constant; }
+        void write(uint8_t value);
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v(control, constant, constant_follows, runs);
+        }
+    };
+
+    struct Ports {
+        uint8_t command = 0xFF;
+        uint8_t wheel = 0x80;
+        uint8_t shift_register = 0, bits_left = 0;
+        uint8_t motor_mode = 0xFF;
+        uint8_t motor = 0x80;  // at rest
+        uint8_t status = 0xFF;
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v(command, wheel, shift_register);
+            v.range(bits_left, 0, 8);
+            v(motor_mode, motor, status);
+        }
+    };
+
+    uint8_t read(uint16_t address) override;
+    void write(uint16_t address, uint8_t value) override;
+    uint8_t io_read(uint16_t port) override;
+    void io_write(uint16_t port, uint8_t value) override;
+    uint8_t acknowledge() override { return 0xFF; }
+
+    uint8_t shift();
+    void load_shift_register(uint8_t value);
+    void set_motor(uint8_t value);
+    uint32_t timer_period() const;  // cycles; 0: there are no interrupts
+    void pass(uint64_t cycles);
+    void skip_idle_rounds();
+
+    const std::vector<uint8_t> rom_;
+    const bool skips_idle_rounds_;
+    Z80Core z80_{*this};
+    std::array<uint8_t, 0x2000> ram_{};
+    std::array<TimerChannel, 2> timer_;
+    Ports ports_;
+
+    uint64_t time_ = 0;        // in cycles
+    uint64_t run_end_ = 0;     // when the present or last run is or was to end
+    uint64_t next_pulse_ = 0;  // of the timer; 0: none
+    IdleRounds<Z80Registers> idle_rounds_;
+};
+
+template <class Visitor>
+void Drive838_13366::visit_state(Visitor& v) {
+    constexpr uint32_t longest_instruction = 5 * rom_bytes, longest_period = 1 << 24;
+    auto ahead = static_cast<uint32_t>(time_ - run_end_);
+    auto pulse_in = static_cast<uint32_t>(next_pulse_ == 0 ? 0 : next_pulse_ - time_);
+    v(z80_, ram_, timer_, ports_);
+    v.range(ahead, 0u, longest_instruction);
+    v.range(pulse_in, 0u, longest_period);
+    v.gap(11);
+    if (!v.keeps()) return;
+    time_ = ahead;
+    run_end_ = 0;
+    next_pulse_ = pulse_in == 0 ? 0 : time_ + pulse_in;
+    idle_rounds_.disturb();
+}
+
+}  // namespace ivra
