@@ -60,6 +60,7 @@ void MeshPrograms::prepare(const std::vector<std::string>& lists, const BoardPic
 
     using Clock = std::chrono::steady_clock;
     const Clock::time_point start = Clock::now();
+    const uint32_t read_back = drawing_.programs_read_back(), compiled = drawing_.programs_compiled();
     const auto total = static_cast<uint32_t>(wanted.size());
     progress(0, total);
     for (uint32_t done = 0; done < total; ++done) {
@@ -70,7 +71,7 @@ void MeshPrograms::prepare(const std::vector<std::string>& lists, const BoardPic
     drawing_.check_errors("preparing the programs");
     const std::chrono::duration<double> seconds = Clock::now() - start;
     std::printf("programs: %u ready in %.1f s, %u of them read back, %u compiled\n", total, seconds.count(),
-                drawing_.programs_read_back(), drawing_.programs_compiled());
+                drawing_.programs_read_back() - read_back, drawing_.programs_compiled() - compiled);
 }
 
 void MeshPrograms::open_program_list(const std::string& path) {

@@ -4,7 +4,6 @@
 #include <limits>
 
 #include "base/folders.h"
-#include "host/render/program_lists.h"
 #include "options/setting_values.h"
 
 namespace ivra {
@@ -20,8 +19,7 @@ std::optional<uint32_t> env_number(const char* variable, int32_t least) {
 }  // namespace
 
 HikaruPictureOptions hikaru_picture_options(const std::string& game, const DebugKeys::IsHeld& is_held) {
-    const ProgramLists lists = program_lists(game);
-    return {.programs = {lists.shipped, lists.user},
+    return {.programs = program_lists(game),
             .trace = env_flag("IVRA_DRAW_TRACE"),
             .trace_frame = env_number("IVRA_DRAW_TRACE_FRAME", 1),
             .fingerprints = env_flag("IVRA_LIST_FP"),

@@ -6,12 +6,12 @@
 #include <string>
 
 #include "host/render/hikaru/debug_keys.h"
-#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/program_lists.h"
 
 namespace ivra {
 
 struct HikaruPictureOptions {
-    SceneRenderer::ProgramLists programs = {};
+    ProgramLists programs = {};
 
     // For whoever works on the picture.
     bool trace = false;                               // what is drawn, on the standard output

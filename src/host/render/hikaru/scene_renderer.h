@@ -18,7 +18,6 @@
 #include <memory>
 #include <optional>
 #include <span>
-#include <string>
 
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
@@ -28,6 +27,7 @@
 #include "host/render/hikaru/mesh_programs.h"
 #include "host/render/hikaru/scene_builder.h"
 #include "host/render/hikaru/stage_times.h"
+#include "host/render/program_lists.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra {
@@ -39,11 +39,7 @@ public:
     SceneRenderer(const SceneRenderer&) = delete;
     SceneRenderer& operator=(const SceneRenderer&) = delete;
 
-    // Builds the programs that a game is known to need. They stand in two files, of which either may be
-    // empty: the one that came with Ivra, and the player's own, which grows by what is built from now on.
-    struct ProgramLists {
-        std::string shipped, user;
-    };
+    // Builds the programs that a game is known to need.
     void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
 
     // Scenes that were drawn before must have been asked for what they lack.

@@ -71,8 +71,13 @@ TEST_F(MeshProgramsTest, BuildsWhatTheListsName) {
     const std::string user =
         folder.write("user", std::string(header) + "0000000000000001\n000000000000000D\n0000");
     const std::string other = folder.write("other", "ivra mesh programs 2\n0000000000000003\n");
+    drawing.make_program({.name = "window"});
+    testing::internal::CaptureStdout();
     prepare({shipped, user, other, folder / "missing", ""});
-    EXPECT_THAT(drawing.programs, ElementsAre("0000000000000001", "0000000100034069", "000000000000000d"));
+    EXPECT_THAT(testing::internal::GetCapturedStdout(),
+                testing::EndsWith(" 0 of them read back, 3 compiled\n"));
+    EXPECT_THAT(drawing.programs,
+                ElementsAre("window", "0000000000000001", "0000000100034069", "000000000000000d"));
     using P = std::pair<uint32_t, uint32_t>;
     EXPECT_THAT(progress, ElementsAre(P{0, 3}, P{1, 3}, P{2, 3}, P{3, 3}));
 }
