@@ -1,0 +1,61 @@
+#include "machine/link/gaelco_link.h"
+
+#include <cstdio>
+
+#include "base/bytes.h"
+
+namespace ivra {
+
+std::unique_ptr<GaelcoLink> GaelcoLink::open(const Game& game, const NetLinkSettings& settings) {
+    const auto next = parse_host_port(settings.next, settings.port);
+    if (!next) {
+        std::fprintf(stderr, "ERROR: link: the other cabinet '%s' is not an address or address:port\n",
+                     settings.next.c_str());
+        return nullptr;
+    }
+    std::unique_ptr<GaelcoLink> link(new GaelcoLink);
+    link->cable_ = NetCable::open(
+        *link, {.game = game.name, .cabinets = game.link_cabinets, .port = settings.port, .next = *next});
+    if (!link->cable_) {
+        std::fprintf(stderr, "ERROR: link: port %u cannot be opened\n", settings.port);
+        return nullptr;
+    }
+    std::printf("link: linked to the cabinet at %s:%u\n", next->address.c_str(), next->port);
+    return link;
+}
+
+void GaelcoLink::send_word(uint16_t word) {
+    NetFrame frame{.bytes = std::vector<uint8_t>(sizeof word)};
+    store_le<uint16_t>(frame.bytes.data(), word);
+    cable_->send(frame);
+}
+
+void GaelcoLink::arrive(NetFrame frame) {
+    const std::lock_guard hold(lock_);
+    for (size_t i = 0; i + 1 < frame.bytes.size(); i += 2) {
+        if (words_.size() == most_words) words_.pop_front();
+        words_.push_back(load_le<uint16_t>(&frame.bytes[i]));
+    }
+}
+
+std::optional<uint16_t> GaelcoLink::take_word() {
+    const std::lock_guard hold(lock_);
+    if (words_.empty()) return {};
+    const uint16_t word = words_.front();
+    words_.pop_front();
+    return word;
+}
+
+void GaelcoLink::drop_words() {
+    const std::lock_guard hold(lock_);
+    words_.clear();
+}
+
+LinkStatus GaelcoLink::status() const {
+    return {.wanted = true,
+            .open = true,
+            .previous_connected = cable_->previous_connected(),
+            .next_connected = cable_->next_connected()};
+}
+
+}  // namespace ivra

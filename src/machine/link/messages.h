@@ -1,0 +1,50 @@
+// What goes over the TCP connection from a cabinet to the next one. Numbers are little-endian.
+//
+//     "HELO", 36 (4 bytes),        the game's name (32 bytes), cable version (4)          once, first
+//     "FRAM", 12 + its bytes (4),  duration (4), start (8), the frame's bytes             then any number
+//
+// Nothing is ever answered.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "machine/link/net_link.h"
+
+namespace ivra {
+
+struct Hello {
+    static constexpr size_t longest_name = 31;
+
+    std::string game;
+    uint32_t cable_version = 2;
+
+    bool operator==(const Hello&) const = default;
+};
+
+std::vector<uint8_t> hello_message(const Hello& hello);
+std::vector<uint8_t> frame_message(const NetFrame& frame);
+
+// What came in on a connection, in pieces of any size, to be taken out message by message.
+class IncomingMessages {
+public:
+    void add(std::span<const uint8_t> bytes);
+
+    // Nothing until the message is whole; never again once it turned out to be another.
+    std::optional<Hello> take_hello();
+    std::optional<NetFrame> take_frame();
+    bool are_wrong() const { return wrong_; }
+
+private:
+    std::span<const uint8_t> take(std::string_view kind, uint32_t least, uint32_t most);
+
+    std::vector<uint8_t> bytes_;
+    size_t taken_ = 0;  // of them
+    bool wrong_ = false;
+};
+
+}  // namespace ivra

@@ -1,0 +1,48 @@
+// A cabinet's place in a ring of linked ones, each of them an Ivra, on this computer or on others. What is
+// sent goes to the next cabinet; what the previous one sent arrives.
+//
+//     auto cable = NetCable::open(arrivals, {.game = game.name, .cabinets = game.link_cabinets, ...});
+//     if (cable) cable->send(frame);
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <thread>
+
+#include "machine/link/next_cabinet.h"
+#include "machine/link/previous_cabinet.h"
+
+namespace ivra {
+
+struct CableSetup {
+    std::string game;                    // all cabinets run the same
+    uint32_t cabinets = 0;               // that it links
+    uint16_t port = standard_link_port;  // where the previous cabinet comes in
+    HostPort next{};
+
+    // Nobody else is let in where the previous cabinet can only be on this computer.
+    ReachableFrom reachable_from() const;
+};
+
+class NetCable : public NetLink {
+public:
+    // None, after an error line, when the port is taken.
+    static std::unique_ptr<NetCable> open(NetArrivals& arrivals, const CableSetup& setup);
+    ~NetCable() override;  // after it nothing arrives any more
+
+    void send(const NetFrame& frame) override { next_.send(frame); }
+    bool previous_connected() const { return previous_.is_connected(); }
+    bool next_connected() const { return next_.is_connected(); }
+
+private:
+    NetCable(NetArrivals& arrivals, const CableSetup& setup);
+
+    std::atomic<bool> stop_ = false;
+    PreviousCabinet previous_;
+    NextCabinet next_;
+    std::thread receiver_, sender_;
+};
+
+}  // namespace ivra

@@ -1,0 +1,32 @@
+// What the boards of linked cabinets send each other, whatever carries it.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace ivra {
+
+struct NetFrame {
+    static constexpr uint32_t most_bytes = 0x10000;
+
+    std::vector<uint8_t> bytes;
+    // When its first and its last bit leave the board, in units of 100 ns of that board's own clock.
+    uint64_t start = 0, end = 0;
+};
+
+// Where a board sends to. It never waits, and a frame may be lost.
+class NetLink {
+public:
+    virtual ~NetLink() = default;
+    virtual void send(const NetFrame& frame) = 0;
+};
+
+// Who gets what the previous cabinet sent. Both are called on a thread of the link.
+class NetArrivals {
+public:
+    virtual ~NetArrivals() = default;
+    virtual void begin_connection() {}  // what follows comes from a cabinet that has just been linked
+    virtual void arrive(NetFrame frame) = 0;
+};
+
+}  // namespace ivra

@@ -1,0 +1,38 @@
+// The end of a link cable that leads to the next cabinet. While that is not there, it is looked for.
+#pragma once
+
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+#include "machine/link/messages.h"
+#include "options/setting_values.h"
+#include "platform/sockets.h"
+
+namespace ivra {
+
+class NextCabinet {
+public:
+    NextCabinet(Hello own_hello, HostPort address);
+
+    bool is_connected() const { return connected_; }
+    void send(const NetFrame& frame);         // waits for nobody; lost while there is no connection
+    void run(const std::atomic<bool>& stop);  // on a thread of its own
+    void wake() const { wake_up_.call(); }    // to notice the stop at once
+
+private:
+    Descriptor connect(const std::atomic<bool>& stop) const;
+    void send_frames(const Descriptor& socket, const std::atomic<bool>& stop);
+    std::vector<NetFrame> take_frames();
+    void pause(const std::atomic<bool>& stop) const;
+
+    const Hello own_hello_;
+    const HostPort address_;
+    std::atomic<bool> connected_ = false;
+    const WakeUpCall wake_up_;
+
+    std::mutex lock_;  // guards what follows
+    std::vector<NetFrame> frames_;
+};
+
+}  // namespace ivra

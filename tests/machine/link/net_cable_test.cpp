@@ -1,0 +1,280 @@
+#include "machine/link/net_cable.h"
+
+#include <gtest/gtest.h>
+
+#include <condition_variable>
+#include <functional>
+
+#include "base/bytes.h"
+#include "machine/link/gaelco_link.h"
+
+namespace ivra {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+// What arrives, for a test to wait for.
+class Inbox : public NetArrivals {
+public:
+    void begin_connection() override { note({}, true); }
+    void arrive(NetFrame frame) override { note(std::move(frame), false); }
+
+    std::vector<NetFrame> wait_for_frames(size_t count) {
+        wait([&] { return frames_.size() >= count; });
+        return std::exchange(frames_, {});
+    }
+    void wait_for_connections(int count) {
+        wait([&] { return connections_ >= count; });
+    }
+
+private:
+    void note(NetFrame frame, bool connection) {
+        const std::lock_guard hold(lock_);
+        connections_ += connection;
+        if (!connection) frames_.push_back(std::move(frame));
+        changed_.notify_all();
+    }
+    void wait(const std::function<bool()>& ready) {
+        std::unique_lock hold(lock_);
+        ASSERT_TRUE(changed_.wait_for(hold, std::chrono::seconds(20), ready));
+    }
+
+    std::mutex lock_;
+    std::condition_variable changed_;
+    std::vector<NetFrame> frames_;
+    int connections_ = 0;
+};
+
+void wait_until(const std::function<bool()>& ready) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!ready()) {
+        ASSERT_LT(std::chrono::steady_clock::now(), end);
+        std::this_thread::yield();
+    }
+}
+
+// Ports that nobody uses, from a range that the system gives to no other connection.
+class FreePorts {
+public:
+    uint16_t operator()() {
+        while (!socket_listen(ReachableFrom::Network, ++last_)) continue;
+        return last_;
+    }
+
+private:
+    uint16_t last_ = static_cast<uint16_t>(
+        10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);
+};
+
+// A cabinet that says what a test wants, as the bytes of the wire.
+class Caller {
+public:
+    explicit Caller(uint16_t port) : socket_(socket_connect("127.0.0.1", port, stop_)) {}
+
+    bool say(const Bytes& bytes) { return socket_send_all(socket_, bytes, stop_); }
+    bool is_hung_up() {
+        Bytes answer(1);
+        sockets_wait_readable({&socket_});
+        return !socket_receive(socket_, answer);
+    }
+
+private:
+    std::atomic<bool> stop_ = false;
+    Descriptor socket_;
+};
+
+Bytes joined(Bytes first, const Bytes& second) {
+    first.insert(first.end(), second.begin(), second.end());
+    return first;
+}
+
+Bytes hello(const std::string& game, uint8_t version = 2) {
+    Bytes bytes{'H', 'E', 'L', 'O', 36, 0, 0, 0};
+    bytes.insert(bytes.end(), game.begin(), game.end());
+    bytes.resize(40);
+    return joined(bytes, {version, 0, 0, 0});
+}
+
+Bytes frame_header(uint32_t length) {
+    Bytes bytes{'F', 'R', 'A', 'M', 0, 0, 0, 0, 5, 0, 0, 0, 7, 0, 0, 0, 0, 0, 0, 0};
+    store_le<uint32_t>(&bytes[4], length);
+    return bytes;
+}
+
+class Cable : public testing::Test {
+protected:
+    FreePorts free_port;
+    const uint16_t port = free_port();
+    Inbox inbox;
+    std::unique_ptr<NetCable> cable =
+        NetCable::open(inbox, {.game = "race", .port = port, .next = {"127.0.0.1", port}});
+
+    void wait_for_link() {
+        wait_until([&] { return cable->next_connected() && cable->previous_connected(); });
+        inbox.wait_for_connections(1);
+    }
+};
+
+TEST_F(Cable, FramesArriveAsTheyWereSent) {
+    wait_for_link();
+    const std::vector<NetFrame> sent = {{{}, 1, 17},
+                                        {{1, 2, 3}, uint64_t{1} << 40, (uint64_t{1} << 40) + 40},
+                                        {Bytes(NetFrame::most_bytes, 9), 5, 5}};
+    for (const NetFrame& frame : sent) cable->send(frame);
+    const auto arrived = inbox.wait_for_frames(sent.size());
+    ASSERT_EQ(arrived.size(), sent.size());
+    for (size_t i = 0; i < sent.size(); ++i) {
+        EXPECT_EQ(arrived[i].bytes, sent[i].bytes);
+        EXPECT_EQ(arrived[i].start, sent[i].start);
+        EXPECT_EQ(arrived[i].end, sent[i].end);
+    }
+}
+
+TEST_F(Cable, CabinetThatStallsHoldsUpNobody) {
+    wait_for_link();
+    std::vector<std::unique_ptr<Caller>> stalled;
+    for (int i = 0; i < 20; ++i) {
+        stalled.push_back(std::make_unique<Caller>(port));
+        EXPECT_TRUE(stalled.back()->say({'H', 'E'}));
+    }
+    cable->send({{1}});
+    EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);  // the live link goes on
+
+    Caller other(port);
+    EXPECT_TRUE(other.say(joined(hello("race"), frame_header(12))));
+    inbox.wait_for_connections(2);
+    const auto frames = inbox.wait_for_frames(1);
+    ASSERT_EQ(frames.size(), 1u);
+    EXPECT_EQ(frames[0].start, 7u);
+    EXPECT_EQ(frames[0].end, 12u);
+
+    Caller newest(port);  // though the one before stands in the middle of a frame
+    EXPECT_TRUE(other.say(frame_header(100)));
+    EXPECT_TRUE(newest.say(hello("race")));
+    inbox.wait_for_connections(3);
+    EXPECT_TRUE(newest.say(frame_header(12)));
+    EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);
+    wait_until([&] { return other.is_hung_up(); });
+    for (const auto& caller : stalled) wait_until([&] { return caller->is_hung_up(); });
+}
+
+TEST_F(Cable, StrangersAreSentAway) {
+    wait_for_link();
+    const std::pair<const char*, Bytes> cases[] = {
+        {"another cable", hello("race", 1)},
+        {"another game", hello("races")},
+        {"a name with commands", hello("\x1B[2Jrace")},
+        {"another protocol", {'G', 'E', 'T', ' ', '/', ' ', 'H', 'T'}},
+        {"a frame first", frame_header(12)},
+    };
+    testing::internal::CaptureStderr();
+    for (const auto& [what, bytes] : cases) {
+        Caller stranger(port);
+        EXPECT_TRUE(stranger.say(bytes));
+        wait_until([&] { return stranger.is_hung_up(); });
+    }
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_NE(told.find("the previous cabinet runs race (cable 1), this one race (cable 2)\n"), told.npos);
+    EXPECT_NE(told.find("runs ?[2Jrace (cable 2)"), told.npos);
+    cable->send({{1}});
+    EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);
+}
+
+TEST_F(Cable, WrongLengthsEndTheConnection) {
+    for (const uint32_t length : {0u, 11u, 0x1000Du, 0xFFFFFFFFu}) {
+        Caller caller(port);
+        EXPECT_TRUE(caller.say(joined(hello("race"), frame_header(length))));
+        wait_until([&] { return caller.is_hung_up(); });
+    }
+}
+
+TEST(Ring, EndWaitsForNobody) {
+    FreePorts free_port;
+    Inbox inbox;
+    const uint16_t port = free_port();
+    const Descriptor silent = socket_listen(ReachableFrom::ThisComputer, port);
+    const HostPort cases[] = {{"127.0.0.1", port},  // takes everybody in and never reads
+                              {"a.name.that.takes.long.invalid", 1}};
+    for (const HostPort& next : cases) {
+        auto cable = NetCable::open(inbox, {.game = "race", .port = free_port(), .next = next});
+        ASSERT_TRUE(cable);
+        if (next.port == port) wait_until([&] { return cable->next_connected(); });
+        for (int i = 0; i < 300; ++i) cable->send({Bytes(NetFrame::most_bytes)});
+        const auto start = std::chrono::steady_clock::now();
+        cable.reset();
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+    }
+}
+
+// Cabinets find each other whatever starts first, and again after one was switched off.
+TEST(Ring, CabinetComesBack) {
+    FreePorts free_port;
+    const uint16_t ports[] = {free_port(), free_port()};
+    Inbox inboxes[2];
+    const auto open = [&](int i) {
+        return NetCable::open(
+            inboxes[i],
+            {.game = "race", .cabinets = 2, .port = ports[i], .next = {"localhost", ports[1 - i]}});
+    };
+    auto first = open(0), second = open(1);
+    ASSERT_TRUE(first && second);
+    EXPECT_FALSE(open(0));  // the port is taken
+    for (int times = 1; times <= 2; ++times) {
+        wait_until([&] { return first->next_connected() && second->next_connected(); });
+        inboxes[0].wait_for_connections(times);
+        inboxes[1].wait_for_connections(times);
+        second->send({{2}});
+        EXPECT_EQ(inboxes[0].wait_for_frames(1)[0].bytes, Bytes{2});
+        second.reset();
+        wait_until([&] { return !first->next_connected() && !first->previous_connected(); });
+        first->send({{1}});  // lost
+        second = open(1);
+        ASSERT_TRUE(second);
+    }
+}
+
+TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
+    const std::tuple<HostPort, uint32_t, ReachableFrom> cases[] = {
+        {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // a cabinet alone
+        {{"127.0.0.2", 13405}, 2, ReachableFrom::ThisComputer},
+        {{"127.0.0.1", 13405}, 3, ReachableFrom::Network},
+        {{"192.168.0.127", 13404}, 2, ReachableFrom::Network},
+    };
+    for (const auto& [next, cabinets, reach] : cases)
+        EXPECT_EQ((CableSetup{.game = "", .cabinets = cabinets, .next = next}.reachable_from()), reach);
+}
+
+TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
+    FreePorts free_port;
+    Game game;
+    game.name = "race";
+    NetLinkSettings settings;
+    settings.next = "no:address";
+    EXPECT_FALSE(GaelcoLink::open(game, settings));
+    settings.next = "";
+    settings.port = free_port();
+    const auto link = GaelcoLink::open(game, settings);
+    ASSERT_TRUE(link);
+    wait_until([&] { return link->status().next_connected; });
+    EXPECT_EQ(link->take_word(), std::nullopt);
+    link->send_word(0x1234);
+    std::optional<uint16_t> word;
+    wait_until([&] { return (word = link->take_word()).has_value(); });
+    EXPECT_EQ(word, 0x1234);
+
+    Caller caller(settings.port);
+    Bytes words = joined(joined(hello("race"), frame_header(12 + 10'001)), Bytes(10'001));
+    words[words.size() - 5] = 1;  // the last word but one; the odd byte is no word
+    EXPECT_TRUE(caller.say(words));
+    wait_until([&] { return (word = link->take_word()).has_value(); });
+    int count = 1, last = 0;
+    while ((word = link->take_word())) {
+        ++count;
+        if (*word != 0) last = count;
+    }
+    EXPECT_EQ(count, 4096);
+    EXPECT_EQ(last, 4095);
+}
+
+}  // namespace
+}  // namespace ivra
