@@ -1,6 +1,8 @@
 #include "host/render/filter/filter_passes.h"
 
 #include <algorithm>
+#include <array>
+#include <cstddef>
 #include <cstdio>
 #include <utility>
 

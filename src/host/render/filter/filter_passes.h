@@ -12,7 +12,6 @@
 // of what the first pass has drawn.
 #pragma once
 
-#include <array>
 #include <memory>
 #include <string>
 #include <vector>
