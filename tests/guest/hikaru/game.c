@@ -47,7 +47,7 @@ static void plan(Game* game) {
         if (game->planned_to > game->next_gate) {
             add(game, StandingGate, game->planned_to, 0);
             game->planned_to += 14;
-            game->next_gate = game->planned_to + 230 + 30 * (float)game->gates;
+            game->next_gate = game->planned_to + 230 + 40 * (float)game->gates;
         }
     }
 }

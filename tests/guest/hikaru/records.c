@@ -28,7 +28,7 @@ void load_records(void) {
         if (from[0] == sum_of(kept.words)) return;
     }
     static const Record first[Records] = {
-        {2500, "IVA"}, {2000, "MEI"}, {1500, "KAI"}, {1000, "SUN"}, {500, "LEO"}};
+        {12000, "IVA"}, {8000, "MEI"}, {4000, "KAI"}, {2000, "SUN"}, {500, "LEO"}};
     for (int i = 0; i < Records; ++i) kept.records[i] = first[i];
 }
 

@@ -62,14 +62,18 @@ static float random_part(int row, int what) {
     return (float)(hash(row, what) & 0xFFFF) / 65536;
 }
 
-// The bank across, from under the water up into the hills.
+// The bank across, from under the water up into the hills, which roll gently: they are seen against the sky.
 static Point bank_point(int row, int side, int step, float way) {
     static const float away[Steps] = {-0.6f, 0.4f, 3, 9, 22, 60};
     static const float high[Steps] = {-0.8f, 0.2f, 0.9f, 2.6f, 7, 17};
+    const float down = (float)(row * RowLength);
     const float rough = step == 0 ? 0 : random_part(row, side * 16 + step);
-    const float x = RiverHalfWidth + 1.2f * random_part(row, side) + away[step] * (0.9f + 0.2f * rough);
-    return (Point){river_middle((float)(row * RowLength)) + x * (float)side,
-                   high[step] * (0.55f + 0.9f * rough), way - (float)(row * RowLength)};
+    const float hill =
+        0.5f + 0.3f * sine(down * 0.045f + (float)(side * 2)) + 0.2f * sine(down * 0.017f + (float)side);
+    const float x =
+        RiverHalfWidth + 1.2f * random_part(row, side) + away[step] * (0.9f + (step < 4 ? 0.2f * rough : 0));
+    return (Point){river_middle(down) + x * (float)side,
+                   high[step] * (0.55f + 0.9f * (step < 4 ? rough : hill)), way - down};
 }
 
 static void write_banks(int first_row, float way, bool mirrored) {

@@ -89,7 +89,8 @@ static void make_hull(bool inside, float thickness) {
     static const struct {
         float z, width, edge, keel;
     } stations[] = {{-2.0f, 0.02f, 1.05f, 0.75f}, {-1.5f, 0.34f, 0.72f, 0.1f}, {-0.6f, 0.6f, 0.52f, -0.18f},
-                    {0.6f, 0.62f, 0.5f, -0.2f},   {1.4f, 0.45f, 0.62f, 0.0f},  {1.8f, 0.25f, 0.85f, 0.4f}};
+                    {0.6f, 0.62f, 0.5f, -0.2f},   {1.4f, 0.45f, 0.62f, 0.0f},  {1.8f, 0.25f, 0.85f, 0.4f},
+                    {1.9f, 0.01f, 0.9f, 0.8f}};
     enum { Stations = sizeof stations / sizeof *stations, Across = 6 };
     const float outwards = inside ? -1 : 1;
     for (int i = 0; i + 1 < Stations; ++i) {
