@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <concepts>
 #include <cstdint>
 
 namespace ivra {
@@ -43,8 +44,11 @@ public:
     }
 
 private:
-    static constexpr uint32_t first_window = 4, longest_window = 1024;                 // instructions
-    static constexpr bool counts_instructions = requires(Registers regs) { regs.r; };  // as a Z80 does in R
+    static constexpr uint32_t first_window = 4, longest_window = 1024;  // instructions
+    // As a Z80 does in R.
+    static constexpr bool counts_instructions = requires(Registers regs) {
+        { regs.r } -> std::same_as<uint8_t&>;
+    };
 
     static uint8_t counted_on(uint8_t r, uint64_t instructions) {
         return static_cast<uint8_t>((r & 0x80) | ((r + instructions) & 0x7F));
