@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "base/state_file.h"
 #include "machine/board.h"
+#include "machine/hikaru/options.h"
 
 namespace ivra {
 
@@ -18,6 +19,23 @@ std::vector<uint8_t> first_bytes(std::span<const uint8_t> rom, size_t size) {
 
 }  // namespace
 
+DriveBoardSetup drive_board_of(const Game& game, const HikaruOptions& options) {
+    DriveBoardSetup setup{.first_output = game.drive_board_first_output};
+    if (!options.imitate_drive_board) setup.rom = game_section_data(game, "drive_rom");
+    for (const GameControl& control : game.controls) {
+        if (control.kind == ControlKind::Analog && control.role == ControlRole::Steer && control.player == 0)
+            setup.wheel = control.channel;
+    }
+    return setup;
+}
+
+CardReaderSetup card_reader_of(const Game& game, const HikaruOptions& options) {
+    if (options.card_reader == false) std::printf("MIE: card reader: none (IVRA_CARD=none)\n");
+    return {.is_there = options.card_reader.value_or(!game.card_reader.empty()),
+            .card_file = options.card_file,
+            .trace = options.trace_card_reader};
+}
+
 Cabinet::Cabinet(const CabinetSetup& setup)
     : sh4_clock_(setup.sh4_clock),
       grounded_(setup.grounded),
@@ -28,7 +46,7 @@ Cabinet::Cabinet(const CabinetSetup& setup)
     board_.mie.skips_idle_rounds = setup.skips_waiting;
     build_io_board(setup);
     if (drive_board_first_output_ != 0) build_drive_board(setup);
-    build_card_reader(setup.card_reader);
+    if (setup.card_reader.is_there) build_card_reader(setup.card_reader);
     if (!setup.mie_trace.empty() && setup.mie_trace_steps != 0) open_trace(setup);
     std::printf("MIE: runs its own program (315-6146 ROM + uploaded Z80 program)\n");
     std::printf("JVS: I/O board %s\n", setup.io_board.c_str());
@@ -62,8 +80,6 @@ void Cabinet::build_drive_board(const CabinetSetup& setup) {
 }
 
 void Cabinet::build_card_reader(const CardReaderSetup& setup) {
-    if (setup.chosen == false) std::printf("MIE: card reader: none (IVRA_CARD=none)\n");
-    if (!setup.chosen.value_or(setup.in_game)) return;
     card_reader_ = std::make_unique<CardReader>(setup.trace);
     board_.mie.set_serial_device(card_reader_.get());
     constexpr const char* reader = "MIE: card reader CRP-1231BR-10 (its replies)";

@@ -29,11 +29,17 @@
 
 namespace ivra {
 
+struct HikaruOptions;
 class StateFile;
 
+struct DriveBoardSetup {
+    uint32_t first_output = 0;       // of the eight that give its command; 0: there is none
+    std::optional<uint8_t> wheel{};  // the analog channel
+    std::span<const uint8_t> rom{};  // its program; without a whole one it does not run
+};
+
 struct CardReaderSetup {
-    std::optional<bool> chosen{};  // by the player; nothing: as the game has it
-    bool in_game = false;
+    bool is_there = false;
     std::string card_file{};  // of the card in hand; empty: none
     bool trace = false;
 };
@@ -60,6 +66,10 @@ struct CabinetSetup {
     uint32_t mie_trace_steps = 300'000;
     uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
 };
+
+// As the game's cabinet has them, unless the player chose otherwise.
+DriveBoardSetup drive_board_of(const Game& game, const HikaruOptions& options);
+CardReaderSetup card_reader_of(const Game& game, const HikaruOptions& options);
 
 class Cabinet {
 public:

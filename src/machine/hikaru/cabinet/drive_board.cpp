@@ -13,16 +13,6 @@ constexpr uint8_t motor_on = 0xFE, motor_off = 0xFF;  // modes
 constexpr uint8_t motor_at_rest = 0x80;
 }  // namespace
 
-DriveBoardSetup drive_board_of(const Game& game, bool runs_program) {
-    DriveBoardSetup setup{.first_output = game.drive_board_first_output};
-    if (runs_program) setup.rom = game_section_data(game, "drive_rom");
-    for (const GameControl& control : game.controls) {
-        if (control.kind == ControlKind::Analog && control.role == ControlRole::Steer && control.player == 0)
-            setup.wheel = control.channel;
-    }
-    return setup;
-}
-
 Drive838_13366::Drive838_13366(std::span<const uint8_t> rom, bool skips_idle_rounds)
     : rom_(rom.begin(), rom.end()), skips_idle_rounds_(skips_idle_rounds) {
     reset();

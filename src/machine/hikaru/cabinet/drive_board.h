@@ -16,22 +16,13 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <vector>
 
-#include "library/game.h"
 #include "machine/chips/idle_rounds.h"
 #include "machine/chips/z80/z80.h"
 
 namespace ivra {
-
-struct DriveBoardSetup {
-    uint32_t first_output = 0;       // of the eight that give its command; 0: the game has no drive board
-    std::optional<uint8_t> wheel{};  // the analog channel
-    std::span<const uint8_t> rom{};  // its program; without a whole one it does not run
-};
-DriveBoardSetup drive_board_of(const Game& game, bool runs_program);
 
 class Drive838_13366 final : private Z80Bus {
 public:
