@@ -59,6 +59,7 @@ public:
     std::span<const uint8_t> outputs() const override { return cabinet_.outputs(); }
     std::optional<int> wheel_force() const override { return cabinet_.wheel_force(); }
     LinkStatus link_status() const override { return {}; }
+    CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
 
