@@ -110,6 +110,7 @@ CabinetSetup Hikaru::cabinet_setup(const Game& game) {
     setup.imitate_io_board = options_.imitate_io_board;
     setup.grounded = game.grounded;
     setup.drive_board = drive_board_of(game, options_);
+    setup.card_reader = card_reader_of(game, options_);
     setup.skips_waiting = options_.skip_waiting;
     setup.mie_trace = options_.mie_trace;
     setup.mie_trace_steps = options_.mie_trace_steps;
