@@ -20,10 +20,10 @@ static float part_of_show(float time, float from, float to) {
 // --- The title, then the rules, then the records
 
 static void write_rules(float opacity) {
-    static const char* const rules[] = {"STEER INTO THE LANTERNS", "MIND THE ROCKS", "REACH THE NEXT GATE",
-                                        "BEFORE YOUR CANDLE BURNS DOWN"};
+    static const char* const rules[] = {"STEER INTO THE LANTERNS", "MIND THE ROCKS", "PADDLE TO GO FASTER",
+                                        "REACH THE NEXT GATE", "BEFORE YOUR CANDLE BURNS DOWN"};
     pale();
-    for (int i = 0; i < 4; ++i) write_faint_text(320, 232 + (float)i * 34, 17, Centre, rules[i], opacity);
+    for (int i = 0; i < 5; ++i) write_faint_text(320, 214 + (float)i * 34, 17, Centre, rules[i], opacity);
 }
 
 static void write_records(void) {

@@ -26,8 +26,13 @@ enum { KeyChange = 1 << 15, KeyDown = 1 << 14, Noise = 1 << 10, Loops = 1 << 9, 
 
 // --- The whole chip
 enum {
+    EffectOutput = 0x2000,  // 16 registers: level and place, as DirectSend has them
     MasterVolume = 0x2800,
-    TimerA = 0x2890,  // counts a sample each to 255, and interrupts when it starts over
+    EffectMemory = 0x2804,  // size << 13 | place in 2 KB
+    Coefficients = 0x3000,  // of each step, 0x7FF8 is 1
+    Delays = 0x3200,        // in samples
+    EffectSteps = 0x3400,   // 4 words each
+    TimerA = 0x2890,        // counts a sample each to 255, and interrupts when it starts over
     InterruptsOn = 0x289C,
     InterruptsDone = 0x28A4,
     TimerAInterrupt = 1 << 6

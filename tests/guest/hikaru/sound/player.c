@@ -1,5 +1,6 @@
 // The sound program: plays the tune and the effects that the SH-4 asks for.
 #include "aica.h"
+#include "echo.h"
 #include "instruments.h"
 #include "shared.h"
 #include "tune.h"
@@ -25,15 +26,17 @@ typedef struct {
     Instrument instrument;
     uint8_t volume;  // 0 is the loudest, 16 more halve it
     uint8_t place;   // as DirectSend has it
+    uint8_t echo;    // 0 to 15
     uint16_t envelope1, envelope2;
 } Voice;
 
-static const Voice string_left = {Koto, 20, 20, 31, 15 << 10 | 13},
-                   string_right = {Koto, 20, 4, 31, 15 << 10 | 13};
-static const Voice flute = {Flute, 28, 0, 4 << 11 | 0 << 6 | 18, 15 << 10 | 12},
-                   bass = {Bass, 32, 0, 31, 15 << 10 | 14};
-static const Voice drum = {Drum, 32, 0, 31, 15 << 10 | 14}, bell = {Bell, 14, 0, 31, 15 << 10 | 12};
-static const Voice deep_bell = {Bell, 8, 0, 31, 15 << 10 | 10}, thump = {Drum, 2, 0, 31, 15 << 10 | 14};
+static const Voice string_left = {Koto, 20, 20, 12, 31, 15 << 10 | 13},
+                   string_right = {Koto, 20, 4, 12, 31, 15 << 10 | 13};
+static const Voice flute = {Flute, 28, 0, 13, 4 << 11 | 0 << 6 | 18, 15 << 10 | 12},
+                   bass = {Bass, 32, 0, 0, 31, 15 << 10 | 14};
+static const Voice drum = {Drum, 32, 0, 8, 31, 15 << 10 | 14}, bell = {Bell, 14, 0, 13, 31, 15 << 10 | 12};
+static const Voice deep_bell = {Bell, 8, 0, 13, 31, 15 << 10 | 10},
+                   thump = {Drum, 2, 0, 9, 31, 15 << 10 | 14};
 
 static void release(int channel) {
     CHANNEL(channel, Control) = KeyChange;
@@ -49,7 +52,7 @@ static void strike(int channel, const Voice* voice, int note) {
     CHANNEL(channel, Envelope2) = voice->envelope2;
     CHANNEL(channel, Pitch) = pitch_of(note);
     CHANNEL(channel, Wobble) = voice->instrument == Flute ? 20 << 10 | 2 << 8 | 2 << 5 : 0;
-    CHANNEL(channel, EffectSend) = 0;
+    CHANNEL(channel, EffectSend) = (uint32_t)voice->echo << 4;
     CHANNEL(channel, DirectSend) = 15 << 8 | voice->place;
     CHANNEL(channel, Volume) = (uint32_t)voice->volume << 8 | PlainVolume;
     CHANNEL(channel, Control) =
@@ -163,6 +166,7 @@ void play(void) {
     AICA(InterruptsDone) = 0x7FF;
     AICA(InterruptsOn) = TimerAInterrupt;
     make_instruments();
+    start_echo();
     rush(RiverChannel, 52, 0x1880, 12, 15 << 10 | 10);
 
     uint32_t heard = SHARED[EffectsAsked], next_step = SHARED[Ticks];

@@ -1,0 +1,56 @@
+#include "echo.h"
+
+#include <stdint.h>
+
+#include "aica.h"
+
+enum { Quaver = 31 * 256, MemoryPlace = 0x100000, Words16K = 1 };
+enum { Newest = 0, Left = 1, Right = 2 };  // places in the delay memory, by their age
+
+// What a step does, in the order of the chip's four words. Products are added up step by step; what is
+// written and put out is the sum as the step before left it. Memory can only be reached in odd steps, and
+// what was read is there two steps later.
+typedef struct {
+    uint16_t ignored, input, action, age;
+    uint16_t coefficient;
+} Step;
+enum {
+    FromInputs = 1 << 15,
+    TimesCoefficient = 1 << 13,
+    Sent = 32 << 7,
+    Delayed = 0 << 7,
+    DelayedMore = 1 << 7,
+    Keep = 1 << 6
+};
+enum { Write = 1 << 14, Read = 1 << 13, PutOut = 1 << 12, NewSum = 1 << 1, SameSum = 1 << 0 };
+enum { One = 0x7FF8, Half = 0x3C00 };
+#define AGE(place) ((place) << 9)
+#define KEEP_AS(number) (Keep | (number) << 1)
+#define OUTPUT(number) (PutOut | (number) << 8)
+#define PRODUCT (FromInputs | TimesCoefficient)
+
+static const Step steps[] = {
+    [1] = {0, 0, Read, AGE(Left), 0},
+    [3] = {0, KEEP_AS(0), Read, AGE(Right), 0},
+    [4] = {0, PRODUCT | Delayed, NewSum, 0, Half},  // what comes back is weaker
+    [5] = {0, PRODUCT | Sent | KEEP_AS(1), SameSum, 0, One},
+    [6] = {0, PRODUCT | Sent, SameSum, 0, 0},
+    [7] = {0, PRODUCT | Delayed, Write | NewSum, AGE(Newest), One},
+    [8] = {0, PRODUCT | DelayedMore, OUTPUT(0) | NewSum, 0, One},
+    [9] = {0, 0, OUTPUT(1) | NewSum, 0, 0},
+};
+
+void start_echo(void) {
+    AICA(EffectMemory) = Words16K << 13 | MemoryPlace >> 11;
+    AICA(Delays + 4 * Newest) = 0;
+    AICA(Delays + 4 * Left) = Quaver;
+    AICA(Delays + 4 * Right) = Quaver * 3 / 2;
+    for (uint32_t i = 0; i < sizeof steps / sizeof *steps; ++i) {
+        const Step* const step = &steps[i];
+        const uint16_t words[] = {step->ignored, step->input, step->action, step->age};
+        AICA(Coefficients + 4 * i) = step->coefficient;
+        for (uint32_t word = 0; word < 4; ++word) AICA(EffectSteps + 16 * i + 4 * word) = words[word];
+    }
+    AICA(EffectOutput) = 14 << 8 | 22;
+    AICA(EffectOutput + 4) = 14 << 8 | 6;
+}
