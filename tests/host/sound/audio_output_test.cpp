@@ -10,6 +10,14 @@
 #include "base/temporary_folder.h"
 #include "host/sound/sound_server.h"
 
+// SDL leaves something of its own behind on PulseAudio's thread. Only whole stacks tell it from other leaks.
+extern "C" const char* __asan_default_options() {
+    return "fast_unwind_on_malloc=0";
+}
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:SinkInfoCallback";
+}
+
 namespace ivra {
 namespace {
 
@@ -31,7 +39,6 @@ public:
     ~DiskDevice() {
         std::fclose(std::fopen(path_.c_str(), "r+"));  // nothing more comes
         reader_.wait();
-        SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
     }
     // Soon after the silence at the start.
     Four sound() { return sound_.get_future().get(); }
@@ -56,7 +63,11 @@ std::vector<int16_t> frame(int16_t left, int16_t right) {
     return samples;
 }
 
-TEST(AudioOutput, PlaysOnFourChannelsAtTheChosenVolume) {
+struct AudioOutputTest : testing::Test {
+    void TearDown() override { SDL_Quit(); }  // and forget the hints
+};
+
+TEST_F(AudioOutputTest, PlaysOnFourChannelsAtTheChosenVolume) {
     DiskDevice device;
     const auto output = AudioOutput::open({.mode = SoundMode::Quad});
     ASSERT_TRUE(output);
@@ -65,12 +76,11 @@ TEST(AudioOutput, PlaysOnFourChannelsAtTheChosenVolume) {
     EXPECT_THAT(device.sound(), ElementsAre(500, -1000, 1500, 2000));
 }
 
-TEST(AudioOutput, WithoutADriverThereIsNone) {
+TEST_F(AudioOutputTest, WithoutADriverThereIsNone) {
     SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "none such");
     testing::internal::CaptureStderr();
     EXPECT_FALSE(AudioOutput::open({}));
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("ERROR: sound: "));
-    SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
     EXPECT_FALSE(SDL_WasInit(SDL_INIT_AUDIO));
 }
 
@@ -84,37 +94,34 @@ void play_a_second(AudioOutput& output) {
     for (int i = 0; i < 60; ++i) output.play(frame(1, 1), {});
 }
 
-TEST(AudioOutput, PlaysElsewhereWhileItsDeviceIsAway) {
+TEST_F(AudioOutputTest, PlaysElsewhereWhileItsDeviceIsAway) {
     SoundServer server;
     if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";
     SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "pulseaudio");
     server.add("Speakers");
     const std::string headphones = server.add("Headphones");
-    {
-        const auto output = AudioOutput::open({.device = "Headphones"});
-        ASSERT_TRUE(output);
-        EXPECT_THAT(audio_device_names(), UnorderedElementsAre("Speakers", "Headphones"));
-        EXPECT_EQ(server.playing(), "Headphones");
+    const auto output = AudioOutput::open({.device = "Headphones"});
+    ASSERT_TRUE(output);
+    EXPECT_THAT(audio_device_names(), UnorderedElementsAre("Speakers", "Headphones"));
+    EXPECT_EQ(server.playing(), "Headphones");
 
-        SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
-        server.remove(headphones);
-        wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED);
-        testing::internal::CaptureStderr();
-        play_a_second(*output);
-        EXPECT_EQ(server.playing(), "Speakers");
-        play_a_second(*output);
-        EXPECT_EQ(testing::internal::GetCapturedStderr(),
-                  "sound: device 'Headphones' not found, using the system default\n");
+    SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+    server.remove(headphones);
+    wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED);
+    testing::internal::CaptureStderr();
+    play_a_second(*output);
+    EXPECT_EQ(server.playing(), "Speakers");
+    play_a_second(*output);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "sound: device 'Headphones' not found, using the system default\n");
 
-        server.add("Headphones");
-        wait_for(SDL_EVENT_AUDIO_DEVICE_ADDED);
-        play_a_second(*output);
-        EXPECT_EQ(server.playing(), "Headphones");
+    server.add("Headphones");
+    wait_for(SDL_EVENT_AUDIO_DEVICE_ADDED);
+    play_a_second(*output);
+    EXPECT_EQ(server.playing(), "Headphones");
 
-        output->set_device("");
-        EXPECT_EQ(server.playing(), "Speakers");
-    }
-    SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
+    output->set_device("");
+    EXPECT_EQ(server.playing(), "Speakers");
 }
 
 }  // namespace
