@@ -1,0 +1,193 @@
+// The network board 837-13404, which passes frames on in a ring of cabinets. It has a 68000 that runs from 64
+// KB of RAM, and two banks of memory: one is the 68000's, the other the SH-4s', and the 68000 exchanges them.
+//
+// Time is counted in units of 100 ns, each a cycle of the 68000.
+//
+//     NetBoard837_13404 board;
+//     board.link = &cable;                        // where its frames go
+//     board.window_write(0x20000, 4, 0x0000);     // the SH-4s put a program into the RAM,
+//     board.window_write(0x10180, 4, 1);          // and start it
+//     board.run(now);
+//     board.deliver(frame, delay);                // a frame comes in
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "base/state.h"
+#include "machine/chips/idle_rounds.h"
+#include "machine/chips/m68000/m68000.h"
+#include "machine/link/net_link.h"
+
+namespace ivra {
+
+class NetBoard837_13404 : private M68000Bus {
+public:
+    explicit NetBoard837_13404(bool skips_waiting = true) : skips_waiting_(skips_waiting) { reset(); }
+
+    NetLink* link = nullptr;
+
+    // How long a frame of so many bytes is on the wire.
+    static constexpr uint64_t wire_time(uint64_t bytes) { return 8 * bytes + 16; }
+
+    // --- network_board.cpp
+    void reset();              // time goes on
+    void run(uint64_t until);  // the last instruction may end later
+    // The frame is there so long after its end, and not before those that came earlier.
+    void deliver(const NetFrame& frame, uint64_t delay);
+
+    uint64_t time() const { return core_.cycles; }
+    uint64_t next_event() const;
+    // In the last run the program did more than to read its memory. The SH-4s may be waiting for an answer.
+    bool is_busy() const { return busy_; }
+
+    struct Counters {
+        uint64_t sent = 0, received = 0;
+        uint64_t waited = 0;         // until the 68000 took them, or not
+        uint64_t lost_in_reset = 0;  // while no program ran
+        uint64_t lost_waiting = 0;   // for too long
+    };
+    const Counters& counters() const { return counters_; }
+
+    // --- network_board_memory.cpp: the SH-4s' window of 256 KB
+    uint32_t window_read(uint32_t offset, unsigned size) const;
+    void window_write(uint32_t offset, unsigned size, uint32_t value);
+
+    // --- The state of all but the frames under way, in 197,272 bytes; and the state of these
+    template <class Visitor>
+    void visit_state(Visitor& v);
+
+    struct FramesUnderWay {
+        NetBoard837_13404& board;
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            board.visit_frames(v);
+        }
+    };
+    FramesUnderWay frames_under_way() { return {*this}; }
+
+private:
+    // What the 68000 is interrupted for. The bit's number is the level.
+    enum Interrupt : uint32_t { Mailbox = 1 << 2, Sent = 1 << 4, Timer = 1 << 5, Received = 1 << 6 };
+    static constexpr uint32_t all_interrupts = Mailbox | Sent | Timer | Received;
+
+    static constexpr uint64_t never = ~uint64_t{0};
+    static constexpr uint64_t timer_period = 0x28000;
+    static constexpr uint64_t longest_wait = 10'000;  // of a frame for the 68000
+    static constexpr size_t most_frames = 4096;       // under way, or waiting
+
+    struct TimedFrame {
+        std::vector<uint8_t> bytes;
+        uint64_t time;  // when it is there, or came
+
+        template <class Visitor>
+        void visit_state(Visitor& v);
+    };
+
+    // --- network_board.cpp
+    void start();
+    void run_processor(uint64_t until);
+    void request(Interrupt interrupt);
+    void withdraw(Interrupt interrupt);
+    void update_level();
+
+    void schedule_timer();
+    void restart_timer();
+    void fire_timer();
+
+    void send();
+    void arm();
+    void disarm();
+    void take_arrivals();
+    void receive(const TimedFrame& frame);
+    void drop_old_frames();
+
+    // --- network_board_memory.cpp
+    uint8_t read8(uint32_t address, M68000FunctionCode code) override;
+    uint16_t read16(uint32_t address, M68000FunctionCode code) override;
+    void write8(uint32_t address, uint8_t value, M68000FunctionCode code) override;
+    void write16(uint32_t address, uint16_t value, M68000FunctionCode code) override;
+    void store(uint32_t address, uint8_t value);
+    void write_control(uint8_t offset, uint16_t value);
+    uint8_t read_comm_register(uint8_t number) const;
+    void write_comm_register(uint8_t number, uint8_t value);
+
+    template <class Visitor>
+    void visit_frames(Visitor& v);
+    void shift_frames(uint64_t by);
+
+    using Memory = std::array<uint8_t, 0x10000>;
+
+    const bool skips_waiting_;  // loops in which the program only waits
+    M68000Core core_{*this};
+    IdleRounds<M68000Registers> idle_rounds_;
+    bool running_ = false;
+    bool busy_ = false;
+
+    Memory ram_;
+    std::array<Memory, 2> banks_;
+    uint32_t bank_;                            // the 68000's
+    std::array<uint8_t, 256> comm_registers_;  // the 68000's, as last written
+    std::array<uint16_t, 128> host_registers_;
+    std::array<uint16_t, 2> mailboxes_;
+    uint16_t control_;  // of no effect
+    uint32_t pending_;  // interrupts
+
+    uint16_t receive_address_, receive_limit_, send_address_, send_length_;
+    bool armed_;         // the next frame goes into the bank at once
+    uint64_t send_end_;  // never: nothing is being sent
+
+    uint16_t timer_delay_;  // in each period, which count from `timer_base_`
+    bool timer_fired_;      // since it was restarted
+    uint64_t timer_base_, timer_event_;
+
+    std::vector<TimedFrame> arrivals_, waiting_;  // on their way to this board, and there; the oldest first
+    Counters counters_;
+};
+
+template <class Visitor>
+void NetBoard837_13404::visit_state(Visitor& v) {
+    // Of times only one is saved whole, so that the others cannot lie far from it.
+    bool sending = send_end_ != never;
+    uint64_t send_left = sending ? send_end_ - time() : 0;
+    uint64_t timer_age = time() - timer_base_, timer_left = timer_event_ - time();
+
+    v(core_.regs, ram_, banks_, comm_registers_, host_registers_);
+    v.gap(4);
+    v.range(core_.cycles, 0u, uint64_t{1} << 60);
+    v.range(send_left, 0u, wire_time(0xFFFF));
+    v(timer_age);
+    v.range(timer_left, 1u, timer_period);
+    v.index(bank_, banks_.size());
+    v(pending_, receive_address_, receive_limit_, send_address_, send_length_, mailboxes_, timer_delay_,
+      control_, armed_, sending, running_, timer_fired_);
+    v.gap(4);
+
+    if (!v.keeps()) return;
+    send_end_ = sending ? time() + send_left : never;
+    timer_base_ = time() - timer_age;
+    timer_event_ = time() + timer_left;
+    pending_ &= all_interrupts;
+    update_level();
+}
+
+template <class Visitor>
+void NetBoard837_13404::TimedFrame::visit_state(Visitor& v) {
+    auto from_now = static_cast<int64_t>(time);
+    v.range(from_now, -int64_t{longest_wait}, 2 * wire_time(NetFrame::most_bytes));
+    v.list(bytes, NetFrame::most_bytes);
+    time = static_cast<uint64_t>(from_now);
+}
+
+// Their times count from the board's, for the same reason.
+template <class Visitor>
+void NetBoard837_13404::visit_frames(Visitor& v) {
+    shift_frames(0 - time());
+    v.list(arrivals_, most_frames);
+    v.list(waiting_, most_frames);
+    shift_frames(time());
+}
+
+}  // namespace ivra

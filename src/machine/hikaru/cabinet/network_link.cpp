@@ -1,0 +1,109 @@
+#include "machine/hikaru/cabinet/network_link.h"
+
+#include <cstdio>
+
+namespace ivra {
+
+HikaruLink::HikaruLink(const HikaruLinkSetup& setup) : sh4_clock_(setup.sh4_clock) {
+    const NetLinkSettings& settings = setup.settings;
+    if (settings.board == NetBoardMode::None) return;
+    const auto next = parse_host_port(settings.next, settings.port);
+    if (!next) {
+        std::fprintf(
+            stderr,
+            "ERROR: network board: the next cabinet '%s' is not an address or address:port: no network "
+            "board\n",
+            settings.next.c_str());
+        return;
+    }
+    board_ = std::make_unique<NetBoard837_13404>(setup.skips_waiting);
+    if (settings.board == NetBoardMode::Ring) {
+        join_ring(setup, *next);
+        return;
+    }
+    loop_ = std::make_unique<NetLoop>(*board_);
+    board_->link = loop_.get();
+    std::printf("network board: 837-13404, its ring closed on itself\n");
+}
+
+void HikaruLink::join_ring(const HikaruLinkSetup& setup, const HostPort& next) {
+    runner_ = std::make_unique<NetBoardRunner>(*board_);
+    cable_ = NetCable::open(
+        *runner_,
+        {.game = setup.game, .cabinets = setup.cabinets, .port = setup.settings.port, .next = next});
+    if (!cable_) {
+        runner_.reset();
+        board_.reset();
+        failed_ = true;
+        std::fprintf(stderr, "ERROR: no network board\n");
+        return;
+    }
+    board_->link = cable_.get();
+    runner_->start();
+    std::printf("network board: 837-13404, linked to other cabinets\n");
+}
+
+// The board no longer sends when the cable ends, and the cable no longer brings anything when the rest does.
+HikaruLink::~HikaruLink() {
+    if (runner_) runner_->stop();
+}
+
+LinkStatus HikaruLink::status() const {
+    return {.wanted = has_board(),
+            .open = cable_ != nullptr,
+            .failed = failed_,
+            .previous_connected = cable_ && cable_->previous_connected(),
+            .next_connected = cable_ && cable_->next_connected()};
+}
+
+void HikaruLink::pass(uint32_t sh4_cycles) {
+    const uint64_t scaled = uint64_t{sh4_cycles} * 10'000'000 + time_rest_;
+    time_ += scaled / sh4_clock_;
+    time_rest_ = scaled % sh4_clock_;
+}
+
+// The board as it is now, and nobody else's until the lock is given up.
+std::unique_lock<std::mutex> HikaruLink::hold_board() {
+    if (runner_) return runner_->hold_board();
+    if (board_) board_->run(time_);
+    return {};
+}
+
+void HikaruLink::reset() {
+    const auto hold = hold_board();
+    board_->reset();
+}
+
+uint32_t HikaruLink::read(uint32_t offset, unsigned size) {
+    const auto hold = hold_board();
+    return board_->window_read(offset, size);
+}
+
+void HikaruLink::write(uint32_t offset, unsigned size, uint32_t value) {
+    const auto hold = hold_board();
+    board_->window_write(offset, size, value);
+}
+
+NetBoard837_13404::Counters HikaruLink::counters() {
+    const auto hold = hold_board();
+    return board_->counters();
+}
+
+std::vector<uint8_t> HikaruLink::board_state() {
+    const auto hold = hold_board();
+    return state_of(*board_);
+}
+
+bool HikaruLink::list_state(StateFile& state) {
+    constexpr uint32_t state_bytes = 197'288;
+    const bool has_state = state.writes() ? has_board() : state.peek_item_size() == state_bytes;
+    if (!has_board()) return !has_state || (state.skip_item() && state.skip_item());
+    if (has_state) return state.part(*this) && state.part(board_->frames_under_way());
+    if (state.keeps()) {
+        std::printf("load state: no network board in it: the board starts again\n");
+        reset();
+    }
+    return true;
+}
+
+}  // namespace ivra

@@ -1,0 +1,90 @@
+// A Hikaru's place among linked cabinets: its network board, if it has one, and where that one's frames go.
+// In a ring they go to other cabinets, and the board runs on a thread of its own. In a loop they come back,
+// and the board goes by the SH-4s' time.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "base/state_file.h"
+#include "machine/board.h"
+#include "machine/hikaru/cabinet/network_runner.h"
+#include "machine/link/net_cable.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+// A cable from the board to itself.
+class NetLoop : public NetLink {
+public:
+    explicit NetLoop(NetBoard837_13404& board) : board_(board) {}
+    void send(const NetFrame& frame) override { board_.deliver(frame, delay); }
+
+private:
+    static constexpr uint64_t delay = 100;
+
+    NetBoard837_13404& board_;
+};
+
+struct HikaruLinkSetup {
+    std::string game;
+    uint32_t cabinets = 0;  // that the game links
+    NetLinkSettings settings = {};
+    uint32_t sh4_clock = 200'000'000;  // Hz
+    bool skips_waiting = true;
+};
+
+class HikaruLink {
+public:
+    explicit HikaruLink(const HikaruLinkSetup& setup);  // without a board after an error line
+    ~HikaruLink();
+
+    bool has_board() const { return board_ != nullptr; }
+    bool is_ring() const { return runner_ != nullptr; }
+    LinkStatus status() const;
+
+    // --- For the main board
+    void pass(uint32_t sh4_cycles);  // the board follows when somebody looks at it
+    void catch_up() { hold_board(); }
+
+    // --- Only with a board
+    void reset();
+    uint32_t read(uint32_t offset, unsigned size);
+    void write(uint32_t offset, unsigned size, uint32_t value);
+    NetBoard837_13404::Counters counters();
+    std::vector<uint8_t> board_state();
+
+    // Its items in a state, with a board or without. Not in a ring.
+    bool list_state(StateFile& state);
+    template <class Visitor>
+    void visit_state(Visitor& v);  // 197,288 bytes
+
+private:
+    std::unique_lock<std::mutex> hold_board();
+    void join_ring(const HikaruLinkSetup& setup, const HostPort& next);
+
+    const uint32_t sh4_clock_;
+    uint64_t time_ = 0;       // as the board counts it
+    uint64_t time_rest_ = 0;  // what the conversion from the SH-4s' clock left
+    bool failed_ = false;
+
+    std::unique_ptr<NetBoard837_13404> board_;
+    std::unique_ptr<NetLoop> loop_;
+    std::unique_ptr<NetBoardRunner> runner_;
+    std::unique_ptr<NetCable> cable_;
+};
+
+template <class Visitor>
+void HikaruLink::visit_state(Visitor& v) {
+    constexpr uint64_t longest_instruction = 1000;
+    uint64_t ahead = board_->time() - time_;
+    v(*board_);
+    v.range(time_rest_, 0u, sh4_clock_ - 1);
+    v.range(ahead, 0u, longest_instruction);
+    if (v.keeps()) time_ = board_->time() - ahead;
+}
+
+}  // namespace ivra

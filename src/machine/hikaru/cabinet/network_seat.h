@@ -1,0 +1,24 @@
+// Games that link cabinets keep among their own settings which one they run on: their seat.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "library/game.h"
+#include "library/settings_block.h"
+
+namespace ivra {
+
+struct SeatMemories {
+    std::span<uint8_t, 2 * settings_page_bytes> mie_eeprom;
+    std::span<uint8_t> backup_ram;
+};
+
+// Writes the seat, 1 for the first cabinet, and tells so. False, with nothing changed, while the game has not
+// written its settings, and where they have no such place.
+bool write_seat(const LinkSeat& place, unsigned seat, SeatMemories memories);
+
+// The game has written all its settings, and is not about to do so.
+bool has_whole_settings(std::span<const uint8_t> backup_ram);
+
+}  // namespace ivra

@@ -1,0 +1,151 @@
+#include "machine/hikaru/cabinet/network_link.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <functional>
+
+#include "base/bytes.h"
+#include "machine/hikaru/cabinet/network_program.h"
+#include "machine/hikaru/cabinet/network_seat.h"
+
+namespace ivra {
+namespace {
+
+using enum NetStep::Kind;
+
+// --- The previous cabinet's clock
+
+TEST(SenderClock, KeepsTheTimesBetweenFrames) {
+    constexpr uint64_t apart = 1'000'000'000'000;  // the clocks
+    SenderClock clock;
+    for (uint64_t start = 0; start < 200'000; start += 1000)
+        EXPECT_EQ(clock.begin_of(start, apart + start), apart + start);
+    // One that comes late does not hold up the others.
+    EXPECT_EQ(clock.begin_of(200'000, apart + 205'000), apart + 205'000);
+    EXPECT_EQ(clock.begin_of(201'000, apart + 201'000), apart + 201'000);
+
+    // Where many are late, all are, up to the longest delay.
+    SenderClock shaky;
+    for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(1000 * i, apart + 1000 * i + i % 2 * 700);
+    EXPECT_EQ(shaky.begin_of(0, apart), apart + 700);
+    EXPECT_EQ(shaky.begin_of(0, apart + 300), apart + 700);
+    for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(0, apart + i % 2 * 9000);
+    EXPECT_EQ(shaky.begin_of(0, apart), apart + SenderClock::longest_delay);
+}
+
+TEST(SenderClock, OddTimesDelayNothing) {
+    SenderClock clock;
+    for (const uint64_t start : {~0ull, 0ull, 1ull << 63, (1ull << 63) - 1, 5ull}) {
+        const uint64_t begin = clock.begin_of(start, 1'000'000);
+        EXPECT_GE(begin, 1'000'000u);
+        EXPECT_LE(begin, 1'000'000u + SenderClock::longest_delay);
+    }
+}
+
+// --- Cabinets
+
+void start(HikaruLink& link, const NetSteps& steps) {
+    start_net_program(steps, [&](uint32_t offset, uint32_t value) { link.write(offset, 4, value); });
+}
+
+uint16_t free_port() {
+    static auto port = static_cast<uint16_t>(
+        10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);
+    while (!socket_listen(ReachableFrom::Network, ++port)) continue;
+    return port;
+}
+
+HikaruLinkSetup setup(NetBoardMode mode, uint16_t port, const std::string& next) {
+    return {.game = "race", .cabinets = 2, .settings = {.board = mode, .port = port, .next = next}};
+}
+
+const NetSteps send_abcd = NetSteps{{Write16, 0x80000, 0xABCD}} + net_send(0, 2);
+const NetSteps show_next_frame =
+    net_receive(0, 1) + NetSteps{{WaitFor, net_received_count, 1}, {Write16, 0x40000, 1}};
+
+TEST(HikaruLink, LoopBringsFramesBackInTheBoardsOwnTime) {
+    HikaruLink link(setup(NetBoardMode::Loop, 1, ""));
+    ASSERT_TRUE(link.has_board() && !link.is_ring());
+    start(link, NetSteps{{Write16, 0x80000, 0xABCD}} + net_receive(1, 1) + net_send(0, 2) +
+                    NetSteps{{WaitFor, net_received_count, 1}, {Write16, 0x40000, 1}});
+    for (int i = 0; i < 20; ++i) link.pass(6305);
+    EXPECT_EQ(link.read(0x100, 4), 0xABCD0000u);
+    EXPECT_EQ(link.counters().received, 1u);
+}
+
+// Two boards on threads of their own, each with a clock of its own.
+TEST(HikaruLink, RingBringsFramesToTheOtherCabinet) {
+    const uint16_t first_port = free_port(), second_port = free_port();
+    const auto address = [](uint16_t port) { return "127.0.0.1:" + std::to_string(port); };
+    HikaruLink first(setup(NetBoardMode::Ring, first_port, address(second_port)));
+    HikaruLink second(setup(NetBoardMode::Ring, second_port, address(first_port)));
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto wait_until = [&](const std::function<bool()>& ready) {
+        while (!ready()) {
+            ASSERT_LT(std::chrono::steady_clock::now(), end);
+            std::this_thread::yield();
+        }
+    };
+    wait_until([&] {
+        const LinkStatus status = first.status();
+        return status.previous_connected && status.next_connected && second.status().previous_connected;
+    });
+    for (auto* const way : {&first, &second}) {
+        HikaruLink& other = way == &first ? second : first;
+        start(other, show_next_frame);
+        wait_until([&] { return other.read(0x20000 + 2 * net_timer_count, 4) == 1; });  // it runs
+        do {
+            start(*way, send_abcd);
+            wait_until([&] { return way->read(0x20000 + 2 * net_sent_count, 4) == 1; });
+        } while (other.read(0, 4) != 0xABCD0000);
+    }
+}
+
+TEST(HikaruLink, TellsWhyThereIsNoBoard) {
+    const uint16_t port = free_port();
+    const Descriptor taken = socket_listen(ReachableFrom::Network, port);
+    const HikaruLink no_port(setup(NetBoardMode::Ring, port, ""));
+    EXPECT_TRUE(!no_port.has_board() && no_port.status().failed);
+    const HikaruLink no_address(setup(NetBoardMode::Loop, port, "x:y:z"));
+    EXPECT_TRUE(!no_address.has_board() && !no_address.status().failed);
+    EXPECT_FALSE(HikaruLink(setup(NetBoardMode::None, port, "")).has_board());
+}
+
+// --- The seat
+
+TEST(LinkSeat, IsWrittenWhereTheGameKeepsIt) {
+    std::array<uint8_t, 128> eeprom{};
+    std::vector<uint8_t> ram(2048, 0xFF);
+    const auto write = [&](const LinkSeat& place, unsigned seat) {
+        return write_seat(place, seat, {eeprom, ram});
+    };
+    const LinkSeat in_eeprom{.in = SeatStore::Mie, .byte = 5, .shift = 4, .bits = 2, .first = 1};
+    EXPECT_TRUE(write(in_eeprom, 3));
+    EXPECT_EQ(eeprom[5], 0x30);
+    EXPECT_EQ(eeprom[69], 0x30);
+
+    // The game's settings: "abc", whose check word is known, and a copy that is not finished.
+    LinkSeat in_ram{.in = SeatStore::Backup, .byte = 2, .shift = 6, .bits = 2, .first = 0, .letter = true};
+    EXPECT_FALSE(write(in_ram, 2));
+    const uint8_t settings[] = {0xD1, 0x8A, 3, 0, 'a', 'b', 'c', 'a', 'b', 0xFF};
+    std::ranges::copy(settings, ram.begin() + 1020);
+    EXPECT_FALSE(has_whole_settings(ram));
+    ram[1029] = 'c';
+    EXPECT_TRUE(has_whole_settings(ram));
+    EXPECT_TRUE(write(in_ram, 3));
+    EXPECT_EQ(ram[1026], 0xA3);
+    EXPECT_EQ(ram[1029], 0xA3);
+    EXPECT_TRUE(has_whole_settings(ram));
+
+    const std::vector<uint8_t> before = ram;
+    in_ram.byte = 3;
+    EXPECT_FALSE(write(in_ram, 1));
+    EXPECT_EQ(ram, before);
+    ram[1024] = 0;  // the check word is wrong
+    in_ram.byte = 0;
+    EXPECT_FALSE(write(in_ram, 1));
+}
+
+}  // namespace
+}  // namespace ivra
