@@ -1,0 +1,49 @@
+#include "host/run/cards.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace ivra {
+
+namespace {
+
+std::string take(CardReader& reader) {
+    switch (reader.take_card()) {
+        case CardReader::Taken::IntoHand: return "Card removed: " + card_name(reader.card_file());
+        case CardReader::Taken::Lost: return "Card removed but not saved: no save folder";
+        case CardReader::Taken::Refused: break;
+    }
+    return "The card cannot be saved: it stays in the slot";
+}
+
+std::string insert(CardReader& reader) {
+    if (!reader.card_in_hand()) return "No card in hand: choose one in FILE > Card in hand";
+    if (!reader.is_slot_open()) return "The card slot is closed";
+    const std::string name = card_name(reader.card_file());
+    return reader.insert_from_hand() ? "Card inserted: " + name : "The card " + name + " cannot be read";
+}
+
+}  // namespace
+
+void hand_out_card(CardReader* reader, const std::string& folder, const Settings& settings,
+                   const std::string& game) {
+    if (!reader) return;
+    reader->set_card_folder(folder);
+    if (const char* chosen = std::getenv("IVRA_CARD_FILE"); chosen && *chosen) return;
+    for (const auto& [key, name] : settings.section("players." + game)) {
+        const std::string path = card_file_path(folder, name);
+        std::error_code ignored;
+        if (key == "card" && std::filesystem::exists(path, ignored)) reader->set_card_in_hand(path);
+    }
+}
+
+std::string move_card(CardReader* reader) {
+    if (!reader) return "No card reader on this cabinet";
+    switch (reader->position()) {
+        case CardReader::Position::NoCard: return insert(*reader);
+        case CardReader::Position::AtSlot: return take(*reader);
+        default: return "The card is inside the reader";
+    }
+}
+
+}  // namespace ivra

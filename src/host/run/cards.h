@@ -1,0 +1,20 @@
+// The player and the cabinet's card reader.
+#pragma once
+
+#include <string>
+
+#include "base/settings.h"
+#include "machine/hikaru/cabinet/card_reader.h"
+
+namespace ivra {
+
+// Before a game starts: its cards lie in `folder`, and the player holds the one that the settings name. An
+// empty folder keeps none.
+void hand_out_card(CardReader* reader, const std::string& folder, const Settings& settings,
+                   const std::string& game);
+
+// The card key: takes the card that the reader gives back, or pushes in the one in hand. What to tell the
+// player.
+std::string move_card(CardReader* reader);
+
+}  // namespace ivra
