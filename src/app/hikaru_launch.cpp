@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "host/render/hikaru/hikaru_picture.h"
+#include "host/run/cards.h"
 #include "machine/hikaru/hikaru.h"
 
 namespace ivra {
@@ -45,6 +46,8 @@ RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game)
     KeptMemories kept(board, folder,
                       [&](const std::string& memory) { return board_options.kept_file(folder, memory); });
     set_up_cabinet(board, game, read_net_link_settings(host.settings), !kept.was_loaded("mie_eeprom"));
+
+    hand_out_card(board.card_reader(), path_join(folder, "cards"), host.settings, game.name);
 
     const auto is_held = [&](uint32_t key) { return host.keyboard.is_held(key); };
     host.display.attach(
