@@ -127,5 +127,65 @@ TEST(Arm7FastWays, WaitingEndsWithWhateverOthersDoBetweenTwoRuns) {
     }
 }
 
+// A device that shows the core other RAM, or ends its run, while the store to it is under way.
+struct MovingMachine : Arm7Machine {
+    using Arm7Machine::Arm7Machine;
+    void write32(uint32_t, uint32_t value) override {
+        if (value % 5 == 0) core.map_ram(std::span(ram).first(value % 2 ? 0x10000 : 0x8000), 0x100000);
+        if (value % 7 == 0) core.end_run();
+    }
+};
+
+TEST(Arm7FastWays, StoresToDevicesEndRunsAndDropTranslations) {
+    const auto program = {
+        0xE2811001u,  // again: add r1, r1, #1
+        0xE5871000u,  //        str r1, [r7]
+        0xE7932101u,  //        ldr r2, [r3, r1, lsl #2]
+        0xE0844002u,  //        add r4, r4, r2
+        0xEAFFFFFAu,  //        b again
+    };
+    MovingMachine fast(program), plain(program);
+    plain.core.decoded = false;
+    fast.core.set_translation(true);
+    for (Arm7Machine* machine : {&fast, &plain}) {
+        for (uint32_t at = 0x2000; at < 0x10000; at += 4) machine->put(at, {at});
+        machine->core.regs.r[7] = 0x800000;
+        machine->core.regs.r[3] = 0xA000;
+    }
+    for (uint32_t run = 0; run < 2000; ++run) {
+        ASSERT_EQ(fast.core.run(100), plain.core.run(100)) << run;
+        ASSERT_EQ(fast.core.regs, plain.core.regs) << run;
+    }
+}
+
+// Goes to every instruction of a long program, many times each, which makes more code than there is room for.
+TEST(Arm7FastWays, TranslationsBeginAnewWhenThereIsNoMoreRoom) {
+    constexpr uint32_t first = 0x1100, last = 0xF000, row = 33 * 4;
+    const auto program = {
+        0xE3A06011u,  //        mov r6, #17
+        0xE3A01C11u,  // round: mov r1, #0x1100
+        0xE2811004u,  // next:  add r1, r1, #4
+        0xE1510005u,  //        cmp r1, r5
+        0x31A0F001u,  //        movlo pc, r1
+        0xE2566001u,  //        subs r6, r6, #1
+        0x1AFFFFF9u,  //        bne round
+        0xEAFFFFFEu,  // end:   b end
+    };
+    Arm7Machine fast(program), plain(program);
+    fast.core.set_translation(true);
+    for (Arm7Machine* machine : {&fast, &plain}) {
+        machine->core.regs.r[5] = last;
+        for (uint32_t at = first; at < last + row; at += 4) {
+            const bool goes_back = (at - first) % row == row - 4;
+            const uint32_t distance = (0x1008 - at - 8) / 4 & 0xFFFFFF;
+            machine->put(at, {goes_back ? 0xEA000000 | distance : 0xE0922001 | at / 4 % 32 << 7});
+        }
+        machine->core.run(20'000'000);
+    }
+    EXPECT_EQ(plain.core.regs.pc(), 0x101Cu);
+    EXPECT_EQ(fast.core.regs, plain.core.regs);
+    EXPECT_EQ(fast.core.instructions, plain.core.instructions);
+}
+
 }  // namespace
 }  // namespace ivra
