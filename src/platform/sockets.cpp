@@ -123,12 +123,16 @@ std::optional<size_t> socket_receive(const Descriptor& socket, std::span<uint8_t
     return moved(::recv(socket.number(), bytes.data(), bytes.size(), 0));
 }
 
+std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint8_t> bytes) {
+    return moved(::send(socket.number(), bytes.data(), bytes.size(), MSG_NOSIGNAL));
+}
+
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes,
                      const std::atomic<bool>& stop) {
     while (!bytes.empty()) {
         if (stop) return false;
         if (!wait_writable(socket)) continue;
-        const auto count = moved(::send(socket.number(), bytes.data(), bytes.size(), MSG_NOSIGNAL));
+        const auto count = socket_send(socket, bytes);
         if (!count) return false;
         bytes = bytes.subspan(*count);
     }

@@ -30,6 +30,8 @@ inline void sockets_wait_readable(std::initializer_list<const Descriptor*> socke
 
 // What is there already: how many bytes. Nothing when the peer is gone.
 std::optional<size_t> socket_receive(const Descriptor& socket, std::span<uint8_t> bytes);
+// What the peer takes at once: how many bytes. Nothing when it is gone.
+std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint8_t> bytes);
 // False when the peer is gone, or takes nothing for some seconds, or a stop was asked for.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
 
