@@ -12,4 +12,10 @@ uint8_t output_level(std::span<const uint8_t> levels, uint32_t number) {
     return index < levels.size() ? levels[index] : 255;
 }
 
+uint8_t output_byte(std::span<const uint8_t> outputs, uint32_t first) {
+    uint32_t byte = 0;
+    for (uint32_t bit = 0; bit < 8; ++bit) byte |= output_on(outputs, first + bit) << bit;
+    return static_cast<uint8_t>(byte);
+}
+
 }  // namespace ivra

@@ -88,5 +88,7 @@ public:
 // Output n, counted from 1. What a machine does not tell is off, and at full level.
 bool output_on(std::span<const uint8_t> outputs, uint32_t number);
 uint8_t output_level(std::span<const uint8_t> levels, uint32_t number);
+// Eight outputs that make a number, the first in its lowest bit.
+uint8_t output_byte(std::span<const uint8_t> outputs, uint32_t first);
 
 }  // namespace ivra
