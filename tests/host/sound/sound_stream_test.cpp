@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
+#include <complex>
 #include <numbers>
 #include <vector>
 
@@ -67,19 +69,25 @@ TEST(SoundStream, ToneHasNoHoleAndNoStepInTenMinutes) {
     }
 }
 
-double frequency(const std::vector<double>& samples) {
+double frequency(const std::vector<double>& samples, double rate) {
     std::vector<size_t> rises;
     for (size_t i = 1; i < samples.size(); ++i)
         if (samples[i - 1] < 0 && samples[i] >= 0) rises.push_back(i);
     if (rises.size() < 2) return 0;
-    return Device::rate * static_cast<double>(rises.size() - 1) /
-           static_cast<double>(rises.back() - rises[0]);
+    return rate * static_cast<double>(rises.size() - 1) / static_cast<double>(rises.back() - rises[0]);
 }
 
-double level(const std::vector<double>& samples) {  // dB
+// In dB, of all or of one frequency.
+double level(const std::vector<double>& samples) {
     double sum = 0;
     for (const double sample : samples) sum += sample * sample;
     return 10 * std::log10(sum / static_cast<double>(samples.size()) + 1e-9);
+}
+double level_at(const std::vector<double>& samples, double frequency, double rate) {
+    std::complex<double> sum;
+    for (size_t i = 0; i < samples.size(); ++i)
+        sum += std::polar(samples[i], 2 * std::numbers::pi * frequency * static_cast<double>(i) / rate);
+    return 20 * std::log10(std::abs(sum) * std::numbers::sqrt2 / static_cast<double>(samples.size()) + 1e-9);
 }
 
 TEST(SoundStream, SoundBoardIsHeardAsItPlays) {
@@ -89,20 +97,24 @@ TEST(SoundStream, SoundBoardIsHeardAsItPlays) {
     sound_program::start_tones(board);
     Device device;
     SoundStream stream = device.open();
-    double made_level = 0;
+    std::array<std::vector<double>, 2> made;
     for (uint32_t frame = 0; frame < frames; ++frame) {
         device.run_until(frame / 60.0);
         board.begin_frame();
         board.run(static_cast<uint64_t>(clock * frame_pairs / 44100));
         stream.play(board.samples());
-        std::vector<double> left;
-        for (size_t i = 0; i < board.samples().size(); i += 2) left.push_back(board.samples()[i]);
-        made_level = level(left);
+        for (size_t i = 0; frame >= 10 && i < board.samples().size(); ++i)
+            made[i % 2].push_back(board.samples()[i]);
     }
-    EXPECT_NEAR(frequency(device.heard(0)), 440, 440 * 0.005);
-    EXPECT_NEAR(frequency(device.heard(1)), 880, 880 * 0.005);
-    EXPECT_NEAR(level(device.heard(0)), made_level, 0.5);
-    EXPECT_NEAR(level(device.heard(1)), made_level, 0.5);
+    for (const size_t side : {0, 1}) {
+        const double tone = side == 0 ? 440 : 880, other = side == 0 ? 880 : 440;
+        const std::vector<double> heard = device.heard(side);
+        EXPECT_NEAR(frequency(made[side], 44100), tone, tone * 0.001);
+        EXPECT_NEAR(frequency(heard, Device::rate), tone, tone * 0.005);
+        EXPECT_NEAR(level(heard), level(made[side]), 0.5);
+        EXPECT_LT(level_at(made[side], other, 44100), level(made[side]) - 60) << "the other side's tone";
+        EXPECT_LT(level_at(heard, other, Device::rate), level(heard) - 60);
+    }
 }
 
 }  // namespace
