@@ -59,7 +59,7 @@ void HikaruPicture::prepare(Drawing& drawing, const Progress& progress) {
 }
 
 void HikaruPicture::release(Drawing&) {
-    newest_ = nullptr;
+    finish_newest();
     card_.reset();
 }
 
