@@ -6,6 +6,7 @@
 
 #include "library/game.h"
 #include "library/settings_block.h"
+#include "machine/hikaru/hikaru.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -17,5 +18,9 @@ void set_up_new_cabinet(MieEeprom eeprom, const Game& game);
 
 // Tells the game which place its cabinet has in the link.
 void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link);
+
+// The same where the game keeps a seat of its own. A game that was never switched on has first to write its
+// settings, and to be switched on again; so they must be kept.
+void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings);
 
 }  // namespace ivra

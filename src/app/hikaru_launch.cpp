@@ -18,6 +18,8 @@ constexpr uint32_t picture_columns = 640;
 void write_dumps(const Hikaru& board) {
     for (const Hikaru::NamedMemory& memory : board.memories())
         write_file_replacing(board.game_name() + "-" + memory.name + ".bin", memory.bytes);
+    if (const auto network_board = board.network_board_state(); !network_board.empty())
+        write_file_replacing(board.game_name() + "-netbd.bin", network_board);
 }
 
 void set_up_cabinet(Hikaru& board, const Game& game, const NetLinkSettings& link, bool is_new) {
@@ -34,7 +36,8 @@ void set_up_cabinet(Hikaru& board, const Game& game, const NetLinkSettings& link
 
 RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game) {
     if (!Hikaru::can_run(game)) return RunEnd::NotStarted;
-    const HikaruOptions board_options = read_hikaru_options(options.verbose);
+    HikaruOptions board_options = read_hikaru_options(options.verbose);
+    board_options.link = choose_link(read_net_link_settings(host.settings), game);
     const bool dumps = env_flag("IVRA_DUMPS");
     Hikaru board(game, board_options);
 
@@ -45,7 +48,8 @@ RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game)
         std::printf("saves: '%s'\n", folder.c_str());
     KeptMemories kept(board, folder,
                       [&](const std::string& memory) { return board_options.kept_file(folder, memory); });
-    set_up_cabinet(board, game, read_net_link_settings(host.settings), !kept.was_loaded("mie_eeprom"));
+    set_up_cabinet(board, game, board_options.link, !kept.was_loaded("mie_eeprom"));
+    set_up_seat(board, game, board_options.link, !board_options.kept_file(folder, "nvram").empty());
 
     hand_out_card(board.card_reader(), path_join(folder, "cards"), host.settings, game.name);
 

@@ -17,6 +17,8 @@ constexpr uint32_t sound_board_kind = 0x8C000000;
 // From here on a sound board's window shows its RAM, below it registers.
 constexpr uint32_t sound_ram = 0x800000;
 
+constexpr uint32_t network_board_place = 64 << 10;
+
 uint32_t bank_number(uint32_t address) {
     return address >> 24 & 0x7F;
 }
@@ -67,8 +69,7 @@ std::span<const Hikaru::Bank> Hikaru::banks() {
         {0x06, 0x06, 4 * mib, Bank::texture_ram, nullptr, &H::texram_write},
         {0x0A, 0x0A, bank_bytes, nullptr, &H::nothing_read, &H::nothing_write},
         {0x0C, 0x0D, bank_bytes, Bank::wave_ram, &H::aica_window_read, &H::aica_window_write},
-        // The network board's window, if there is one.
-        {0x0E, 0x0E, 64 << 10, nullptr, &H::nothing_read, &H::nothing_write},
+        {0x0E, 0x0E, 256 << 10, nullptr, &H::network_board_read, &H::network_board_write},
         {0x10, 0x3F, bank_bytes, Bank::rom_board, &H::rom_board_read},
         {0x40, 0x41, bank_bytes, Bank::slave_ram, nullptr, nullptr, Slave},
         {0x48, 0x48, 4 * mib, Bank::command_ram},
@@ -98,8 +99,7 @@ std::optional<uint64_t> Hikaru::read_bank(uint32_t address, uint32_t size) {
     if (bank.read) return (this->*bank.read)(address, size);
     if (const auto memory = bank_memory(address).read; !memory.empty())
         return bounded_read(memory, address, size);
-    report_core("MEMCTL R%u %08X", size * 8, address & 0x7FFFFFFF);
-    return {};
+    return unhandled_read(address, size);
 }
 
 bool Hikaru::write_bank(uint32_t address, uint32_t size, uint64_t value) {
@@ -110,8 +110,7 @@ bool Hikaru::write_bank(uint32_t address, uint32_t size, uint64_t value) {
         invalidate_code(address, size);
         return true;
     }
-    report_core("MEMCTL W%u %08X = %" PRIX64, size * 8, address & 0x7FFFFFFF, value);
-    return false;
+    return unhandled_write(address, size, value);
 }
 
 void Hikaru::invalidate_code(uint32_t address, size_t bytes) {
@@ -124,6 +123,37 @@ void Hikaru::invalidate_code(uint32_t address, size_t bytes) {
 
 bool Hikaru::texram_write(uint32_t address, uint32_t size, uint64_t value) {
     gpu_.write_texels(bank_number(address) == 0x06, address % bank_bytes, size, value);
+    return true;
+}
+
+std::optional<uint64_t> Hikaru::unhandled_read(uint32_t address, uint32_t size) const {
+    report_core("MEMCTL R%u %08X", size * 8, address & 0x7FFFFFFF);
+    return {};
+}
+
+bool Hikaru::unhandled_write(uint32_t address, uint32_t size, uint64_t value) const {
+    report_core("MEMCTL W%u %08X = %" PRIX64, size * 8, address & 0x7FFFFFFF, value);
+    return false;
+}
+
+// Programs look for the board, so where it could be somebody answers in any cabinet.
+std::optional<uint64_t> Hikaru::network_board_read(uint32_t address, uint32_t size) {
+    const uint32_t offset = address % bank_bytes;
+    if (!link_.has_board())
+        return offset < network_board_place ? nothing_read(address, size) : unhandled_read(address, size);
+    if (size < 8) return link_.read(offset, size);
+    const uint64_t low = link_.read(offset, 4);
+    return low | uint64_t{link_.read(offset + 4, 4)} << 32;
+}
+
+bool Hikaru::network_board_write(uint32_t address, uint32_t size, uint64_t value) {
+    const uint32_t offset = address % bank_bytes;
+    if (!link_.has_board()) {
+        return offset < network_board_place ? nothing_write(address, size, value)
+                                            : unhandled_write(address, size, value);
+    }
+    link_.write(offset, std::min(size, 4u), static_cast<uint32_t>(value));
+    if (size == 8) link_.write(offset + 4, 4, static_cast<uint32_t>(value >> 32));
     return true;
 }
 

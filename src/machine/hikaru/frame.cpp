@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "base/fatal.h"
+#include "machine/hikaru/cabinet/network_seat.h"
 #include "machine/hikaru/hikaru.h"
 
 namespace ivra {
@@ -30,11 +31,21 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
             std::printf(" *** VBLANK-IN  %s ***\n", board_state_text().c_str());
         schedule_line();
     }
+    link_.catch_up();
+    if (seat_waits_) look_for_seat();
     ++frame_count_;
     gpu_.end_frame(frame_count_);
     update_irl();
     part_times_.spent_on(PartTimes::Rest);
     if (options_.statistics && frame_count_ % times_frames == 0) report_times();
+}
+
+// The game has written its settings for the first time.
+void Hikaru::look_for_seat() {
+    if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
+    seat_waits_ = false;
+    wants_restart_ = true;
+    std::printf("network board: the cabinet in its seat, switched off and on\n");
 }
 
 uint64_t Hikaru::line_cycles() const {
@@ -71,6 +82,7 @@ void Hikaru::run_slice(uint32_t cycles) {
         update_irl();
     }
     cabinet_.run(passed);
+    link_.pass(passed);
     part_times_.spent_on(PartTimes::Cabinet);
 
     if (port_d_ & sound_runs) {

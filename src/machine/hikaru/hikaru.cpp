@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "machine/hikaru/cabinet/network_seat.h"
+
 namespace ivra {
 
 namespace {
@@ -65,6 +67,12 @@ Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
               {buses_[Slave], memories_.onchip[Slave], {.master = false}}}},
       cabinet_(cabinet_setup(game)),
       mie_eeprom_(cabinet_.mie_eeprom()),
+      link_({.game = game.name,
+             .cabinets = game.link_cabinets,
+             .settings = options.link,
+             .sh4_clock = options.sh4_clock,
+             .skips_waiting = options.skip_waiting}),
+      seat_(game.link_seat),
       core_traces_{open_trace(options.sh4_trace, "-m.txt"), open_trace(options.sh4_trace, "-s.txt")},
       arm7_files_{open_trace(options.arm7_trace, "-m.txt"), open_trace(options.arm7_trace, "-s.txt")},
       arm7_traces_{{{sound_[0].arm(), arm7_files_[0].get()}, {sound_[1].arm(), arm7_files_[1].get()}}},
@@ -137,6 +145,7 @@ void Hikaru::reset() {
     }
     sound_[0].set_clock(SoundBoard::host_clock() + static_cast<uint32_t>(clock_lead_));
     cabinet_.reset();
+    if (link_.has_board()) link_.reset();
 
     for (const Side side : {Master, Slave}) {
         map_memories(side);
@@ -188,6 +197,15 @@ bool Hikaru::restore_clock(const std::string& text) {
     clock_lead_ = lead;
     sound_[0].set_clock(SoundBoard::host_clock() + static_cast<uint32_t>(clock_lead_));
     return true;
+}
+
+bool Hikaru::netboard_set_seat() {
+    const unsigned seat = options_.link.board == NetBoardMode::Loop ? 1 : options_.link.cabinet;
+    return write_seat(seat_, seat, {mie_eeprom_, memories_.backup_ram});
+}
+
+std::vector<uint8_t> Hikaru::network_board_state() const {
+    return link_.has_board() ? link_.board_state() : std::vector<uint8_t>();
 }
 
 std::vector<Hikaru::NamedMemory> Hikaru::memories() const {

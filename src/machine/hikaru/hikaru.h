@@ -29,6 +29,7 @@
 #include "machine/chips/eeprom_93c46/eeprom_93c46.h"
 #include "machine/chips/sh4/sh4.h"
 #include "machine/hikaru/cabinet/cabinet.h"
+#include "machine/hikaru/cabinet/network_link.h"
 #include "machine/hikaru/gpu/gpu.h"
 #include "machine/hikaru/memory/communication_box.h"
 #include "machine/hikaru/memory/mem_ctl.h"
@@ -58,16 +59,23 @@ public:
     const std::vector<int16_t>& sound_samples(uint8_t output) const override;
     std::span<const uint8_t> outputs() const override { return cabinet_.outputs(); }
     std::optional<int> wheel_force() const override { return cabinet_.wheel_force(); }
-    LinkStatus link_status() const override { return {}; }
+    LinkStatus link_status() const override { return link_.status(); }
     CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
+    bool wants_restart() const override { return wants_restart_; }
+
+    // Writes the cabinet's seat among the game's settings. False while the game has none; then it can be
+    // written when they are there, whereupon the board wants to be switched off and on.
+    bool netboard_set_seat();
+    void wait_for_seat() { seat_waits_ = true; }
 
     struct NamedMemory {
         const char* name;
         std::span<const uint8_t> bytes;
     };
-    std::vector<NamedMemory> memories() const;  // for dumps
+    std::vector<NamedMemory> memories() const;         // for dumps
+    std::vector<uint8_t> network_board_state() const;  // for these too; empty without one
 
     // --- frame.cpp
     // The only screen there is: 31 kHz.
@@ -146,6 +154,10 @@ private:
     bool write_bank(uint32_t address, uint32_t size, uint64_t value);
     void invalidate_code(uint32_t address, size_t bytes);
     bool texram_write(uint32_t address, uint32_t size, uint64_t value);
+    std::optional<uint64_t> unhandled_read(uint32_t address, uint32_t size) const;
+    bool unhandled_write(uint32_t address, uint32_t size, uint64_t value) const;
+    std::optional<uint64_t> network_board_read(uint32_t address, uint32_t size);
+    bool network_board_write(uint32_t address, uint32_t size, uint64_t value);
     std::optional<uint64_t> nothing_read(uint32_t address, uint32_t size);
     bool nothing_write(uint32_t address, uint32_t size, uint64_t value);
     std::optional<uint64_t> rom_board_read(uint32_t address, uint32_t size);
@@ -161,6 +173,7 @@ private:
     // --- frame.cpp: who runs when, and who interrupts and resets whom
     uint64_t time() const { return cores_[Master].time(); }  // since the board was reset
     void run_slice(uint32_t cycles);
+    void look_for_seat();
     uint64_t line_cycles() const;  // rounded up
     void schedule_line();
     void update_irl();
@@ -168,6 +181,7 @@ private:
     void on_mie_port_d(uint8_t value);
 
     // --- state.cpp
+    bool is_free_of_others(const char* action) const;
     bool list_state(StateFile& file, ScreenPictures* pictures);
 
     // --- report.cpp: what is printed of the board while it runs
@@ -195,6 +209,9 @@ private:
     std::array<Sh4Core, 2> cores_;
     Cabinet cabinet_;
     const std::span<uint8_t, 128> mie_eeprom_;
+    HikaruLink link_;
+    const LinkSeat seat_;  // where the game keeps its own
+    bool seat_waits_ = false, wants_restart_ = false;
 
     std::array<uint16_t, 2> port_a_{};  // as the SH-4s last set it
     uint8_t port_d_ = 0xFF;             // as the MIE last set it

@@ -6,6 +6,9 @@
 #include <string>
 #include <string_view>
 
+#include "library/game.h"
+#include "options/known_settings.h"
+
 namespace ivra {
 
 struct HikaruOptions {
@@ -35,6 +38,8 @@ struct HikaruOptions {
     std::string card_file = {};
     bool trace_card_reader = false;
 
+    NetLinkSettings link = {};  // the network board, if the cabinet has one
+
     // Kept memories that lie elsewhere than in the game's folder.
     std::string mie_eeprom_file = {};
     std::string clock_file = {};
@@ -45,5 +50,8 @@ struct HikaruOptions {
 
 // As the environment has it, with an error line for what makes no sense.
 HikaruOptions read_hikaru_options(bool verbose);
+
+// The settings' link for a game that links cabinets, or what IVRA_NETBD and its like choose for any game.
+NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
 }  // namespace ivra

@@ -148,6 +148,11 @@ void Hikaru::report_totals() const {
                 slices_, part_times_.seconds(PartTimes::Master), part_times_.seconds(PartTimes::Slave),
                 part_times_.seconds(PartTimes::GraphicsChips), part_times_.seconds(PartTimes::Cabinet),
                 part_times_.seconds(PartTimes::Sound));
+    if (!link_.has_board()) return;
+    const auto frames = link_.counters();
+    std::printf("network board: %" PRIu64 " frames sent, %" PRIu64 " received (%" PRIu64
+                " waited for its 68000), %" PRIu64 " lost (in reset), %" PRIu64 " lost (waited too long)\n",
+                frames.sent, frames.received, frames.waited, frames.lost_in_reset, frames.lost_waiting);
 }
 
 }  // namespace ivra

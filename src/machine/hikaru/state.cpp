@@ -99,11 +99,11 @@ bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
         const uint64_t left = schedule.line_end - schedule.time;
         return (left != 0 && left <= line_cycles()) || refuse("machine");
     };
-    // The items of a drive board and of a network board stand between the rest and the silences.
-    Silences silences{sound_[0].silence(), sound_[1].silence()};
     LineRest rest{line_rest_};
-    if (!state.part(schedule, line_ends) || !all(lines_passed, dots, lines, shown, rest, silences))
-        return false;
+    if (!state.part(schedule, line_ends) || !all(lines_passed, dots, lines, shown, rest)) return false;
+    // The item of a drive board stands here.
+    Silences silences{sound_[0].silence(), sound_[1].silence()};
+    if (!link_.list_state(state) || !all(silences)) return false;
     // What the format leaves out.
     if (!gpu_.list_unfinished(state)) return false;
 
@@ -114,13 +114,22 @@ bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
     return true;
 }
 
+// The other cabinets would go on from where they are.
+bool Hikaru::is_free_of_others(const char* action) const {
+    if (!link_.is_ring()) return true;
+    std::fprintf(stderr, "ERROR: %s state: not with the network board linked to other cabinets\n", action);
+    return false;
+}
+
 bool Hikaru::save_state(StateFile& file, const ScreenPictures* pictures) {
+    if (!is_free_of_others("save")) return false;
     if (!pictures) return list_state(file, nullptr);
     ScreenPictures saved = *pictures;
     return list_state(file, &saved);
 }
 
 bool Hikaru::load_state(StateFile& file, ScreenPictures* pictures) {
+    if (!is_free_of_others("load")) return false;
     ScreenPictures loaded;
     if (!file.restore([&] { return list_state(file, &loaded); })) return false;
     if (pictures) *pictures = std::move(loaded);

@@ -63,7 +63,7 @@ void HikaruLink::pass(uint32_t sh4_cycles) {
 }
 
 // The board as it is now, and nobody else's until the lock is given up.
-std::unique_lock<std::mutex> HikaruLink::hold_board() {
+std::unique_lock<std::mutex> HikaruLink::hold_board() const {
     if (runner_) return runner_->hold_board();
     if (board_) board_->run(time_);
     return {};
@@ -84,12 +84,12 @@ void HikaruLink::write(uint32_t offset, unsigned size, uint32_t value) {
     board_->window_write(offset, size, value);
 }
 
-NetBoard837_13404::Counters HikaruLink::counters() {
+NetBoard837_13404::Counters HikaruLink::counters() const {
     const auto hold = hold_board();
     return board_->counters();
 }
 
-std::vector<uint8_t> HikaruLink::board_state() {
+std::vector<uint8_t> HikaruLink::board_state() const {
     const auto hold = hold_board();
     return state_of(*board_);
 }

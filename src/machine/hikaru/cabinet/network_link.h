@@ -48,14 +48,14 @@ public:
 
     // --- For the main board
     void pass(uint32_t sh4_cycles);  // the board follows when somebody looks at it
-    void catch_up() { hold_board(); }
+    void catch_up() const { hold_board(); }
 
     // --- Only with a board
     void reset();
     uint32_t read(uint32_t offset, unsigned size);
     void write(uint32_t offset, unsigned size, uint32_t value);
-    NetBoard837_13404::Counters counters();
-    std::vector<uint8_t> board_state();
+    NetBoard837_13404::Counters counters() const;
+    std::vector<uint8_t> board_state() const;
 
     // Its items in a state, with a board or without. Not in a ring.
     bool list_state(StateFile& state);
@@ -63,7 +63,7 @@ public:
     void visit_state(Visitor& v);  // 197,288 bytes
 
 private:
-    std::unique_lock<std::mutex> hold_board();
+    std::unique_lock<std::mutex> hold_board() const;
     void join_ring(const HikaruLinkSetup& setup, const HostPort& next);
 
     const uint32_t sh4_clock_;

@@ -1,0 +1,126 @@
+// The network board in its place: what the SH-4s, the player's choices and a state have to do with it.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "base/state_file.h"
+#include "base/temporary_folder.h"
+#include "machine/hikaru/cabinet/network_program.h"
+#include "machine/hikaru/scripted_board.h"
+
+namespace ivra {
+namespace {
+
+using enum Step::Kind;
+
+// Where the master sees the network board's window, with bank 0E chosen.
+constexpr uint32_t window = 0xA2000000;
+
+HikaruOptions with_link(NetBoardMode board, uint16_t port = 1) {
+    HikaruOptions options;
+    options.link.board = board;
+    options.link.port = port;
+    return options;
+}
+
+// Starts a program on the board, which sends a frame to itself, and waits for it.
+Script send_in_a_loop() {
+    Script script = {{Write8, 0xA400001A, 0x0E}};
+    const NetSteps steps =
+        NetSteps{{NetStep::Write16, 0x80000, 0xABCD}} + net_receive(1, 1) + net_send(0, 2) +
+        NetSteps{{NetStep::WaitFor, net_received_count, 1}, {NetStep::Write16, 0x40000, 1}};
+    start_net_program(steps, [&](uint32_t offset, uint32_t value) {
+        script.push_back({Write32, window + offset, value});
+    });
+    return script +
+           Script{{WaitFor, window + 0x100, 0xABCD0000}, {Read32, window + 0x100}, {Read16, window + 0x102}};
+}
+
+TEST(HikaruNetworkBoard, IsReachedThroughItsBank) {
+    ScriptedBoard test(send_in_a_loop(), {}, with_link(NetBoardMode::Loop));
+    test.run_frames(3);
+    EXPECT_EQ(test.results("ram-m", 2), (std::vector<uint32_t>{0xABCD0000, 0xABCD}));
+    EXPECT_EQ(test.board.network_board_state().size(), 197'272u);
+    EXPECT_TRUE(test.board.link_status().wanted);
+}
+
+TEST(HikaruNetworkBoard, TravelsInAState) {
+    const TemporaryFolder folder;
+    const auto save = [&](ScriptedBoard& test) {
+        StateFile file;
+        EXPECT_TRUE(test.board.save_state(file, nullptr) && file.save(folder / "state"));
+    };
+    const auto load = [&](ScriptedBoard& test) {
+        auto file = StateFile::load(folder / "state");
+        return file && test.board.load_state(*file, nullptr);
+    };
+    const Game game = scripted_game(send_in_a_loop());
+    ScriptedBoard with(game, with_link(NetBoardMode::Loop)), other(game, with_link(NetBoardMode::Loop)),
+        without(game);
+    with.run_frames(2);
+    save(with);
+    EXPECT_TRUE(load(other));
+    EXPECT_TRUE(load(without));
+    with.run_frames(3);
+    other.run_frames(3);
+    EXPECT_EQ(with.board.network_board_state(), other.board.network_board_state());
+
+    save(without);
+    EXPECT_TRUE(load(other));  // its board starts again
+    EXPECT_EQ(other.board.network_board_state()[0x30292], 0);
+}
+
+TEST(HikaruNetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
+    Game game = scripted_game({{Write32, 0xA0C003FC, 0x00038AD1},  // "abc" and its copy
+                               {Write32, 0xA0C00400, 0x61636261},
+                               {Write16, 0xA0C00404, 0x6362}});
+    game.link_seat = {.in = SeatStore::Backup, .byte = 1, .first = 1};
+    HikaruOptions options = with_link(NetBoardMode::None);
+    options.link.cabinet = 3;
+    ScriptedBoard test(game, options);
+    EXPECT_FALSE(test.board.netboard_set_seat());
+    test.board.wait_for_seat();
+    EXPECT_FALSE(test.board.wants_restart());
+    test.run_frames(2);
+    EXPECT_TRUE(test.board.wants_restart());
+    EXPECT_EQ(test.memory("bram")[1025], 3);
+    EXPECT_EQ(test.memory("bram")[1028], 3);
+}
+
+TEST(HikaruNetworkBoard, EnvironmentChoosesForAnyGame) {
+    Game linked, alone;
+    linked.link_cabinets = 4;
+    const NetLinkSettings settings{.board = NetBoardMode::Ring, .port = 5, .next = "host", .cabinet = 2};
+    EXPECT_EQ(choose_link(settings, linked), settings);
+    EXPECT_EQ(choose_link(settings, alone).board, NetBoardMode::None);
+
+    struct Case {
+        const char *board, *port, *cabinet;
+        NetLinkSettings expected;
+    };
+    const NetLinkSettings none{.board = NetBoardMode::None, .port = 13404, .next = "", .cabinet = 0};
+    const Case cases[] = {
+        {"ring", "2000", "8", {NetBoardMode::Ring, 2000, "x", 8}},
+        {"loop", nullptr, nullptr, {NetBoardMode::Loop, 13404, "x", 0}},
+        {"loop", nullptr, "9", {NetBoardMode::Loop, 13404, "x", 0}},
+        {"none", nullptr, "01", {NetBoardMode::None, 13404, "x", 0}},
+        {"Ring", "2000", "8", none},
+        {"ring", "70000", "8", none},
+        {"ring", "", "8", none},
+    };
+    const auto set = [](const char* variable, const char* value) {
+        value ? setenv(variable, value, 1) : unsetenv(variable);
+    };
+    for (const auto& [board, port, cabinet, expected] : cases) {
+        set("IVRA_NETBD", board);
+        set("IVRA_NETBD_PORT", port);
+        set("IVRA_NETBD_CABINET", cabinet);
+        set("IVRA_NETBD_NEXT", "x");
+        EXPECT_EQ(choose_link(settings, alone), expected) << board;
+    }
+    for (const char* variable : {"IVRA_NETBD", "IVRA_NETBD_PORT", "IVRA_NETBD_CABINET", "IVRA_NETBD_NEXT"})
+        unsetenv(variable);
+}
+
+}  // namespace
+}  // namespace ivra
