@@ -9,7 +9,8 @@ class Arm7Bus {
 public:
     virtual ~Arm7Bus() = default;
 
-    // Addresses are aligned. All ones are read where nothing answers.
+    // Addresses are aligned. All ones are read where nothing answers. While the ARM7 runs, devices only
+    // change by what it does to them.
     virtual uint8_t read8(uint32_t address) = 0;
     virtual uint16_t read16(uint32_t address) = 0;
     virtual uint32_t read32(uint32_t address) = 0;

@@ -39,7 +39,7 @@ void Arm7Idle::end_run() {
 
 // After 0, 1, 2, 4 runs and so on.
 void Arm7Idle::look_again_later() {
-    constexpr uint32_t longest = 64;
+    constexpr uint32_t longest = 1024;
     pause_ = next_pause_;
     next_pause_ = std::clamp(2 * next_pause_, 1u, longest);
 }
