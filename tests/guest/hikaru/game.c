@@ -112,13 +112,7 @@ void begin_game(Game* game) {
 }
 
 float steer_by_itself(const Game* game) {
-    const Thing* next = 0;
-    for (int i = 0; i < MostThings; ++i) {
-        const Thing* const thing = &game->things[i];
-        const float ahead = thing->way - game->scene.way;
-        if (thing->kind != FloatingLantern && thing->kind != FloatingGoldLantern) continue;
-        if (thing->gone <= 0 && ahead > 1 && (!next || thing->way < next->way)) next = thing;
-    }
+    const Thing* const next = next_lantern(game->things, MostThings, game->scene.way + 1);
     return next ? clamp((next->aside - game->scene.aside) * 0.6f, -1, 1) : 0;
 }
 

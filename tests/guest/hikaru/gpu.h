@@ -2,11 +2,14 @@
 //
 //     begin_list();
 //     use_view(&view);
-//     place((Matrix){...});
+//     place_camera(&camera);
+//     place(&somewhere);
 //     polygons(Opaque, 255);
+//     surface(&(Surface){.lit = true});
 //     colour(255, 200, 120);
-//     vertex(corner, normal, 0, 0, None); ...
-//     show_list();                        // drawn at once, shown two pictures later
+//     begin_strip(false);
+//     vertex(corner, normal, 0, 0); ...
+//     show_list();                       // drawn at once, shown two pictures later
 //
 // The chips read a list from command RAM, or from the slave's RAM. A list can call another, so a shape is
 // written once and then placed wherever it is wanted. Whatever a list sets stays until something else is set.
@@ -26,21 +29,10 @@ typedef uint32_t ListAddress;  // as the graphics chips see it
 #define GPU_COMMAND_RAM 0x48000000u
 #define GPU_SLAVE_RAM 0x40000000u
 
-extern uint32_t* next_word;  // of the list being written
-static inline void word(uint32_t value) {
-    *next_word++ = value;
-}
-static inline void real(float value) {
-    word(((union {
-             float real;
-             uint32_t bits;
-         }){value})
-             .bits);
-}
+void word(uint32_t value);  // written into the list
 
 void begin_list(void);  // of the next picture
 void show_list(void);
-void wait_for_list(void);                       // until it is drawn; the next may be shown then
 ListAddress begin_shape(void);                  // a list for calls; it stays
 ListAddress begin_slave_shape(uint32_t place);  // for the slave: at a place in its RAM
 void end_shape(void);
@@ -60,7 +52,7 @@ void place(const Matrix* shape);         // in the world
 
 // --- What polygons look like. Opaque ones are drawn first, then those with holes, then the translucent.
 typedef enum { Opaque = 1, WithHoles = 4, Background = 5, Translucent = 6 } PolygonType;
-void polygons(PolygonType type, uint8_t alpha);
+void polygons(PolygonType type, uint8_t opacity);
 
 typedef enum { Mixed = 0, Added = 2 } Blending;
 typedef struct {
@@ -89,4 +81,4 @@ void use_lights(const Light lights[Lights]);
 void begin_strip(bool mirrored);  // mirrored ones are seen from the other side
 // The last two are the place in the texture, in parts of it.
 void vertex(Point place, Point normal, float u, float v);
-void faint_vertex(Point place, Point normal, float u, float v, uint8_t alpha);
+void faint_vertex(Point place, Point normal, float u, float v, uint8_t opacity);

@@ -35,6 +35,18 @@ static inline float square_root(float value) {
     return __builtin_sqrtf(value);
 }
 
+// A number as it lies in memory.
+typedef union {
+    float real;
+    uint32_t bits;
+} Word;
+static inline uint32_t bits_of(float value) {
+    return ((Word){.real = value}).bits;
+}
+static inline float real_of(uint32_t bits) {
+    return ((Word){.bits = bits}).real;
+}
+
 float sine(float angle);
 static inline float cosine(float angle) {
     return sine(angle + PI / 2);

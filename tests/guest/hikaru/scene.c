@@ -44,6 +44,15 @@ static bool is_lantern(const Thing* thing) {
     return thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern;
 }
 
+const Thing* next_lantern(const Thing* things, int count, float way) {
+    const Thing* next = 0;
+    for (const Thing* thing = things; thing < things + count; ++thing) {
+        if (is_lantern(thing) && thing->gone <= 0 && thing->way > way && (!next || thing->way < next->way))
+            next = thing;
+    }
+    return next;
+}
+
 // Caught lanterns fly up into the sky.
 static Point place_of(const Thing* thing, const Scene* s) {
     const float height =
@@ -73,65 +82,44 @@ static void light_thing(const Thing* thing, const Scene* s) {
     glow((Point){at.x, -at.y - 0.7f, at.z}, 2.6f, light * 2 / 3, light * 2 / 5, light / 6);
 }
 
-void draw_scene(const Scene* s) {
-    static const View view = {.focal = 520,
-                              .near = 0.5f,
-                              .fog_from = 45,
-                              .fog_to = 165,
-                              .fog = {122, 76, 112},
-                              .ambient = {64, 56, 92}};
-    const float middle = river_middle(s->way + 10);
-    const Point eye = {mix(s->aside, middle, 0.35f), 3.6f + 1.2f * s->look_up, 7.5f};
-    const float heading = (river_middle(s->way + 40) - eye.x) / 60;
-    const Matrix camera = seen_from(eye, heading, mix(-0.17f, 0.08f, s->look_up));
-
-    ask_for_river(&(RiverView){s->way, s->time});
-    begin_list();
-    use_view(&view);
-
-    // The lights: the moon, the lantern at the bow, and the two nearest that float.
-    Light lights[Lights] = {{.place = {0.45f, 0.6f, -0.35f}, .red = 0.42f, .green = 0.46f, .blue = 0.8f}};
-    lights[0].place = (Point){dot(lights[0].place, (Point){camera.right.x, camera.up.x, camera.back.x}),
-                              dot(lights[0].place, (Point){camera.right.y, camera.up.y, camera.back.y}),
-                              dot(lights[0].place, (Point){camera.right.z, camera.up.z, camera.back.z})};
-    lights[1] = (Light){moved(&camera, (Point){s->aside, 1.6f, -2.2f}), 13, 1.5f * s->flame, 0.95f * s->flame,
-                        0.4f * s->flame};
-    int lit = 2;
-    for (int i = 0; i < s->count && lit < Lights; ++i) {
-        const Thing* const thing = &s->things[i];
-        if ((thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern) && thing->gone <= 0 &&
-            thing->way > s->way - 4)
-            lights[lit++] = (Light){moved(&camera, (Point){thing->aside, 1.2f, s->way - thing->way}), 11,
-                                    1.3f, 0.7f, 0.3f};
+// The moon, the lantern at the bow, and the two nearest that float.
+static void light_scene(const Scene* s, const Matrix* camera) {
+    Light lights[Lights] = {0};
+    const Point moon = {0.45f, 0.6f, -0.35f}, eye = camera->origin, seen = moved(camera, moon);
+    lights[0] = (Light){{seen.x - eye.x, seen.y - eye.y, seen.z - eye.z}, 0, 0.42f, 0.46f, 0.8f};
+    const float f = s->flame;
+    lights[1] = (Light){moved(camera, (Point){s->aside, 1.6f, -2.2f}), 13, 1.5f * f, 0.95f * f, 0.4f * f};
+    float way = s->way - 4;
+    for (int i = 2; i < Lights; ++i) {
+        const Thing* const lantern = next_lantern(s->things, s->count, way);
+        if (!lantern) break;
+        way = lantern->way;
+        lights[i] = (Light){moved(camera, (Point){lantern->aside, 1.2f, s->way - way}), 11, 1.3f, 0.7f, 0.3f};
     }
     use_lights(lights);
+}
 
-    // What is far away moves along with the eye, and stands on its head in the water.
-    Matrix far = unmoved;
-    far.origin = (Point){eye.x, 0, eye.z};
-    place_camera(&camera);
-    place(&far);
+// What is far away moves along with the eye, and stands on its head in the water.
+static void draw_far_away(Point eye) {
+    Matrix at = unmoved;
+    at.origin = (Point){eye.x, 0, eye.z};
+    place(&at);
     draw(Sky);
     draw(Hills);
-    far.up.y = -1;
-    place(&far);
+    at.up.y = -1;
+    place(&at);
     draw(SkyInWater);
     draw(HillsInWater);
+}
 
-    const River river = wait_for_river();
-    place(&unmoved);
-    call(river.banks);
-    call(river.mirrored_banks);
-
-    for (int i = 0; i < s->count; ++i) draw_thing(&s->things[i], s);
-    const Matrix boat = standing(s->aside, 0.06f * sine(s->time * 1.9f) - 0.02f, 0, -s->lean * 0.7f,
-                                 -s->lean * 0.35f + s->rock);
-    place(&boat);
+static void draw_boat(const Scene* s) {
+    const float bob = 0.06f * sine(s->time * 1.9f) - 0.02f;
+    const Matrix at = standing(s->aside, bob, 0, -s->lean * 0.7f, -s->lean * 0.35f + s->rock);
+    place(&at);
     draw(Boat);
+}
 
-    place(&unmoved);
-    call(river.water);
-
+static void draw_lights(const Scene* s) {
     static const Surface light = {.textured = true, .blending = Added};
     surface(&light);
     texture(Glow);
@@ -140,9 +128,39 @@ void draw_scene(const Scene* s) {
     for (int i = 0; i < s->count; ++i) light_thing(&s->things[i], s);
     uint32_t places = 5;
     for (int i = 0; i < s->rising; ++i) {
-        const float x = (float)(next_random(&places) % 600) / 10 - 30,
-                    z = -12 - (float)(next_random(&places) % 700) / 10;
+        const float x = s->aside - 30 + (float)(next_random(&places) % 600) / 10;
+        const float z = -12 - (float)(next_random(&places) % 700) / 10;
         const float late = (float)(next_random(&places) % 100) / 20, y = (s->risen - late) * 2.2f;
-        if (y > 0) glow((Point){eye.x + x + sine(s->time * 0.7f + x), y, z}, 2.2f, 230, 130, 56);
+        if (y > 0) glow((Point){x + sine(s->time * 0.7f + x), y, z}, 2.2f, 230, 130, 56);
     }
+}
+
+void draw_scene(const Scene* s) {
+    static const View view = {.focal = 520,
+                              .near = 0.5f,
+                              .fog_from = 45,
+                              .fog_to = 165,
+                              .fog = {122, 76, 112},
+                              .ambient = {64, 56, 92}};
+    // The eye follows the boat, and looks where the river goes.
+    const Point eye = {mix(s->aside, river_middle(s->way + 10), 0.35f), 3.6f + 1.2f * s->look_up, 7.5f};
+    const float heading = (river_middle(s->way + 40) - eye.x) / 60;
+    const Matrix camera = seen_from(eye, heading, mix(-0.17f, 0.08f, s->look_up));
+
+    ask_for_river(&(RiverView){s->way, s->time});
+    begin_list();
+    use_view(&view);
+    place_camera(&camera);
+    light_scene(s, &camera);
+    draw_far_away(eye);
+
+    const River river = wait_for_river();
+    place(&unmoved);
+    call(river.banks);
+    call(river.mirrored_banks);
+    for (int i = 0; i < s->count; ++i) draw_thing(&s->things[i], s);
+    draw_boat(s);
+    place(&unmoved);
+    call(river.water);
+    draw_lights(s);
 }

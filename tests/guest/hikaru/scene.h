@@ -10,6 +10,8 @@ typedef struct {
     float gone;        // for how long it has been caught, in seconds
 } Thing;
 
+const Thing* next_lantern(const Thing* things, int count, float way);  // down the river from there; 0: none
+
 typedef struct {
     float time;
     float way, aside, lean, rock;  // of the boat
