@@ -23,7 +23,7 @@ bool CardReader::insert_from_hand() {
     const auto card = load_card_file(card_file_);
     if (!card) return false;
     card_ = *card;
-    file_then_ = file_fingerprint();
+    file_then_ = fingerprint_of(read_card_file(card_file_));
     position_ = Position::AtSlot;
     return true;
 }
@@ -40,12 +40,12 @@ CardReader::Taken CardReader::take_card() {
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);
-    if (card_file_.empty() || (there && there != card_ && file_fingerprint() != file_then_)) {
+    if (card_file_.empty() || (there && there != card_ && fingerprint_of(there) != file_then_)) {
         is_new_ = true;
         return true;
     }
     if (!write_card_file(card_file_, card_)) return false;
-    file_then_ = file_fingerprint();
+    file_then_ = fingerprint_of(card_);
     return true;
 }
 
@@ -63,9 +63,8 @@ bool CardReader::give_file() {
     return true;
 }
 
-// Of the card's file as it is now, its name included.
-uint64_t CardReader::file_fingerprint() const {
-    const auto there = read_card_file(card_file_);
+// Of what the card's file holds, and of its name.
+uint64_t CardReader::fingerprint_of(const std::optional<Card>& there) const {
     if (!there) return 0;
     Fingerprint fingerprint(there->tracks);
     const std::string name = card_name(card_file_);

@@ -126,7 +126,7 @@ private:
     bool has_card() const { return position_ != Position::NoCard; }
     bool update_file();
     bool give_file();
-    uint64_t file_fingerprint() const;
+    uint64_t fingerprint_of(const std::optional<Card>& there) const;
 
     Card card_{};  // in the reader
     Position position_ = Position::NoCard;

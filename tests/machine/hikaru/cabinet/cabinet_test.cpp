@@ -9,6 +9,7 @@
 #include <map>
 #include <random>
 
+#include "base/state_file.h"
 #include "machine/chips/mie/jvs_terminal.h"
 #include "machine/hikaru/cabinet/jvs_packets.h"
 
@@ -181,6 +182,78 @@ TEST(Cabinet, ProgramReadsControlsThroughTheImitatedBoard) {
             << io_board;
         EXPECT_EQ(machine.cabinet.outputs()[0], 0xA4);
     }
+}
+
+TEST(Cabinet, DriveBoardHearsTheOutputsAndIsSeenInTheSwitches) {
+    if (!has_z80_assembler()) GTEST_SKIP() << "binutils-z80 is not installed";
+    Bytes rom = {0x3E, 0xFE, 0xD3, 0x2E,  // ld a,0FEh; out (2Eh),a
+                 0xDB, 0x28, 0xD3, 0x29,  // echo: in a,(28h); out (29h),a
+                 0xD3, 0x25, 0xDB, 0x24,  // out (25h),a; in a,(24h)
+                 0xB7, 0x28, 0xF5,        // or a; jr z,echo
+                 0x3E, 0x64, 0xD3, 0x2A,  // ld a,100; out (2Ah),a
+                 0x18, 0xEF};             // jr echo
+    rom.resize(Drive838_13366::rom_bytes);
+    const uint8_t wheel = 5;
+    Machine machine(
+        {.io_board = "837-13741", .drive_board = {.first_output = 2, .wheel = wheel, .rom = rom}});
+    CabinetInputs inputs;
+    inputs.switches = {0x8050, 0x0130};  // the lower bytes' upper halves are the drive board's
+    inputs.analog[wheel] = 0x7FFF;
+    machine.cabinet.set_inputs(inputs);
+    machine.send(0xFF, {0xF1, 1});
+    machine.send(1, {0x32, 2, 0x52, 0x00});  // outputs 2, 4 and 7
+    EXPECT_EQ(machine.send(1, {0x20, 2, 2}), Bytes({1, 1, 0, 0x80, 0xA0, 0x01, 0x40}));
+    EXPECT_EQ(machine.cabinet.wheel_force(), 0);
+    inputs.analog[wheel] = 0x8000;
+    machine.cabinet.set_inputs(inputs);
+    machine.cabinet.run(Machine::line_cycles);
+    EXPECT_EQ(machine.cabinet.wheel_force(), 28);
+
+    Machine none;
+    EXPECT_EQ(none.cabinet.wheel_force(), std::nullopt);
+}
+
+TEST(Cabinet, StatesMayLackADriveBoard) {
+    const Bytes rom(Drive838_13366::rom_bytes);  // counts on through its memory
+    const CabinetSetup with_board = {.drive_board = {.first_output = 1, .rom = rom}};
+    for (const bool saved : {true, false}) {
+        for (const bool loaded : {true, false}) {
+            Machine from(saved ? with_board : CabinetSetup()), to(loaded ? with_board : CabinetSetup());
+            from.cabinet.run(1000);
+            to.cabinet.run(5000);
+            uint16_t next_item = 0x1234;
+            StateFile state;
+            const auto list = [&](Cabinet& cabinet) {
+                return cabinet.list_drive_board(state) && state.part(next_item);
+            };
+            ASSERT_TRUE(list(from.cabinet));
+            next_item = 0;
+            testing::internal::CaptureStdout();
+            EXPECT_TRUE(state.restore([&] { return list(to.cabinet); }));
+            EXPECT_EQ(testing::internal::GetCapturedStdout(),
+                      loaded && !saved ? "load state: no drive board in it: the board starts again\n" : "");
+            EXPECT_EQ(next_item, 0x1234);
+        }
+    }
+}
+
+TEST(Cabinet, MieReachesTheCardReader) {
+    Machine machine({.card_reader = {.is_there = true}});
+    const auto transfer = [&](uint8_t control, uint8_t data) {
+        machine.cabinet.write(2 * 0x0A, 1, data);
+        machine.cabinet.write(2 * 0x09, 1, control);
+        machine.cabinet.run(Machine::line_cycles * 2);
+        return machine.cabinet.read(2 * 0x0C, 1).value_or(0);
+    };
+    transfer(0x01, 0x05);  // ENQ
+    Bytes reply;
+    while (transfer(0x80, 0x80) != 0) reply.push_back(static_cast<uint8_t>(transfer(0x81, 0x81)));
+    EXPECT_EQ(reply, (Bytes{0x02, 0x06, 0x10, 0x60, 0x30, 0x30, 0x03, 0x75}));
+
+    Machine without;
+    const Bytes state = state_of(machine.cabinet);
+    EXPECT_EQ(state.size(), 43'616u);
+    EXPECT_FALSE(restore_state(without.cabinet, state));
 }
 
 }  // namespace
