@@ -22,6 +22,7 @@ int main() {
             setup.mie_memory = memory;
             setup.io_board = "837-13741";
             setup.io_rom = io_rom;
+            setup.drive_board = {.first_output = own_program, .rom = io_rom};
             Cabinet cabinet(setup);
 
             constexpr uint32_t line = 6305;
