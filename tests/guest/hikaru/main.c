@@ -1,4 +1,15 @@
-// Lantern River: a small game that runs on the emulated Hikaru.
+// Lantern River: a small game for the Hikaru, and an example of how the board is programmed.
+//
+//     build                  makes the board's chips from all this
+//     start.S, board.h       where both SH-4s begin, and what they find at which address
+//     interrupts             from the graphics chips and the memory controller
+//     gpu, textures          command lists that draw pictures; display: plain pixels without them
+//     cabinet, mie/          the controls, and the Z80's program that fetches them
+//     sound, sound/          music and effects, and the ARM7's program that plays them
+//     river, landscape       what the slave draws
+//     scene, shapes, writing what the master draws
+//     game, screens, records the rules, what is told of them, and the best scores
+//     test_page, chip_tests  whether every chip answers
 #include "board.h"
 #include "cabinet.h"
 #include "game.h"
@@ -11,7 +22,8 @@
 #include "sound.h"
 #include "test_page.h"
 
-// The slave draws the river, the master everything else.
+enum { Second = 60, EndLasts = 7 * Second };  // in pictures
+
 void run_slave(void) {
     draw_rivers();
 }
@@ -41,7 +53,7 @@ static void show_title(void) {
         game.candle = FullCandle;
         game.scene.look_up = 0.55f;
         draw_scene(&game.scene);
-        write_title((float)picture / 60);
+        write_title((float)picture / Second);
         go_on();
         if (controls.test) {
             play_music(Silence);
@@ -78,16 +90,16 @@ static void drift_on(float seconds) {
 static void end_game(void) {
     play_music(CalmMusic);
     play_effect(EndEffect, 0);
-    for (int picture = 0; picture < 60 * 7 && !(picture > 90 && start_pressed); ++picture) {
-        drift_on((float)picture / 60);
-        write_end(&game, (float)picture / 60);
+    for (int picture = 0; picture < EndLasts && !(picture > Second && start_pressed); ++picture) {
+        drift_on((float)picture / Second);
+        write_end(&game, (float)picture / Second);
         go_on();
     }
 }
 
 static void enter_name(int place) {
     NameEntry entry = {.made = {game.score, "AAA"}};
-    for (int picture = 420; entry.letter < NameLength && picture < 420 + 60 * 30; ++picture) {
+    for (int picture = EndLasts; entry.letter < NameLength && picture < EndLasts + 30 * Second; ++picture) {
         entry.turned += controls.wheel * absolute(controls.wheel) * 0.2f;
         entry.turned = clamp(entry.turned, 0, 25.9f);
         entry.made.name[entry.letter] = (char)('A' + (int)entry.turned);
@@ -96,7 +108,7 @@ static void enter_name(int place) {
             ++entry.letter;
             entry.turned = 0;
         }
-        drift_on((float)picture / 60);
+        drift_on((float)picture / Second);
         write_name_entry(&entry, place);
         go_on();
     }

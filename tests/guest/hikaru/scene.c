@@ -3,6 +3,7 @@
 #include "numbers.h"
 #include "river.h"
 #include "shapes.h"
+#include "solids.h"
 
 static const Matrix unmoved = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
 
@@ -37,7 +38,7 @@ static Matrix standing(float x, float y, float z, float turn, float lean) {
 
 static void glow(Point middle, float size, int red, int green, int blue) {
     colour(red, green, blue);
-    draw_card(middle, size, size);
+    draw_card(middle, size, false);
 }
 
 static bool is_lantern(const Thing* thing) {

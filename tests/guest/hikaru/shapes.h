@@ -1,11 +1,9 @@
-// What stands and floats on the river, written once as lists for the graphics chips.
+// What stands and floats on the river, and the world around it. Each is written once, as a list for the
+// graphics chips.
 #pragma once
 
 #include "gpu.h"
 
-typedef enum { Lantern, GoldLantern, Boat, Rock, Gate, Hills, Sky, HillsInWater, SkyInWater, Shapes } Shape;
+typedef enum { Lantern, GoldLantern, Boat, Rock, Gate, Sky, Hills, SkyInWater, HillsInWater, Shapes } Shape;
 void make_shapes(void);
-void draw(Shape shape);  // at the place that was set; what the water shows at one that turns it over
-
-// A picture that always faces the eye, from its middle.
-void draw_card(Point middle, float width, float height);
+void draw(Shape shape);  // at the place that was set

@@ -45,7 +45,7 @@ static void make(Instrument instrument, int length, const Tone* tones) {
     int16_t* const to = (int16_t*)place;
     for (int i = 0; i < length; ++i) to[i] = 0;
     for (; tones->volume; ++tones) add_tone(to, length, *tones);
-    samples[instrument] = (Samples){place, 0, (uint32_t)length};
+    samples[instrument] = (Samples){place, (uint32_t)length};
     place += (uint32_t)length * 2;
 }
 

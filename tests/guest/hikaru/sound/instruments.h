@@ -5,8 +5,7 @@
 
 typedef enum { Koto, Flute, Bass, Bell, Drum, Instruments } Instrument;
 typedef struct {
-    uint32_t place;  // in wave RAM, of 16-bit samples
-    uint32_t loop, end;
+    uint32_t place, length;  // in wave RAM, and in samples of 16 bits
 } Samples;
 extern Samples samples[Instruments];
 void make_instruments(void);

@@ -1,0 +1,8 @@
+// What is far away, all around the eye. It is drawn first and covers nothing.
+#pragma once
+
+#include "gpu.h"
+
+// Upside down, as the water shows it, it is placed by a matrix that turns it over.
+void write_sky(bool upside_down);
+void write_hills(bool upside_down);

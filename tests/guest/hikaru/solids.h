@@ -1,0 +1,16 @@
+// Solid things, written into the list with the surface that was set.
+#pragma once
+
+#include "gpu.h"
+
+// Turned on a lathe: rings from the top to the bottom, each with its colour. With bumps it looks like a rock.
+typedef struct {
+    float radius, height;
+    uint8_t red, green, blue;
+} Ring;
+void turn_on_lathe(const Ring* rings, int count, int sides, Point foot, float bumps);
+
+void box(Point low, Point high);  // from one corner to the other, without its back
+
+// A flat picture that faces the eye, from its middle.
+void draw_card(Point middle, float size, bool mirrored);

@@ -1,0 +1,73 @@
+#include "voices.h"
+
+#include "aica.h"
+#include "instruments.h"
+
+#define ENVELOPE(attack, decay) ((decay) << 11 | (decay) << 6 | (attack))  // 0 to 31, the fastest
+#define RELEASE(speed) (15 << 10 | (speed))
+enum { ToTheLeft = 20, ToTheRight = 4 };
+
+static const struct {
+    Instrument instrument;
+    uint8_t volume;  // 0 is the loudest, 16 more halve it
+    uint8_t place, echo;
+    uint16_t envelope1, envelope2;
+} voices[Voices] = {
+    [StringOnLeft] = {Koto, 20, ToTheLeft, 12, ENVELOPE(31, 0), RELEASE(13)},
+    [StringOnRight] = {Koto, 20, ToTheRight, 12, ENVELOPE(31, 0), RELEASE(13)},
+    [FluteVoice] = {Flute, 28, 0, 13, 4 << 11 | 18, RELEASE(12)},
+    [BassVoice] = {Bass, 32, 0, 0, ENVELOPE(31, 0), RELEASE(14)},
+    [SoftDrum] = {Drum, 32, 0, 8, ENVELOPE(31, 0), RELEASE(14)},
+    [LoudDrum] = {Drum, 2, 0, 9, ENVELOPE(31, 0), RELEASE(14)},
+    [SmallBell] = {Bell, 14, 0, 13, ENVELOPE(31, 0), RELEASE(12)},
+    [DeepBell] = {Bell, 8, 0, 13, ENVELOPE(31, 0), RELEASE(10)},
+};
+
+void release(int channel) {
+    CHANNEL(channel, Control) = KeyChange;
+}
+
+void strike(int channel, Voice voice, int note) {
+    const Instrument instrument = voices[voice].instrument;
+    const Samples* const sound = &samples[instrument];
+    const uint32_t wobble = 20 << 10 | 2 << 8 | 2 << 5;  // of the pitch, as breath does it
+    release(channel);
+    CHANNEL(channel, StartLow) = sound->place & 0xFFFF;
+    CHANNEL(channel, LoopStart) = 0;
+    CHANNEL(channel, LoopEnd) = sound->length;
+    CHANNEL(channel, Envelope1) = voices[voice].envelope1;
+    CHANNEL(channel, Envelope2) = voices[voice].envelope2;
+    CHANNEL(channel, Pitch) = pitch_of(note);
+    CHANNEL(channel, Wobble) = instrument == Flute ? wobble : 0;
+    CHANNEL(channel, EffectSend) = (uint32_t)voices[voice].echo << 4;
+    CHANNEL(channel, DirectSend) = 15 << 8 | voices[voice].place;
+    CHANNEL(channel, Volume) = (uint32_t)voices[voice].volume << 8 | PlainVolume;
+    CHANNEL(channel, Control) = KeyChange | KeyDown | (instrument == Flute ? Loops : 0) | sound->place >> 16;
+}
+
+// The chip's own noise, through its filter.
+void start_rush(int channel, Rush rush) {
+    static const struct {
+        uint8_t volume;
+        uint16_t brightness;  // 0 to 0x1FFF
+        uint16_t envelope1, envelope2;
+    } rushes[Rushes] = {
+        [River] = {52, 0x1880, ENVELOPE(12, 0), RELEASE(10)},
+        [Splash] = {30, 0x1700, ENVELOPE(31, 16), RELEASE(16)},
+        [Paddle] = {66, 0x1500, ENVELOPE(20, 18), RELEASE(18)},
+    };
+    enum { PlainFilter = 4 };
+    release(channel);
+    CHANNEL(channel, LoopStart) = 0;
+    CHANNEL(channel, LoopEnd) = 0x8000;
+    CHANNEL(channel, Envelope1) = rushes[rush].envelope1;
+    CHANNEL(channel, Envelope2) = rushes[rush].envelope2;
+    CHANNEL(channel, Pitch) = 0;
+    CHANNEL(channel, Wobble) = 0;
+    CHANNEL(channel, EffectSend) = 0;
+    CHANNEL(channel, DirectSend) = 15 << 8;
+    CHANNEL(channel, Volume) = (uint32_t)rushes[rush].volume << 8 | PlainFilter;
+    for (uint32_t i = 0; i < 5; ++i) CHANNEL(channel, FilterLevels + 4 * i) = rushes[rush].brightness;
+    CHANNEL(channel, FilterRates) = CHANNEL(channel, FilterRates + 4) = 0;
+    CHANNEL(channel, Control) = KeyChange | KeyDown | Loops | Noise;
+}
