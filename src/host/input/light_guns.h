@@ -1,0 +1,25 @@
+// The light guns that Ivra knows by name, and what their triggers and buttons play unless the player says
+// otherwise.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "options/bindings.h"
+
+namespace ivra {
+
+enum class LightGunKind : uint8_t { Other, Aimtrak, GunCon2, GunCon3, Sinden, AeLightgun, XGunner };
+
+// Both by the names of a PointerDevice.
+LightGunKind light_gun_kind(std::string_view display_name, std::string_view key_name);
+std::optional<uint16_t> xgunner_number(std::string_view key_name, std::string_view display_name);  // 1 to 4
+
+// Part by part as the menu draws the gun; the trigger is the first.
+using LightGunBindings = std::array<std::optional<Binding>, 11>;
+LightGunBindings light_gun_bindings(LightGunKind kind, std::string_view display_name,
+                                    std::string_view key_name);
+
+}  // namespace ivra

@@ -1,0 +1,135 @@
+#include "host/input/pointers.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+#include "base/log.h"
+#include "host/input/light_guns.h"
+
+namespace ivra {
+
+// --- The system's pointer
+
+void SystemMouse::handle_event(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_EVENT_WINDOW_MOUSE_LEAVE: has_left_ = true; break;
+        case SDL_EVENT_MOUSE_MOTION: {
+            constexpr int unintended = 2;  // pixels
+            place_ = {static_cast<int>(event.motion.x), static_cast<int>(event.motion.y)};
+            if (!first_) first_ = place_;
+            has_moved_ |=
+                std::max(std::abs(place_.x - first_->x), std::abs(place_.y - first_->y)) > unintended;
+            has_left_ = false;
+            break;
+        }
+        case SDL_EVENT_MOUSE_BUTTON_DOWN:
+        case SDL_EVENT_MOUSE_BUTTON_UP:
+            // SDL counts them in the order of an aim's, from 1.
+            buttons_.button_event(event.button.button - 1u, event.button.down);
+            break;
+        default: break;
+    }
+}
+
+std::optional<Aim> SystemMouse::aim(const PictureGeometry& shown) const {
+    if (!has_moved_) return {};
+    Aim aim = aim_at(shown, place_.x, place_.y, buttons_);
+    aim.off_screen |= has_left_;
+    return aim;
+}
+
+// --- All of them
+
+Pointers::Pointers(const Game& game, GunNames names, const OutputRoutes& routes, FindDevices find)
+    : find_(std::move(find)), names_(std::move(names)), serial_guns_(game.outputs, routes) {}
+
+PointerDevices& Pointers::devices() {
+    if (!devices_) devices_.emplace(find_());
+    return *devices_;
+}
+
+void Pointers::give_gun(size_t player, const std::string& name) {
+    names_[player] = name;
+    guns_changed_ = true;
+}
+
+Aims Pointers::aims(const PictureGeometry& shown, bool mouse_plays) {
+    follow_guns(shown.is_active);
+    Aims aims;
+    for (size_t player = 0; player < aims.size(); ++player) {
+        std::optional<Gun>& gun = players_[player].gun;
+        if (!gun) continue;
+        if (shown.is_active)
+            aims[player] = gun->aim(shown);
+        else
+            gun->ignore_held();
+    }
+    if (!aims[0] && mouse_plays) aims[0] = mouse_.aim(shown);
+    return aims;
+}
+
+void Pointers::follow_guns(bool play_here) {
+    for (Player& player : players_) {
+        if (!player.gun || player.gun->follow(play_here)) continue;
+        player.gun.reset();
+        guns_changed_ = true;  // it may be back already
+    }
+    const bool has_names = std::ranges::any_of(names_, [](const std::string& name) { return !name.empty(); });
+    if (has_names) guns_changed_ |= devices().refresh();
+    if (std::exchange(guns_changed_, false)) open_guns();
+}
+
+void Pointers::open_guns() {
+    std::array<const PointerDevice*, 2> own{};
+    std::vector<PluggedSerialPort> ports;
+    if (devices_) {
+        own = devices_->chosen(names_);
+        ports = devices_->system().serial_ports();
+    }
+    SerialGuns::Numbers numbers;
+    for (size_t player = 0; player < own.size(); ++player) {
+        open_gun(players_[player], own[player]);
+        if (own[player])
+            numbers[player] = xgunner_number(own[player]->model_name(), own[player]->display_name);
+    }
+    serial_guns_.connect(numbers, ports);
+}
+
+void Pointers::open_gun(Player& player, const PointerDevice* device) {
+    const std::string node = device ? device->mouse.node : "";
+    if (player.gun && player.node == node) return;
+    player.gun.reset();
+    player.node = node;
+    if (!device) return;
+    if (!device->mouse.is_readable)
+        log_once_printf(stderr,
+                        "ERROR: gun: %s may not be read: copy tools/70-ivra-guns.rules to "
+                        "/etc/udev/rules.d and plug the gun in again\n",
+                        device->display_name.c_str());
+    else if (auto mouse = devices_->system().open(device->mouse))
+        player.gun.emplace(std::move(mouse));
+}
+
+// --- All that is pressed
+
+void Pointers::end_frame() {
+    mouse_.end_frame();
+    for (Player& player : players_) {
+        if (player.gun) player.gun->end_frame();
+    }
+}
+
+void Pointers::ignore_held() {
+    mouse_.ignore_held();
+    for (Player& player : players_) {
+        if (player.gun) player.gun->ignore_held();
+    }
+}
+
+void Pointers::rest() {
+    follow_guns(false);
+    end_frame();
+}
+
+}  // namespace ivra

@@ -1,0 +1,88 @@
+// Where the players point: each with a light gun or a mouse of their own, player 1 else with the system's
+// pointer.
+#pragma once
+
+#include <SDL3/SDL_events.h>
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "host/input/aim.h"
+#include "host/input/buttons.h"
+#include "host/input/guns.h"
+#include "host/input/picture_geometry.h"
+#include "host/input/pointer_devices.h"
+#include "host/input/serial_guns.h"
+
+namespace ivra {
+
+using GunNames = std::array<std::string, 2>;  // as the settings tell them; empty: the player has none
+
+// The system's pointer.
+class SystemMouse {
+public:
+    void handle_event(const SDL_Event& event);
+    std::optional<Aim> aim(const PictureGeometry& shown) const;  // nothing before the player has moved it
+
+    void end_frame() { buttons_.end_frame(); }
+    void ignore_held() { buttons_.ignore_held(); }
+
+private:
+    struct Place {
+        int x = 0, y = 0;
+    };
+
+    std::optional<Place> first_;
+    Place place_;
+    bool has_moved_ = false;
+    bool has_left_ = false;  // the window
+    Buttons buttons_;
+};
+
+class Pointers {
+public:
+    using FindDevices = std::function<std::unique_ptr<PluggedDevices>()>;
+
+    // `routes`: what the cabinet's motors drive.
+    Pointers(const Game& game, GunNames names, const OutputRoutes& routes, FindDevices find = system_devices);
+
+    void handle_event(const SDL_Event& event) { mouse_.handle_event(event); }
+
+    // Of the next frame. `mouse_plays`: the system's pointer is there for the game.
+    Aims aims(const PictureGeometry& shown, bool mouse_plays);
+    void end_frame();
+
+    // After each frame, with Board::outputs().
+    void shake_guns(std::span<const uint8_t> outputs) { serial_guns_.shake(outputs); }
+
+    void ignore_held();
+    void rest();  // the guns move the system's pointer until the next aims()
+
+    // For the menu, which also lists what is not plugged in any more.
+    PointerDevices& devices();
+    void give_gun(size_t player, const std::string& name);
+
+private:
+    struct Player {
+        std::string node;  // of the gun that was opened for them
+        std::optional<Gun> gun;
+    };
+
+    void follow_guns(bool play_here);
+    void open_guns();
+    void open_gun(Player& player, const PointerDevice* device);
+
+    const FindDevices find_;
+    GunNames names_;
+    std::optional<PointerDevices> devices_;  // looked for when somebody wants to know
+    bool guns_changed_ = true;               // so they are to be opened anew
+    std::array<Player, 2> players_;
+    SerialGuns serial_guns_;
+    SystemMouse mouse_;
+};
+
+}  // namespace ivra

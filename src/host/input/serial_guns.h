@@ -1,0 +1,61 @@
+// XGunner light guns, which shake and recoil when they are told to over a serial port of their own. Which of
+// the cabinet's motors do that, the player has chosen.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "library/game.h"
+#include "options/known_settings.h"
+#include "platform/plugged_devices.h"
+
+namespace ivra {
+
+class SerialGun {
+public:
+    explicit SerialGun(Descriptor port);
+    ~SerialGun();  // it belongs to itself again
+    SerialGun(const SerialGun&) = delete;
+    SerialGun& operator=(const SerialGun&) = delete;
+
+    bool is_plugged() const;
+    void shake() const;
+    void recoil() const;
+
+private:
+    const Descriptor port_;
+};
+
+class SerialGuns {
+public:
+    using Numbers = std::array<std::optional<uint16_t>, 2>;  // of both players' XGunners
+
+    SerialGuns(const std::vector<GameOutput>& outputs, const OutputRoutes& routes);
+
+    // Whenever some device came or went, or a player took another gun.
+    void connect(const Numbers& numbers, const std::vector<PluggedSerialPort>& ports);
+
+    // After each frame, with Board::outputs().
+    void shake(std::span<const uint8_t> outputs) const;
+
+private:
+    struct Motor {
+        uint32_t output = 0;
+        OutputRoute route;
+    };
+    struct Player {
+        std::optional<uint16_t> number;  // of the gun that was looked for
+        std::optional<SerialGun> gun;
+    };
+
+    bool is_told(size_t player, OutputRoute::Target target, std::span<const uint8_t> outputs) const;
+
+    std::vector<Motor> motors_;
+    std::array<Player, 2> players_;
+};
+
+}  // namespace ivra

@@ -1,0 +1,132 @@
+#include "platform/plugged_devices.h"
+
+#include <libudev.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <string_view>
+
+namespace ivra {
+
+namespace {
+
+template <auto release>
+struct Release {
+    template <class T>
+    void operator()(T* object) const {
+        release(object);
+    }
+};
+using Udev = std::unique_ptr<udev, Release<udev_unref>>;
+using Monitor = std::unique_ptr<udev_monitor, Release<udev_monitor_unref>>;
+using Search = std::unique_ptr<udev_enumerate, Release<udev_enumerate_unref>>;
+using Device = std::unique_ptr<udev_device, Release<udev_device_unref>>;
+
+std::string text(const char* told) {
+    return told ? told : "";
+}
+
+uint16_t hex_number(const char* told) {
+    return static_cast<uint16_t>(std::strtoul(text(told).c_str(), nullptr, 16));
+}
+
+// Some devices have a second link, whose name is younger and longer.
+std::string port_of(udev_device* device) {
+    constexpr std::string_view folder = "/dev/input/by-path/";
+    std::string port;
+    udev_list_entry* link;
+    udev_list_entry_foreach(link, udev_device_get_devlinks_list_entry(device)) {
+        const std::string path = text(udev_list_entry_get_name(link));
+        if (!path.starts_with(folder)) continue;
+        const std::string name = path.substr(folder.size());
+        if (port.empty() || name < port) port = name;
+    }
+    return port;
+}
+
+// The system writes a row of words, of which the last has the first axes.
+bool has_places(udev_device* input) {
+    const std::string axes = text(udev_device_get_sysattr_value(input, "capabilities/abs"));
+    constexpr unsigned long across_and_down = 3;
+    const std::string last = axes.substr(axes.rfind(' ') + 1);
+    return (std::strtoul(last.c_str(), nullptr, 16) & across_and_down) == across_and_down;
+}
+
+class SystemDevices : public PluggedDevices {
+public:
+    SystemDevices() : udev_(udev_new()), monitor_(udev_monitor_new_from_netlink(udev_.get(), "udev")) {
+        if (!monitor_) return;
+        for (const char* subsystem : {"input", "tty"})
+            udev_monitor_filter_add_match_subsystem_devtype(monitor_.get(), subsystem, nullptr);
+        udev_monitor_enable_receiving(monitor_.get());
+    }
+
+    bool have_changed() override {
+        bool changed = false;
+        while (monitor_ && Device(udev_monitor_receive_device(monitor_.get()))) changed = true;
+        return changed;
+    }
+
+    std::vector<PluggedMouse> mice() const override {
+        const Search search(udev_enumerate_new(udev_.get()));
+        udev_enumerate_add_match_subsystem(search.get(), "input");
+        udev_enumerate_add_match_sysname(search.get(), "event*");
+        udev_enumerate_add_match_property(search.get(), "ID_INPUT_MOUSE", "1");
+        std::vector<PluggedMouse> mice;
+        for (const Device& device : found(search.get())) {
+            udev_device* const input =
+                udev_device_get_parent_with_subsystem_devtype(device.get(), "input", nullptr);
+            const std::string node = text(udev_device_get_devnode(device.get()));
+            if (!input || node.empty()) continue;
+            mice.push_back({.node = node,
+                            .port = port_of(device.get()),
+                            .name = text(udev_device_get_sysattr_value(input, "name")),
+                            .vendor = hex_number(udev_device_get_sysattr_value(input, "id/vendor")),
+                            .product = hex_number(udev_device_get_sysattr_value(input, "id/product")),
+                            .is_absolute = has_places(input),
+                            .is_readable = ::access(node.c_str(), R_OK) == 0});
+        }
+        return mice;
+    }
+
+    std::vector<PluggedSerialPort> serial_ports() const override {
+        const Search search(udev_enumerate_new(udev_.get()));
+        udev_enumerate_add_match_subsystem(search.get(), "tty");
+        udev_enumerate_add_match_property(search.get(), "ID_BUS", "usb");
+        std::vector<PluggedSerialPort> ports;
+        for (const Device& device : found(search.get())) {
+            ports.push_back(
+                {.node = text(udev_device_get_devnode(device.get())),
+                 .vendor = hex_number(udev_device_get_property_value(device.get(), "ID_VENDOR_ID")),
+                 .product = hex_number(udev_device_get_property_value(device.get(), "ID_MODEL_ID"))});
+        }
+        return ports;
+    }
+
+    std::unique_ptr<RawMouse> open(const PluggedMouse& mouse) const override {
+        return RawMouse::open(mouse.node);
+    }
+
+private:
+    std::vector<Device> found(udev_enumerate* search) const {
+        std::vector<Device> devices;
+        udev_enumerate_scan_devices(search);
+        udev_list_entry* entry;
+        udev_list_entry_foreach(entry, udev_enumerate_get_list_entry(search)) {
+            Device device(udev_device_new_from_syspath(udev_.get(), udev_list_entry_get_name(entry)));
+            if (device) devices.push_back(std::move(device));  // it may have gone meanwhile
+        }
+        return devices;
+    }
+
+    const Udev udev_;
+    const Monitor monitor_;
+};
+
+}  // namespace
+
+std::unique_ptr<PluggedDevices> system_devices() {
+    return std::make_unique<SystemDevices>();
+}
+
+}  // namespace ivra

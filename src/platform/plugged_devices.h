@@ -1,0 +1,39 @@
+// The mice, light guns and serial ports that are plugged in, by the system's list of devices.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/raw_mouse.h"
+
+namespace ivra {
+
+struct PluggedMouse {
+    std::string node;  // until it is unplugged
+    std::string port;  // where it is plugged in: the same name at every start. Empty: it has none
+    std::string name;
+    uint16_t vendor = 0, product = 0;  // USB ids; 0: unknown
+    bool is_absolute = false;          // it points at a place, as light guns do
+    bool is_readable = true;           // by this user
+};
+
+struct PluggedSerialPort {
+    std::string node;
+    uint16_t vendor = 0, product = 0;
+};
+
+class PluggedDevices {
+public:
+    virtual ~PluggedDevices() = default;
+
+    virtual bool have_changed() = 0;  // since this was last asked
+    virtual std::vector<PluggedMouse> mice() const = 0;
+    virtual std::vector<PluggedSerialPort> serial_ports() const = 0;
+    virtual std::unique_ptr<RawMouse> open(const PluggedMouse& mouse) const = 0;  // or none
+};
+
+std::unique_ptr<PluggedDevices> system_devices();
+
+}  // namespace ivra

@@ -1,0 +1,82 @@
+#include "host/input/serial_guns.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <termios.h>
+
+namespace ivra {
+namespace {
+
+// A pseudo-terminal plays the gun.
+class TestGun {
+public:
+    explicit TestGun(uint16_t number) : gun_(::posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK)) {
+        ::grantpt(gun_.number());
+        ::unlockpt(gun_.number());
+        port_ = {.node = ::ptsname(gun_.number()), .vendor = 0x1209, .product = number};
+    }
+    const PluggedSerialPort& port() const { return port_; }
+    std::string told() const {
+        char bytes[64];
+        return std::string(gun_.read(bytes, sizeof bytes));
+    }
+
+private:
+    Descriptor gun_;
+    PluggedSerialPort port_;
+};
+
+constexpr uint8_t motor1 = 0x80, motor2 = 0x40, recoil2 = 0x20, unused = 0x10;
+
+class SerialGunsTest : public testing::Test {
+protected:
+    static GameOutput output(const char* id, uint32_t number) {
+        return {id, id, number, OutputRole::Rumble, 0};
+    }
+    using Target = OutputRoute::Target;
+    std::optional<SerialGuns> guns_{
+        std::in_place, std::vector{output("a", 1), output("b", 2), output("c", 3), output("d", 4)},
+        OutputRoutes{
+            {"a", {Target::Motor, 0}}, {"b", {Target::Motor, 1}}, {"c", {Target::Recoil, 1}}, {"d", {}}}};
+    void shake(uint8_t outputs) { guns_->shake(std::array{outputs}); }
+};
+
+TEST_F(SerialGunsTest, TheCabinetsMotorsShakeTheGunsThatTheyDrive) {
+    const TestGun first(1), second(2);
+    const std::vector ports = {second.port(), first.port()};
+    guns_->connect({1, 2}, ports);
+    shake(motor1 | unused);
+    EXPECT_EQ(first.told(), "S6F1");
+    EXPECT_EQ(second.told(), "S6");
+    shake(motor2 | recoil2);
+    shake(recoil2);
+    shake(0);
+    guns_->connect({1, 2}, ports);  // something else was plugged in
+    EXPECT_EQ(first.told(), "");
+    EXPECT_EQ(second.told(), "F1F0F0");
+    guns_->connect({1, {}}, ports);  // player 2 takes another gun
+    EXPECT_EQ(second.told(), "E");
+    guns_.reset();
+    EXPECT_EQ(first.told(), "E");
+}
+
+TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
+    const SerialGuns::Numbers only_second = {std::nullopt, 2};
+    auto gun = std::make_optional<TestGun>(2);
+    guns_->connect(only_second, {gun->port()});
+    EXPECT_EQ(gun->told(), "S6");
+    gun.reset();
+    shake(recoil2);  // nobody hears it
+    for (const bool is_noticed : {true, false}) {
+        if (is_noticed) guns_->connect(only_second, {});
+        gun.emplace(2);
+        guns_->connect(only_second, {gun->port()});
+        shake(recoil2);
+        EXPECT_EQ(gun->told(), "S6F0");
+        gun.reset();
+    }
+}
+
+}  // namespace
+}  // namespace ivra
