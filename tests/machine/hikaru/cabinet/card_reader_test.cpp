@@ -1,67 +1,18 @@
 #include "machine/hikaru/cabinet/card_reader.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <filesystem>
-#include <functional>
-#include <numeric>
 #include <random>
 
 #include "base/state.h"
-#include "base/temporary_folder.h"
+#include "machine/hikaru/cabinet/card_terminal.h"
 
 namespace ivra {
 namespace {
 
-using Bytes = std::vector<uint8_t>;
+using Bytes = CardTerminal::Bytes;
 using Position = CardReader::Position;
-
-constexpr uint8_t enq = 0x05, ack = 0x06, nak = 0x15;
-
-// A game, as far as it speaks to the reader.
-struct Terminal {
-    Bytes take() {
-        Bytes bytes;
-        while (reader.has_output()) bytes.push_back(reader.take_output());
-        return bytes;
-    }
-    Bytes send(const Bytes& bytes) {
-        for (const uint8_t byte : bytes) reader.receive(byte);
-        return take();
-    }
-    static Bytes frame(uint8_t command, const std::string& data) {
-        Bytes bytes(data.size() + 8);
-        bytes[0] = 0x02;
-        bytes[1] = static_cast<uint8_t>(data.size() + 6);
-        bytes[2] = command;
-        std::ranges::copy(data, &bytes[6]);
-        bytes[data.size() + 6] = 0x03;
-        bytes.back() = std::accumulate(bytes.begin() + 1, bytes.end(), uint8_t{0}, std::bit_xor<uint8_t>());
-        return bytes;
-    }
-    // The two result characters and the data of what is answered. Its status byte stands in `status`.
-    std::string fetch() {
-        const Bytes reply = send({enq});
-        if (reply.size() < 8) return "no reply";
-        EXPECT_EQ(reply, [&] {
-            Bytes sound = frame(reply[2], {reply.begin() + 6, reply.end() - 2});
-            std::copy_n(&reply[3], 3, &sound[3]);
-            sound.back() ^= reply[3] ^ reply[4] ^ reply[5];
-            return sound;
-        }());
-        status = reply[3];
-        return {reply.begin() + 4, reply.end() - 2};
-    }
-    std::string ask(uint8_t command, const std::string& data = "") {
-        EXPECT_EQ(send(frame(command, data)), Bytes{ack});
-        return fetch();
-    }
-
-    TemporaryFolder folder;
-    CardReader reader;
-    uint8_t status = 0;
-};
 
 std::string padded(std::string text) {
     text.resize(CardTrack::data_bytes);
@@ -69,7 +20,7 @@ std::string padded(std::string text) {
 }
 
 // Opens the slot, pushes the card in and reads it.
-void push_card_in(Terminal& game, const std::string& path) {
+void push_card_in(CardTerminal& game, const std::string& path) {
     ASSERT_TRUE(game.reader.set_card_in_hand(path));
     EXPECT_EQ(game.ask(0xD0, "1"), "00");
     ASSERT_TRUE(game.reader.insert_from_hand());
@@ -77,7 +28,7 @@ void push_card_in(Terminal& game, const std::string& path) {
     EXPECT_EQ(game.reader.position(), Position::Inside);
 }
 
-std::string new_card_file(const Terminal& game, const std::string& name, const std::string& text) {
+std::string new_card_file(const CardTerminal& game, const std::string& name, const std::string& text) {
     Card card;
     card.tracks[0] = CardTrack::with(Bytes(text.begin(), text.end()));
     EXPECT_TRUE(write_card_file(game.folder / name, card));
@@ -90,13 +41,13 @@ std::string first_track(const std::string& path) {
 }
 
 TEST(CardReader, AnswersFrames) {
-    Terminal game;
-    EXPECT_EQ(game.send({enq}), (Bytes{0x02, 0x06, 0x10, 0x60, 0x30, 0x30, 0x03, 0x75}));
-    Bytes damaged = Terminal::frame(0x20, "");
+    CardTerminal game;
+    EXPECT_EQ(game.send({CardTerminal::enq}), (Bytes{0x02, 0x06, 0x10, 0x60, 0x30, 0x30, 0x03, 0x75}));
+    Bytes damaged = CardTerminal::frame(0x20, "");
     damaged.back() ^= 1;
     testing::internal::CaptureStderr();
-    EXPECT_EQ(game.send(damaged), Bytes{nak});
-    EXPECT_EQ(game.send(damaged), Bytes{nak});
+    EXPECT_EQ(game.send(damaged), Bytes{CardTerminal::nak});
+    EXPECT_EQ(game.send(damaged), Bytes{CardTerminal::nak});
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "card: bad frame, BCC 24\n");
     EXPECT_EQ(game.send({0x02, 0x05}), Bytes());  // too short to be one
     EXPECT_EQ(game.ask(0x20), "00");
@@ -106,7 +57,7 @@ TEST(CardReader, AnswersFrames) {
 }
 
 TEST(CardReader, AnswersCommands) {
-    Terminal game;
+    CardTerminal game;
     const struct {
         uint8_t command;
         std::string data, answer;
@@ -129,7 +80,7 @@ TEST(CardReader, AnswersCommands) {
 }
 
 TEST(CardReader, ReadsAndWritesTracks) {
-    Terminal game;
+    CardTerminal game;
     EXPECT_EQ(game.ask(0xB0), "00");
     EXPECT_EQ(game.ask(0x33, "006"),
               "V0" + padded("") + padded("") + padded(""));  // as dispensed: only track 1
@@ -145,7 +96,7 @@ TEST(CardReader, ReadsAndWritesTracks) {
 }
 
 TEST(CardReader, WaitsForACard) {
-    Terminal game;
+    CardTerminal game;
     const std::string path = new_card_file(game, "pilot.card", "");
     ASSERT_TRUE(game.reader.set_card_in_hand(path));
     EXPECT_FALSE(game.reader.insert_from_hand());  // the slot is closed
@@ -168,7 +119,7 @@ TEST(CardReader, WaitsForACard) {
 }
 
 TEST(CardReader, CardComesBackWithWhatTheGameWrote) {
-    Terminal game;
+    CardTerminal game;
     push_card_in(game, new_card_file(game, "pilot.card", ""));
     EXPECT_FALSE(game.reader.set_card_in_hand(game.folder / "other.card"));
     EXPECT_EQ(game.ask(0x53, "010score"), "00");
@@ -180,7 +131,7 @@ TEST(CardReader, CardComesBackWithWhatTheGameWrote) {
 }
 
 TEST(CardReader, CardThatCannotBeWrittenStaysInTheSlot) {
-    Terminal game;
+    CardTerminal game;
     push_card_in(game, new_card_file(game, "pilot.card", ""));
     const std::string copy = game.folder / "pilot.card.bak";
     std::filesystem::rename(game.folder / "pilot.card", copy);
@@ -196,13 +147,13 @@ TEST(CardReader, CardThatCannotBeWrittenStaysInTheSlot) {
 
 TEST(CardReader, NewCardsGetFilesOfTheirOwn) {
     const TemporaryFolder saves;
-    const auto dispense = [&](Terminal& game, const std::string& text) {
+    const auto dispense = [&](CardTerminal& game, const std::string& text) {
         game.ask(0xB0);
         game.ask(0x53, "010" + text);
         game.ask(0xD0, "1");
     };
     {
-        Terminal game;
+        CardTerminal game;
         const std::string old_card = new_card_file(game, "pilot.card", "old");
         ASSERT_TRUE(game.reader.set_card_in_hand(old_card));
         dispense(game, "lost");
@@ -224,7 +175,7 @@ TEST(CardReader, NewCardsGetFilesOfTheirOwn) {
 }
 
 TEST(CardReader, CardOfALoadedStateOverwritesNoOther) {
-    Terminal game;
+    CardTerminal game;
     game.reader.set_card_folder(game.folder.path());
     push_card_in(game, new_card_file(game, "pilot.card", ""));
     const Bytes state = state_of(game.reader);
@@ -240,7 +191,7 @@ TEST(CardReader, CardOfALoadedStateOverwritesNoOther) {
 
 TEST(CardReader, TakesAnyBytes) {
     std::mt19937 random(1);
-    Terminal game;
+    CardTerminal game;
     testing::internal::CaptureStderr();
     for (int round = 0; round < 2000; ++round) {
         Bytes state = state_of(game.reader);
@@ -254,7 +205,7 @@ TEST(CardReader, TakesAnyBytes) {
         }
     }
     testing::internal::GetCapturedStderr();
-    Terminal other;
+    CardTerminal other;
     ASSERT_TRUE(restore_state(game.reader, state_of(other.reader)));
     EXPECT_EQ(game.ask(0x20), "00");
 }
