@@ -76,7 +76,7 @@ private:
     static constexpr uint64_t never = ~uint64_t{0};
     static constexpr uint64_t timer_period = 0x28000;
     static constexpr uint64_t longest_wait = 10'000;  // of a frame for the 68000
-    static constexpr size_t most_frames = 4096;       // under way, or waiting
+    static constexpr size_t most_frames = 1024;       // under way, or waiting
 
     struct TimedFrame {
         std::vector<uint8_t> bytes;
