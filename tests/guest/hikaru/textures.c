@@ -2,6 +2,7 @@
 
 #include "letters.h"
 #include "numbers.h"
+#include "texels.h"
 
 #define TRANSFER_TABLE 0x1500000Cu
 #define TRANSFER_COUNT 0x15000010u
@@ -9,74 +10,6 @@
 enum { TablePlace = 0x100000, TexelsPlace = 0x100100 };  // in command RAM
 
 enum { LettersWide = 16 };
-
-typedef struct {
-    int light, opacity;  // 0 to 255
-} Texel;
-
-// --- Noise that goes on where it began, after `period` steps
-
-static float lattice(int x, int y, int period) {
-    uint32_t hash =
-        (uint32_t)(x % period) * 374761393u + (uint32_t)(y % period) * 668265263u + (uint32_t)period * 97;
-    hash = (hash ^ hash >> 13) * 1274126177u;
-    return (float)(hash >> 16) / 65536;
-}
-
-static float noise(float x, float y, int period) {
-    const int left = (int)x, top = (int)y;
-    float right = x - (float)left, down = y - (float)top;
-    right *= right * (3 - 2 * right);
-    down *= down * (3 - 2 * down);
-    const float above = mix(lattice(left, top, period), lattice(left + 1, top, period), right);
-    const float below = mix(lattice(left, top + 1, period), lattice(left + 1, top + 1, period), right);
-    return mix(above, below, down);
-}
-
-// --- The texels. x and y go from 0 to 1.
-
-static Texel grain(float x, float y) {
-    const float light =
-        noise(x * 8, y * 8, 8) * 0.45f + noise(x * 21, y * 21, 21) * 0.3f + noise(x * 55, y * 55, 55) * 0.25f;
-    return (Texel){(int)(110 + 145 * light), 255};
-}
-
-// Crests of small waves, wider than long.
-static Texel ripples(float x, float y) {
-    const float wave = noise(x * 7, y * 20, 20) * 0.6f + noise(x * 11 + 5, y * 40, 40) * 0.4f;
-    const float crest = (wave - 0.62f) * 5;
-    return (Texel){255, (int)(255 * clamp(crest, 0, 1))};
-}
-
-// A pine: layers of boughs that hang over each other.
-static Texel tree(float x, float y) {
-    const float aside = absolute(x - 0.5f) * 2;
-    const float layer = y * 5 - (float)(int)(y * 5);
-    const float reach = y < 0.94f ? (0.12f + 0.8f * y) * (0.45f + 0.55f * layer) : 0.07f;
-    const bool there = aside < reach + 0.12f * (noise(x * 16, y * 24, 64) - 0.5f) && y > 0.02f;
-    return (Texel){(int)(90 + 120 * layer + 45 * noise(x * 24, y * 30, 64)), there ? 255 : 0};
-}
-
-// Paper over bent twigs, with the flame shining through.
-static Texel paper(float x, float y) {
-    const float twig = absolute(y * 6 - (float)(int)(y * 6) - 0.5f);
-    const float flame = 1 - absolute(y - 0.6f);
-    return (Texel){(int)((twig > 0.43f ? 150 : 255) * (0.55f + 0.45f * flame) - 16 * noise(x * 9, y * 9, 9)),
-                   255};
-}
-
-static Texel moon(float x, float y) {
-    const float away = square_root((x - 0.5f) * (x - 0.5f) + (y - 0.5f) * (y - 0.5f)) * 2;
-    const float seas = noise(x * 4 + 3, y * 4 + 1, 16);
-    return (Texel){(int)(255 - 70 * clamp(seas * 3 - 1.4f, 0, 1)),
-                   (int)(255 * clamp((0.94f - away) * 20, 0, 1))};
-}
-
-static Texel glow(float x, float y) {
-    const float away = ((x - 0.5f) * (x - 0.5f) + (y - 0.5f) * (y - 0.5f)) * 4;
-    const float light = clamp(1 - away, 0, 1);
-    return (Texel){255, (int)(255 * light * light * light)};
-}
 
 // --- Where they lie in texture memory. Smaller copies of each lie in its right lower quarter.
 
@@ -86,13 +19,16 @@ static const struct {
     Texel (*texel)(float x, float y);
     bool repeats;
 } textures[Textures] = {
-    [LetterTexture] = {0, 0, 512, 256, 0, false},  [Grain] = {512, 0, 128, 128, grain, true},
-    [Ripples] = {640, 0, 128, 128, ripples, true}, [Tree] = {768, 0, 64, 128, tree, false},
-    [Paper] = {832, 0, 64, 64, paper, true},       [Moon] = {896, 0, 64, 64, moon, false},
-    [Glow] = {960, 0, 64, 64, glow, false},
+    [LetterTexture] = {0, 0, 512, 256, 0, false},        [Grain] = {512, 0, 128, 128, grain_texel, true},
+    [Ripples] = {640, 0, 128, 128, ripples_texel, true}, [Tree] = {768, 0, 64, 128, tree_texel, false},
+    [Paper] = {832, 0, 64, 64, paper_texel, true},       [Moon] = {896, 0, 64, 64, moon_texel, false},
+    [Glow] = {960, 0, 64, 64, glow_texel, false},
 };
 
 TextureSize texture_size;
+
+enum { SetFilter = 0x0C1, SetFormat = 0x2C1, SetSlot = 0x4C1 };  // commands of a list
+enum { SmoothBetweenSizes = 3, LightAndOpacity = 4, TimesColour = 2 };
 
 static uint32_t exponent(int size) {
     uint32_t power = 0;
@@ -105,12 +41,11 @@ static uint32_t slot(Texture t) {
 }
 
 void texture(Texture t) {
-    enum { SmoothBetweenSizes = 3, LightAndOpacity = 4, TimesColour = 2 };
     const uint32_t size = exponent(textures[t].width) | exponent(textures[t].height) << 3;
     const uint32_t repeats = textures[t].repeats ? 3 : 0;
-    word(0x0C1 | SmoothBetweenSizes << 16);
-    word(0x2C1 | size << 16 | repeats << 22 | LightAndOpacity << 26 | (uint32_t)TimesColour << 29);
-    word(0x4C1 | slot(t) << 16);
+    word(SetFilter | SmoothBetweenSizes << 16);
+    word(SetFormat | size << 16 | repeats << 22 | LightAndOpacity << 26 | (uint32_t)TimesColour << 29);
+    word(SetSlot | slot(t) << 16);
     texture_size = (TextureSize){textures[t].width, textures[t].height};
 }
 
@@ -163,40 +98,47 @@ static void shrink(const volatile uint16_t* from, int width, int height, volatil
 
 static void transfer(Texture t, uint32_t bytes) {
     const uint32_t size = exponent(textures[t].width) | exponent(textures[t].height) << 3;
-    const uint32_t entry[4] = {0x48000000u | TexelsPlace, bytes, slot(t) | size << 16 | 4 << 26, 0};
+    const uint32_t entry[4] = {GPU_COMMAND_RAM | TexelsPlace, bytes,
+                               slot(t) | size << 16 | LightAndOpacity << 26, 0};
     for (uint32_t i = 0; i < 4; ++i) WORD(COMMAND_RAM + TablePlace + i * 4) = entry[i];
-    WORD(TRANSFER_TABLE) = 0x48000000u | TablePlace;
+    WORD(TRANSFER_TABLE) = GPU_COMMAND_RAM | TablePlace;
     WORD(TRANSFER_COUNT) = 1;
     WORD(TRANSFER_START) = 1;
     while (WORD(TRANSFER_START) & 1) continue;
 }
 
+static void draw_texels(Texture t, volatile uint16_t* to) {
+    const int width = textures[t].width, height = textures[t].height;
+    const int count = TESTED(width * height);
+    for (int i = 0; i < count; ++i) {
+        const float x = (float)(i % width) + 0.5f, y = (float)(i / width) + 0.5f;
+        const Texel texel = textures[t].texel(x / (float)width, y / (float)height);
+        to[i] = (uint16_t)(clamp_int(texel.light, 0, 255) | clamp_int(texel.opacity, 0, 255) << 8);
+    }
+}
+
 void make_textures(void) {
     volatile uint16_t* const first = &HALF(COMMAND_RAM + TexelsPlace);
     for (Texture t = 0; t < Textures; ++t) {
+        if (t == LetterTexture)
+            draw_letters(first);
+        else
+            draw_texels(t, first);
+
         int width = textures[t].width, height = textures[t].height;
-        if (t == LetterTexture) draw_letters(first);
-        for (int i = 0; t != LetterTexture && i < width * height; ++i) {
-            const Texel texel = textures[t].texel(((float)(i % width) + 0.5f) / (float)width,
-                                                  ((float)(i / width) + 0.5f) / (float)height);
-            first[i] = (uint16_t)(clamp_int(texel.light, 0, 255) | clamp_int(texel.opacity, 0, 255) << 8);
+        volatile uint16_t *smallest = first, *end = first + width * height;
+        for (; width > 2 && height > 2; width /= 2, height /= 2) {
+            shrink(smallest, width, height, end);
+            smallest = end;
+            end += width / 2 * (height / 2);
         }
-        volatile uint16_t* size = first;
-        while (width > 2 && height > 2) {
-            volatile uint16_t* const next = size + width * height;
-            shrink(size, width, height, next);
-            width /= 2;
-            height /= 2;
-            size = next;
-        }
-        size += width * height;
         // Two texels share a word, the first in its upper half.
-        for (volatile uint16_t* pair = first; pair < size; pair += 2) {
+        for (volatile uint16_t* pair = first; pair < end; pair += 2) {
             const uint16_t left = pair[0];
             pair[0] = pair[1];
             pair[1] = left;
         }
-        transfer(t, (uint32_t)(size - first) * 2);
+        transfer(t, (uint32_t)(end - first) * 2);
     }
 }
 
@@ -205,7 +147,7 @@ bool textures_are_there(void) {
     BYTE(BANK_OF_AREA_03) = BankTextureRam;
     bool same = true;
     for (int i = 0; i < 16; ++i) {
-        const Texel made = grain(((float)i + 0.5f) / 128, 0.5f / 128);
+        const Texel made = grain_texel(((float)i + 0.5f) / 128, 0.5f / 128);
         const uint32_t place = textures[Grain].y * Row + (uint32_t)(textures[Grain].x + i) * 2;
         same &= HALF(AREA_03 + place) == (clamp_int(made.light, 0, 255) | made.opacity << 8);
     }
