@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <sstream>
 #include <string_view>
 
 namespace ivra {
@@ -34,11 +35,10 @@ uint16_t hex_number(const char* told) {
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;
-    udev_list_entry* link;
-    udev_list_entry_foreach(link, udev_device_get_devlinks_list_entry(device)) {
-        const std::string path = text(udev_list_entry_get_name(link));
-        if (!path.starts_with(folder)) continue;
-        const std::string name = path.substr(folder.size());
+    std::istringstream links(text(udev_device_get_property_value(device, "DEVLINKS")));
+    for (std::string link; links >> link;) {
+        if (!link.starts_with(folder)) continue;
+        const std::string name = link.substr(folder.size());
         if (port.empty() || name < port) port = name;
     }
     return port;
