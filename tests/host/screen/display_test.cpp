@@ -5,6 +5,7 @@
 
 #include "base/temporary_folder.h"
 #include "host/render/png_file.h"
+#include "host/screen/screenshot.h"
 #include "host/screen/test_card.h"
 #include "host/screen/window_manager.h"
 
@@ -12,30 +13,6 @@ namespace ivra {
 namespace {
 
 using testing::HasSubstr;
-
-// A PPM file, 0xRRGGBB.
-class Screenshot {
-public:
-    explicit Screenshot(const std::string& file) {
-        std::ifstream stream(file, std::ios::binary);
-        std::string format, depth;
-        stream >> format >> width_ >> height_ >> depth;
-        stream.get();
-        bytes_.resize(size_t{3} * width_ * height_);
-        stream.read(reinterpret_cast<char*>(bytes_.data()), static_cast<std::streamsize>(bytes_.size()));
-        EXPECT_TRUE(stream && stream.peek() == EOF && format == "P6" && depth == "255") << file;
-    }
-    uint32_t width() const { return width_; }
-    uint32_t height() const { return height_; }
-    uint32_t at(uint32_t x, uint32_t y) const {  // from the top left
-        const uint8_t* const pixel = &bytes_.at(3 * (size_t{y} * width_ + x));
-        return uint32_t(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
-    }
-
-private:
-    uint32_t width_ = 0, height_ = 0;
-    std::vector<uint8_t> bytes_;
-};
 
 constexpr uint32_t red = 0xFF0000, green = 0x00FF00, blue = 0x0000FF, yellow = 0xFFFF00, white = 0xFFFFFF;
 
