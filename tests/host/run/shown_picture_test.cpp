@@ -1,0 +1,84 @@
+#include "host/run/shown_picture.h"
+
+#include "base/temporary_folder.h"
+#include "host/render/png_file.h"
+#include "host/run/window_test.h"
+#include "host/screen/screenshot.h"
+#include "host/screen/test_card.h"
+
+namespace ivra {
+namespace {
+
+class ShownPictureTest : public WindowTest {
+protected:
+    // A frame of a game in a window of its own, as it is seen there.
+    Screenshot show(uint32_t wide_columns) {
+        display_->attach({"Test Card", std::make_unique<TestPicture>(calls_), wide_columns});
+        if (has_bezel_) display_->set_bezel(Bezel::Image, folder_ / "bezel.png");
+        display_->show(std::make_shared<TestScene>(uint8_t{0}), 1, false);
+        display_->pictures();  // the drawing thread has done its work after that
+        return Screenshot(folder_ / "window-game-000001.ppm");
+    }
+    void open(Aspect aspect) {
+        RunOptions options;
+        options.display.window_width = 1000;
+        options.display.window_height = 600;
+        options.display.aspect = aspect;
+        ScreenSwitches switches;
+        switches.window_screenshots = folder_ / "window";
+        switches.screenshot_every = 1;
+        display_ = make_display(options, switches);
+        ASSERT_TRUE(display_);
+    }
+    void make_bezel() {
+        Image bezel{100, 60, std::vector<uint8_t>(size_t{4} * 100 * 60)};
+        for (uint32_t i = 0; i < 100 * 60; ++i)
+            bezel.pixels[4 * i + 3] =
+                i % 100 >= 20 && i % 100 < 60 && i / 100 >= 10 && i / 100 < 50 ? 0 : 255;
+        write_png(folder_ / "bezel.png", bezel);
+        has_bezel_ = true;
+    }
+    const TemporaryFolder folder_;
+    TestPicture::Calls calls_;
+    std::unique_ptr<Display> display_;
+    bool has_bezel_ = false;
+};
+
+TEST_F(ShownPictureTest, PlayersHitWhatTheySee) {
+    for (const bool has_bezel : {false, true}) {
+        if (has_bezel) make_bezel();
+        open(Aspect::Standard);
+        const Screenshot seen = show(0);
+        const PictureGeometry shown = shown_picture(*display_);
+        for (uint32_t x = 0; x < 1000; ++x) {
+            const uint32_t y = x * 600 / 1000;
+            EXPECT_EQ(aim_at(shown, x, y, {}).off_screen, seen.at(x, y) == 0) << x << ", " << y;
+        }
+    }
+}
+
+TEST_F(ShownPictureTest, OnlyTheGamesOwnColumnsOfAWidePictureAreHit) {
+    open(Aspect::Wide);
+    const Screenshot seen = show(640);
+    const PictureGeometry shown = shown_picture(*display_);
+    const double widened = calls_.settings.widen / 640.0;
+    ASSERT_GT(widened, 0);
+    EXPECT_NE(seen.at(0, 300), 0U);
+    EXPECT_NEAR(aim_at(shown, 0, 300, {}).x, -widened, 0.002);
+    EXPECT_NEAR(aim_at(shown, 999, 300, {}).x, 1 + widened, 0.002);
+}
+
+TEST_F(ShownPictureTest, LightGunsAimAtTheWholeDisplay) {
+    open(Aspect::Standard);
+    int x = 0, y = 0;
+    SDL_GetWindowPosition(display_->sdl_window(), &x, &y);
+    const PictureGeometry shown = shown_picture(*display_);
+    SDL_Rect bounds{};
+    SDL_GetDisplayBounds(SDL_GetPrimaryDisplay(), &bounds);
+    EXPECT_EQ(shown.display.x, -x);
+    EXPECT_EQ(shown.display.y, -y);
+    EXPECT_EQ(shown.display.width, bounds.w);
+}
+
+}  // namespace
+}  // namespace ivra
