@@ -9,7 +9,6 @@
 #include "host/run/states.h"
 #include "library/artwork.h"
 #include "library/rom_sections.h"
-#include "options/hotkeys.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -80,12 +79,13 @@ std::unique_ptr<AudioOutput> open_sound(RunOptions options, const Game& game, co
 }
 
 RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board& board, KeptMemories& kept) {
+    Controls controls(host.keyboard, game, host.settings);
     const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
     GameRun run({.board = board,
                  .display = host.display,
-                 .keyboard = host.keyboard,
+                 .controls = controls,
+                 .shaking_sound = ShakingSound(game),
                  .options = options,
-                 .hotkeys = Hotkeys::load(host.settings, true),
                  .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
                  .sound = open_sound(options, game, board, host.settings),
                  .sound_file = sound_capture(board.sound_rate()),

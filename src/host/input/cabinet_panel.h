@@ -29,7 +29,7 @@ private:
     };
     struct Control {
         BoundControl bound;
-        bool was_pressed = false;     // a coin
+        bool was_pressed = false;     // a coin counts when it goes in
         uint16_t key_value = 0;       // moves as long as a key is held
         std::vector<Source> sources;  // first the keys
         size_t driver = 0;            // the source that it follows

@@ -155,6 +155,7 @@ void Controls::hide_cursor(bool hidden) {
 }
 
 void Controls::show_or_hide_cursor() const {
+    if (!controllers_are_wanted()) return;
     if (is_cursor_hidden())
         SDL_HideCursor();
     else

@@ -56,14 +56,11 @@ void Pointers::give_gun(size_t player, const std::string& name) {
 
 Aims Pointers::aims(const PictureGeometry& shown, bool mouse_plays) {
     follow_guns(shown.is_active);
+    if (!shown.is_active) ignore_held();
     Aims aims;
     for (size_t player = 0; player < aims.size(); ++player) {
         std::optional<Gun>& gun = players_[player].gun;
-        if (!gun) continue;
-        if (shown.is_active)
-            aims[player] = gun->aim(shown);
-        else
-            gun->ignore_held();
+        if (gun && shown.is_active) aims[player] = gun->aim(shown);
     }
     if (!aims[0] && mouse_plays) aims[0] = mouse_.aim(shown);
     return aims;

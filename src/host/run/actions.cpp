@@ -1,6 +1,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "host/run/cards.h"
 #include "host/run/game_run.h"
 #include "host/run/states.h"
 #include "platform/signals.h"
@@ -16,10 +17,9 @@ void GameRun::take_events() {
 }
 
 void GameRun::take_event(const SDL_Event& event) {
+    if (const auto hotkey = game_.controls.handle_event(event)) carry_out(*hotkey);
     switch (event.type) {
         case SDL_EVENT_QUIT: end_ = RunEnd::Quit; break;
-        case SDL_EVENT_KEY_DOWN:
-        case SDL_EVENT_KEY_UP: take_key(event.key); break;
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: game_.display.renew_vsync(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED: set_audible(true); break;
         case SDL_EVENT_WINDOW_FOCUS_LOST: set_audible(game_.options.sound_in_background); break;
@@ -27,12 +27,6 @@ void GameRun::take_event(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED: window_changed_ = true; break;
         default: break;
     }
-}
-
-void GameRun::take_key(const SDL_KeyboardEvent& key) {
-    game_.keyboard.key_event(key.key, key.down);
-    if (!key.down || key.repeat) return;
-    if (const auto hotkey = game_.hotkeys.match({key.key, key.mod})) carry_out(*hotkey);
 }
 
 void GameRun::carry_out(Hotkey hotkey) {
@@ -44,14 +38,19 @@ void GameRun::carry_out(Hotkey hotkey) {
         case Hotkey::FullScreen: game_.display.toggle_full_screen(); break;
         case Hotkey::CloseGame: end_ = RunEnd::Closed; break;
         case Hotkey::Quit: end_ = RunEnd::Quit; break;
-        case Hotkey::Card:
-            if (!game_.board.card_reader()) std::printf("No card reader on this cabinet\n");
-            break;
-        case Hotkey::Menu:
-        case Hotkey::LightGun: break;  // there is neither yet
+        case Hotkey::Card: std::printf("%s\n", move_card(game_.board.card_reader()).c_str()); break;
+        case Hotkey::LightGun: show_or_hide_cursor(); break;
+        case Hotkey::Menu: break;  // there is none yet
         case Hotkey::Test:
         case Hotkey::Service: break;  // the cabinet's own buttons
     }
+}
+
+void GameRun::show_or_hide_cursor() {
+    Controls& controls = game_.controls;
+    controls.hide_cursor(!controls.is_cursor_hidden());
+    std::printf("%s\n", controls.is_cursor_hidden() ? "Cursor hidden: the mouse controls the game"
+                                                    : "Cursor shown: normal pointer");
 }
 
 void GameRun::set_paused(bool paused) {

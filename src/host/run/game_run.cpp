@@ -26,7 +26,8 @@ RunEnd GameRun::run() {
 void GameRun::run_frame() {
     const auto now = [] { return static_cast<int64_t>(SDL_GetTicksNS()); };
     Board& board = game_.board;
-    board.run_frame({.cabinet = {}, .picture = game_.display.picture_inputs()});
+    board.run_frame({.cabinet = game_.controls.inputs(), .picture = game_.display.picture_inputs()});
+    game_.controls.feed_back(board, game_.shaking_sound.of(board));
     play_sound();
     game_.display.show(board.scene(), board.frame_count(), pacing_.is_late(now()));
     save_listed_state();
@@ -50,6 +51,7 @@ void GameRun::save_listed_state() {
 }
 
 void GameRun::wait_while_paused() {
+    game_.controls.rest();
     constexpr int32_t patience = 100;  // ms, so that the system can end the program
     SDL_WaitEventTimeout(nullptr, patience);
 }

@@ -15,8 +15,9 @@
 #include <optional>
 #include <string>
 
-#include "host/input/keyboard.h"
+#include "host/input/controls.h"
 #include "host/run/pacing.h"
+#include "host/run/shaking_sound.h"
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
 #include "host/sound/wav_file.h"
@@ -38,9 +39,9 @@ enum class RunEnd : uint8_t {
 struct RunningGame {
     Board& board;
     Display& display;
-    Keyboard& keyboard;
+    Controls& controls;
+    ShakingSound shaking_sound;
     const RunOptions& options;
-    Hotkeys hotkeys;
     std::string states_folder;                 // empty: the current one
     std::unique_ptr<AudioOutput> sound = {};   // or none
     std::unique_ptr<WavFile> sound_file = {};  // of the main sound, or none
@@ -64,15 +65,15 @@ private:
     // --- actions.cpp
     void take_events();
     void take_event(const SDL_Event& event);
-    void take_key(const SDL_KeyboardEvent& key);
     void carry_out(Hotkey hotkey);
+    void show_or_hide_cursor();
     void set_paused(bool paused);
     void set_audible(bool audible);
     void save_quick_state();
     void load_quick_state();
     std::string quick_state_path() const;
 
-    const RunningGame game_;
+    RunningGame game_;
     Pacing pacing_;
     bool paused_ = false;
     bool window_changed_ = false;  // it may show less than the whole picture now

@@ -27,11 +27,12 @@ protected:
         display_->attach({"Small", std::make_unique<TestPicture>(picture_), 0});
     }
     RunEnd run() {
+        Controls controls(keyboard_, game_, settings_);
         GameRun run({.board = board_,
                      .display = *display_,
-                     .keyboard = keyboard_,
+                     .controls = controls,
+                     .shaking_sound = ShakingSound(game_),
                      .options = options_,
-                     .hotkeys = Hotkeys::defaults(Hotkeys::guide_button),
                      .states_folder = folder_ / "states",
                      .keep_memories = [this](bool at_once) { kept_at_once_ += at_once; }});
         return run.run();
@@ -52,6 +53,8 @@ protected:
     ScreenSwitches switches_;
     TestPicture::Calls picture_;
     std::unique_ptr<Display> display_;
+    const Game game_;
+    const Settings settings_;
     Keyboard keyboard_;
     TestBoard board_;
     int kept_at_once_ = 0;
@@ -63,9 +66,9 @@ TEST_F(GameRunTest, EndsForEachReason) {
         std::function<void()> in_third_frame;
         RunEnd end;
     } cases[] = {
-        {"quit", [] { press(SDLK_Q, SDL_KMOD_LCTRL); }, RunEnd::Quit},
+        {"quit", [] { press(SDLK_Q, SDL_KMOD_RCTRL); }, RunEnd::Quit},
         {"close", [] { press(SDLK_C, SDL_KMOD_RCTRL); }, RunEnd::Closed},
-        {"reset", [] { press(SDLK_R, SDL_KMOD_LCTRL); }, RunEnd::Restart},
+        {"reset", [] { press(SDLK_R, SDL_KMOD_RCTRL); }, RunEnd::Restart},
         {"window closed",
          [] {
              SDL_Event event{};
@@ -83,6 +86,17 @@ TEST_F(GameRunTest, EndsForEachReason) {
         EXPECT_EQ(run(), end) << what;
         EXPECT_EQ(board_.frame_count(), 3U) << what;
     }
+}
+
+TEST_F(GameRunTest, KeysPlayTheGameForAtLeastAFrame) {
+    std::vector<uint16_t> switches;
+    board_.in_frame = [&](uint32_t frame) {
+        switches.push_back(board_.inputs.cabinet.switches[0]);
+        if (frame == 2) press(SDLK_1);
+    };
+    options_.stop_frame = 4;
+    run();
+    EXPECT_EQ(switches, (std::vector<uint16_t>{0, 0, 0x8000, 0}));
 }
 
 TEST_F(GameRunTest, EndsAtTheFrameLimitBeforeAnotherFrame) {
@@ -121,7 +135,7 @@ TEST_F(GameRunTest, PausedGameStandsStillAndIsDrawnAgainWhenItsWindowChanges) {
     const std::string drawn_again = folder_ / "window-again-000003.ppm";
     const Until quits([&] {
         if (!std::filesystem::exists(drawn_again)) return false;
-        press(SDLK_Q, SDL_KMOD_LCTRL);
+        press(SDLK_Q, SDL_KMOD_RCTRL);
         return true;
     });
     EXPECT_EQ(run(), RunEnd::Quit);
@@ -135,7 +149,7 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
         if (frame == 1) press(SDLK_F4);  // there is none yet
         if (frame == 2) press(SDLK_F2);
         if (frame == 5 && picture_.restored == 0) press(SDLK_F4);
-        if (frame == 6) press(SDLK_Q, SDL_KMOD_LCTRL);
+        if (frame == 6) press(SDLK_Q, SDL_KMOD_RCTRL);
     };
     testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();
@@ -166,7 +180,7 @@ TEST_F(GameRunTest, RefusedStateLeavesTheGameAsItWas) {
     folder_.write("states/small.ivrastate", "no state at all");
     board_.in_frame = [&](uint32_t frame) {
         if (frame == 2) press(SDLK_F4);
-        if (frame == 3) press(SDLK_Q, SDL_KMOD_LCTRL);
+        if (frame == 3) press(SDLK_Q, SDL_KMOD_RCTRL);
     };
     testing::internal::CaptureStderr();
     run();

@@ -20,12 +20,15 @@ int main() {
     TestPicture::Calls calls;
     display->attach({"Nothing", std::make_unique<TestPicture>(calls), 0});
     TestBoard board;
+    const Game game;
+    const Settings settings;
     Keyboard keyboard;
+    Controls controls(keyboard, game, settings);
     GameRun run({.board = board,
                  .display = *display,
-                 .keyboard = keyboard,
+                 .controls = controls,
+                 .shaking_sound = ShakingSound(game),
                  .options = options,
-                 .hotkeys = {},
                  .states_folder = {}});
     const auto used = [] {
         timespec time;
