@@ -62,8 +62,9 @@ void Sh4Core::look_for_waiting() {
     }
     const uint32_t pc = regs.pc;
     const bool whole_slice = budget_ == slice_;
+    const bool known = idle_places_.has(pc);  // and so found again without a look
     if (skip_what_waits()) {
-        look_pause_ = shortest_pause;
+        if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
     } else if (budget_ <= 0 && !whole_slice) {
         next_look_ = slice_end_;  // there was too little of it to tell

@@ -74,7 +74,9 @@ void Sh4OnChip::set_nmi_line(bool level) {
 }
 
 void Sh4OnChip::set_irl_pin(unsigned pin, bool low) {
-    interrupts_[IrlPin + pin].requested = low;
+    uint32_t& requested = interrupts_[IrlPin + pin].requested;
+    if (requested == low) return;
+    requested = low;
     update_interrupts();
 }
 
