@@ -89,6 +89,7 @@ RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board
                  .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
                  .sound = open_sound(options, game, board, host.settings),
                  .sound_file = sound_capture(board.sound_rate()),
+                 .outputs = output_settings(host.settings).network ? start_outputs_server(game) : nullptr,
                  .keep_memories = keep});
     const FatalHook hook = set_fatal_hook({});
     set_fatal_hook([&](const char* text) {

@@ -53,6 +53,8 @@ Controls::Controls(Keyboard& keyboard, const Game& game, const Settings& setting
       hotkeys_(Hotkeys::load(settings, true)),
       hides_cursor_(player_settings_.hide_cursor),
       devices_(player_settings_, PadTunings(settings), is_steered(game), std::move(open_motor)),
+      pointers_(game, {player_settings_.devices[0].gun, player_settings_.devices[1].gun},
+                output_routes(settings, game)),
       forces_(game) {
     load_bindings();
     show_or_hide_cursor();
@@ -92,6 +94,7 @@ void Controls::load_bindings() {
 }
 
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
+    pointers_.handle_event(event);
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
         case SDL_EVENT_KEY_UP: return handle_key(event.key);
@@ -120,6 +123,7 @@ CabinetInputs Controls::inputs() {
     if (std::exchange(ignores_held_, false)) ignore_held();
     std::vector<const JoystickState*> joysticks;
     for (const auto& joystick : devices_.joysticks()) joysticks.push_back(&joystick->state());
+    const Aims aims = pointers_.aims(shown_, is_cursor_hidden());
     const auto player = [&](size_t number) -> PlayerDevices {
         const Pad* const pad = devices_.pad(number);
         const Joystick* const joystick = devices_.joystick(number);
@@ -127,7 +131,7 @@ CabinetInputs Controls::inputs() {
                 .pad = pad ? &pad->state() : nullptr,
                 .joystick = joystick ? &joystick->state() : nullptr,
                 .joysticks = joysticks,
-                .aim = aims_[number]};
+                .aim = aims[number]};
     };
     const CabinetInputs inputs = panel_->read({player(0), player(1)});
     end_frame();
@@ -138,11 +142,13 @@ CabinetInputs Controls::inputs() {
 void Controls::end_frame() {
     keyboard_.end_frame();
     devices_.end_frame();
+    pointers_.end_frame();
 }
 
 void Controls::ignore_held() {
     keyboard_.ignore_held();
     devices_.ignore_held();
+    pointers_.ignore_held();
 }
 
 bool Controls::is_cursor_hidden() const {
@@ -173,6 +179,7 @@ DeviceKind Controls::device_of(size_t player) const {
 }
 
 void Controls::feed_back(const Board& board, std::span<const int16_t> shaking_sound) {
+    pointers_.shake_guns(board.outputs());
     if (!player_settings_.vibration) return;
     const CabinetForces::Felt felt = forces_.of(board, shaking_sound, steering_);
     turn_wheel(felt.wheel);
@@ -204,6 +211,7 @@ Rumble Controls::scaled(const Rumble& rumble) const {
 
 void Controls::rest() {
     end_frame();
+    pointers_.rest();
     if (Joystick* const wheel = devices_.joystick(0)) wheel->rest();
     for (const auto& pad : devices_.pads()) pad->shake({}, SDL_GetTicks());
 }

@@ -6,7 +6,7 @@
 //         while (SDL_PollEvent(&event)) {
 //             if (const auto hotkey = controls.handle_event(event)) ...
 //         }
-//         controls.aim(...);
+//         controls.show(shown_picture(display));
 //         board.run_frame({controls.inputs(), ...});
 //         controls.feed_back(board, shaking_sound.of(board));
 //     }
@@ -24,11 +24,12 @@
 #include <span>
 
 #include "base/settings.h"
-#include "host/input/aim.h"
 #include "host/input/cabinet_forces.h"
 #include "host/input/cabinet_panel.h"
 #include "host/input/devices.h"
 #include "host/input/keyboard.h"
+#include "host/input/picture_geometry.h"
+#include "host/input/pointers.h"
 #include "host/input/wheel_force.h"
 #include "library/game.h"
 #include "machine/board.h"
@@ -50,8 +51,8 @@ public:
     // The hotkey that the player asks for with it.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
 
-    // Where the players point from now on.
-    void aim(const Aims& aims) { aims_ = aims; }
+    // Where the players see the picture that they point at.
+    void show(const PictureGeometry& shown) { shown_ = shown; }
 
     // Of the next frame. What was pressed since the last one counts, even if it was let go.
     CabinetInputs inputs();
@@ -77,6 +78,7 @@ public:
     // What a player plays with.
     DeviceKind device_of(size_t player) const;
     Devices& devices() { return devices_; }
+    Pointers& pointers() { return pointers_; }
 
 private:
     void load_bindings();
@@ -99,7 +101,8 @@ private:
     bool ignores_held_ = false;                   // from the next frame on
 
     Devices devices_;
-    Aims aims_;
+    Pointers pointers_;
+    PictureGeometry shown_;
     std::optional<CabinetPanel> panel_;
 
     // Player 1's wheel.

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "host/run/shown_picture.h"
 #include "host/run/states.h"
 
 namespace ivra {
@@ -26,8 +27,10 @@ RunEnd GameRun::run() {
 void GameRun::run_frame() {
     const auto now = [] { return static_cast<int64_t>(SDL_GetTicksNS()); };
     Board& board = game_.board;
+    game_.controls.show(shown_picture(game_.display));
     board.run_frame({.cabinet = game_.controls.inputs(), .picture = game_.display.picture_inputs()});
     game_.controls.feed_back(board, game_.shaking_sound.of(board));
+    if (game_.outputs) game_.outputs->publish(board.outputs());
     play_sound();
     game_.display.show(board.scene(), board.frame_count(), pacing_.is_late(now()));
     save_listed_state();
@@ -52,6 +55,7 @@ void GameRun::save_listed_state() {
 
 void GameRun::wait_while_paused() {
     game_.controls.rest();
+    if (game_.outputs) game_.outputs->serve();
     constexpr int32_t patience = 100;  // ms, so that the system can end the program
     SDL_WaitEventTimeout(nullptr, patience);
 }

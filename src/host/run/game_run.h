@@ -16,6 +16,7 @@
 #include <string>
 
 #include "host/input/controls.h"
+#include "host/input/outputs_server.h"
 #include "host/run/pacing.h"
 #include "host/run/shaking_sound.h"
 #include "host/screen/display.h"
@@ -42,9 +43,10 @@ struct RunningGame {
     Controls& controls;
     ShakingSound shaking_sound;
     const RunOptions& options;
-    std::string states_folder;                 // empty: the current one
-    std::unique_ptr<AudioOutput> sound = {};   // or none
-    std::unique_ptr<WavFile> sound_file = {};  // of the main sound, or none
+    std::string states_folder;                    // empty: the current one
+    std::unique_ptr<AudioOutput> sound = {};      // or none
+    std::unique_ptr<WavFile> sound_file = {};     // of the main sound, or none
+    std::unique_ptr<OutputsServer> outputs = {};  // or none
     // Called after each frame: the board's memories may have changed. `at_once`: they are to be safe now.
     std::function<void(bool at_once)> keep_memories = [](bool) {};
 };

@@ -287,6 +287,30 @@ TEST_F(ControlsTest, DevicesComeAndGoWhileTheGameRuns) {
     EXPECT_EQ(controls_->devices().joystick(1)->device().id, stick.id());
 }
 
+TEST_F(ControlsTest, MouseAimsInThePictureAsItIsShown) {
+    game_.controls = {game_analog("x", ControlRole::GunX, 0, ControlLow::Left),
+                      game_analog("y", ControlRole::GunY, 1, ControlLow::Up),
+                      game_switch("trigger", ControlRole::Button1, fire_switch)};
+    play();
+    controls_->show({.window_width = 1000, .window_height = 480, .picture = {180, 0, 640, 480}});
+    for (const float x : {0.0F, 180.0F + 160.0F}) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.x = x;
+        event.motion.y = 360;
+        controls_->handle_event(event);
+    }
+    SDL_Event click{};
+    click.button.type = SDL_EVENT_MOUSE_BUTTON_DOWN;
+    click.button.button = SDL_BUTTON_LEFT;
+    click.button.down = true;
+    controls_->handle_event(click);
+    const CabinetInputs inputs = frame();
+    EXPECT_NEAR(inputs.analog[0], 0x4000, 100);
+    EXPECT_NEAR(inputs.analog[1], 0xc000, 100);
+    EXPECT_EQ(inputs.switches[0], fire_switch);
+}
+
 TEST_F(ControlsTest, DevicesAreListedAndGivenToPlayers) {
     const SDL_JoystickID pad = plug(usual_pad).id();
     const SDL_JoystickID touch_pad = plug({.name = "Touch", .vendor = 0x28de, .product = 0x1102}).id();
