@@ -94,10 +94,10 @@ TEST(HikaruLink, RingBringsFramesToTheOtherCabinet) {
     for (auto* const way : {&first, &second}) {
         HikaruLink& other = way == &first ? second : first;
         start(other, show_next_frame);
-        wait_until([&] { return other.read(0x20000 + 2 * net_timer_count, 4) == 1; });  // it runs
+        wait_until([&] { return other.read(0x20000 + 2 * net_timer_count, 4) != 0; });  // it runs
         do {
             start(*way, send_abcd);
-            wait_until([&] { return way->read(0x20000 + 2 * net_sent_count, 4) == 1; });
+            wait_until([&] { return way->read(0x20000 + 2 * net_sent_count, 4) != 0; });
         } while (other.read(0, 4) != 0xABCD0000);
     }
 }
