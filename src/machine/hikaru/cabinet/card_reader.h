@@ -63,7 +63,7 @@ public:
     Taken take_card();
 
     template <class Visitor>
-    void visit_state(Visitor& v);  // 1,282 bytes
+    void visit_state(Visitor& v);  // 1,265 bytes
 
 private:
     template <size_t most>
