@@ -6,6 +6,7 @@
 #include <array>
 
 #include "base/bytes.h"
+#include "machine/hikaru/scripted_board.h"
 
 namespace ivra {
 namespace {
@@ -36,6 +37,38 @@ TEST(HikaruCabinet, ItsPlaceInTheLinkStandsInBothPages) {
         link.cabinet = cabinet;
         set_up_link(eeprom, game, link);
         EXPECT_EQ(eeprom, expected) << int(mode) << ", cabinet " << int(cabinet);
+    }
+}
+
+TEST(HikaruCabinet, SeatIsWrittenOrToldWhyNot) {
+    const LinkSeat in_eeprom{.in = SeatStore::Mie, .byte = 20}, in_ram{.in = SeatStore::Backup, .byte = 20};
+    const struct {
+        LinkSeat place;
+        uint8_t cabinet;
+        bool keeps_settings;
+        const char* told;
+    } cases[] = {
+        {in_eeprom, 2, true, "network board: seat 2\n"},
+        {in_eeprom, 3, true, "links 2 cabinets at most: cabinet 3 keeps the seat it had\n"},
+        {in_eeprom, 0, true, ""},
+        {{}, 2, true, ""},
+        {in_ram, 2, true, "the seat waits for the settings the game makes at its first power-on\n"},
+        {in_ram, 2, false, "no save folder to keep the seat of cabinet 2 in\n"},
+    };
+    for (const auto& [place, cabinet, keeps_settings, told] : cases) {
+        Game game = scripted_game({});
+        game.link_cabinets = 2;
+        game.link_seat = place;
+        HikaruOptions options;  // without a network board, which it does not take
+        options.link.cabinet = cabinet;
+        Hikaru board(game, options);
+        options.link.board = NetBoardMode::Ring;
+        testing::internal::CaptureStdout();
+        testing::internal::CaptureStderr();
+        set_up_seat(board, game, options.link, keeps_settings);
+        const std::string text =
+            testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr();
+        EXPECT_TRUE(text.ends_with(told) && text.empty() == std::string(told).empty()) << text;
     }
 }
 

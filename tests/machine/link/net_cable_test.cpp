@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <condition_variable>
-#include <functional>
 
 #include "base/bytes.h"
 #include "machine/link/gaelco_link.h"
+#include "machine/link/this_computer.h"
 
 namespace ivra {
 namespace {
@@ -43,27 +43,6 @@ private:
     std::condition_variable changed_;
     std::vector<NetFrame> frames_;
     int connections_ = 0;
-};
-
-void wait_until(const std::function<bool()>& ready) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (!ready()) {
-        ASSERT_LT(std::chrono::steady_clock::now(), end);
-        std::this_thread::yield();
-    }
-}
-
-// Ports that nobody uses, from a range that the system gives to no other connection.
-class FreePorts {
-public:
-    uint16_t operator()() {
-        while (!socket_listen(ReachableFrom::Network, ++last_)) continue;
-        return last_;
-    }
-
-private:
-    uint16_t last_ = static_cast<uint16_t>(
-        10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);
 };
 
 // A cabinet that says what a test wants, as the bytes of the wire.
@@ -103,7 +82,6 @@ Bytes frame_header(uint32_t length) {
 
 class Cable : public testing::Test {
 protected:
-    FreePorts free_port;
     const uint16_t port = free_port();
     Inbox inbox;
     std::unique_ptr<NetCable> cable =
@@ -189,7 +167,6 @@ TEST_F(Cable, WrongLengthsEndTheConnection) {
 }
 
 TEST(Ring, EndWaitsForNobody) {
-    FreePorts free_port;
     Inbox inbox;
     const uint16_t port = free_port();
     const Descriptor silent = socket_listen(ReachableFrom::ThisComputer, port);
@@ -208,7 +185,6 @@ TEST(Ring, EndWaitsForNobody) {
 
 // Cabinets find each other whatever starts first, and again after one was switched off.
 TEST(Ring, CabinetComesBack) {
-    FreePorts free_port;
     const uint16_t ports[] = {free_port(), free_port()};
     Inbox inboxes[2];
     const auto open = [&](int i) {
@@ -245,7 +221,6 @@ TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
 }
 
 TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
-    FreePorts free_port;
     Game game;
     game.name = "race";
     NetLinkSettings settings;

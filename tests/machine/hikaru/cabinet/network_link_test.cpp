@@ -2,12 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <functional>
-
 #include "base/bytes.h"
 #include "machine/hikaru/cabinet/network_program.h"
 #include "machine/hikaru/cabinet/network_seat.h"
+#include "machine/link/this_computer.h"
 
 namespace ivra {
 namespace {
@@ -49,13 +47,6 @@ void start(HikaruLink& link, const NetSteps& steps) {
     start_net_program(steps, [&](uint32_t offset, uint32_t value) { link.write(offset, 4, value); });
 }
 
-uint16_t free_port() {
-    static auto port = static_cast<uint16_t>(
-        10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);
-    while (!socket_listen(ReachableFrom::Network, ++port)) continue;
-    return port;
-}
-
 HikaruLinkSetup setup(NetBoardMode mode, uint16_t port, const std::string& next) {
     return {.game = "race", .cabinets = 2, .settings = {.board = mode, .port = port, .next = next}};
 }
@@ -80,13 +71,6 @@ TEST(HikaruLink, RingBringsFramesToTheOtherCabinet) {
     const auto address = [](uint16_t port) { return "127.0.0.1:" + std::to_string(port); };
     HikaruLink first(setup(NetBoardMode::Ring, first_port, address(second_port)));
     HikaruLink second(setup(NetBoardMode::Ring, second_port, address(first_port)));
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    const auto wait_until = [&](const std::function<bool()>& ready) {
-        while (!ready()) {
-            ASSERT_LT(std::chrono::steady_clock::now(), end);
-            std::this_thread::yield();
-        }
-    };
     wait_until([&] {
         const LinkStatus status = first.status();
         return status.previous_connected && status.next_connected && second.status().previous_connected;
