@@ -24,6 +24,10 @@ void Arm7Core::set_translation(bool on) {
     if (translator_ && !*translator_) translator_.reset();
 }
 
+uint32_t Arm7Core::host_code_bytes() const {
+    return translator_ ? translator_->code_bytes() : 0;
+}
+
 void Arm7Core::set_idle_skip(bool on) {
     idle_ = on ? std::make_unique<Arm7Idle>(*this) : nullptr;
 }

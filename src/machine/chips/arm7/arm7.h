@@ -38,6 +38,7 @@ public:
     // --- How run() works. Only the time that it takes shows the difference.
     void set_translation(bool on);  // into code of this computer, where that gives memory for it
     bool translates() const { return translator_ != nullptr; }
+    uint32_t host_code_bytes() const;
     void set_idle_skip(bool on);  // loops in which the program only waits
 
     // --- arm7.cpp

@@ -26,6 +26,7 @@ public:
 
     // From the next instruction on.
     void drop_all() { is_stale_ = true; }
+    uint32_t code_bytes() const { return buffer_.length(); }
 
 private:
     struct Block {
