@@ -127,13 +127,11 @@ void Hikaru::map_memories(Side side) {
 
 // A program may wait at the ROM board and at a sound board's memory, but not at RAM: it can be written past
 // the bank.
-void Hikaru::mark_banked_areas() {
-    for (const uint32_t area : {0x02u, 0x03u, 0x16u, 0x17u}) {
-        const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
-        const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;
-        cores_[Master].mark_repeatable(begin, half, rom);
-        cores_[Master].mark_repeatable(begin + half, half, rom || sound);
-    }
+void Hikaru::mark_banked_area(uint32_t area) {
+    const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
+    const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;
+    cores_[Master].mark_repeatable(begin, half, rom);
+    cores_[Master].mark_repeatable(begin + half, half, rom || sound);
 }
 
 // --- Accesses over the bus

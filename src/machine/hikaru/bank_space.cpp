@@ -188,7 +188,7 @@ std::optional<uint64_t> Hikaru::aica_window_read(uint32_t address, uint32_t size
     if (options_.verbose)
         std::printf("%s : AICA/%c R%u @%08X\n", board_state_text().c_str(), "MS"[board], size * 8, offset);
     const auto value = sound_[board].read(offset, size);
-    if (!value) report_board("AICA unhandled R%u %08X", size * 8, offset);
+    if (!value) report_board("AICA unhandled R%u %08X", size * 8, address);
     return value;
 }
 
@@ -199,7 +199,7 @@ bool Hikaru::aica_window_write(uint32_t address, uint32_t size, uint64_t value) 
                     size * 8, offset, value);
     }
     if (!sound_[board].write(offset, size, value)) {
-        report_board("AICA unhandled W%u %08X = %" PRIX64, size * 8, offset, value);
+        report_board("AICA unhandled W%u %08X = %" PRIX64, size * 8, address, value);
         return false;
     }
     if (offset >= sound_ram) return true;

@@ -45,9 +45,9 @@ std::optional<uint64_t> Hikaru::gpu_read(Side, uint32_t address, uint32_t size) 
     return gpu_.read(address, size);
 }
 
-bool Hikaru::gpu_write(Side side, uint32_t address, uint32_t size, uint64_t value) {
+bool Hikaru::gpu_write(Side, uint32_t address, uint32_t size, uint64_t value) {
     const bool answered = gpu_.write(address, size, value);
-    if (gpu_.take_start()) cores_[side].stop();
+    if (gpu_.take_start()) cores_[Master].stop();  // nobody else reaches the chips
     update_irl();
     return answered;
 }
@@ -77,9 +77,14 @@ bool Hikaru::mem_ctl_write(Side side, uint32_t address, uint32_t size, uint64_t 
                         value);
         return true;
     }
+    const MemCtl before = controllers_[side];
     const auto effect = controllers_[side].write(offset, size, value);
     if (effect == Transfer) run_transfer(side);
-    if (effect == Banks && side == Master) mark_banked_areas();
+    if (effect == Banks && side == Master) {
+        for (const uint32_t area : banked_areas) {
+            if (controllers_[Master].bank_of(area) != before.bank_of(area)) mark_banked_area(area);
+        }
+    }
     if (effect == Transfer || effect == Interrupt) update_irl();
     return true;
 }

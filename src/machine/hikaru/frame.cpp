@@ -72,7 +72,7 @@ void Hikaru::run_slice(uint32_t cycles) {
     part_times_.spent_on(PartTimes::Master);
 
     running_ = Slave;
-    cores_[Slave].run(static_cast<int32_t>(passed));
+    cores_[Slave].run(static_cast<int32_t>(time() - cores_[Slave].time()));
     trace_cpu(Slave);
     part_times_.spent_on(PartTimes::Slave);
 

@@ -23,6 +23,16 @@ void print_banner(std::span<const uint8_t> boot_rom) {
     std::printf("%s\n", banner.c_str());
 }
 
+// As they are when the board is switched on.
+HikaruMemories memories_of(const Game& game) {
+    HikaruMemories memories;
+    const auto boot_rom = game_section_data(game, "bootrom");
+    std::copy_n(boot_rom.begin(), std::min(boot_rom.size(), memories.boot_rom.size()),
+                memories.boot_rom.begin());
+    print_banner(memories.boot_rom);
+    return memories;
+}
+
 std::unique_ptr<std::FILE, decltype(&std::fclose)> open_trace(const std::string& path, const char* end) {
     return {path.empty() ? nullptr : std::fopen((path + end).c_str(), "w"), &std::fclose};
 }
@@ -52,6 +62,7 @@ bool Hikaru::can_run(const Game& game) {
 Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
     : game_name_(game.name),
       options_(options),
+      memories_(memories_of(game)),
       rom_board_(game),
       eeprom_(options.sh4_clock / eeprom_writes_a_second),
       gpu_({.command = memories_.command_ram,
@@ -77,11 +88,6 @@ Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
       arm7_files_{open_trace(options.arm7_trace, "-m.txt"), open_trace(options.arm7_trace, "-s.txt")},
       arm7_traces_{{{sound_[0].arm(), arm7_files_[0].get()}, {sound_[1].arm(), arm7_files_[1].get()}}},
       part_times_(options.statistics) {
-    const auto boot_rom = game_section_data(game, "bootrom");
-    std::copy_n(boot_rom.begin(), std::min(boot_rom.size(), memories_.boot_rom.size()),
-                memories_.boot_rom.begin());
-    print_banner(memories_.boot_rom);
-
     const auto eeprom = game_section_data(game, "eeprom");
     std::copy_n(eeprom.begin(), std::min(eeprom.size(), eeprom_.bytes.size()), eeprom_.bytes.begin());
     std::printf("main board EEPROM: %s\n", eeprom.empty() ? "no image, blank" : "93c46 image loaded");
@@ -153,7 +159,7 @@ void Hikaru::reset() {
         cores_[side].set_run_state(Sh4Core::RunState::Running);
         cores_[side].onchip.set_nmi_line(true);
     }
-    mark_banked_areas();
+    for (const uint32_t area : banked_areas) mark_banked_area(area);
     port_a_ = {0xFFFF, 0xFFFF};
 
     line_end_ = line_rest_ = 0;

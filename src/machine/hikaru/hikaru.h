@@ -123,7 +123,8 @@ private:
     static std::span<const Area> areas(Side side);
     static const Area* find_area(Side side, uint32_t address, uint32_t size);
     void map_memories(Side side);
-    void mark_banked_areas();
+    static constexpr std::array<uint32_t, 4> banked_areas = {0x02, 0x03, 0x16, 0x17};  // of 16 MiB
+    void mark_banked_area(uint32_t area);
 
     // --- devices.cpp: those who answer there
     std::optional<uint64_t> banked_read(Side side, uint32_t address, uint32_t size);
@@ -193,7 +194,7 @@ private:
     void trace_access(const char* part, char kind, uint32_t address, uint32_t size, uint64_t value) const;
     void trace_cpu(Side side);
     void report_times();
-    void report_totals() const;
+    void report_totals();
 
     const std::string game_name_;
     const HikaruOptions options_;

@@ -3,6 +3,7 @@
 #include <cstdarg>
 #include <cstdio>
 
+#include "base/fingerprint.h"
 #include "base/log.h"
 #include "machine/hikaru/hikaru.h"
 
@@ -17,21 +18,6 @@ std::string format_text(const char* format, std::va_list arguments) {
     std::vsnprintf(text, sizeof text, format, arguments);
     return text;
 }
-
-// FNV-1a over the bytes of 32-bit words.
-class StateHash {
-public:
-    void add(uint32_t word) {
-        for (int shift = 0; shift < 32; shift += 8) hash_ = (hash_ ^ (word >> shift & 0xFF)) * 0x100000001B3;
-    }
-    void add(std::span<const uint32_t> words) {
-        for (const uint32_t word : words) add(word);
-    }
-    uint64_t value() const { return hash_; }
-
-private:
-    uint64_t hash_ = 0xCBF29CE484222325;
-};
 
 }  // namespace
 
@@ -97,19 +83,12 @@ void Hikaru::trace_cpu(Side side) {
     if (!file) return;
     const Sh4Core& core = cores_[side];
     const Sh4Registers& regs = core.regs;
-    StateHash hash;
-    hash.add(regs.r);
-    for (const uint32_t word : {regs.pc, regs.status(), regs.pr, regs.gbr, regs.vbr, regs.dbr, regs.macl,
-                                regs.mach, regs.spc, regs.ssr, regs.sgr})
-        hash.add(word);
-    hash.add(regs.bank);
-    hash.add(regs.fr);
-    hash.add(regs.xf);
-    hash.add(regs.fpul);
-    hash.add(regs.fpscr);
-    for (unsigned timer = 0; timer < 3; ++timer) hash.add(core.onchip.timer_count_at(timer, core.time()));
-    hash.add(core.onchip.next_interrupt().value_or(0xFFFFFFFF));
-    std::fprintf(file, "%08X %016" PRIx64 "\n", regs.pc, hash.value());
+    const auto count = [&](unsigned timer) { return core.onchip.timer_count_at(timer, core.time()); };
+    const uint32_t interrupt = core.onchip.next_interrupt().value_or(~0u);
+    const Fingerprint state(regs.r, regs.pc, regs.status(), regs.pr, regs.gbr, regs.vbr, regs.dbr, regs.macl,
+                            regs.mach, regs.spc, regs.ssr, regs.sgr, regs.bank, regs.fr, regs.xf, regs.fpul,
+                            regs.fpscr, count(0), count(1), count(2), interrupt);
+    std::fprintf(file, "%08X %016" PRIX64 "\n", regs.pc, state.value());
 }
 
 // --- Statistics
@@ -129,7 +108,7 @@ void Hikaru::report_times() {
     std::fprintf(stderr, "\n");
 }
 
-void Hikaru::report_totals() const {
+void Hikaru::report_totals() {
     if (!options_.statistics) return;
     for (const Side side : {Master, Slave}) {
         const Sh4Statistics counts = cores_[side].statistics();
@@ -141,6 +120,9 @@ void Hikaru::report_totals() const {
             std::printf("sh4 %c: host code of %" PRIu64 " KB, %" PRIu64 " calls out of direct reach\n",
                         letters[side], counts.host_code_bytes / 1024, counts.far_calls);
         }
+        const Arm7Core& arm = sound_[side].arm();
+        if (arm.translates())
+            std::printf("arm7 %c: host code of %u KB\n", letters[side], arm.host_code_bytes() / 1024);
     }
     std::printf("board: %" PRIu64
                 " slices: master SH-4 %.3f s, slave SH-4 %.3f s, graphics chips %.3f s, "

@@ -67,8 +67,8 @@ bool list_pictures(StateFile& state, ScreenPictures* pictures) {
     return std::ranges::all_of(all.counters, [&](uint32_t& counter) { return state.part(counter); });
 }
 
-bool refuse(const char* part) {
-    std::fprintf(stderr, "ERROR: load state: cannot load %s\n", part);
+bool refuse(const char* parts) {
+    std::fprintf(stderr, "ERROR: load state: cannot load %s\n", parts);
     return false;
 }
 
@@ -79,33 +79,37 @@ bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
     HikaruMemories& m = memories_;
 
     if (!state.of_game(game_name_)) {
-        std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", state.game().c_str());
-        return false;
+        if (!state.game().empty())
+            std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", state.game().c_str());
+        return refuse("header");
     }
-    if (!all(frame_count_, m.master_ram, m.slave_ram, m.command_ram, m.framebuffer, m.texture_ram[0],
-             m.texture_ram[1], m.wave_ram[0], m.wave_ram[1], m.mie_ram, m.backup_ram, controllers_[Master],
-             controllers_[Slave], box_, m.onchip[Master], m.onchip[Slave]))
-        return false;
-    const auto knows_port_d = [this] { return can_set_port_d(cabinet_.port_d()) || refuse("device"); };
-    if (!state.part(cabinet_, knows_port_d)) return false;
-    if (!all(gpu_, sound_[0], sound_[1], cores_[Master], cores_[Slave], port_a_[Master], port_a_[Slave],
-             rom_board_, eeprom_))
-        return false;
-    if (!list_pictures(state, pictures)) return false;
+    if (!all(frame_count_)) return refuse("header");
+    if (!all(m.master_ram, m.slave_ram, m.command_ram, m.framebuffer, m.texture_ram[0], m.texture_ram[1],
+             m.wave_ram[0], m.wave_ram[1], m.mie_ram, m.backup_ram, controllers_[Master], controllers_[Slave],
+             box_, m.onchip[Master], m.onchip[Slave]))
+        return refuse("buffer");
+    const auto knows_port_d = [this] { return can_set_port_d(cabinet_.port_d()); };
+    if (!state.part(cabinet_, knows_port_d)) return refuse("device");
 
     Schedule schedule{time(), line_end_};
     Constant lines_passed{0}, dots{line_pixels}, lines{frame_lines}, shown{shown_lines};
+    LineRest rest{line_rest_};
     const auto line_ends = [&] {
         const uint64_t left = schedule.line_end - schedule.time;
-        return (left != 0 && left <= line_cycles()) || refuse("machine");
+        return left != 0 && left <= line_cycles();
     };
-    LineRest rest{line_rest_};
-    if (!state.part(schedule, line_ends) || !all(lines_passed, dots, lines, shown, rest)) return false;
-    // The item of a drive board stands here.
+    if (!all(gpu_, sound_[0], sound_[1], cores_[Master], cores_[Slave], port_a_[Master], port_a_[Slave],
+             rom_board_, eeprom_) ||
+        !list_pictures(state, pictures) || !state.part(schedule, line_ends) ||
+        !all(lines_passed, dots, lines, shown, rest))
+        return refuse("machine");
+
+    if (!cabinet_.list_drive_board(state) || !link_.list_state(state))
+        return refuse("the drive or network board");
     Silences silences{sound_[0].silence(), sound_[1].silence()};
-    if (!link_.list_state(state) || !all(silences)) return false;
+    if (!all(silences)) return refuse("the silence of the sound boards");
     // What the format leaves out.
-    if (!gpu_.list_unfinished(state)) return false;
+    if (!gpu_.list_unfinished(state)) return refuse("the unfinished picture");
 
     if (state.keeps()) {
         line_end_ = schedule.line_end;
@@ -136,7 +140,7 @@ bool Hikaru::load_state(StateFile& file, ScreenPictures* pictures) {
 
     port_d_ = cabinet_.port_d();
     gpu_.memories_replaced();
-    mark_banked_areas();
+    for (const uint32_t area : banked_areas) mark_banked_area(area);
     for (Sh4Core& core : cores_) core.memory_changed();
     update_irl();
     return true;

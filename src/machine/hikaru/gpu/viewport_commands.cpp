@@ -76,8 +76,9 @@ void commit_viewport(Processor& processor, const Command& c) {
     processor.state.viewports[viewport_number(c)] = processor.state.edited_viewport;
 }
 
+enum RecallVariant { Recall = 0, Push = 2, Pop = 4 };
+
 void recall_viewport(Processor& processor, const Command& c) {
-    enum { Recall = 0, Push = 2, Pop = 4 };
     HikaruCommandState& state = processor.state;
     const uint32_t variant = bits(c[0], 12, 4);
     if (variant == Pop) {
@@ -96,9 +97,12 @@ void recall_viewport(Processor& processor, const Command& c) {
 }
 
 const char* recall_name(const Command& c) {
-    static constexpr const char* names[] = {"",    "unknown", "push",    "unknown",
-                                            "pop", "unknown", "unknown", "unknown"};
-    return names[bits(c[0], 12, 3)];
+    switch (bits(c[0], 12, 4)) {
+        case Recall: return "";
+        case Push: return "push";
+        case Pop: return "pop";
+        default: return "unknown";
+    }
 }
 
 // --- Matrices
@@ -171,8 +175,7 @@ constexpr HikaruCommandRow rows[] = {
      },
      [](const Command& c) { return bit(c[0], 17) && bits(c[0], 18, 2) != 0; }},
     {0x191, 0x1FF, 0, set_clear_colour, 0xFFFFF600,
-     [](const Command& c) { return format_text("vp: set clear [%X]", c[1]); },
-     [](const Command& c) { return lacks_bit_11(c) || c[1] > 0x1FFFFFF; }},
+     [](const Command& c) { return format_text("vp: set clear [%X]", c[1]); }, lacks_bit_11},
 
     {0x161, 0xFFF, 0, set_matrix_row, 0xFFF0F000,
      [](const Command& c) {
