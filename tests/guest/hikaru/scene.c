@@ -113,19 +113,17 @@ static void draw_far_away(Point eye) {
     draw(HillsInWater);
 }
 
-static void draw_boat(const Scene* s) {
+static Matrix boat_place(const Scene* s) {
     const float bob = 0.06f * sine(s->time * 1.9f) - 0.02f;
-    const Matrix at = standing(s->aside, bob, 0, -s->lean * 0.7f, -s->lean * 0.35f + s->rock);
-    place(&at);
-    draw(Boat);
+    return standing(s->aside, bob, 0, -s->lean * 0.7f, -s->lean * 0.22f + s->rock);
 }
 
-static void draw_lights(const Scene* s) {
+static void draw_lights(const Scene* s, Point bow_lantern) {
     static const Surface light = {.textured = true, .blending = Added};
     surface(&light);
     texture(Glow);
     polygons(Translucent, 255);
-    glow((Point){s->aside - s->lean * 0.6f, 1.45f, -1.85f}, 2.6f * s->flame, 170, 104, 46);
+    glow(bow_lantern, 2.6f * s->flame, 170, 104, 46);
     for (int i = 0; i < s->count; ++i) light_thing(&s->things[i], s);
     uint32_t places = 5;
     for (int i = 0; i < s->rising; ++i) {
@@ -148,6 +146,8 @@ void draw_scene(const Scene* s) {
     const float heading = (river_middle(s->way + 40) - eye.x) / 60;
     const Matrix camera = seen_from(eye, heading, mix(-0.17f, 0.08f, s->look_up));
 
+    const Matrix boat = boat_place(s);
+
     ask_for_river(&(RiverView){s->way, s->time});
     begin_list();
     use_view(&view);
@@ -160,8 +160,9 @@ void draw_scene(const Scene* s) {
     call(river.banks);
     call(river.mirrored_banks);
     for (int i = 0; i < s->count; ++i) draw_thing(&s->things[i], s);
-    draw_boat(s);
+    place(&boat);
+    draw(Boat);
     place(&unmoved);
     call(river.water);
-    draw_lights(s);
+    draw_lights(s, moved(&boat, (Point){0, 1.47f, -1.8f}));
 }

@@ -29,7 +29,7 @@ static void write_any_lantern(uint8_t r, uint8_t g, uint8_t b) {
 }
 
 // Stations from bow to stern; at each the hull goes from one edge over the keel to the other.
-static void write_hull(bool inside, float thickness) {
+static void write_hull(bool inside, float thickness, float floor) {
     static const struct {
         float z, width, edge, keel;
     } stations[] = {{-2.0f, 0.02f, 1.05f, 0.75f}, {-1.5f, 0.34f, 0.72f, 0.1f}, {-0.6f, 0.6f, 0.52f, -0.18f},
@@ -38,14 +38,15 @@ static void write_hull(bool inside, float thickness) {
     enum { Stations = sizeof stations / sizeof *stations, Across = 6 };
     const float outwards = inside ? -1 : 1;
     for (int i = 0; i + 1 < Stations; ++i) {
-        begin_strip(inside);
+        begin_strip(!inside);
         for (int j = 0; j <= Across; ++j) {
             const float turn = (float)j * (PI / Across);
             const Point normal = {-cosine(turn) * outwards, -sine(turn) * outwards, 0};
             for (int k = i; k < i + 2; ++k) {
                 const float width = stations[k].width * (1 - thickness), edge = stations[k].edge;
                 const float depth = (edge - stations[k].keel) * (1 - thickness);
-                const Point at = {-cosine(turn) * width, edge - sine(turn) * depth, stations[k].z};
+                const Point at = {-cosine(turn) * width, larger_float(edge - sine(turn) * depth, floor),
+                                  stations[k].z};
                 vertex(at, normal, (float)j * 0.15f, stations[k].z * 0.4f);
             }
         }
@@ -58,9 +59,9 @@ static void write_boat(void) {
     surface(&wood);
     polygons(Opaque, 255);
     colour(196, 74, 52);
-    write_hull(false, 0);
+    write_hull(false, 0, -1);
     colour(150, 96, 60);
-    write_hull(true, 0.1f);
+    write_hull(true, 0.1f, 0.3f);  // dry feet
     // Who steers it, with a straw hat.
     static const Ring robe[] = {{0.1f, 1.22f, 60, 66, 120},
                                 {0.24f, 1.05f, 60, 66, 120},
