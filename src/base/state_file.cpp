@@ -13,9 +13,14 @@ namespace {
 
 constexpr unsigned format_version = 16;
 
+// Room for any machine's, so that no byte is copied twice. What stays empty costs nothing.
+constexpr size_t largest_state = 128 << 20;
+
 }  // namespace
 
-StateFile::StateFile() : bytes_(header_size) {
+StateFile::StateFile() {
+    bytes_.reserve(largest_state);
+    bytes_.resize(header_size);
     std::snprintf(reinterpret_cast<char*>(bytes_.data()), header_size, "ivra state %08X\n", format_version);
 }
 

@@ -3,7 +3,6 @@
 
 #include "host/run/cards.h"
 #include "host/run/game_run.h"
-#include "host/run/states.h"
 #include "platform/signals.h"
 
 namespace ivra {
@@ -70,10 +69,11 @@ std::string GameRun::quick_state_path() const {
 }
 
 void GameRun::save_quick_state() {
-    save_state(game_.board, game_.display, quick_state_path());
+    state_saver_.save(game_.board, game_.display, quick_state_path());
 }
 
 void GameRun::load_quick_state() {
+    state_saver_.finish();
     const std::string path = quick_state_path();
     std::error_code ignored;
     if (!std::filesystem::exists(path, ignored))

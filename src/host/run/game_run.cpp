@@ -6,7 +6,6 @@
 #include <cstdio>
 
 #include "host/run/shown_picture.h"
-#include "host/run/states.h"
 
 namespace ivra {
 
@@ -50,7 +49,7 @@ void GameRun::save_listed_state() {
     if (!std::ranges::count(game_.options.save_frames, frame)) return;
     char number[32];
     std::snprintf(number, sizeof number, "-%06d.ivrastate", frame);
-    save_state(game_.board, game_.display, game_.board.game_name() + number);
+    state_saver_.save(game_.board, game_.display, game_.board.game_name() + number);
 }
 
 void GameRun::wait_while_paused() {

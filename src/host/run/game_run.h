@@ -19,6 +19,7 @@
 #include "host/input/outputs_server.h"
 #include "host/run/pacing.h"
 #include "host/run/shaking_sound.h"
+#include "host/run/states.h"
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
 #include "host/sound/wav_file.h"
@@ -76,6 +77,7 @@ private:
     std::string quick_state_path() const;
 
     RunningGame game_;
+    StateSaver state_saver_;
     Pacing pacing_;
     bool paused_ = false;
     bool window_changed_ = false;  // it may show less than the whole picture now

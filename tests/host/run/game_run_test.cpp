@@ -184,8 +184,10 @@ TEST_F(GameRunTest, RefusedStateLeavesTheGameAsItWas) {
     };
     testing::internal::CaptureStderr();
     run();
-    EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              "ERROR: failed to load state '" + (folder_ / "states/small.ivrastate") + "'\n");
+    const std::string path = folder_ / "states/small.ivrastate";
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "ERROR: load state: '" + path +
+                                                          "' is missing or is not a state of this build\n" +
+                                                          "ERROR: failed to load state '" + path + "'\n");
     EXPECT_EQ(board_.frame_count(), 3U);
 }
 
