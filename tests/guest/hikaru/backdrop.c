@@ -18,8 +18,8 @@ void write_hills(bool upside_down) {
     } ranges[] = {{15, 6, 1.0f, {92, 62, 124}, {190, 104, 120}}, {8, 4, 4.0f, {52, 40, 92}, {110, 66, 106}}};
     for (int i = 0; i < 2; ++i) {
         begin_strip(upside_down);
-        for (int column = 0; column <= 64; ++column) {
-            const float x = (float)(column - 32) * 5;
+        for (int column = 0; column <= 88; ++column) {
+            const float x = (float)(column - 44) * 5;
             colour(ranges[i].top[0], ranges[i].top[1], ranges[i].top[2]);
             vertex((Point){x, ranges[i].height + ranges[i].rough * ridge(x * 0.02f, ranges[i].seed), -170},
                    (Point){0, 0, 1}, 0, 0);
@@ -42,7 +42,7 @@ void write_sky(bool upside_down) {
                  {34, 122, 62, 122}, {16, 208, 104, 116}, {0, 255, 164, 110}};
     for (int i = 0; i + 1 < (int)(sizeof bands / sizeof *bands); ++i) {
         begin_strip(upside_down);
-        for (int x = -200; x <= 200; x += 400) {
+        for (int x = -280; x <= 280; x += 560) {
             for (int k = 0; k < 2; ++k) {
                 colour(bands[i + k].red, bands[i + k].green, bands[i + k].blue);
                 vertex((Point){(float)x, bands[i + k].height, -180}, (Point){0, 0, 1}, 0, 0);
@@ -52,8 +52,8 @@ void write_sky(bool upside_down) {
     surface(&light);
     texture(Glow);
     uint32_t place = 7;
-    for (int star = 0; star < 90; ++star) {
-        const float x = (float)(next_random(&place) % 360) - 180,
+    for (int star = 0; star < 110; ++star) {
+        const float x = (float)(next_random(&place) % 440) - 220,
                     y = 40 + (float)(next_random(&place) % 1200) / 10;
         const int bright = 90 + (int)(next_random(&place) % 160);
         colour(bright, bright, 255);

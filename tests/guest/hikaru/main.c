@@ -100,7 +100,7 @@ static void end_game(void) {
 static void enter_name(int place) {
     NameEntry entry = {.made = {game.score, "AAA"}};
     for (int picture = EndLasts; entry.letter < NameLength && picture < EndLasts + 30 * Second; ++picture) {
-        entry.turned += controls.wheel * absolute(controls.wheel) * 0.2f;
+        entry.turned += controls.wheel * absolute(controls.wheel) * 0.1f;
         entry.turned = clamp(entry.turned, 0, 25.9f);
         entry.made.name[entry.letter] = (char)('A' + (int)entry.turned);
         if (paddle_pressed || start_pressed) {
