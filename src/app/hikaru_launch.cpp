@@ -32,6 +32,14 @@ void set_up_cabinet(Hikaru& board, const Game& game, const NetLinkSettings& link
     }
 }
 
+void tell_clock(const Hikaru& board, const std::string& path, bool was_loaded) {
+    if (path.empty()) return;
+    if (was_loaded)
+        std::printf("AICA: clock file '%s': %d s ahead of the host\n", path.c_str(), board.clock_lead());
+    else
+        std::printf("AICA: clock file '%s' not found: the time of the host\n", path.c_str());
+}
+
 }  // namespace
 
 RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game) {
@@ -48,6 +56,7 @@ RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game)
         std::printf("saves: '%s'\n", folder.c_str());
     KeptMemories kept(board, folder,
                       [&](const std::string& memory) { return board_options.kept_file(folder, memory); });
+    tell_clock(board, board_options.kept_file(folder, "clock"), kept.was_loaded("clock"));
     set_up_cabinet(board, game, board_options.link, !kept.was_loaded("mie_eeprom"));
     set_up_seat(board, game, board_options.link, !board_options.kept_file(folder, "nvram").empty());
 

@@ -63,6 +63,7 @@ public:
     CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
+    int32_t clock_lead() const { return clock_lead_; }  // seconds before the host's, as the game set it
     bool wants_restart() const override { return wants_restart_; }
 
     // Writes the cabinet's seat among the game's settings. False while the game has none; then it can be
@@ -217,7 +218,7 @@ private:
     std::array<uint16_t, 2> port_a_{};  // as the SH-4s last set it
     uint8_t port_d_ = 0xFF;             // as the MIE last set it
     uint8_t interrupts_ = 0;            // bit 0: graphics chips, bit 4: sound boards
-    int32_t clock_lead_ = 0;            // seconds before the host's clock, as the game set it
+    int32_t clock_lead_ = 0;
 
     uint32_t frame_count_ = 0;
     uint64_t line_end_ = 0;   // of the video line being shown
