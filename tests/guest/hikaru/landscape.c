@@ -53,7 +53,7 @@ static void write_ground(const RiverView* view, int row, int side, bool mirrored
         tint(colours[step][0], colours[step][1], colours[step][2], mirrored);
         for (int on = row + 1; on >= row; --on)
             vertex(upright_or_not(ground_at(view, on, side, step), mirrored), normal, (float)step * 0.7f,
-                   (float)(on & 15) * 0.5f);
+                   (float)((row & 15) + on - row) * 0.5f);
     }
 }
 
@@ -128,7 +128,7 @@ static void write_glints(const RiverView* view, int row, int first) {
             const int light = 70 - 70 * larger(on - first - 1, 0) / GlintRows;
             colour(light, light, light * 5 / 4);
             vertex((Point){x, 0.05f, view->way - way}, (Point){0, 1, 0}, x * 0.11f + 2,
-                   (float)(on & 63) * 0.5f + moved);
+                   (float)((row & 15) + on - row) * 0.5f + moved);
         }
     }
 }
