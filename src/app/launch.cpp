@@ -81,6 +81,9 @@ std::unique_ptr<AudioOutput> open_sound(RunOptions options, const Game& game, co
 RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board& board, KeptMemories& kept) {
     Controls controls(host.keyboard, game, host.settings);
     const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
+    const auto change_setting = [&](std::string_view key, const std::optional<std::string>& value) {
+        host.settings.put(host.settings_file, "players." + game.name, key, value);
+    };
     GameRun run({.board = board,
                  .display = host.display,
                  .controls = controls,
@@ -90,7 +93,8 @@ RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board
                  .sound = open_sound(options, game, board, host.settings),
                  .sound_file = sound_capture(board.sound_rate()),
                  .outputs = output_settings(host.settings).network ? start_outputs_server(game) : nullptr,
-                 .keep_memories = keep});
+                 .keep_memories = keep,
+                 .change_setting = change_setting});
     const FatalHook hook = set_fatal_hook({});
     set_fatal_hook([&](const char* text) {
         if (board.memories_are_spoilt()) kept.put_back();

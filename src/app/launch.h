@@ -17,7 +17,8 @@ namespace ivra {
 // What every game is played with.
 struct Host {
     const GameList& games;
-    const Settings& settings;
+    Settings& settings;
+    const std::string settings_file;  // empty: changed settings last until the program ends
     Display& display;
     Keyboard& keyboard;
 };

@@ -78,11 +78,11 @@ int main(int count, char** arguments) {
     }
     SDL_InitSubSystem(SDL_INIT_VIDEO);  // the names of keys follow the keyboard's layout
     Settings settings;
-    load_settings(settings, given, games);
+    const std::string settings_file = load_settings(settings, given, games);
     const RunOptions options = make_game_settings(given, settings);
 
     const std::unique_ptr<Display> display = make_display(options);
     if (!display) return 1;
     Keyboard keyboard;
-    return run_games({games, settings, *display, keyboard}, options);
+    return run_games({games, settings, settings_file, *display, keyboard}, options);
 }

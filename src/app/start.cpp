@@ -59,16 +59,17 @@ bool find_game_list(GameList& games) {
     return true;
 }
 
-void load_settings(Settings& settings, const RunOptions& command_line, const GameList& games) {
+std::string load_settings(Settings& settings, const RunOptions& command_line, const GameList& games) {
     for (const GameList::Row& row : games.rows()) {
         if (!row.parent.empty()) settings.aliases.emplace(row.name, row.parent);
     }
     const std::string path = settings_path(command_line);
-    if (path.empty() || !settings.load(path)) return;
+    if (path.empty() || !settings.load(path)) return {};
     std::printf("settings: '%s'\n", path.c_str());
     report_unknown_sections(settings);
     settings.defaults = default_settings(games, Hotkeys::load(settings, false).pad_button);
     settings.complete_file(path);
+    return path;
 }
 
 }  // namespace ivra

@@ -16,7 +16,9 @@ std::string start_log(const RunOptions& command_line);
 // Ivra brings itself. False, after an error line, when there is none or the player's is not right.
 bool find_game_list(GameList& games);
 
-// Reads the settings file into the store and completes it with every known setting.
-void load_settings(Settings& settings, const RunOptions& command_line, const GameList& games);
+// Reads the settings file into the store and completes it with every known setting. Its path, or empty when
+// there is none that can be used.
+[[nodiscard]] std::string load_settings(Settings& settings, const RunOptions& command_line,
+                                        const GameList& games);
 
 }  // namespace ivra

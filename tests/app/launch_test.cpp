@@ -32,14 +32,14 @@ TEST_F(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
 
         set_fatal_hook([](const char*) { throw Ended(); });
         const GameList games;
-        const Settings settings;
+        Settings settings;
         const RunOptions options;
         const auto display = make_display(options);
         ASSERT_TRUE(display);
         TestPicture::Calls calls;
         display->attach({"Small", std::make_unique<TestPicture>(calls), 0});
         Keyboard keyboard;
-        EXPECT_THROW(run_board({games, settings, *display, keyboard}, options, {}, board, *kept), Ended);
+        EXPECT_THROW(run_board({games, settings, "", *display, keyboard}, options, {}, board, *kept), Ended);
         set_fatal_hook({});
         kept.reset();  // which waits for what it writes
         EXPECT_EQ(folder.read("nvram"), is_spoilt ? "ab" : "cd");

@@ -74,6 +74,7 @@ public:
     // it.
     bool is_cursor_hidden() const;
     void hide_cursor(bool hidden);
+    bool mouse_plays() const { return mouse_plays_; }  // by the bindings
 
     // What a player plays with.
     DeviceKind device_of(size_t player) const;

@@ -37,7 +37,7 @@ void GameRun::carry_out(Hotkey hotkey) {
         case Hotkey::FullScreen: game_.display.toggle_full_screen(); break;
         case Hotkey::CloseGame: end_ = RunEnd::Closed; break;
         case Hotkey::Quit: end_ = RunEnd::Quit; break;
-        case Hotkey::Card: std::printf("%s\n", move_card(game_.board.card_reader()).c_str()); break;
+        case Hotkey::Card: use_card_key(); break;
         case Hotkey::LightGun: show_or_hide_cursor(); break;
         case Hotkey::Menu: break;  // there is none yet
         case Hotkey::Test:
@@ -45,11 +45,20 @@ void GameRun::carry_out(Hotkey hotkey) {
     }
 }
 
+void GameRun::use_card_key() {
+    const auto keep_in_hand = [&](const std::string& card) { game_.change_setting("card", card); };
+    std::printf("%s\n", move_card(game_.board.card_reader(), keep_in_hand).c_str());
+}
+
 void GameRun::show_or_hide_cursor() {
     Controls& controls = game_.controls;
-    controls.hide_cursor(!controls.is_cursor_hidden());
-    std::printf("%s\n", controls.is_cursor_hidden() ? "Cursor hidden: the mouse controls the game"
-                                                    : "Cursor shown: normal pointer");
+    const bool hidden = !controls.is_cursor_hidden();
+    controls.hide_cursor(hidden);
+    if (controls.is_cursor_hidden() != hidden) return;  // it is not Ivra's
+    const bool is_usual = hidden == controls.mouse_plays();
+    game_.change_setting("hide_cursor", is_usual ? std::nullopt : std::optional(hidden ? "on" : "off"));
+    std::printf("%s\n",
+                hidden ? "Cursor hidden: the mouse controls the game" : "Cursor shown: normal pointer");
 }
 
 void GameRun::set_paused(bool paused) {

@@ -7,13 +7,13 @@ namespace ivra {
 
 namespace {
 
-std::string take(CardReader& reader) {
-    switch (reader.take_card()) {
-        case CardReader::Taken::IntoHand: return "Card removed: " + card_name(reader.card_file());
-        case CardReader::Taken::Lost: return "Card removed but not saved: no save folder";
-        case CardReader::Taken::Refused: break;
-    }
-    return "The card cannot be saved: it stays in the slot";
+std::string take(CardReader& reader, const KeepInHand& keep_in_hand) {
+    const CardReader::Taken taken = reader.take_card();
+    if (taken == CardReader::Taken::Lost) return "Card removed but not saved: no save folder";
+    if (taken == CardReader::Taken::Refused) return "The card cannot be saved: it stays in the slot";
+    const std::string name = card_name(reader.card_file());
+    keep_in_hand(name);
+    return "Card removed: " + name;
 }
 
 std::string insert(CardReader& reader) {
@@ -37,11 +37,11 @@ void hand_out_card(CardReader* reader, const std::string& folder, const Settings
     }
 }
 
-std::string move_card(CardReader* reader) {
+std::string move_card(CardReader* reader, const KeepInHand& keep_in_hand) {
     if (!reader) return "No card reader on this cabinet";
     switch (reader->position()) {
         case CardReader::Position::NoCard: return insert(*reader);
-        case CardReader::Position::AtSlot: return take(*reader);
+        case CardReader::Position::AtSlot: return take(*reader, keep_in_hand);
         default: return "The card is inside the reader";
     }
 }

@@ -1,6 +1,7 @@
 // The player and the cabinet's card reader.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "base/settings.h"
@@ -13,8 +14,10 @@ namespace ivra {
 void hand_out_card(CardReader* reader, const std::string& folder, const Settings& settings,
                    const std::string& game);
 
-// The card key: takes the card that the reader gives back, or pushes in the one in hand. What to tell the
-// player.
-std::string move_card(CardReader* reader);
+using KeepInHand = std::function<void(const std::string& card)>;
+
+// The card key: takes the card that the reader gives back, or pushes in the one in hand. `keep_in_hand` is
+// told the name of a card that was taken. Gives what to tell the player.
+std::string move_card(CardReader* reader, const KeepInHand& keep_in_hand);
 
 }  // namespace ivra

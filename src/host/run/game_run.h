@@ -14,6 +14,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "host/input/controls.h"
 #include "host/input/outputs_server.h"
@@ -50,6 +51,9 @@ struct RunningGame {
     std::unique_ptr<OutputsServer> outputs = {};  // or none
     // Called after each frame: the board's memories may have changed. `at_once`: they are to be safe now.
     std::function<void(bool at_once)> keep_memories = [](bool) {};
+    // The player chose something for this game, for the next start too. Without a value: what is usual.
+    std::function<void(std::string_view key, const std::optional<std::string>& value)> change_setting =
+        [](auto...) {};
 };
 
 class GameRun {
@@ -69,6 +73,7 @@ private:
     void take_events();
     void take_event(const SDL_Event& event);
     void carry_out(Hotkey hotkey);
+    void use_card_key();
     void show_or_hide_cursor();
     void set_paused(bool paused);
     void set_audible(bool audible);

@@ -12,6 +12,10 @@ namespace {
 TEST(Cards, KeyMovesTheCardThatTheSettingsName) {
     CardTerminal game;
     ASSERT_TRUE(write_card_file(game.folder / "pilot.card", {}));
+    std::string kept;
+    const auto move_card = [&](CardReader* reader) {
+        return ivra::move_card(reader, [&](const std::string& card) { kept = card; });
+    };
     Settings settings;
     settings.sections["players.game"] = {{"card", "pilot"}, {"card", "gone"}};
 
@@ -21,7 +25,9 @@ TEST(Cards, KeyMovesTheCardThatTheSettingsName) {
     EXPECT_EQ(move_card(&game.reader), "The card slot is closed");
     game.ask(0xD0, "1");
     EXPECT_EQ(move_card(&game.reader), "Card inserted: pilot");
+    EXPECT_EQ(kept, "");
     EXPECT_EQ(move_card(&game.reader), "Card removed: pilot");
+    EXPECT_EQ(kept, "pilot");
 
     std::filesystem::remove(game.folder / "pilot.card");
     EXPECT_EQ(move_card(&game.reader), "The card pilot cannot be read");
@@ -29,6 +35,7 @@ TEST(Cards, KeyMovesTheCardThatTheSettingsName) {
     EXPECT_EQ(move_card(&game.reader), "The card is inside the reader");
     game.ask(0x80);
     EXPECT_EQ(move_card(&game.reader), "Card removed: card-1");
+    EXPECT_EQ(kept, "card-1");
 }
 
 }  // namespace
