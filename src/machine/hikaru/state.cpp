@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "base/fingerprint.h"
 #include "base/state_file.h"
 #include "machine/hikaru/hikaru.h"
 
@@ -108,8 +109,17 @@ bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
         return refuse("the drive or network board");
     Silences silences{sound_[0].silence(), sound_[1].silence()};
     if (!all(silences)) return refuse("the silence of the sound boards");
+
     // What the format leaves out.
     if (!gpu_.list_unfinished(state)) return refuse("the unfinished picture");
+    Fingerprint own_program;
+    own_program.add_bytes(m.boot_rom);
+    uint64_t program = own_program.value();
+    const auto is_own = [&] { return program == own_program.value(); };
+    if (!state.part(program, is_own)) {
+        std::fprintf(stderr, "ERROR: load state: made with another version of the game\n");
+        return false;
+    }
 
     if (state.keeps()) {
         line_end_ = schedule.line_end;

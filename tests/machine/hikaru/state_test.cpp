@@ -210,6 +210,7 @@ TEST_F(HikaruState, RefusedStateLeavesTheGameAsItWas) {
         {"another screen", 30, 0, {1, 0, 0, 0}},
         {"a rest that is none", 32, 0, {0xFF, 0xFF, 0xFF, 0xFF}},
         {"a shorter item", 22, size_t(-4), {0}},
+        {"another version of the game", 35, 0, {0, 0, 0, 0, 0, 0, 0, 0}},
     };
     ScriptedBoard test(live_game());
     test.run_frames(2);
