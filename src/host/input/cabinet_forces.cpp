@@ -78,11 +78,10 @@ uint16_t CabinetForces::sound_level(const Board& board, std::span<const int16_t>
     return sound_;
 }
 
-// A byte of eight outputs. With its highest bit the board pushes, from 0x80 hard to one side over nothing to
-// 0xc0 hard to the other.
+// With its command's highest bit the board pushes, from 0x80 hard to one side over nothing to 0xc0 hard to
+// the other.
 int CabinetForces::drive_board_force(std::span<const uint8_t> outputs) const {
-    int command = 0;
-    for (uint32_t bit = 0; bit < 8; ++bit) command |= output_on(outputs, drive_board_ + bit) << bit;
+    const uint8_t command = output_byte(outputs, drive_board_);
     if (!(command & 0x80)) return 0;
     const int strength = command & 0x7f;
     return strength <= full_force ? full_force - strength : strength - 0x7f;
