@@ -30,8 +30,8 @@ DriveBoardSetup drive_board_of(const Game& game, const HikaruOptions& options) {
 }
 
 CardReaderSetup card_reader_of(const Game& game, const HikaruOptions& options) {
-    if (options.card_reader == false) std::printf("MIE: card reader: none (IVRA_CARD=none)\n");
     return {.is_there = options.card_reader.value_or(!game.card_reader.empty()),
+            .is_left_out = options.card_reader == false,
             .card_file = options.card_file,
             .trace = options.trace_card_reader};
 }
@@ -47,6 +47,7 @@ Cabinet::Cabinet(const CabinetSetup& setup)
     build_io_board(setup);
     if (drive_board_first_output_ != 0) build_drive_board(setup);
     if (setup.card_reader.is_there) build_card_reader(setup.card_reader);
+    if (setup.card_reader.is_left_out) std::printf("MIE: card reader: none (IVRA_CARD=none)\n");
     if (!setup.mie_trace.empty() && setup.mie_trace_steps != 0) open_trace(setup);
     std::printf("MIE: runs its own program (315-6146 ROM + uploaded Z80 program)\n");
     std::printf("JVS: I/O board %s\n", setup.io_board.c_str());
@@ -148,9 +149,7 @@ void Cabinet::run(uint32_t sh4_cycles) {
 }
 
 void Cabinet::run_drive_board(uint64_t cycles) {
-    uint8_t command = 0;
-    for (unsigned number = 0; number < 8; ++number)
-        command |= output_on(outputs_, drive_board_first_output_ + number) << number;
+    const uint8_t command = output_byte(outputs_, drive_board_first_output_);
     const uint16_t wheel = wheel_ ? inputs_.analog[*wheel_] : CabinetInputs::analog_rest;
     drive_board_->set_inputs(~command, wheel >> 8);
     drive_board_->run(cycles);

@@ -40,7 +40,8 @@ struct DriveBoardSetup {
 
 struct CardReaderSetup {
     bool is_there = false;
-    std::string card_file{};  // of the card in hand; empty: none
+    bool is_left_out = false;  // by the player
+    std::string card_file{};   // of the card in hand; empty: none
     bool trace = false;
 };
 

@@ -105,15 +105,15 @@ void CardReader::take_frame(std::span<const uint8_t> frame) {
 // The game asks for the answer, or did not understand it.
 void CardReader::answer(bool enquired) {
     if (command_.count != 0) {
-        if (waits_for_card_) return answer_while_waiting();
+        if (waits_for_card_) return answer_while_waiting(enquired);
         if (!enquired) return;
         run(command_);
     }
     send_reply();
 }
 
-void CardReader::answer_while_waiting() {
-    const uint8_t meanwhile = command_meanwhile_.count == 0 ? 0 : command_meanwhile_.bytes[0];
+void CardReader::answer_while_waiting(bool enquired) {
+    const uint8_t meanwhile = enquired && command_meanwhile_.count != 0 ? command_meanwhile_.bytes[0] : 0;
     switch (meanwhile) {
         case 0x40:
             waits_for_card_ = false;

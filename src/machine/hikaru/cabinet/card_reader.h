@@ -104,7 +104,7 @@ private:
     void receive_outside_frame(uint8_t byte);
     void take_frame(std::span<const uint8_t> frame);
     void answer(bool enquired);
-    void answer_while_waiting();
+    void answer_while_waiting(bool enquired);
     void run(std::span<const uint8_t> command);
     void reply_with(const Reply& reply);
     void send_reply();

@@ -114,7 +114,12 @@ TEST(CardReader, WaitsForACard) {
     EXPECT_EQ(game.reader.take_card(), CardReader::Taken::IntoHand);
     game.ask(0x10, "0");
     EXPECT_EQ(game.ask(0x33, "000"), "04");
-    EXPECT_EQ(game.ask(0x40), "00");  // gives it up
+    const auto result = [](const CardTerminal::Bytes& reply) {
+        return std::string(reply.begin() + 4, reply.begin() + 6);
+    };
+    game.send(CardTerminal::frame(0x40, ""));  // gives it up, but only when it is asked for
+    EXPECT_EQ(result(game.send({CardTerminal::nak})), "04");
+    EXPECT_EQ(result(game.send({CardTerminal::enq})), "00");
     EXPECT_EQ(game.fetch(), "00");
 }
 
