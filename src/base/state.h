@@ -7,7 +7,7 @@
 //         v.list(queue_, 64);                     // how many elements, at most 64, and the elements
 //         v.rest(frames_, 64);                    // elements up to the end of the state
 //         v.memory(ram_);                         // a vector or span of numbers whose size never changes
-//         v.gap(3);                               // zero bytes
+//         v.gap(3);                               // unused; a new field takes its bytes from here
 //         if (v.keeps()) decode_program();        // only when loading: what follows from the fields
 //     }
 //

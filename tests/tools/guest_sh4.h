@@ -35,7 +35,7 @@ public:
         if (guest_.status()) {
             end_ = core_.time();
             core_.set_run_state(Sh4Core::RunState::Held);
-            core_.stop();
+            core_.end_run();
         }
         return true;
     }

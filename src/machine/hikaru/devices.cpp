@@ -47,7 +47,7 @@ std::optional<uint64_t> Hikaru::gpu_read(Side, uint32_t address, uint32_t size) 
 
 bool Hikaru::gpu_write(Side, uint32_t address, uint32_t size, uint64_t value) {
     const bool answered = gpu_.write(address, size, value);
-    if (gpu_.take_start()) cores_[Master].stop();  // nobody else reaches the chips
+    if (gpu_.take_start()) cores_[Master].end_run();  // nobody else reaches the chips
     update_irl();
     return answered;
 }

@@ -43,9 +43,9 @@ void Sh4Core::reset() {
 }
 
 uint32_t Sh4Core::run(int32_t cycles) {
-    stop_ = false;
+    run_over_ = false;
     int32_t passed = 0;
-    while (passed < cycles && !stop_) {
+    while (passed < cycles && !run_over_) {
         begin_slice(cycles - passed);
         while (budget_ > 0 && ready()) {
             if (time() >= next_look_)
@@ -80,8 +80,8 @@ void Sh4Core::step() {
     finish_slice();
 }
 
-void Sh4Core::stop() {
-    stop_ = slice_over_ = attention_ = true;
+void Sh4Core::end_run() {
+    run_over_ = slice_over_ = attention_ = true;
 }
 
 void Sh4Core::set_run_state(RunState state) {

@@ -65,9 +65,9 @@ public:
 
     // --- run.cpp
     void reset();
-    uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after stop()
+    uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after end_run()
     void step();                   // run(1) the plain way: the instruction is fetched and decoded anew
-    void stop();                   // run() returns after the step being run
+    void end_run();                // after the step being run
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
@@ -232,7 +232,7 @@ private:
     uint32_t hook_;
     bool attention_ = true;  // ready() must look around before the next step
     bool slice_over_ = false;
-    bool stop_ = false;
+    bool run_over_ = false;
 
     bool idle_skip_ = true;
     bool turn_analysis_ = true;

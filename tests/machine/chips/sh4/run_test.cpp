@@ -115,12 +115,12 @@ TEST(Sh4Run, TimerWakesASleeperOnTime) {
     EXPECT_EQ(machine.accesses[0].time, 10 * period);
 }
 
-TEST(Sh4Run, StopEndsItAfterTheStep) {
+TEST(Sh4Run, EndsAfterTheStepThatWantsIt) {
     Sh4Machine machine;
     auto& core = machine.core;
     machine.put(ram, {add_1_to_r1, 0x2912, add_1_to_r1, bra_to_itself, nop});
     core.regs.r[9] = Sh4Machine::device;
-    machine.on_write = [&](uint32_t, uint64_t) { core.stop(); };
+    machine.on_write = [&](uint32_t, uint64_t) { core.end_run(); };
     EXPECT_EQ(core.run(1000000), 2u);
     EXPECT_EQ(core.regs.r[1], 1u);
     EXPECT_EQ(core.run(1000), 1000u);

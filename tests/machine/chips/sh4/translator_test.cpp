@@ -109,7 +109,7 @@ TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
     machine.core.regs.r[8] = 100;
     machine.core.regs.t = 1;
     machine.on_read = [&](uint32_t, uint32_t) {
-        if (machine.core.regs.r[8] == 90) machine.core.stop();
+        if (machine.core.regs.r[8] == 90) machine.core.end_run();
         return 0;
     };
     machine.core.run(1000);
