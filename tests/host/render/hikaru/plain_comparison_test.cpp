@@ -10,6 +10,8 @@
 #include "host/render/hikaru/plain_renderer.h"
 #include "host/render/hikaru/same_picture.h"
 #include "host/render/hikaru/scene_fixture.h"
+#include "machine/hikaru/hikaru.h"
+#include "machine/hikaru/own_game.h"
 
 namespace ivra {
 namespace {
@@ -254,6 +256,32 @@ TEST_P(PlainComparison, ScenesAreTheSame) {
             expect_same(painter.draw(*plain.scene).pixels, plain.pictures[i], c.tolerance);
         }
     }
+}
+
+// A picture of the game, with all that it has written into texture memory until then.
+HikaruScene lantern_river() {
+    Hikaru board(own_game(), {});
+    HikaruScene all;
+    for (int frame = 0; frame < 450; ++frame) {
+        board.run_frame({});
+        const auto next = std::static_pointer_cast<const HikaruScene>(board.scene());
+        if (next->list) all.list = next->list;
+        const auto& copies = next->texels.copies;
+        all.texels.copies.insert(all.texels.copies.end(), copies.begin(), copies.end());
+    }
+    return all;
+}
+
+TEST_P(PlainComparison, LanternRiverIsTheSame) {
+    static const HikaruScene scene = lantern_river();
+    ScenePainter painter(drawing());
+    const ScenePicture drawn = painter.draw(scene);
+    PlainRenderer plain;
+    plain.take(scene.texels);
+    // Cards mix the levels of textures a little differently, which may decide whether a pixel of a tree
+    // shows.
+    const size_t few = drawn.pixels.size() / 4 / 2000;
+    expect_same(drawn.pixels, plain.draw(*scene.list), 6, few);
 }
 
 }  // namespace

@@ -70,6 +70,7 @@ private:
     struct Fragment {  // a translucent one
         uint32_t pixel;
         float depth;
+        double hair;
         uint32_t order, mode;
         Vec colour;
     };
@@ -236,10 +237,10 @@ private:
             std::min<int64_t>({x1 / 256 + 1, scissor_.x + scissor_.width - 1, int64_t{picture_.width} - 1});
         for (int64_t y = from_y; y <= to_y; ++y) {
             for (int64_t x = from_x; x <= to_x; ++x) {
-                bool doubtful = false;
-                const bool inside = holds(corners, x * 256 + 128, y * 256 + 128, doubtful);
+                bool on_edge = false;
+                const bool inside = holds(corners, x * 256 + 128, y * 256 + 128, on_edge);
                 const auto column = static_cast<uint32_t>(x), row = static_cast<uint32_t>(y);
-                if (doubtful) picture_.doubtful[row * picture_.width + column] = 1;
+                doubt(row * picture_.width + column, on_edge);
                 if (inside) draw_fragment(seen, column, row, drawn);
             }
         }
@@ -299,53 +300,70 @@ private:
 
     static double logarithmic(double depth) { return std::log2(1 + depth) / 24; }
 
+    struct Place {
+        uint32_t pixel;
+        double depth, eye;  // as the depth buffer has it, and in the game's own unit
+        double hair;        // so much more or less depth is a matter of rounding
+    };
+
+    void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }
+
     void draw_fragment(const SeenTriangle& seen, uint32_t x, uint32_t y, const Drawn& drawn) {
         if (!pattern_shows(x, y, drawn.mesh.pattern)) return;
-        const uint32_t pixel = y * picture_.width + x;
-        const double near = seen.at(x, y, &Point::clip).w;
-        const double depth = logarithmic(near), eye = near / drawn.depth_scale;
+        const auto near = [&](uint32_t column, uint32_t row) { return seen.at(column, row, &Point::clip).w; };
+        const double depth = logarithmic(near(x, y));
+        const double slope =
+            std::abs(logarithmic(near(x + 1, y)) - depth) + std::abs(logarithmic(near(x, y + 1)) - depth);
+        const Place place = {y * picture_.width + x, depth, near(x, y) / drawn.depth_scale,
+                             2.5e-7 + slope / 128};
         const bool translucent = drawn.kind.type == 6;
-        bool doubtful = false;
-        if (translucent ? depth >= 1 || is_behind_solid(pixel, depth, eye, drawn, doubtful)
-                        : is_hidden(pixel, depth, eye, drawn, doubtful)) {
-            picture_.doubtful[pixel] |= doubtful;
-            return;
-        }
+        if (translucent ? depth >= 1 || is_behind_solid(place, drawn) : is_hidden(place, drawn)) return;
 
         const Point point = seen.at(x, y);
-        Vec texel;
-        if (drawn.surface.is_textured()) {
-            const plain::Texture& texture = drawn.surface.texture();
-            const Vec size = {static_cast<double>(texture.width(0)), static_cast<double>(texture.height(0))};
-            const Vec across = (seen.at(x + 1, y, &Point::texel) - point.texel) * size,
-                      up = (seen.at(x, y + 1, &Point::texel) - point.texel) * size;
-            const double detail = std::sqrt(std::max(dot(across, across), dot(up, up)));
-            texel = texture.sample(point.texel.x, point.texel.y, detail, doubtful);
-        }
-        Vec colour = drawn.surface.lit_colour(point, texel);
-        doubtful |= std::abs(colour.w - drawn.kind.alpha_ref) < 1e-4;
-        picture_.doubtful[pixel] |= doubtful;
-        if (colour.w <= drawn.kind.alpha_ref) return;
-        const auto in_fog = drawn.surface.in_fog(colour, point);
-        if (!in_fog) return;
-        colour = *in_fog;
+        const Vec texel = drawn.surface.is_textured() ? texel_at(seen, x, y, drawn) : Vec{};
+        const Vec lit = drawn.surface.lit_colour(point, texel);
+        doubt(place.pixel, std::abs(lit.w - drawn.kind.alpha_ref) < 1e-4);
+        if (lit.w <= drawn.kind.alpha_ref) return;
+        const std::optional<Vec> colour = drawn.surface.in_fog(lit, point);
+        if (!colour) return;
+        if (translucent)
+            collect(place, *colour, drawn);
+        else
+            draw_solid(place, *colour, drawn);
+    }
 
+    Vec texel_at(const SeenTriangle& seen, uint32_t x, uint32_t y, const Drawn& drawn) {
+        const plain::Texture& texture = drawn.surface.texture();
+        const Vec size = {static_cast<double>(texture.width(0)), static_cast<double>(texture.height(0))};
+        const Vec at = seen.at(x, y, &Point::texel);
+        const Vec across = (seen.at(x + 1, y, &Point::texel) - at) * size;
+        const Vec up = (seen.at(x, y + 1, &Point::texel) - at) * size;
+        bool is_doubtful = false;
+        const Vec texel =
+            texture.sample(at.x, at.y, std::sqrt(std::max(dot(across, across), dot(up, up))), is_doubtful);
+        doubt(y * picture_.width + x, is_doubtful);
+        return texel;
+    }
+
+    void collect(const Place& place, const Vec& colour, const Drawn& drawn) {
+        const double sorted = logarithmic(place.eye * (1 - drawn.bias / 65536.0));
         const uint32_t blending = list_->materials[drawn.mesh.material].word_A81;
-        const bool blended = translucent || drawn.kind.type == 5;
-        if (blended && !bit(blending, 16)) {
-            const double alpha = colour.w;
-            colour = colour * alpha;
-            colour.w = alpha;
-        }
-        const uint32_t mode = bits(blending, 16, 2);
-        if (translucent) {
-            const double sorted = logarithmic(eye * (1 - drawn.bias / 65536.0));
-            translucent_.push_back({pixel, static_cast<float>(sorted), order_, mode, clamp01(colour)});
-            return;
-        }
+        translucent_.push_back({place.pixel, static_cast<float>(sorted), place.hair, order_,
+                                bits(blending, 16, 2), clamp01(weighed(colour, blending))});
+    }
+
+    void draw_solid(const Place& place, const Vec& colour, const Drawn& drawn) {
         if (drawn.kind.writes_depth)
-            nearest_[drawn.family][pixel] = {whole_depth(depth), eye, drawn.depth_scale};
-        blend(pixel, colour, blended, mode, drawn.surface.is_cued());
+            nearest_[drawn.family][place.pixel] = {whole_depth(place.depth), place.eye, drawn.depth_scale};
+        const uint32_t blending = list_->materials[drawn.mesh.material].word_A81;
+        const bool blended = drawn.kind.type == 5;
+        blend(place.pixel, blended ? weighed(colour, blending) : colour, blended, bits(blending, 16, 2),
+              drawn.surface.is_cued());
+    }
+
+    static Vec weighed(const Vec& colour, uint32_t blending) {
+        if (bit(blending, 16)) return colour;
+        return {colour.x * colour.w, colour.y * colour.w, colour.z * colour.w, colour.w};
     }
 
     static bool pattern_shows(uint32_t x, uint32_t y, uint32_t pattern) {
@@ -361,34 +379,37 @@ private:
     }
 
     // Within its own family the nearest is shown. The other family hides what lies behind it, too.
-    bool is_hidden(uint32_t pixel, double depth, double eye, const Drawn& drawn, bool& doubtful) const {
-        const Nearest& own = nearest_[drawn.family][pixel];
-        const auto difference = static_cast<int64_t>(whole_depth(depth)) - own.depth;
-        doubtful |= difference != 0 && std::abs(difference) < 4;
-        if (difference > 0) return true;
+    bool is_hidden(const Place& place, const Drawn& drawn) {
+        const Nearest& own = nearest_[drawn.family][place.pixel];
+        const uint32_t depth = whole_depth(place.depth);
+        doubt(place.pixel, depth != own.depth && is_close(place, own.depth));
+        if (depth > own.depth) return true;
         if (!families_ || !drawn.kind.writes_depth) return false;
-        const double other = nearest_[1 - drawn.family][pixel].eye;
-        return other != 0 && is_farther(eye, other, doubtful);
+        const double other = nearest_[1 - drawn.family][place.pixel].eye;
+        return other != 0 && is_farther(place, place.eye, other);
     }
 
-    static bool is_farther(double eye, double other, bool& doubtful) {
-        doubtful |= std::abs(eye - other * 1.000001) < other * 5e-7;
+    static bool is_close(const Place& place, uint32_t depth) {
+        return std::abs(place.depth - static_cast<double>(depth) / farthest) < place.hair;
+    }
+
+    bool is_farther(const Place& place, double eye, double other) {
+        doubt(place.pixel, std::abs(logarithmic(eye) - logarithmic(other * 1.000001)) < place.hair / 4);
         return eye > other * 1.000001;
     }
 
-    bool is_behind_solid(uint32_t pixel, double depth, double eye, const Drawn& drawn, bool& doubtful) const {
-        const Nearest &plain = nearest_[0][pixel], &flagged = nearest_[1][pixel];
+    bool is_behind_solid(const Place& place, const Drawn& drawn) {
+        const Nearest &plain = nearest_[0][place.pixel], &flagged = nearest_[1][place.pixel];
         if (families_) {
             const bool by_flagged = flagged.eye != 0 && (plain.eye == 0 || flagged.eye <= plain.eye);
             const bool is_flagged = drawn.family == 1;
             if (by_flagged && is_flagged)
-                return is_farther(eye * drawn.depth_scale, flagged.eye * flagged.scale, doubtful);
-            if (by_flagged) return is_farther(eye, flagged.eye, doubtful);
-            if (plain.eye != 0 && is_flagged) return is_farther(eye, plain.eye, doubtful);
+                return is_farther(place, place.eye * drawn.depth_scale, flagged.eye * flagged.scale);
+            if (by_flagged) return is_farther(place, place.eye, flagged.eye);
+            if (plain.eye != 0 && is_flagged) return is_farther(place, place.eye, plain.eye);
         }
-        const double solid = static_cast<double>(plain.depth) / farthest;
-        doubtful |= std::abs(depth - solid) < 2.5e-7 && plain.depth != whole_depth(depth);
-        return depth > solid + 3e-8;
+        doubt(place.pixel, plain.depth != whole_depth(place.depth) && is_close(place, plain.depth));
+        return place.depth > static_cast<double>(plain.depth) / farthest + 3e-8;
     }
 
     // --- Colours
@@ -417,8 +438,13 @@ private:
             if (a.pixel != b.pixel) return a.pixel < b.pixel;
             return a.depth != b.depth ? a.depth > b.depth : a.order < b.order;
         });
-        for (const Fragment& fragment : translucent_)
+        const Fragment* before = nullptr;
+        for (const Fragment& fragment : translucent_) {
+            if (before && before->pixel == fragment.pixel && before->depth != fragment.depth)
+                doubt(fragment.pixel, before->depth - fragment.depth < before->hair + fragment.hair);
+            before = &fragment;
             blend(fragment.pixel, fragment.colour, true, fragment.mode, false);
+        }
     }
 
     const SceneSize size_;

@@ -11,8 +11,10 @@
 
 namespace ivra {
 
-// `drawn` is what Drawing::read_picture() gives. The parts of a colour may differ by so much.
-inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance) {
+// `drawn` is what Drawing::read_picture() gives. The parts of a colour may differ by so much, but for a few
+// pixels.
+inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance,
+                        size_t few = 0) {
     ASSERT_EQ(drawn.size(), 4 * plain.pixels.size());
     const auto part = [&](size_t pixel, size_t number) { return int{drawn[4 * pixel + number]}; };
     size_t doubtful = 0, different = 0, first = 0;
@@ -24,10 +26,10 @@ inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& p
         if (different++ == 0) first = i;
     }
     const std::vector first_drawn = {part(first, 0), part(first, 1), part(first, 2), part(first, 3)};
-    EXPECT_EQ(different, 0U) << "the first, " << first % plain.width << " from the left and "
-                             << first / plain.width << " from the bottom, is "
-                             << testing::PrintToString(first_drawn) << " in place of "
-                             << testing::PrintToString(plain.pixels[first]);
+    EXPECT_LE(different, few) << "the first, " << first % plain.width << " from the left and "
+                              << first / plain.width << " from the bottom, is "
+                              << testing::PrintToString(first_drawn) << " in place of "
+                              << testing::PrintToString(plain.pixels[first]);
     EXPECT_LT(doubtful, plain.pixels.size() / 20);
 }
 
