@@ -30,8 +30,16 @@ static void tint(int red, int green, int blue, bool mirrored) {
 
 enum { Steps = 6, FirstHill = 4 };
 
-// Near the river it is rough; the hills roll gently, as they are seen against the sky.
-static Point ground_at(const RiverView* view, int row, int side, int step) {
+// The land does not change, so a row is surveyed once, when the boat comes near.
+typedef struct {
+    bool known;
+    int number;
+    float middle;           // of the river
+    Point banks[2][Steps];  // left and right, without their way down the river
+} Row;
+
+// Near the river the ground is rough; the hills roll gently, as they are seen against the sky.
+static Point survey(int row, int side, int step) {
     static const float away[Steps] = {-0.6f, 0.4f, 3, 9, 22, 60};
     static const float high[Steps] = {-0.8f, 0.2f, 0.9f, 2.6f, 7, 17};
     const float way = (float)(row * RowLength);
@@ -40,7 +48,27 @@ static Point ground_at(const RiverView* view, int row, int side, int step) {
         0.5f + 0.3f * sine(way * 0.045f + (float)(side * 2)) + 0.2f * sine(way * 0.017f + (float)side);
     const float aside = away[step] * (0.9f + (step < FirstHill ? 0.2f * rough : 0));
     return (Point){river_middle(way) + (RiverHalfWidth + 1.2f * chance(row, side) + aside) * (float)side,
-                   high[step] * (0.55f + 0.9f * (step < FirstHill ? rough : roll)), view->way - way};
+                   high[step] * (0.55f + 0.9f * (step < FirstHill ? rough : roll)), 0};
+}
+
+static const Row* row_at(int number) {
+    enum { Remembered = 64 };
+    static Row rows[Remembered];
+    Row* const row = &rows[number & (Remembered - 1)];
+    if (row->known && row->number == number) return row;
+    row->known = true;
+    row->number = number;
+    row->middle = river_middle((float)(number * RowLength));
+    for (int step = 0; step < Steps; ++step) {
+        row->banks[0][step] = survey(number, -1, step);
+        row->banks[1][step] = survey(number, 1, step);
+    }
+    return row;
+}
+
+static Point ground_at(const RiverView* view, int row, int side, int step) {
+    const Point ground = row_at(row)->banks[side > 0][step];
+    return (Point){ground.x, ground.y, view->way - (float)(row * RowLength)};
 }
 
 static void write_ground(const RiverView* view, int row, int side, bool mirrored) {
@@ -106,7 +134,7 @@ static void write_waves(const RiverView* view, int row) {
     for (int i = 0; i <= WavesAcross; ++i) {
         for (int on = row + 1; on >= row; --on) {
             const float way = (float)(on * RowLength), z = view->way - way;
-            const float x = river_middle(way) + ((float)i / WavesAcross * 2 - 1) * (RiverHalfWidth + 2);
+            const float x = row_at(on)->middle + ((float)i / WavesAcross * 2 - 1) * (RiverHalfWidth + 2);
             const float a = x * 0.9f + way * 0.55f + view->time * 1.7f,
                         b = x * -0.5f + way * 0.8f - view->time * 1.3f;
             const Point normal = {0.1f * cosine(a) - 0.06f * cosine(b), 1,
@@ -124,7 +152,7 @@ static void write_glints(const RiverView* view, int row, int first) {
     for (int side = -1; side <= 1; ++side) {
         for (int on = row + 1; on >= row; --on) {
             const float way = (float)(on * RowLength);
-            const float x = river_middle(way) + (float)side * (RiverHalfWidth + 1);
+            const float x = row_at(on)->middle + (float)side * (RiverHalfWidth + 1);
             const int light = 70 - 70 * larger(on - first - 1, 0) / GlintRows;
             colour(light, light, light * 5 / 4);
             vertex((Point){x, 0.05f, view->way - way}, (Point){0, 1, 0}, x * 0.11f + 2,
