@@ -105,7 +105,6 @@ const Hikaru::Area* Hikaru::find_area(Side side, uint32_t address, uint32_t size
 
 void Hikaru::map_memories(Side side) {
     Sh4Core& core = cores_[side];
-    core.unmap(0, onchip);
     for (const Area& area : areas(side)) {
         if (area.pages == Area::Pages::OverBus) continue;
         const uint32_t begin = area.first_page(), bytes = area.pages_end() - begin;

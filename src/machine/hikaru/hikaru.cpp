@@ -106,7 +106,9 @@ Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
             std::fprintf(stderr, "sh4: no host code on this machine, the blocks are read\n");
     }
     if (options.skip_waiting) cores_[Slave].set_hook(slave_loop);
-    reset();
+    map_memories(Master);
+    map_memories(Slave);
+    switch_on();
 }
 
 Hikaru::~Hikaru() {
@@ -134,6 +136,11 @@ CabinetSetup Hikaru::cabinet_setup(const Game& game) {
 
 void Hikaru::reset() {
     memories_.clear();
+    for (Sh4Core& core : cores_) core.memory_changed();
+    switch_on();
+}
+
+void Hikaru::switch_on() {
     controllers_[Master].reset(0);
     controllers_[Slave].reset(0xFFFFFFFF);
     box_ = {};
@@ -142,9 +149,7 @@ void Hikaru::reset() {
     eeprom_.bytes = kept;
 
     port_d_ = 0xFF;
-    gpu_.set_held(false, false);
     gpu_.reset();
-    gpu_.memories_replaced();
     for (SoundBoard& board : sound_) {
         board.reset();
         board.set_clock(SoundBoard::host_clock());
@@ -154,7 +159,6 @@ void Hikaru::reset() {
     if (link_.has_board()) link_.reset();
 
     for (const Side side : {Master, Slave}) {
-        map_memories(side);
         cores_[side].reset();
         cores_[side].set_run_state(Sh4Core::RunState::Running);
         cores_[side].onchip.set_nmi_line(true);

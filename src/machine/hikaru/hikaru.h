@@ -117,6 +117,7 @@ private:
 
     // --- hikaru.cpp
     CabinetSetup cabinet_setup(const Game& game);
+    void switch_on();  // with empty memories
     bool restore_clock(const std::string& text);
 
     // --- address_map.cpp: who answers an SH-4 at which address
