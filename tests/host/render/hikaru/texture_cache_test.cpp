@@ -166,8 +166,10 @@ TEST_F(TextureCacheTest, SamplersFilterAndWrapAsTheTexheadSays) {
     EXPECT_EQ(drawing.sampler.anisotropy, 8U);
 }
 
-TEST_F(TextureCacheTest, TexturesBeyondTheirBankEndTheProgram) {
-    cache.upload(texhead({.width = 2048, .height = 1024}));
+TEST(TextureCacheDeathTest, TexturesBeyondTheirBankEndTheProgram) {
+    CountingDrawing drawing;
+    HikaruTextureCache cache(drawing);
+    EXPECT_NE(cache.upload(texhead({.width = 2048, .height = 1024})), HostTexture::None);
     EXPECT_DEATH(cache.upload(texhead({.x = 16, .width = 2048})), "renderer: a texture outside its bank: ");
 }
 
