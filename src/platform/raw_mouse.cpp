@@ -19,7 +19,7 @@ constexpr std::array<uint16_t, RawMouse::button_count> button_codes = {BTN_LEFT,
 constexpr std::array<uint16_t, 2> place_codes = {ABS_X, ABS_Y};
 constexpr std::array<uint16_t, 2> move_codes = {REL_X, REL_Y};
 
-RawMouse::Status ask_system(int number) {
+RawMouse::Status status_of(int number) {
     RawMouse::Status status;
     for (size_t axis = 0; axis < place_codes.size(); ++axis) {
         input_absinfo info{};
@@ -68,10 +68,11 @@ std::unique_ptr<RawMouse> RawMouse::open(const std::string& node) {
     Descriptor events(::open(node.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     if (!events) return nullptr;
     const int number = events.number();
-    return std::make_unique<RawMouse>(std::move(events), [number] { return ask_system(number); });
+    return std::make_unique<RawMouse>(
+        std::move(events),
+        System{.status = [number] { return status_of(number); },
+               .move_pointer = [number](bool moves) { ::ioctl(number, EVIOCGRAB, moves ? 0L : 1L); }});
 }
-
-RawMouse::RawMouse(Descriptor events, AskStatus ask) : events_(std::move(events)), ask_(std::move(ask)) {}
 
 std::optional<std::vector<MouseEvent>> RawMouse::read() {
     std::vector<MouseEvent> told;
@@ -95,7 +96,7 @@ std::optional<std::vector<MouseEvent>> RawMouse::read() {
 }
 
 void RawMouse::add_status(std::vector<MouseEvent>& events) {
-    status_ = ask_();
+    status_ = system_.status();
     for (size_t axis = 0; axis < status_.axes.size(); ++axis) {
         const Status::Axis& range = status_.axes[axis];
         if (range.high > range.low) events.push_back(placed(axis, range, range.place));
@@ -103,10 +104,6 @@ void RawMouse::add_status(std::vector<MouseEvent>& events) {
     for (size_t button = 0; button < button_count; ++button)
         events.push_back(
             {MouseEvent::Kind::Button, static_cast<uint8_t>(button), status_.buttons[button] ? 1.0 : 0.0});
-}
-
-void RawMouse::move_pointer(bool moves) const {
-    ::ioctl(events_.number(), EVIOCGRAB, moves ? 0 : 1);
 }
 
 }  // namespace ivra

@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/descriptor.h"
@@ -32,24 +33,28 @@ public:
         std::array<Axis, 2> axes;
         std::array<bool, button_count> buttons{};
     };
-    using AskStatus = std::function<Status()>;
+    // What the system does besides sending events.
+    struct System {
+        std::function<Status()> status;
+        std::function<void(bool moves)> move_pointer;
+    };
 
     // None when the system refuses.
     static std::unique_ptr<RawMouse> open(const std::string& node);
-    RawMouse(Descriptor events, AskStatus ask);
+    RawMouse(Descriptor events, System system) : events_(std::move(events)), system_(std::move(system)) {}
 
     // What happened since the last call; first of all how it stands. Never waits. Nothing when it was
     // unplugged.
     std::optional<std::vector<MouseEvent>> read();
 
     // Whether the system's pointer follows it too.
-    void move_pointer(bool moves) const;
+    void move_pointer(bool moves) const { system_.move_pointer(moves); }
 
 private:
     void add_status(std::vector<MouseEvent>& events);
 
     const Descriptor events_;
-    const AskStatus ask_;
+    const System system_;
     Status status_;
     bool is_known_ = false;  // how it stands
     bool has_lost_ = false;  // events, up to the end of those that came together

@@ -19,6 +19,7 @@ struct Plugs {
     bool changed = false;
     std::map<std::string, Descriptor> sending;       // by node
     std::map<std::string, RawMouse::Status> status;  // by node
+    bool moves_pointer = true;                       // the last one that was told
 };
 
 class TestDevices : public PluggedDevices {
@@ -32,8 +33,10 @@ public:
         Pipe pipe = make_pipe();
         ::fcntl(pipe.read_end.number(), F_SETFL, O_NONBLOCK);
         plugs_.sending[mouse.node] = std::move(pipe.write_end);
-        return std::make_unique<RawMouse>(std::move(pipe.read_end),
-                                          [&, node = mouse.node] { return plugs_.status[node]; });
+        return std::make_unique<RawMouse>(
+            std::move(pipe.read_end),
+            RawMouse::System{.status = [&, node = mouse.node] { return plugs_.status[node]; },
+                             .move_pointer = [&](bool moves) { plugs_.moves_pointer = moves; }});
     }
 
 private:
@@ -181,6 +184,43 @@ TEST_F(PointersTest, WhatWasHeldOrLostDoesNotShoot) {
     EXPECT_FALSE(frame()[0]);
     shown_.is_active = true;
     EXPECT_EQ(frame()[0]->buttons, (std::array<bool, 5>{}));
+}
+
+TEST_F(PointersTest, AGunThatPlaysLeavesTheSystemsPointerAlone) {
+    plug("event1", "A");
+    plugs_.status["event1"].buttons[0] = true;
+    play({"path:A", ""});
+    frame();
+    frame();
+    EXPECT_TRUE(plugs_.moves_pointer);  // others are to hear that the button is let go
+    send("event1", EV_KEY, BTN_LEFT, 0);
+    frame();
+    EXPECT_FALSE(plugs_.moves_pointer);
+    pointers_->rest();  // as for a menu
+    EXPECT_TRUE(plugs_.moves_pointer);
+    frame();
+    EXPECT_FALSE(plugs_.moves_pointer);
+    shown_.is_active = false;
+    frame();
+    EXPECT_TRUE(plugs_.moves_pointer);
+}
+
+TEST_F(PointersTest, WhoMayNotReadTheirGunHearsWhatToDo) {
+    const auto heard = [&] {
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(frame()[0]);
+        return testing::internal::GetCapturedStderr();
+    };
+    plug("event1", "A");
+    plugs_.mice[0].is_readable = false;
+    play({"", ""});
+    EXPECT_EQ(heard(), "");
+    play({"path:A", ""});
+    EXPECT_EQ(heard(),
+              "ERROR: gun: Gun [0B9A:016A] may not be read: copy tools/70-ivra-guns.rules to "
+              "/etc/udev/rules.d and plug the gun in again\n");
+    plugs_.changed = true;
+    EXPECT_EQ(heard(), "");
 }
 
 TEST_F(PointersTest, MiceMoveFromTheMiddleAndStopAtTheWindowsEdges) {
