@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <netinet/in.h>
+#include <poll.h>
 #include <sys/socket.h>
 
 #include <array>
@@ -24,17 +25,27 @@ protected:
         port_ = ntohs(address.sin_port);
         server_.emplace(std::move(listener), game);
     }
-    Descriptor connect() { return socket_connect("127.0.0.1", port_, stop_); }
-    // What was sent already, in which '\r' reads as ';'. A connection that ended adds "gone".
-    static std::string read(const Descriptor& client) {
+    // A client that was let in.
+    Descriptor connect() {
+        Descriptor client = socket_connect("127.0.0.1", port_, stop_);
+        pollfd greeting{client.number(), POLLIN, 0};
+        do server_->serve();
+        while (::poll(&greeting, 1, 10) == 0);
+        return client;
+    }
+    // What was sent, up to these letters. '\r' reads as ';', and the connection's end as "gone".
+    static std::string read(const Descriptor& client, std::string_view last) {
         std::array<uint8_t, 4096> bytes;
         std::string text;
-        while (true) {
+        for (int waits = 0; !text.ends_with(last) && waits < 200;) {
             const auto count = socket_receive(client, bytes);
             if (!count) return text + "gone";
-            if (*count == 0) return text;
             for (size_t i = 0; i < *count; ++i) text += bytes[i] == '\r' ? ';' : static_cast<char>(bytes[i]);
+            if (*count != 0) continue;
+            sockets_wait_readable({&client});
+            ++waits;
         }
+        return text;
     }
 
     std::optional<OutputsServer> server_;
@@ -46,26 +57,21 @@ TEST_F(OutputsServerTest, ClientsHearOfEveryChange) {
     start(driving_game());
     const Descriptor first = connect();
     server_->publish(Outputs{0x80, 0});
-    EXPECT_EQ(read(first), "mame_start = drive;start_lamp = 1;m3ffb = FF;");
     server_->publish(Outputs{0x80, 0});
-    EXPECT_EQ(read(first), "");
+    EXPECT_EQ(read(first, "FF;"), "mame_start = drive;start_lamp = 1;m3ffb = FF;");
 
     // Who comes later hears what the drive board does, but not which lamps are lit.
     const Descriptor second = connect();
-    server_->serve();
-    EXPECT_EQ(read(second), "mame_start = drive;m3ffb = FF;");
+    EXPECT_EQ(read(second, "FF;"), "mame_start = drive;m3ffb = FF;");
 
     // The command's highest bit is the board's last output.
     server_->publish(Outputs{0x60, 0x01});
     for (const Descriptor* client : {&first, &second})
-        EXPECT_EQ(read(*client), "start_lamp = 0;seat = 1;mute = 1;m3ffb = 7F;");
+        EXPECT_EQ(read(*client, "7F;"), "start_lamp = 0;seat = 1;mute = 1;m3ffb = 7F;");
     server_->publish(Outputs{0x60, 0x80});
-    EXPECT_EQ(read(first), "m3ffb = FE;");
     server_->publish({});  // what the board does not tell is off
-    EXPECT_EQ(read(first), "seat = 0;mute = 0;m3ffb = FF;");
-
     server_.reset();
-    EXPECT_EQ(read(first), "mame_stop = 1;gone");
+    EXPECT_EQ(read(first, "gone"), "m3ffb = FE;seat = 0;mute = 0;m3ffb = FF;mame_stop = 1;gone");
 }
 
 TEST_F(OutputsServerTest, ClientsThatStallVanishOrTalkHoldUpNobody) {
@@ -84,9 +90,9 @@ TEST_F(OutputsServerTest, ClientsThatStallVanishOrTalkHoldUpNobody) {
     for (size_t published = 0; published < 10'000'000; published += 16 * 500) {
         server_->publish(Outputs{0xff, 0xff});
         server_->publish({});
-        ASSERT_TRUE(read(listening).ends_with("x = 0;"));
+        ASSERT_TRUE(read(listening, "x = 0;").ends_with("x = 0;"));
     }
-    EXPECT_TRUE(read(stalled).ends_with("gone"));
+    EXPECT_TRUE(read(stalled, "gone").ends_with("gone"));
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include <map>
 
+#include "base/log.h"
 #include "host/input/driving_game.h"
 
 namespace ivra {
@@ -211,6 +212,7 @@ TEST_F(PointersTest, WhoMayNotReadTheirGunHearsWhatToDo) {
         EXPECT_FALSE(frame()[0]);
         return testing::internal::GetCapturedStderr();
     };
+    log_once_reset(false);
     plug("event1", "A");
     plugs_.mice[0].is_readable = false;
     play({"", ""});

@@ -2,8 +2,8 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <poll.h>
 #include <stdlib.h>
-#include <termios.h>
 
 namespace ivra {
 namespace {
@@ -17,9 +17,16 @@ public:
         port_ = {.node = ::ptsname(gun_.number()), .vendor = 0x1209, .product = number};
     }
     const PluggedSerialPort& port() const { return port_; }
-    std::string told() const {
-        char bytes[64];
-        return std::string(gun_.read(bytes, sizeof bytes));
+    // All that it was told, up to these letters.
+    std::string told(std::string_view last) const {
+        constexpr int patience = 20'000;  // ms
+        std::string all;
+        pollfd heard{gun_.number(), POLLIN, 0};
+        while (!all.ends_with(last) && ::poll(&heard, 1, patience) == 1) {
+            char letter;
+            all += gun_.read(&letter, 1);
+        }
+        return all;
     }
 
 private:
@@ -47,25 +54,22 @@ TEST_F(SerialGunsTest, TheCabinetsMotorsShakeTheGunsThatTheyDrive) {
     const std::vector ports = {second.port(), first.port()};
     guns_->connect({1, 2}, ports);
     shake(motor1 | unused);
-    EXPECT_EQ(first.told(), "S6F1");
-    EXPECT_EQ(second.told(), "S6");
     shake(motor2 | recoil2);
     shake(recoil2);
     shake(0);
     guns_->connect({1, 2}, ports);  // something else was plugged in
-    EXPECT_EQ(first.told(), "");
-    EXPECT_EQ(second.told(), "F1F0F0");
+    shake(motor2);
     guns_->connect({1, {}}, ports);  // player 2 takes another gun
-    EXPECT_EQ(second.told(), "E");
+    EXPECT_EQ(second.told("E"), "S6F1F0F0F1E");
+    shake(motor1 | motor2);
     guns_.reset();
-    EXPECT_EQ(first.told(), "E");
+    EXPECT_EQ(first.told("E"), "S6F1F1E");
 }
 
 TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
     const SerialGuns::Numbers only_second = {std::nullopt, 2};
     auto gun = std::make_optional<TestGun>(2);
     guns_->connect(only_second, {gun->port()});
-    EXPECT_EQ(gun->told(), "S6");
     gun.reset();
     shake(recoil2);  // nobody hears it
     for (const bool is_noticed : {true, false}) {
@@ -73,7 +77,7 @@ TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
         gun.emplace(2);
         guns_->connect(only_second, {gun->port()});
         shake(recoil2);
-        EXPECT_EQ(gun->told(), "S6F0");
+        EXPECT_EQ(gun->told("F0"), "S6F0");
         gun.reset();
     }
 }
