@@ -1,5 +1,6 @@
 // Keeps the queue before the audio device about equally long. The game's frames and the device each follow a
-// clock of their own, so the sound is played a little faster or slower, by less than anybody hears.
+// clock of their own, so the sound is played a little faster or slower, by less than anybody hears. Where
+// this computer is too slow for a game, it sounds as slow as it runs, for holes would be worse.
 #pragma once
 
 #include <cstdint>
@@ -22,9 +23,10 @@ public:
 
 private:
     double in_ms(uint32_t pairs) const { return pairs * 1000.0 / rate_; }
+    double speed() const;
 
     uint32_t rate_;               // pairs a second
-    double delay_ = usual_delay;  // ms before a frame, on average: the device takes much at once
+    double delay_ = usual_delay;  // ms of a frame's samples, on average: the device takes much at once
 };
 
 }  // namespace ivra

@@ -61,6 +61,14 @@ TEST(QueueSteering, PlaysEverySampleOnceThoughTheClocksDiffer) {
         }
 }
 
+TEST(QueueSteering, SlowGamesSoundSlowerInsteadOfHavingHoles) {
+    for (const double frames_a_second : {59.0, 57.0, 54.5}) {
+        Play play{.frames_a_second = frames_a_second, .seconds = 60};
+        run(play);
+        EXPECT_EQ(play.holes + play.dropped, 0U) << frames_a_second;
+    }
+}
+
 TEST(QueueSteering, SlowDeviceIsNeverFarBehind) {
     for (const double device_rate : {44100 * 0.95, 44100 * 0.5, 0.001}) {
         Play play{.frames_a_second = 60, .device_rate = device_rate, .seconds = 60};
@@ -73,8 +81,13 @@ TEST(QueueSteering, SlowDeviceIsNeverFarBehind) {
 TEST(QueueSteering, FillsTheQueueWheneverItRanDry) {
     QueueSteering steering(44100);
     for (int time = 0; time < 2; ++time) {
-        EXPECT_EQ(steering.step(0, 735).silence, 3307U);
-        EXPECT_EQ(steering.step(3307 + 735, 735).silence, 0U);
+        uint32_t waiting = 0;
+        for (const uint32_t silence : {3307U - 735 / 2, 0U, 0U}) {  // frames at once, as when a game starts
+            const QueueSteering::Step step = steering.step(waiting, 735);
+            EXPECT_EQ(step.silence, silence);
+            EXPECT_FALSE(step.dropped);
+            waiting += silence + 735;
+        }
     }
 }
 
