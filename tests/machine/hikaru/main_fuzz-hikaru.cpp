@@ -160,7 +160,7 @@ public:
         auto state = StateFile::load(path_);
         for (const auto& [at, byte] : was) file.seekp(at).put(byte);
         file.flush();
-        board = std::make_unique<ScriptedBoard>(Script{});
+        board = std::make_unique<ScriptedBoard>(some_devices());
         if (state && board->board.load_state(*state, nullptr)) board->run_frames(2);
     }
 
