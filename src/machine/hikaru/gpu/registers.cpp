@@ -3,6 +3,7 @@
 #include "base/bytes.h"
 #include "machine/hikaru/gpu/describe.h"
 #include "machine/hikaru/gpu/gpu.h"
+#include "machine/hikaru/memory/memories.h"
 
 namespace ivra {
 
@@ -141,7 +142,7 @@ std::optional<uint64_t> HikaruGpu::read(uint32_t address, uint32_t size) {
     const bool has_half = address == R::TransferCount || address == 0x00400000;
     if (size != 4 && !(size == 2 && has_half)) {
         if (address >> 20 == 0x1A0) return 0;
-        fatal("%s (%u bytes at %08X)", "a read of the graphics chips of that size", size, address);
+        memory_range_error("a read of the graphics chips of that size", address, size);
     }
     const RegisterAccess::Row* row = RegisterAccess::find(address);
     if (!row || !row->read) return {};
@@ -151,7 +152,7 @@ std::optional<uint64_t> HikaruGpu::read(uint32_t address, uint32_t size) {
 
 bool HikaruGpu::write(uint32_t address, uint32_t size, uint64_t value) {
     if (size != 4 && !(size == 2 && address == 0x00400000))
-        fatal("%s (%u bytes at %08X)", "a write to the graphics chips of that size", size, address);
+        memory_range_error("a write to the graphics chips of that size", address, size);
     const RegisterAccess::Row* row = RegisterAccess::find(address);
     if (!row || !row->write) return false;
     row->write(*this, address, static_cast<uint32_t>(value));

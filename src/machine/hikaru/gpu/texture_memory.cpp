@@ -4,15 +4,11 @@
 #include <cstring>
 
 #include "base/bytes.h"
-#include "base/fatal.h"
+#include "machine/hikaru/memory/memories.h"
 
 namespace ivra {
 
 namespace {
-
-[[noreturn]] void refuse(const char* message, uint32_t size, uint32_t offset) {
-    fatal("%s (%u bytes at %08X)", message, size, offset);
-}
 
 // Every second bit of a number, from bit 0 on, beside each other.
 uint32_t even_bits(uint32_t value) {
@@ -32,7 +28,7 @@ uint64_t bits_from_to(uint32_t first, uint32_t last) {
 void HikaruTextureMemory::write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear) {
     written_by_program_[bank] = true;
     if (linear) return store(bank, offset, size, value);
-    if (size != 4) refuse("a write to the texture RAM that is not 32 bits wide", size, offset);
+    if (size != 4) memory_range_error("a write to the texture RAM that is not 32 bits wide", offset, size);
     const uint32_t texel = offset / 2;
     store_interleaved(bank, texel, static_cast<uint16_t>(value));
     store_interleaved(bank, texel + 1, static_cast<uint16_t>(value >> 16));
@@ -46,7 +42,7 @@ void HikaruTextureMemory::store_interleaved(uint32_t bank, uint32_t texel, uint1
 
 void HikaruTextureMemory::store(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value) {
     if (uint64_t{offset} + size > banks_[bank].size())
-        refuse("a write past the end of a memory", size, offset);
+        memory_range_error("a write past the end of a memory", offset, size);
     std::memcpy(&banks_[bank][offset], &value, size);
     for (const uint32_t texel : {offset / 2, (offset + size - 1) / 2}) {
         const uint32_t x = texel % TexelArea::bank_width, y = texel / TexelArea::bank_width;
