@@ -1,30 +1,29 @@
-// The buttons of a device. They are held for a frame, and ignored after a menu, as keys are.
+// The buttons of a device that are down, as a frame of a game sees them: one that was pressed and let go
+// between two frames is down for one of them. Keys, hats and triggers of guns are such buttons too.
 #pragma once
 
 #include <cstdint>
-#include <set>
-
-#include "host/input/keyboard.h"
+#include <vector>
 
 namespace ivra {
 
 class Buttons {
 public:
-    void button_event(uint32_t button, bool down) {
-        if (down)
-            down_.insert(button);
-        else
-            down_.erase(button);
-        latch_.key_event(button, down);
-    }
-    bool is_held(uint32_t button) const { return latch_.is_held(button); }
-    bool is_down(uint32_t button) const { return down_.contains(button); }  // ignored or not
-    void end_frame() { latch_.end_frame(); }
-    void ignore_held() { latch_.ignore_held(); }
+    void button_event(uint32_t button, bool down);
+    bool is_held(uint32_t button) const;
+    bool is_down(uint32_t button) const;  // at this moment, ignored or not
+    void end_frame();                     // the frame's controls were read
+
+    // What is down now does nothing until it was let go, as after a menu that it steered.
+    void ignore_held();
 
 private:
-    Keyboard latch_;  // its keys are the buttons' numbers
-    std::set<uint32_t> down_;
+    using Numbers = std::vector<uint32_t>;  // each once
+
+    Numbers held_;
+    Numbers pressed_;   // in this frame
+    Numbers released_;  // after they were pressed in this frame
+    Numbers ignored_;
 };
 
 }  // namespace ivra

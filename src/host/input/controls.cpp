@@ -63,7 +63,7 @@ Controls::Controls(Keyboard& keyboard, const Game& game, const Settings& setting
 }
 
 Controls::~Controls() {
-    if (is_cursor_hidden()) SDL_ShowCursor();
+    if (controllers_are_wanted()) SDL_ShowCursor();
 }
 
 void Controls::reload() {
@@ -106,7 +106,7 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
 std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key) {
     const auto pressed = down_keys_.find(key.scancode);
     const bool is_known = key.scancode != SDL_SCANCODE_UNKNOWN && pressed != down_keys_.end();
-    keyboard_.key_event(is_known ? pressed->second : key.key, key.down);
+    keyboard_.button_event(is_known ? pressed->second : key.key, key.down);
     if (!key.down && is_known) down_keys_.erase(pressed);
     if (!key.down || key.repeat) return {};
     down_keys_.emplace(key.scancode, key.key);
@@ -169,13 +169,13 @@ void Controls::show_or_hide_cursor() const {
 }
 
 DeviceKind Controls::device_of(size_t player) const {
-    const ChosenDevices& chosen = player_settings_.devices[player];
+    const std::optional<DeviceKind> chosen = player_settings_.devices[player].kind;
     const bool has_pad = devices_.pad(player);
     const bool has_joystick = devices_.joystick(player);
-    const bool is_keyboard = chosen.kind == DeviceKind::Keyboard || !chosen.gun.empty();
+    const bool is_keyboard = chosen == DeviceKind::Keyboard || pointers_.has_gun(player);
     if (is_keyboard || (!has_pad && !has_joystick)) return DeviceKind::Keyboard;
     if (!has_pad || !has_joystick) return has_pad ? DeviceKind::Pad : DeviceKind::Joystick;
-    return chosen.kind.value_or(is_steered(game_) ? DeviceKind::Joystick : DeviceKind::Pad);
+    return chosen.value_or(is_steered(game_) ? DeviceKind::Joystick : DeviceKind::Pad);
 }
 
 void Controls::feed_back(const Board& board, std::span<const int16_t> shaking_sound) {

@@ -54,7 +54,8 @@ bool is_calibrated_by_itself(std::string_view display_name) {
 LightGunKind light_gun_kind(std::string_view display_name, std::string_view key_name) {
     const std::string name = lower_ascii(display_name);
     for (const KindRow& row : kinds) {
-        if (name.find(row.name) != std::string::npos || (!row.key_name.empty() && key_name == row.key_name)) return row.kind;
+        if (name.find(row.name) != std::string::npos || (!row.key_name.empty() && key_name == row.key_name))
+            return row.kind;
     }
     return Kind::Other;
 }

@@ -65,6 +65,7 @@ public:
     // For the menu, which also lists what is not plugged in any more.
     PointerDevices& devices();
     void give_gun(size_t player, const std::string& name);
+    bool has_gun(size_t player) const { return !names_[player].empty(); }  // plugged in or not
 
 private:
     struct Player {

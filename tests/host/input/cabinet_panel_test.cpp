@@ -59,9 +59,9 @@ TEST_F(PanelTest, KeysTurnAndPressStepByStep) {
         {"brake", {SDLK_B}, 2, {0xefff, 0xdfff}, {0xefff, 0xffff}},
     };
     for (const auto& [what, keys, channel, first, released] : cases) {
-        for (const uint32_t key : keys) keyboard_.key_event(key, true);
+        for (const uint32_t key : keys) keyboard_.button_event(key, true);
         EXPECT_THAT(frames(panel, channel, static_cast<int>(first.size())), ElementsAreArray(first)) << what;
-        for (const uint32_t key : keys) keyboard_.key_event(key, false);
+        for (const uint32_t key : keys) keyboard_.button_event(key, false);
         EXPECT_THAT(frames(panel, channel, static_cast<int>(released.size())), ElementsAreArray(released))
             << what;
     }
@@ -107,8 +107,8 @@ TEST_F(PanelTest, LeverIsShiftedOrStandsWhereThePlayersOwnDoes) {
     CabinetPanel panel = this->panel(
         {{"gear_up", "key:U"}, {"gear_down", "key:D"}, {"gear_1", "joy:button1"}, {"gear_2", "key:2"}});
     const auto press = [&](uint32_t key) {
-        keyboard_.key_event(key, true);
-        keyboard_.key_event(key, false);
+        keyboard_.button_event(key, true);
+        keyboard_.button_event(key, false);
         const CabinetInputs inputs = frame(panel);
         frame(panel);
         return inputs.switches[0];
@@ -131,13 +131,13 @@ TEST_F(PanelTest, ACoinCountsOnceAndTheCabinetsOwnButtonsAreTheirOwn) {
                                       {"test", "key:T"},
                                       {"board_test", "key:B"},
                                       {"board_service", "key:S"}});
-    for (const uint32_t key : {SDLK_K, SDLK_T, SDLK_B, SDLK_S}) keyboard_.key_event(key, true);
+    for (const uint32_t key : {SDLK_K, SDLK_T, SDLK_B, SDLK_S}) keyboard_.button_event(key, true);
     CabinetInputs inputs = frame(panel);
     EXPECT_THAT(inputs.coins, ElementsAre(true, false));
     EXPECT_EQ(inputs.system, CabinetInputs::system_test);
     EXPECT_TRUE(inputs.board_test && inputs.board_service);
     EXPECT_EQ(inputs.switches[0], 0);
-    keyboard_.key_event(SDLK_V, true);
+    keyboard_.button_event(SDLK_V, true);
     EXPECT_THAT(frame(panel).coins, ElementsAre(false, true));
 }
 
