@@ -84,6 +84,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     const uint8_t holding = hotkeys.pad_button;
     const bool guide_holds = holding == Hotkeys::guide_button;
     state_.buttons.button_event(button, down);
+    if (down) state_.taken.reset(button);
     if (button == holding) {
         // The guide button is a hotkey of its own. Another one plays the game when it is pressed alone.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
@@ -94,7 +95,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     hotkey_button_alone_ = false;
     const bool is_combined = button != Hotkeys::guide_button && state_.buttons.is_held(holding);
     const auto hotkey = is_combined ? hotkey_of(hotkeys, button) : std::nullopt;
-    state_.taken[button] = is_combined && (guide_holds || hotkey);
+    if (is_combined && (guide_holds || hotkey)) state_.taken.set(button);
     return hotkey;
 }
 

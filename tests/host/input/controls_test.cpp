@@ -164,7 +164,7 @@ TEST_F(ControlsTest, WhatWasHeldBeforeCountsOnlyAfterItsReleaseButNotAGear) {
     VirtualDevice& stick = plug(flight_stick);
     stick.button(0, true);
     stick.button(1, true);
-    keyboard_.key_event(SDLK_A, true);
+    keyboard_.button_event(SDLK_A, true);
     play();
     EXPECT_EQ(frame().switches[0], high_gear);
 
@@ -254,6 +254,7 @@ TEST_F(ControlsTest, PadAsksForHotkeysWithItsHotkeyButton) {
     press(south, true);
     inputs = frame();
     EXPECT_EQ(inputs.switches[0], 0) << "south with back is the menu";
+    EXPECT_TRUE(inputs.coins[0]) << "back plays the game too, although it was a hotkey before";
     press(back, false);
     press(south, false);
     frame();
