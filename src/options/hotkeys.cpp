@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 #include <string_view>
+#include <utility>
 
 #include "base/text.h"
 #include "options/bindings.h"
@@ -196,11 +197,28 @@ void Hotkeys::replace(Hotkey hotkey, const HotkeySlot& slot) {
     for (size_t which = 0; which < slot.keys.size(); ++which) assign(hotkey, which, slot.keys[which]);
 
     const bool is_held_button = slot.pad == guide_button || slot.pad == pad_button;
-    if (!slot.pad || (is_held_button && pad_button != guide_button)) return;
+    if (!is_held_button || pad_button == guide_button) give_pad((*this)[hotkey], slot.pad);
+}
+
+// No two hotkeys have the same button.
+void Hotkeys::give_pad(HotkeySlot& slot, std::optional<uint8_t> pad) {
     for (HotkeySlot& other : slots) {
-        if (other.pad == slot.pad) other.pad.reset();
+        if (other.pad == pad) other.pad.reset();
     }
-    (*this)[hotkey].pad = slot.pad;
+    slot.pad = pad;
+}
+
+void Hotkeys::pad_conflicts(uint8_t new_pad_button) {
+    const Hotkeys before = defaults(std::exchange(pad_button, new_pad_button));
+    const Hotkeys now = defaults(new_pad_button);
+    const std::array<HotkeySlot, 12> had = slots;
+    for (HotkeySlot& slot : slots) {
+        const bool is_held_button = slot.pad == guide_button || slot.pad == new_pad_button;
+        if (is_held_button && new_pad_button != guide_button) slot.pad.reset();
+    }
+    for (size_t i = 0; i < slots.size(); ++i) {
+        if (had[i].pad == before.slots[i].pad) give_pad(slots[i], now.slots[i].pad);
+    }
 }
 
 std::string hotkey_key_text(const HotkeyKey& key) {

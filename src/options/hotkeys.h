@@ -71,8 +71,13 @@ public:
     // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
 
+    // Another button to hold pad hotkeys with. Those that stood at their defaults follow it, the player's own
+    // stay where they do not need that button.
+    void pad_conflicts(uint8_t new_pad_button);
+
 private:
     void replace(Hotkey hotkey, const HotkeySlot& slot);
+    void give_pad(HotkeySlot& slot, std::optional<uint8_t> pad);
 };
 
 std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"

@@ -112,6 +112,22 @@ TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     EXPECT_EQ(hotkey_pad_text(held[Hotkey::Menu]), "F1");
 }
 
+TEST(Hotkeys, AnotherPadButtonToHoldMovesTheDefaultsButNotThePlayersOwn) {
+    Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
+    for (const uint8_t button :
+         {SDL_GAMEPAD_BUTTON_BACK, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER, SDL_GAMEPAD_BUTTON_GUIDE}) {
+        hotkeys.pad_conflicts(button);
+        EXPECT_EQ(hotkeys.pad_button, button);
+        EXPECT_EQ(hotkeys.slots, Hotkeys::defaults(button).slots) << int{button};
+    }
+
+    hotkeys = load({{"reset", "pad:guide+x"}, {"card", "pad:guide+start"}});
+    hotkeys.pad_conflicts(SDL_GAMEPAD_BUTTON_START);
+    EXPECT_EQ(hotkeys[Hotkey::Reset].pad, SDL_GAMEPAD_BUTTON_WEST);
+    EXPECT_EQ(hotkeys[Hotkey::Card].pad, std::nullopt) << "it is the one to hold now";
+    EXPECT_EQ(hotkeys[Hotkey::Menu].pad, SDL_GAMEPAD_BUTTON_SOUTH);
+}
+
 TEST(Hotkeys, AssigningTakesAKeyFromItsOldHotkey) {
     Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
     EXPECT_EQ(hotkeys.assign(Hotkey::Pause, 1, {SDLK_R, SDL_KMOD_LCTRL | SDL_KMOD_NUM}), Hotkey::Reset);
