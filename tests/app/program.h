@@ -1,4 +1,5 @@
-// The program as a player starts it, with settings and a current folder of its own.
+// The program as a player starts it, with settings and a current folder of its own. After two minutes it is
+// ended, so that no test waits for ever.
 #pragma once
 
 #include <sys/wait.h>
@@ -17,11 +18,11 @@ public:
     // `before` sets more of its environment, or names a program that runs it.
     Program(const TemporaryFolder& here, const std::string& arguments, const std::string& before = "") {
         const std::string folder = "'" + here.path() + "'";
-        const std::string command = "cd " + folder +
-                                    " && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; exec env" +
-                                    " XDG_CONFIG_HOME=" + folder + " XDG_CACHE_HOME=" + folder + "/cache" +
-                                    " IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy" + desktop_leaks_ + before +
-                                    " " IVRA_PROGRAM " " + arguments + " 2>&1 <<.\nleak:libdbus\n.\n";
+        const std::string command =
+            "cd " + folder + " && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; exec timeout -k 9 120 env" +
+            " XDG_CONFIG_HOME=" + folder + " XDG_CACHE_HOME=" + folder + "/cache" +
+            " IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy" + desktop_leaks_ + before + " " IVRA_PROGRAM " " +
+            arguments + " 2>&1 <<.\nleak:libdbus\n.\n";
         pipe_ = popen(command.c_str(), "r");
         process_ = std::atoi(read_line().c_str());
     }
