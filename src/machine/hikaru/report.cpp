@@ -13,10 +13,12 @@ namespace {
 
 constexpr char letters[] = {'M', 'S'};
 
-std::string format_text(const char* format, std::va_list arguments) {
+// Each text once, with what the board was doing.
+template <class StateText>
+void report(const char* format, std::va_list arguments, StateText state) {
     char text[256];
     std::vsnprintf(text, sizeof text, format, arguments);
-    return text;
+    if (log_once_check(format, text)) std::fprintf(stderr, "ERROR: %s : %s\n", state().c_str(), text);
 }
 
 }  // namespace
@@ -35,24 +37,20 @@ std::string Hikaru::board_state_text() const {
     return text;
 }
 
-// --- Trouble with a program, each text once
+// --- Trouble with a program
 
 void Hikaru::report_core(const char* format, ...) const {
     std::va_list arguments;
     va_start(arguments, format);
-    const std::string text = format_text(format, arguments);
+    report(format, arguments, [this] { return core_state_text(running_); });
     va_end(arguments);
-    if (log_once_check(format, text))
-        std::fprintf(stderr, "ERROR: %s : %s\n", core_state_text(running_).c_str(), text.c_str());
 }
 
 void Hikaru::report_board(const char* format, ...) const {
     std::va_list arguments;
     va_start(arguments, format);
-    const std::string text = format_text(format, arguments);
+    report(format, arguments, [this] { return board_state_text(); });
     va_end(arguments);
-    if (log_once_check(format, text))
-        std::fprintf(stderr, "ERROR: %s : %s\n", board_state_text().c_str(), text.c_str());
 }
 
 void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) {
