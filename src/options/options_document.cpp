@@ -9,9 +9,8 @@ constexpr std::string_view introduction =
     R"(# The settings of Ivra
 
 Ivra keeps its settings in `ivra.ini`, in Ivra's folder: `~/.config/ivra`, or the program's own folder when that
-holds an `ivra.ini` or a `portable.txt`. Most of them are in its menu too. To change one by hand, take away the
-`#` before it and give it another value; it counts from the next start. A line that Ivra cannot use is named in
-the log and changes nothing.
+holds an `ivra.ini` or a `portable.txt`. To change one, take away the `#` before it and give it another value; it
+counts from the next start. A line that Ivra cannot use is named in the log and changes nothing.
 
 Settings of one game stand in sections that end in the game's short name, here `GAME`. A game that is a variant
 of another one shares its settings.
