@@ -145,7 +145,7 @@ constexpr HikaruCommandRow rows[] = {
      [](const Command& c) {
          return format_text("lit: set vector 9 [%f %f %f]", c.real(1), c.real(2), c.real(3));
      }},
-    {0xB61, 0xFFF, 0, set_vector_B, 0xFFFF0000,
+    {0xB61, 0xFFF, 0, set_vector_B, 0xFFFE0000,
      [](const Command& c) {
          return format_text("lit: set vector B [%f %f %f]", c.real(1), c.real(2), c.real(3));
      }},

@@ -107,12 +107,16 @@ const char* recall_name(const Command& c) {
 
 // --- Matrices
 
+// The row of an object's matrix, which is joined to the camera's.
+bool is_object_row(const Command& c) {
+    return (c[0] & 0xB000) == 0x2000;
+}
+
 void set_matrix_row(Processor& processor, const Command& c) {
     HikaruCommandState& state = processor.state;
     const uint32_t number = c.immediate() & 3;
     const std::array<float, 4> row = {c.real(1), c.real(2), c.real(3), number == 3 ? 1.0f : 0.0f};
-    const bool second = (c[0] & 0xB000) == 0x2000;
-    if (second) {
+    if (is_object_row(c)) {
         state.matrix_b.rows[number] = row;
         if (bit(c[0], 14)) state.use_product = true;
         return;
@@ -177,11 +181,12 @@ constexpr HikaruCommandRow rows[] = {
     {0x191, 0x1FF, 0, set_clear_colour, 0xFFFFF600,
      [](const Command& c) { return format_text("vp: set clear [%X]", c[1]); }, lacks_bit_11},
 
-    {0x161, 0xFFF, 0, set_matrix_row, 0xFFF0F000,
+    {0x161, 0xFFF, 0, set_matrix_row, 0xFFF00000,
      [](const Command& c) {
          return format_text("mtx: set vector [%c %u (%f %f %f)]", bit(c[0], 18) ? 'P' : ' ',
                             c.immediate() & 3, c.real(1), c.real(2), c.real(3));
-     }},
+     },
+     [](const Command& c) { return bits(c[0], 12, 4) != 0 && !is_object_row(c); }},
 
     {0x181, 0x7FF, 0, set_blending, 0xFE00F800,
      [](const Command& c) {

@@ -31,6 +31,7 @@ TEST(HikaruTrace, CommandsAreNamed) {
     const Case cases[] = {
         {{0x2003 | 3 << 16}, "vp: recall @3 push"},
         {{0x6003}, "vp: recall @0 unknown", true},
+        {{0xA003}, "vp: recall @0 unknown", true},
         {{0x011}, "vp: set ambient [0 0 0]", true},
         {{0x00010811, 0x00030002}, "vp: set ambient [1 2 3]"},
         {{0x1812, 0xFFFFFFFF}, "jump NEQ BID @47FFFFFC [BID=0000]"},
@@ -55,6 +56,9 @@ TEST(HikaruTrace, CommandsAreNamed) {
         {{0x008E0901}, "mesh: set precision s [142 2.000000]"},
         {{0xFF000D13, 0}, "mesh: set poly type [translucent alpha=1.000000]"},
         {{0x161 | 6 << 16, one, one, one}, "mtx: set vector [P 2 (1.000000 1.000000 1.000000)]"},
+        {{0x6161, one, one, one}, "mtx: set vector [  0 (1.000000 1.000000 1.000000)]"},
+        {{0x4161, one, one, one}, "mtx: set vector [  0 (1.000000 1.000000 1.000000)]", true},
+        {{0x10B61, one, one, one}, "lit: set vector B [1.000000 1.000000 1.000000]"},
         {{0x781 | 1 << 16 | 3 << 24}, "fb: set combiner (3 1)"},
         {{0x991, 0x01FFFFFF}, "vp: set clear [1FFFFFF]"},
         {{0x1A1, 1, 2, 3}, "unk: set address [00000001 00000002]", true},
