@@ -117,29 +117,24 @@ void HikaruTextureCache::drop_if(const Condition& outdated) {
     });
 }
 
-// Each smaller level lies in the other bank, halfway to its far corner.
 HikaruTextureCache::Levels HikaruTextureCache::levels_of(const HikaruTexhead& texhead) {
     const uint32_t width = bits(texhead.word_2C1, 16, 3), height = bits(texhead.word_2C1, 19, 3);
     Levels levels = {.count = std::min(width, height) + 5, .areas = {}};
-    TexelArea level = {bits(texhead.word_4C1, 12, 1),
+    levels.areas[0] = {bits(texhead.word_4C1, 12, 1),
                        (bits(texhead.word_4C1, 16, 8) - first_column) * slot_side,
                        (bits(texhead.word_4C1, 24, 8) - first_row) * slot_side, 16U << width, 16U << height};
-    for (uint32_t i = 0; i < levels.count; ++i) {
-        levels.areas[i] = level;
-        level = {level.bank ^ 1, level.x + (TexelArea::bank_width - level.x) / 2,
-                 level.y + (TexelArea::bank_height - level.y) / 2, level.width / 2, level.height / 2};
-    }
+    for (uint32_t i = 1; i < levels.count; ++i) levels.areas[i] = levels.areas[i - 1].next_level();
     return levels;
 }
 
 // --- Textures
 
 bool HikaruTextureCache::would_decode(const HikaruTexhead& texhead) const {
-    return names_a_slot(texhead) && texel_format(texhead) && !entries_.contains(entry_key(texhead));
+    return names_a_slot(texhead) && !entries_.contains(entry_key(texhead));
 }
 
 HostTexture HikaruTextureCache::upload(const HikaruTexhead& texhead) {
-    if (!names_a_slot(texhead) || !texel_format(texhead)) return HostTexture::None;
+    if (!names_a_slot(texhead)) return HostTexture::None;
     const auto [place, is_new] = entries_.try_emplace(entry_key(texhead));
     Entry& entry = place->second;
     if (is_new) {
@@ -151,9 +146,10 @@ HostTexture HikaruTextureCache::upload(const HikaruTexhead& texhead) {
 
 HostTexture HikaruTextureCache::make_texture(const HikaruTexhead& texhead, const Levels& levels) {
     if (trace_) draw_trace_line("TEXUPLOAD %s", describe_texhead(texhead).c_str());
+    const std::optional<TexelFormat> format = texel_format(texhead);
+    if (!format) return HostTexture::None;
     const TexelArea& largest = levels.areas[0];
-    if (largest.x + largest.width > TexelArea::bank_width ||
-        largest.y + largest.height > TexelArea::bank_height)
+    if (!largest.is_in_bank())
         renderer_fatal("a texture outside its bank: %s", describe_texhead(texhead).c_str());
 
     std::array<TextureLevel, 12> made;
@@ -178,7 +174,7 @@ HostTexture HikaruTextureCache::make_texture(const HikaruTexhead& texhead, const
                        .height = level.height};
         }
     }
-    return drawing_.make_texture(*texel_format(texhead), std::span(made).first(count));
+    return drawing_.make_texture(*format, std::span(made).first(count));
 }
 
 void HikaruTextureCache::set_mip_levels(bool on) {

@@ -3,6 +3,7 @@
 // before.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -32,6 +33,13 @@ struct TexelArea {
     uint32_t bank = 0;
     uint32_t x = 0, y = 0;
     uint32_t width = 0, height = 0;
+
+    bool is_in_bank() const { return x + width <= bank_width && y + height <= bank_height; }
+    // Of a texture: its next smaller level lies in the other bank, halfway to the far corner.
+    TexelArea next_level() const {
+        return {bank ^ 1, x + (bank_width - x) / 2, y + (bank_height - y) / 2, std::max(width / 2, 1U),
+                std::max(height / 2, 1U)};
+    }
 };
 
 struct HikaruTexels {

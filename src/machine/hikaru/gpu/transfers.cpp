@@ -70,14 +70,12 @@ void HikaruGpu::copy_texture(const Transfer& t) {
     }
     const std::span<const uint8_t> memory = from_slave ? memories_.slave : memories_.command;
 
-    // Each smaller level lies in the other bank, halfway to its corner.
     TexelArea level = {t.bank & 1, (t.slot_x() - 0x80) * 16, (t.slot_y() - 0xC0) * 16,
                        16u << t.width_exponent(), 16u << t.height_exponent()};
     const uint32_t most_levels = std::max(t.width_exponent(), t.height_exponent()) + 5;
     uint32_t copied = 0;
     for (uint32_t levels = 0; copied < t.bytes && levels < most_levels; ++levels) {
-        if (level.x + level.width > TexelArea::bank_width ||
-            level.y + level.height > TexelArea::bank_height) {
+        if (!level.is_in_bank()) {
             log_once_printf(stderr, "ERROR: GPU IDMA: out-of-bounds transfer: %s\n", t.text().c_str());
             break;
         }
@@ -87,9 +85,7 @@ void HikaruGpu::copy_texture(const Transfer& t) {
             commands_.fatal("texture transfer past the end of its memory", t.source + copied);
         textures_.write(level, memory.subspan(from, bytes));
         copied += bytes;
-        level = {level.bank ^ 1, level.x + (TexelArea::bank_width - level.x) / 2,
-                 level.y + (TexelArea::bank_height - level.y) / 2, std::max(level.width / 2, 1u),
-                 std::max(level.height / 2, 1u)};
+        level = level.next_level();
     }
     if (copied != t.bytes)
         log_once_printf(stderr, "ERROR: GPU IDMA: requested vs. copied sizes mismatch: %u vs %u\n", t.bytes,
