@@ -100,6 +100,7 @@ void SceneRenderer::draw_translucent(std::span<const MeshDraw> draws, DrawnScene
         for (const MeshDraw& draw : draws) draw_mesh(draw);
     };
     if (peeling_) {
+        times_.mark(Stage::TranslucentSorted);
         peeling_->blend(picture_, draw_all);
         return;
     }
