@@ -1,14 +1,21 @@
 // Prints how much of one core the cabinet's boards take at full speed, while their programs wait and while
-// they work.
+// they work. Then the same of a network board in a ring, with all threads of its link.
 #include <array>
+#include <chrono>
 #include <cstdio>
+#include <ctime>
+#include <thread>
 #include <vector>
 
 #include "machine/chips/bench/bench.h"
 #include "machine/hikaru/cabinet/cabinet.h"
+#include "machine/hikaru/cabinet/network_link.h"
+#include "machine/hikaru/cabinet/network_program.h"
 
-int main() {
-    using namespace ivra;
+namespace ivra {
+namespace {
+
+void run_cabinet() {
     const std::vector<uint8_t> waits = {0x3A, 0x00, 0x80, 0xB7, 0x28, 0xFA};  // ld a,(8000h); or a; jr z,$-4
     const std::vector<uint8_t> works = {0x21, 0x00, 0x80, 0x34,
                                         0x23, 0x18, 0xF9};  // ld hl,8000h; inc (hl); …
@@ -33,4 +40,28 @@ int main() {
             std::printf("%s: %.2f %%\n", waiting ? "waiting" : "working", 100.0 * setup.sh4_clock / reached);
         }
     }
+}
+
+void run_ring() {
+    HikaruLinkSetup setup;
+    setup.settings.board = NetBoardMode::Ring;
+    HikaruLink link(setup);
+    if (!link.has_board()) return;
+    constexpr uint32_t memory = 0x700, board_register = 0x40000;  // to look at again and again
+    for (const uint32_t address : {memory, board_register}) {
+        start_net_program({{NetStep::WaitFor, address, 0xFFFF}},
+                          [&](uint32_t offset, uint32_t value) { link.write(offset, 4, value); });
+        const std::clock_t begin = std::clock();
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        std::printf("%s: %.2f %%\n", address == memory ? "waiting" : "working",
+                    100.0 * static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC);
+    }
+}
+
+}  // namespace
+}  // namespace ivra
+
+int main() {
+    ivra::run_cabinet();
+    ivra::run_ring();
 }
