@@ -6,8 +6,7 @@
 //   - calls skip() before every instruction, which gives the time that can be left out, whole rounds only,
 //   - tells before it changes a byte of memory for the program,
 //   - calls disturb() for everything that a round may not have: accesses that mean something elsewhere,
-//   events
-//     that the program can notice, interrupts, and changes of memory or inputs by somebody else.
+//     events that the program can notice, interrupts, and changes of memory or inputs by somebody else.
 //
 // Nothing shows whether rounds were left out: time, registers and memory are the same at every instruction.
 #pragma once
