@@ -65,8 +65,8 @@ public:
     uint32_t run(uint32_t cycles);  // gives the cycles run; the last instruction may end later
     uint64_t line_time() const { return (cycles_ - run_begin_) * cycle; }  // since the present run began
     bool skips_idle_rounds = true;
-    bool has_steady_inputs =
-        false;  // the board calls inputs_changed() whenever a parallel port shows something new
+    // The board calls inputs_changed() whenever a parallel port shows something new.
+    bool has_steady_inputs = false;
     void inputs_changed() { idle_rounds_.disturb(); }
     uint64_t skipped_cycles() const { return skipped_cycles_; }
 

@@ -14,8 +14,8 @@ public:
     uint8_t status() const { return status_; }
 
     void set_data(uint8_t value) { data_ = value; }
-    [[nodiscard]] bool start(
-        uint8_t control);  // false when the control byte, or the data byte with it, is unknown
+    // False when the control byte, or the data byte with it, is unknown.
+    [[nodiscard]] bool start(uint8_t control);
     uint8_t data() const { return data_; }
     static bool is_request(uint8_t control) { return control == 0x80 || control == 0x81; }
 
