@@ -167,8 +167,11 @@ TEST_F(HikaruState, HasTheSizesOfItsFormat) {
     const std::vector<size_t> expected = {
         32, 4,  32 * mib, 32 * mib, 4 * mib, 8 * mib, 4 * mib, 4 * mib, 8 * mib, 8 * mib, 32768, 65536,
         64, 64, 64,       65536,    65536,   43616,   3481956, 37664,   37664,   1056,    1056,  2,
-        2,  48, 152,      136,      4,       4,       4,       4,       4,       16};
-    ScriptedBoard test(Script{});
+        2,  48, 152,      136,      4,       4,       4,       4,       4,       8264,    16};
+    Game game = scripted_game({});
+    game.drive_board_first_output = 1;
+    game.roms.emplace_back("drive_rom", std::vector<uint8_t>(64 << 10));
+    ScriptedBoard test(std::move(game));
     std::vector<size_t> sizes;
     for (const auto& [at, size] : items(save(test))) sizes.push_back(size);
     sizes.resize(expected.size());  // what follows is not of the format
