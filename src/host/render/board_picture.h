@@ -31,11 +31,16 @@ public:
 
     // On the main thread, while the drawing thread rests. Every scene is taken, in order.
     virtual void take(std::shared_ptr<const BoardScene> scene) = 0;
+    // Of the scene just taken, for whoever works on the picture.
+    virtual std::string note() const { return {}; }   // for the window's title
+    virtual bool is_traced() const { return false; }  // then it is drawn before the next frame is emulated
 
     // All others on the drawing thread. Those that are given a Drawing are always given the same one.
     using Progress = std::function<void(uint32_t done, uint32_t total)>;
     virtual void prepare(Drawing& drawing, const Progress& progress) = 0;  // programs, before the first frame
     virtual PictureInfo draw(Drawing& drawing, const PictureSettings& settings) = 0;  // of the scenes taken
+    virtual void placed() {}                     // what was drawn has the window's size now
+    virtual void shown() {}                      // and the player sees it
     virtual void release(Drawing& drawing) = 0;  // before it is destroyed
 
     // What a state of the board keeps.

@@ -206,6 +206,8 @@ void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool
     times_.waiting_otherwise = waited_before;
 
     board_.picture->take(std::move(scene));
+    note_ = board_.picture->note();
+    const bool is_traced = board_.picture->is_traced();
     frame_ = frame;
     WindowFrame settings = next_frame();
     settings.late = late;
@@ -218,6 +220,7 @@ void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool
         held_back_ = std::move(job);
     else
         worker_->post(std::move(job));
+    if (is_traced) wait_drawn();
     count_frame();
 }
 
@@ -287,7 +290,7 @@ void Display::count_frame() {
     if (!options_.show_speed) return;
     char text[32];
     std::snprintf(text, sizeof text, " (%4.1f FPS)", *rate);
-    window_->set_title(title_ + text);
+    window_->set_title(title_ + text + (note_.empty() ? "" : " [" + note_ + "]"));
 }
 
 }  // namespace ivra

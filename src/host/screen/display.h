@@ -111,6 +111,7 @@ private:
     SindenBorder border_;
 
     std::string title_ = "Ivra";  // without the rate
+    std::string note_;            // of the board's picture, behind the rate
     bool paused_ = false;
     double frame_rate_ = 0;  // the last one that was measured
     FrameRate rate_;

@@ -25,27 +25,30 @@ WindowPainter::WindowPainter(HostGraphics& graphics, const ScreenSwitches& switc
 void WindowPainter::paint(const WindowFrame& frame, BoardPicture& board) {
     picture_ = board.draw(*drawing_, frame.picture);
     captures_.take_picture(*drawing_, picture_, frame.number);
+    place_picture(frame);
+    board.placed();
+    paint_around(frame);
     wait_for_display(frame.late ? wait_.late : wait_.on_time);
-    paint_window(frame, "game");
+    show(frame, "game");
+    board.shown();
 }
 
 void WindowPainter::paint_again(const WindowFrame& frame) {
-    paint_window(frame, "again");
+    place_picture(frame);
+    paint_around(frame);
+    show(frame, "again");
 }
 
-void WindowPainter::paint_window(const WindowFrame& frame, const char* name) {
-    const Area place = picture_area(frame.window, frame.placement);
+void WindowPainter::place_picture(const WindowFrame& frame) {
     filter_.set_preset(frame.filter);
     if (picture_.texture == HostTexture::None)
         clear(frame);
     else
-        filter_.show(picture_, place, frame.window);
-    paint_around(frame, place);
-    drawing_->check_errors("a frame");
-    show(frame, name);
+        filter_.show(picture_, picture_area(frame.window, frame.placement), frame.window);
 }
 
-void WindowPainter::paint_around(const WindowFrame& frame, const Area& place) {
+void WindowPainter::paint_around(const WindowFrame& frame) {
+    const Area place = picture_area(frame.window, frame.placement);
     const bool has_bezel = bezel_ && shows_bezel(frame.window, frame.placement);
     if (has_bezel) bezel_->prepare(frame.window);
     const Area window = {0, 0, static_cast<int32_t>(frame.window.width),
@@ -65,6 +68,7 @@ void WindowPainter::paint_around(const WindowFrame& frame, const Area& place) {
             drawing_->clear(bar, {1, 1, 1, 1});
     }
     drawing_->end_pass();
+    drawing_->check_errors("a frame");
 }
 
 // --- Without one

@@ -50,8 +50,8 @@ public:
     bool set_wait(const DisplayWait& wait);  // false, after one error line, when the driver refuses
 
 private:
-    void paint_window(const WindowFrame& frame, const char* name);
-    void paint_around(const WindowFrame& frame, const Area& place);
+    void place_picture(const WindowFrame& frame);
+    void paint_around(const WindowFrame& frame);
     void clear(const WindowFrame& frame);
     void show(const WindowFrame& frame, const char* name);
     bool wait_for_display(bool wait);

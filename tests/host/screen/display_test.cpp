@@ -188,6 +188,9 @@ TEST_F(DisplayTest, DrawsOneFrameWhileTheNextIsMade) {
         EXPECT_EQ(calls_.drawn, 3U);
         display_->restore({.pictures = {}, .counters = {5}});
         EXPECT_EQ(calls_.restored, 5U);
+        calls_.traced = true;
+        show(4);
+        EXPECT_EQ(calls_.drawn, 4U);
         display_.reset();
         EXPECT_TRUE(calls_.released);
     }

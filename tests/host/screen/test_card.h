@@ -38,6 +38,7 @@ public:
     struct Calls {
         uint32_t taken = 0, drawn = 0, restored = 0;
         bool released = false;
+        bool traced = false;  // set by the test
         PictureSettings settings;
     };
     explicit TestPicture(Calls& calls) : calls_(calls) {}
@@ -46,6 +47,7 @@ public:
         scene_ = std::dynamic_pointer_cast<const TestScene>(scene);
         ++calls_.taken;
     }
+    bool is_traced() const override { return calls_.traced; }
     void prepare(Drawing&, const Progress& progress) override {
         for (uint32_t i = 0; i <= 10; ++i) progress(i, 10);
     }

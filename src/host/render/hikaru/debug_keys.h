@@ -8,6 +8,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <string>
 
 #include "host/render/hikaru/composition.h"
 #include "host/render/hikaru/mesh_state.h"
@@ -26,6 +27,7 @@ public:
     using IsHeld = std::function<bool(char key)>;
 
     PictureSwitches read(const IsHeld& is_held);  // once a frame
+    std::string values() const;                   // "0|0|1|...": one for each key
 
 private:
     static constexpr size_t count = 10;

@@ -53,6 +53,11 @@ void HikaruPicture::take(std::shared_ptr<const BoardScene> scene) {
         std::fputs(display_list_lines(newest, each_mesh).c_str(), stderr);
 }
 
+std::string HikaruPicture::note() const {
+    if (!options_.is_held) return {};
+    return (is_traced() ? "1|" : "0|") + keys_.values();
+}
+
 void HikaruPicture::prepare(Drawing& drawing, const Progress& progress) {
     card_.emplace(drawing, options_.times);
     card_->scenes.prepare_programs(options_.programs, progress);
@@ -74,7 +79,7 @@ PictureInfo HikaruPicture::draw(Drawing&, const PictureSettings& settings) {
     }
     const PictureInfo finished = compose(*shown_scene_);
     if (switches_.scene.trace && shown_scene_->list) trace_sizes(*shown_scene_->list);
-    card_->times.end_frame();
+    card_->times.mark(Stage::ToWindow);
     return finished;
 }
 

@@ -30,8 +30,12 @@ public:
     ~HikaruPicture() override;
 
     void take(std::shared_ptr<const BoardScene> scene) override;
+    std::string note() const override;
+    bool is_traced() const override { return switches_.scene.trace; }
     void prepare(Drawing& drawing, const Progress& progress) override;
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override;
+    void placed() override { card_->times.mark(Stage::HandedOver); }
+    void shown() override { card_->times.end_frame(); }
     void release(Drawing& drawing) override;
     ScreenPictures pictures(Drawing& drawing) override;
     void restore(Drawing& drawing, const ScreenPictures& pictures) override;

@@ -21,6 +21,8 @@ constexpr std::array<const char*, static_cast<size_t>(Stage::None)> stage_names 
     "the picture into its 3D buffer",
     "2D layers as textures",
     "picture and layers composed",
+    "to the size of the window",
+    "handed to the window",
 };
 
 uint64_t now() {

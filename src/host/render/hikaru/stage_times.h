@@ -30,7 +30,9 @@ enum class Stage : uint32_t {
     ListPicture,  // the scene becomes one of the list pictures
     Layers,
     Composed,
-    None  // between frames
+    ToWindow,    // brought to the window's size
+    HandedOver,  // what stands around it, until the window is shown
+    None         // between frames
 };
 
 class StageTimes {

@@ -22,6 +22,8 @@ TEST(DebugKeysTest, EachPressIsAStepAndTheLastBringsEverythingBack) {
         frame("");
     }
     EXPECT_EQ(frame("y").scene.only_type, -1);
+    frame("2y");
+    EXPECT_EQ(keys.values(), "0|1|0|1|0|-1|0|0|0|0|");
 }
 
 }  // namespace
