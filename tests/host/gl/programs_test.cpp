@@ -1,6 +1,8 @@
 // Programs of Ivra's own, kept from start to start, and those of players.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/temporary_folder.h"
 #include "host/gl/places.h"
 #include "host/gl/window_fixture.h"
@@ -132,7 +134,8 @@ TEST_P(ProgramTest, RefusesFiltersWithOneLine) {
         const char* fragment;
         const char* line;
     } cases[] = {
-        {"#version 330\nvoid main() { nonsense; }\n", "ERROR: filter: bad.glsl (fragment) does not build: "},
+        {"#version 330\nvoid main() { nonsense;\nnonsense + 1; }\n",
+         "ERROR: filter: bad.glsl (fragment) does not build: "},
         {"#version 330\nin vec3 place;\nout vec4 c;\nvoid main() { c = place.xyzz; }\n",
          "ERROR: filter: bad.glsl does not link: "},
         {"#version 330\nuniform samplerCube sky;\nout vec4 c;\nvoid main() { c = texture(sky, vec3(1)); }\n",
@@ -143,7 +146,9 @@ TEST_P(ProgramTest, RefusesFiltersWithOneLine) {
     for (const auto& [fragment, line] : cases) {
         testing::internal::CaptureStderr();
         EXPECT_EQ(drawing().make_filter_program("bad.glsl", filter_vertex, fragment), HostProgram::None);
-        EXPECT_EQ(testing::internal::GetCapturedStderr().substr(0, std::strlen(line)), line);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(told.substr(0, std::strlen(line)), line);
+        EXPECT_EQ(std::ranges::count(told, '\n'), 1) << told;
     }
 }
 
