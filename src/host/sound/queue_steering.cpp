@@ -6,26 +6,28 @@ namespace ivra {
 
 QueueSteering::Step QueueSteering::step(uint32_t waiting, uint32_t pairs) {
     constexpr double empty = 1;  // ms
-    constexpr double frames_averaged = 16;
-
     Step step{};
     if (in_ms(waiting) < empty) {
         const uint32_t usual = rate_ * usual_delay / 1000;
         step.silence = usual - std::min(usual, waiting + pairs / 2);
         waiting += step.silence;
-        delay_ = usual_delay;
     }
-    delay_ += (in_ms(waiting + pairs / 2) - delay_) / frames_averaged;
     step.dropped = in_ms(waiting + pairs) > longest_delay;
-    step.speed = speed();
+    if (!step.dropped) steer(in_ms(waiting + pairs / 2));
+    step.speed = speed_;
     return step;
 }
 
-double QueueSteering::speed() const {
-    constexpr double near = 18;                                      // ms, as far as clocks alone lead
-    constexpr double change_a_ms = 0.0002, far_change_a_ms = 0.005;  // the latter is heard
-    const double longer = delay_ - usual_delay;
-    return 1 + longer * change_a_ms + (longer - std::clamp(longer, -near, near)) * far_change_a_ms;
+void QueueSteering::steer(double delay) {
+    constexpr double frames_averaged = 8, frames_to_learn = 64;
+    constexpr double shortest = 55, longest = 90;              // ms, as far as clocks alone lead
+    constexpr double change_a_ms = 0.0002, far_change = 0.01;  // the latter is heard
+    constexpr double slowest = 0.4, fastest = 1.1;
+
+    delay_ += (delay - delay_) / frames_averaged;
+    const double far = (delay_ - std::clamp(delay_, shortest, longest)) * far_change;
+    pace_ = std::clamp(pace_ + far / frames_to_learn, slowest, fastest);
+    speed_ = std::clamp(pace_ + (delay_ - usual_delay) * change_a_ms + far, slowest, fastest);
 }
 
 }  // namespace ivra

@@ -23,10 +23,12 @@ public:
 
 private:
     double in_ms(uint32_t pairs) const { return pairs * 1000.0 / rate_; }
-    double speed() const;
+    void steer(double delay);
 
     uint32_t rate_;               // pairs a second
     double delay_ = usual_delay;  // ms of a frame's samples, on average: the device takes much at once
+    double pace_ = 1;             // of the game, as far as it is known to differ from the device's
+    double speed_ = 1;
 };
 
 }  // namespace ivra

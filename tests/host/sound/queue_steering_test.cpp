@@ -61,11 +61,12 @@ TEST(QueueSteering, PlaysEverySampleOnceThoughTheClocksDiffer) {
         }
 }
 
-TEST(QueueSteering, SlowGamesSoundSlowerInsteadOfHavingHoles) {
-    for (const double frames_a_second : {59.0, 57.0, 54.5}) {
-        Play play{.frames_a_second = frames_a_second, .seconds = 60};
+TEST(QueueSteering, SlowGamesAndDevicesChangeThePitchInsteadOfCrackling) {
+    for (Play play : {Play{.frames_a_second = 59}, Play{.frames_a_second = 50}, Play{.frames_a_second = 45},
+                      Play{.frames_a_second = 60, .device_rate = 44100 * 0.95}}) {
         run(play);
-        EXPECT_EQ(play.holes + play.dropped, 0U) << frames_a_second;
+        EXPECT_EQ(play.holes + play.dropped, 0U)
+            << play.frames_a_second << " Hz, device " << play.device_rate;
     }
 }
 
@@ -73,7 +74,6 @@ TEST(QueueSteering, SlowDeviceIsNeverFarBehind) {
     for (const double device_rate : {44100 * 0.95, 44100 * 0.5, 0.001}) {
         Play play{.frames_a_second = 60, .device_rate = device_rate, .seconds = 60};
         run(play);
-        EXPECT_GT(play.dropped, 0U) << device_rate;
         EXPECT_LE(play.longest_delay, 120) << device_rate;
     }
 }
