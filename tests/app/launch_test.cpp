@@ -33,7 +33,8 @@ TEST_F(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
         set_fatal_hook([](const char*) { throw Ended(); });
         const GameList games;
         Settings settings;
-        const RunOptions options;
+        RunOptions options;
+        options.unthrottled = true;  // and without sound, whose drivers keep memory to the end
         const auto display = make_display(options);
         ASSERT_TRUE(display);
         TestPicture::Calls calls;
