@@ -427,7 +427,7 @@ KnownSection game_players_section(const Game& game) {
     const auto any_name = [](auto text) { return std::optional(std::string(text)); };
     const auto device = [](size_t player, std::string Devices::*field) {
         const auto id = [](auto text) { return std::optional(std::string(text.substr(0, text.find(' ')))); };
-        return of_player(player, parsed("the device's id and name", field, id));
+        return of_player(player, parsed("a device's id, as the log tells it", field, id));
     };
     const auto place = [&](size_t player, std::string Devices::*field) {
         return of_player(player, parsed("a path", field, any_name));

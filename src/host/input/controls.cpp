@@ -22,8 +22,8 @@ PlayerSettings settings_of(const Settings& settings, const Game& game) {
     return player_settings(settings, game.name);
 }
 
-bool is_steered(const Game& game) {
-    return std::ranges::count(game.controls, ControlRole::Steer, &GameControl::role) > 0;
+bool has_control(const Game& game, ControlRole role) {
+    return std::ranges::count(game.controls, role, &GameControl::role) > 0;
 }
 
 void tell_what_shakes(const Game& game) {
@@ -52,7 +52,8 @@ Controls::Controls(Keyboard& keyboard, const Game& game, const Settings& setting
       player_settings_(settings_of(settings, game)),
       hotkeys_(Hotkeys::load(settings, true)),
       hides_cursor_(player_settings_.hide_cursor),
-      devices_(player_settings_, PadTunings(settings), is_steered(game), std::move(open_motor)),
+      devices_(player_settings_, PadTunings(settings), has_control(game, ControlRole::Steer),
+               std::move(open_motor)),
       pointers_(game, {player_settings_.devices[0].gun, player_settings_.devices[1].gun},
                 output_routes(settings, game)),
       forces_(game) {
@@ -60,6 +61,8 @@ Controls::Controls(Keyboard& keyboard, const Game& game, const Settings& setting
     show_or_hide_cursor();
     ignore_held();
     if (player_settings_.vibration) tell_what_shakes(game);
+    // Looking for them tells the player their names, for the settings.
+    if (has_control(game, ControlRole::GunX) && controllers_are_wanted()) pointers_.devices();
 }
 
 Controls::~Controls() {
@@ -175,7 +178,7 @@ DeviceKind Controls::device_of(size_t player) const {
     const bool is_keyboard = chosen == DeviceKind::Keyboard || pointers_.has_gun(player);
     if (is_keyboard || (!has_pad && !has_joystick)) return DeviceKind::Keyboard;
     if (!has_pad || !has_joystick) return has_pad ? DeviceKind::Pad : DeviceKind::Joystick;
-    return chosen.value_or(is_steered(game_) ? DeviceKind::Joystick : DeviceKind::Pad);
+    return chosen.value_or(has_control(game_, ControlRole::Steer) ? DeviceKind::Joystick : DeviceKind::Pad);
 }
 
 void Controls::feed_back(const Board& board, std::span<const int16_t> shaking_sound) {
