@@ -1,0 +1,53 @@
+// The player's cards, from a game's card reader into the hand and back.
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "app/installed_game.h"
+#include "app/program.h"
+#include "host/screen/window_manager.h"
+#include "machine/hikaru/cabinet/card_terminal.h"
+
+namespace ivra {
+namespace {
+
+using testing::HasSubstr;
+
+// Each byte goes to the reader through the MIE's second serial channel.
+Script told_to_the_card_reader(const CardTerminal::Bytes& bytes) {
+    constexpr uint32_t ports = 0xA0800000;
+    Script script;
+    for (const uint8_t byte : bytes)
+        script = script + Script{{Step::Write8, ports + 2 * 0x0A, byte},
+                                 {Step::Write8, ports + 2 * 0x09, 0x01},
+                                 {Step::WaitFor, ports + 2 * 0x0D, 0xFFFFFF08}};  // sent
+    return script;
+}
+
+TEST(PlayersCard, IsMovedByItsKeyAndRemembered) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    if (!WindowManager::is_there() || std::system("xdotool version >/dev/null") != 0)
+        GTEST_SKIP() << "no jwm or xdotool";
+    Script script;
+    for (const auto& command : {CardTerminal::frame(0xB0, ""), CardTerminal::frame(0xD0, "1"),
+                                CardTerminal::frame(0x80, "")})  // a new card, an open slot, and out with it
+        script = script + told_to_the_card_reader(command) + told_to_the_card_reader({CardTerminal::enq});
+    const TemporaryFolder here;
+    install_game(here, script, R"("card_reader": "CRP-1231BR-10")");
+    const auto press_card_key = [] {
+        return std::system(
+            "xdotool search --sync --onlyvisible --name Scripted windowactivate --sync key F6");
+    };
+    Program program(here, "-R . -r scripted -n 900");
+    for (const char* const message : {"Card removed: card-1", "Card inserted: card-1"}) {
+        EXPECT_EQ(press_card_key(), 0);
+        EXPECT_TRUE(program.says(message)) << program.said();
+    }
+    program.signal(SIGHUP);
+    EXPECT_EQ(program.end(), 0);
+    EXPECT_TRUE(std::filesystem::exists(here / "ivra/saves/scripted/cards/card-1.card"));
+    EXPECT_THAT(here.read("ivra/ivra.ini"), HasSubstr("\ncard = card-1\n"));
+}
+
+}  // namespace
+}  // namespace ivra
