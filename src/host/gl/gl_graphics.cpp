@@ -21,12 +21,10 @@ const char* text_of(GLenum name) {
 class GlGraphics final : public HostGraphics {
 public:
     GlGraphics(SDL_Window* window, SDL_GLContext context, GlVersion newest)
-        : window_(window), context_(context), card_(newest), renderer_name_(text_of(GL_RENDERER)) {}
+        : window_(window), context_(context), card_(newest) {}
     ~GlGraphics() override { SDL_GL_DestroyContext(context_); }
 
-    const std::string& renderer_name() const override { return renderer_name_; }
     const char* api_name() const override { return "OpenGL"; }
-    bool is_vulkan() const override { return false; }
 
     void make_current() override { set_current(context_); }
     void release_current() override {
@@ -58,7 +56,6 @@ private:
     const SDL_GLContext context_;
     const GlCard card_;
     GlState state_;  // one for all drawings
-    const std::string renderer_name_;
 };
 
 SDL_GLContext make_context(SDL_Window* window, GlVersion newest) {

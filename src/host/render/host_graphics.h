@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "host/render/drawing.h"
@@ -15,9 +14,7 @@ class HostGraphics {
 public:
     virtual ~HostGraphics() = default;
 
-    virtual const std::string& renderer_name() const = 0;  // of the graphics card
-    virtual const char* api_name() const = 0;              // "OpenGL" or "Vulkan"
-    virtual bool is_vulkan() const = 0;
+    virtual const char* api_name() const = 0;  // "OpenGL" or "Vulkan"
 
     // The main thread calls these too, before the drawing thread's first job and after its last.
     virtual void make_current() = 0;

@@ -136,7 +136,6 @@ void Display::attach(AttachedBoard board) {
     title_ = "Ivra - " + board_.title + " [" + graphics_->api_name() + "]";
     placement_.widen = widening_here();
     frame_ = 0;
-    frame_rate_ = 0;
     speed_.restart();
     show_title();
     prepare_programs();
@@ -284,10 +283,8 @@ void Display::show_title() {
 void Display::count_frame() {
     const uint64_t time = now();
     if (switches_.speed_lines) speed_.count(frame_, time);
-    const std::optional<double> rate = rate_.count(time);
+    const std::optional<double> rate = options_.show_speed ? rate_.count(time) : std::nullopt;
     if (!rate) return;
-    frame_rate_ = *rate;
-    if (!options_.show_speed) return;
     char text[32];
     std::snprintf(text, sizeof text, " (%4.1f FPS)", *rate);
     window_->set_title(title_ + text + (note_.empty() ? "" : " [" + note_ + "]"));

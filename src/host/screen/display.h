@@ -70,7 +70,6 @@ public:
     void set_vsync(Vsync vsync);
     void renew_vsync() { set_vsync(vsync_); }  // the window has moved to another display
     void set_paused(bool paused);              // told in the title
-    double frame_rate() const { return frame_rate_; }
     WindowSize window_pixels() const { return window_->pixels(); }
     Area picture_place() const { return picture_area(window_pixels(), placement_); }
     SDL_Window* sdl_window() const { return window_->sdl(); }
@@ -113,7 +112,6 @@ private:
     std::string title_ = "Ivra";  // without the rate
     std::string note_;            // of the board's picture, behind the rate
     bool paused_ = false;
-    double frame_rate_ = 0;  // the last one that was measured
     FrameRate rate_;
     SpeedLines speed_;
     Times times_;

@@ -30,9 +30,6 @@ public:
 
     void resize(const WindowSize& wanted, bool full_screen);
     void toggle_full_screen();
-    bool is_full_screen() const;
-    // The size that the window has, or had before it filled the screen.
-    WindowSize windowed_size();
 
     // --- Its display. Nothing when the system does not tell.
     std::optional<WindowSize> display_size() const;
@@ -40,7 +37,9 @@ public:
 
 private:
     explicit Window(SDL_Window* window) : window_(window) {}
+    bool is_full_screen() const;
     bool covers_display() const;
+    WindowSize windowed_size();  // as it is, or was before the window filled the screen
     void set_full_screen(bool full_screen);
     void set_size(const WindowSize& size);
 
