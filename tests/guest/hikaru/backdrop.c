@@ -61,8 +61,9 @@ void write_sky(bool upside_down) {
     }
     colour(120, 100, 140);
     draw_card((Point){46, 58, -178}, 74, upside_down);
+    if (TESTED(upside_down)) return;  // the waves blur the moon to its light
     surface(&disc);
     texture(Moon);
     colour(255, 240, 214);
-    draw_card((Point){46, 58, -177}, 17, upside_down);
+    draw_card((Point){46, 58, -177}, 17, false);
 }

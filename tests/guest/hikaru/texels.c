@@ -4,16 +4,20 @@
 
 #include "numbers.h"
 
-// --- Noise that goes on where it began, after `period` steps
+// --- Noise that goes on where it began, after so many steps across and down
 
-static float lattice(int x, int y, int period) {
-    uint32_t hash =
-        (uint32_t)(x % period) * 374761393u + (uint32_t)(y % period) * 668265263u + (uint32_t)period * 97;
+typedef struct {
+    int across, down;
+} Period;
+
+static float lattice(int x, int y, Period period) {
+    uint32_t hash = (uint32_t)(x % period.across) * 374761393u + (uint32_t)(y % period.down) * 668265263u +
+                    (uint32_t)period.down * 97;
     hash = (hash ^ hash >> 13) * 1274126177u;
     return (float)(hash >> 16) / 65536;
 }
 
-static float noise(float x, float y, int period) {
+static float noise_over(float x, float y, Period period) {
     const int left = (int)x, top = (int)y;
     float right = x - (float)left, down = y - (float)top;
     right *= right * (3 - 2 * right);
@@ -21,6 +25,10 @@ static float noise(float x, float y, int period) {
     const float above = mix(lattice(left, top, period), lattice(left + 1, top, period), right);
     const float below = mix(lattice(left, top + 1, period), lattice(left + 1, top + 1, period), right);
     return mix(above, below, down);
+}
+
+static float noise(float x, float y, int period) {
+    return noise_over(x, y, (Period){period, period});
 }
 
 // --- The texels. x and y go from 0 to 1.
@@ -33,7 +41,8 @@ Texel grain_texel(float x, float y) {
 
 // Crests of small waves, wider than long.
 Texel ripples_texel(float x, float y) {
-    const float wave = noise(x * 7, y * 20, 20) * 0.6f + noise(x * 11 + 5, y * 40, 40) * 0.4f;
+    const float wave = noise_over(x * 7, y * 20, (Period){7, 20}) * 0.6f +
+                       noise_over(x * 11, y * 40, (Period){11, 40}) * 0.4f;
     const float crest = (wave - 0.62f) * 5;
     return (Texel){255, (int)(255 * clamp(crest, 0, 1))};
 }

@@ -9,7 +9,7 @@
 #define TRANSFER_START 0x15000014u
 enum { TablePlace = 0x100000, TexelsPlace = 0x100100 };  // in command RAM
 
-enum { LettersWide = 16 };
+enum { LettersWide = LetterTextureSide / LetterCellWidth, AllLetters = 80 };
 
 // --- Where they lie in texture memory. Smaller copies of each lie in its right lower quarter.
 
@@ -19,9 +19,12 @@ static const struct {
     Texel (*texel)(float x, float y);
     bool repeats;
 } textures[Textures] = {
-    [LetterTexture] = {0, 0, 512, 256, 0, false},        [Grain] = {512, 0, 128, 128, grain_texel, true},
-    [Ripples] = {640, 0, 128, 128, ripples_texel, true}, [Tree] = {768, 0, 64, 128, tree_texel, false},
-    [Paper] = {832, 0, 64, 64, paper_texel, true},       [Moon] = {896, 0, 64, 64, moon_texel, false},
+    [LetterTexture] = {0, 0, LetterTextureSide, LetterTextureSide, 0, false},
+    [Grain] = {512, 0, 128, 128, grain_texel, true},
+    [Ripples] = {640, 0, 128, 128, ripples_texel, true},
+    [Tree] = {768, 0, 64, 128, tree_texel, false},
+    [Paper] = {832, 0, 64, 64, paper_texel, true},
+    [Moon] = {896, 0, 64, 64, moon_texel, false},
     [Glow] = {960, 0, 64, 64, glow_texel, false},
 };
 
@@ -53,14 +56,14 @@ void texture(Texture t) {
 
 TexturePlace letter_place(char letter) {
     const int number = letter - ' ';
-    return (TexturePlace){(float)(number % LettersWide * LetterCellWidth) / 512,
-                          (float)(number / LettersWide * LetterCellHeight) / 256};
+    return (TexturePlace){(float)(number % LettersWide * LetterCellWidth) / LetterTextureSide,
+                          (float)(number / LettersWide * LetterCellHeight) / LetterTextureSide};
 }
 
 static void draw_letters(volatile uint16_t* texels) {
     static uint8_t inside[LetterCellHeight * LetterCellWidth], edge[LetterCellHeight * LetterCellWidth];
-    LetterSize size = {.unit = LetterUnit, .left = LetterMargin, .top = LetterMargin + 1};
-    for (int number = 0; number < LettersWide * 5; ++number) {
+    LetterSize size = {.unit = LetterUnit, .left = LetterMargin, .top = LetterMargin};
+    for (int number = 0; number < AllLetters; ++number) {
         for (int i = 0; i < LetterCellWidth * LetterCellHeight; ++i) inside[i] = edge[i] = 0;
         size.half_width = 2.3f;
         draw_letter(inside, LetterCellWidth, LetterCellHeight, (char)(number + ' '), &size);
@@ -72,7 +75,7 @@ static void draw_letters(volatile uint16_t* texels) {
             for (int x = 0; x < LetterCellWidth; ++x) {
                 const int pixel = y * LetterCellWidth + x,
                           opacity = larger(inside[pixel], edge[pixel] * 5 / 8);
-                texels[(top + y) * 512 + left + x] = (uint16_t)(inside[pixel] | opacity << 8);
+                texels[(top + y) * LetterTextureSide + left + x] = (uint16_t)(inside[pixel] | opacity << 8);
             }
         }
     }

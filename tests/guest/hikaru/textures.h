@@ -10,7 +10,14 @@ typedef struct {
 extern TextureSize texture_size;
 
 // Where a letter lies in its texture, in parts of it. It is drawn `LetterUnit` texels for each of its units.
-enum { LetterCellWidth = 32, LetterCellHeight = 48, LetterUnit = 6, LetterMargin = 4 };
+// The margin keeps its neighbours out when it is smoothed.
+enum {
+    LetterTextureSide = 512,
+    LetterCellWidth = 40,
+    LetterCellHeight = 56,
+    LetterUnit = 6,
+    LetterMargin = 8
+};
 typedef struct {
     float u, v;
 } TexturePlace;

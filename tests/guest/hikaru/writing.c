@@ -46,9 +46,10 @@ void write_faint_text(float x, float y, float height, Side side, const char* tex
     if (side == Right) x -= length;
     take_pen(TextPen);
     for (const char* at = text; *at; ++at) {
-        const TexturePlace size = {(float)LetterCellWidth / 512, (float)LetterCellHeight / 256};
+        const TexturePlace size = {(float)LetterCellWidth / LetterTextureSide,
+                                   (float)LetterCellHeight / LetterTextureSide};
         if (*at != ' ')
-            draw_area(x - LetterMargin * pixel, y - (LetterMargin + 1) * pixel, LetterCellWidth * pixel,
+            draw_area(x - LetterMargin * pixel, y - LetterMargin * pixel, LetterCellWidth * pixel,
                       LetterCellHeight * pixel, letter_place(*at), size, opacity);
         x += (letter_width(*at) + 1.5f) * unit;
     }
