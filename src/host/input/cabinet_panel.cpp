@@ -63,11 +63,14 @@ CabinetInputs CabinetPanel::read(const std::array<PlayerDevices, 2>& players) {
     return inputs;
 }
 
-bool CabinetPanel::is_any_pressed(const Control& control, size_t list, const PlayerDevices& devices) const {
+bool CabinetPanel::plays(const Binding& binding, const Control& control, const PlayerDevices& devices) const {
     const Pointer& pointer = pointers_[control.bound.control.player];
-    return std::ranges::any_of(control.bound.lists[list], [&](const Binding& binding) {
-        return is_pressed(devices, binding) && (binding.part != Part::OffScreen || pointer.drives);
-    });
+    return is_pressed(devices, binding) && (binding.part != Part::OffScreen || pointer.drives);
+}
+
+bool CabinetPanel::is_any_pressed(const Control& control, size_t list, const PlayerDevices& devices) const {
+    return std::ranges::any_of(control.bound.lists[list],
+                               [&](const Binding& binding) { return plays(binding, control, devices); });
 }
 
 void CabinetPanel::read_switch(Control& control, const PlayerDevices& devices, CabinetInputs& inputs) const {
@@ -149,7 +152,7 @@ void CabinetPanel::read_lever(Control& control, const PlayerDevices& devices) {
         bool is_chosen = false;
         for (const Binding& binding : control.bound.lists[PositionList + position]) {
             if (binding.kind != Kind::Joystick)
-                is_chosen |= is_pressed(devices, binding);
+                is_chosen |= plays(binding, control, devices);
             else if (stands_in(devices, binding))
                 stands = position;
         }

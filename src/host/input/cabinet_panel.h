@@ -44,6 +44,7 @@ private:
         bool drives = false;  // all that it can play follows it
     };
 
+    bool plays(const Binding& binding, const Control& control, const PlayerDevices& devices) const;
     bool is_any_pressed(const Control& control, size_t list, const PlayerDevices& devices) const;
     void read_switch(Control& control, const PlayerDevices& devices, CabinetInputs& inputs) const;
     uint16_t read_analog(Control& control, const PlayerDevices& devices);
