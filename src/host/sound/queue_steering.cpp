@@ -9,7 +9,7 @@ QueueSteering::Step QueueSteering::step(uint32_t waiting, uint32_t pairs) {
     Step step{};
     if (in_ms(waiting) < empty) {
         const uint32_t usual = rate_ * usual_delay / 1000;
-        step.silence = usual - std::min(usual, waiting + pairs / 2);
+        step.silence = usual - std::min(usual, waiting + pairs);
         waiting += step.silence;
     }
     step.dropped = in_ms(waiting + pairs) > longest_delay;
@@ -18,16 +18,16 @@ QueueSteering::Step QueueSteering::step(uint32_t waiting, uint32_t pairs) {
     return step;
 }
 
+// What is always the same, such as a slow game, becomes part of the pace, so that the usual delay comes back.
 void QueueSteering::steer(double delay) {
-    constexpr double frames_averaged = 8, frames_to_learn = 64;
-    constexpr double shortest = 55, longest = 90;              // ms, as far as clocks alone lead
-    constexpr double change_a_ms = 0.0002, far_change = 0.01;  // the latter is heard
+    constexpr double shortest = 55, longest = 90;  // ms, as far as clocks alone lead
     constexpr double slowest = 0.4, fastest = 1.1;
 
-    delay_ += (delay - delay_) / frames_averaged;
-    const double far = (delay_ - std::clamp(delay_, shortest, longest)) * far_change;
-    pace_ = std::clamp(pace_ + far / frames_to_learn, slowest, fastest);
-    speed_ = std::clamp(pace_ + (delay_ - usual_delay) * change_a_ms + far, slowest, fastest);
+    delay_ += (delay - delay_) / 8;
+    const double unheard = (delay_ - usual_delay) * 0.0002;
+    const double heard = (delay_ - std::clamp(delay_, shortest, longest)) * 0.01;
+    pace_ = std::clamp(pace_ + unheard / 256 + heard / 64, slowest, fastest);
+    speed_ = std::clamp(pace_ + unheard + heard, slowest, fastest);
 }
 
 }  // namespace ivra

@@ -25,8 +25,8 @@ void run(Play& play) {
     QueueSteering steering(rate);
     double queue = 0, made = 0, device_time = 0, speed = 1;
     for (int frame = 0; frame < play.seconds * play.frames_a_second; ++frame) {
-        // Frames come up to 8 ms late.
-        const double time = (frame + frame * 7 % 16 / 32.0) / play.frames_a_second;
+        // The first two come at once, the others up to 8 ms late.
+        const double time = (std::max(frame - 1, 0) + frame * 7 % 16 / 32.0) / play.frames_a_second;
         const bool settled = time > 1;
         for (; device_time < time; device_time += device_block / play.device_rate) {
             play.holes += settled && queue < device_block * speed;
@@ -82,7 +82,7 @@ TEST(QueueSteering, FillsTheQueueWheneverItRanDry) {
     QueueSteering steering(44100);
     for (int time = 0; time < 2; ++time) {
         uint32_t waiting = 0;
-        for (const uint32_t silence : {3307U - 735 / 2, 0U, 0U}) {  // frames at once, as when a game starts
+        for (const uint32_t silence : {3307U - 735, 0U, 0U}) {  // frames at once, as when a game starts
             const QueueSteering::Step step = steering.step(waiting, 735);
             EXPECT_EQ(step.silence, silence);
             EXPECT_FALSE(step.dropped);
