@@ -10,12 +10,9 @@
 #include "base/temporary_folder.h"
 #include "host/sound/sound_server.h"
 
-// SDL leaves something of its own behind on PulseAudio's thread. Only whole stacks tell it from other leaks.
-extern "C" const char* __asan_default_options() {
-    return "fast_unwind_on_malloc=0";
-}
+// SDL leaves something of its own behind on PulseAudio's thread.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:SinkInfoCallback";
+    return "leak:SDL_realloc_REAL";
 }
 
 namespace ivra {
