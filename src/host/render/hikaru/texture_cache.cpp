@@ -60,14 +60,19 @@ constexpr auto texel_pairs = [] {
     return pairs;
 }();
 
-void expand(const TexelArea& area, std::span<const uint16_t> bank, uint32_t* to) {
-    for (uint32_t row = 0; row < area.height; ++row, to += 2 * area.width) {
-        const uint16_t* const words = &bank[(area.y + row) * TexelArea::bank_width + area.x];
-        for (uint32_t column = 0; column < area.width; ++column) {
-            to[column] = texel_pairs[words[column] >> 8];
-            to[area.width + column] = texel_pairs[words[column] & 0xFF];
-        }
+void expand_row(const uint16_t* words, uint32_t width, uint32_t* upper) {
+    uint32_t* const lower = upper + width;
+    for (uint32_t column = 0; column < width; ++column) {
+        const uint32_t word = words[column];
+        upper[column] = texel_pairs[word >> 8];
+        lower[column] = texel_pairs[word & 0xFF];
     }
+}
+
+void expand(const TexelArea& area, std::span<const uint16_t> bank, uint32_t* to) {
+    for (uint32_t row = 0; row < area.height; ++row)
+        expand_row(&bank[(area.y + row) * TexelArea::bank_width + area.x], area.width,
+                   to + size_t{2} * row * area.width);
 }
 
 }  // namespace
