@@ -93,8 +93,9 @@ uint16_t AicaChannels::monitor(uint32_t number, bool filter_envelope) const {
 // --- One sample
 
 void AicaChannels::play(StereoSum& output, AicaDsp::Sends& sends) {
+    constexpr int many = 28;  // a few are faster one after the other
     read_registers();
-    if (at_once && std::popcount(sounding_ & noisy_) < 2)
+    if (at_once && std::popcount(sounding_) >= many && std::popcount(sounding_ & noisy_) < 2)
         play_at_once(output, sends);
     else
         play_in_turn(output, sends);

@@ -78,7 +78,7 @@ public:
 
     // Adds up one sample of all channels.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
-    // False: a channel after the other, as they must be played while several share the noise.
+    // False: always a channel after the other, as a few and those that share the noise are played.
     bool at_once = true;
 
     uint16_t position(uint32_t number) const { return static_cast<uint16_t>(channels_[number].position); }
