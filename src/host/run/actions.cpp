@@ -57,6 +57,7 @@ void GameRun::show_or_hide_cursor() {
     if (controls.is_cursor_hidden() != hidden) return;  // it is not Ivra's
     const bool is_usual = hidden == controls.mouse_plays();
     game_.change_setting("hide_cursor", is_usual ? std::nullopt : std::optional(hidden ? "on" : "off"));
+    game_.change_setting("light_gun_mode", std::nullopt);  // its older name
     std::printf("%s\n",
                 hidden ? "Cursor hidden: the mouse controls the game" : "Cursor shown: normal pointer");
 }
