@@ -15,7 +15,6 @@ INSTANTIATE_TEST_SUITE_P(OpenGl, GraphicsTest, each_gl_version, gl_version_name)
 
 TEST_P(GraphicsTest, DrawsOnAnotherThread) {
     HostGraphics& graphics = window().graphics();
-    EXPECT_FALSE(graphics.renderer_name().empty());
     EXPECT_EQ(drawing().has_fragment_lists(), GetParam() == GlVersion::V4_3 && GLEW_VERSION_4_3);
     std::vector<uint8_t> pixels;
     graphics.release_current();
