@@ -2,6 +2,9 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <functional>
@@ -11,12 +14,19 @@
 
 namespace ivra {
 
-// Another one each time, from a range that the system gives to no connection.
+// Another one each time, from a range that the system gives to no connection. Tests that run beside this one
+// see it taken by a UDP socket of the same number, which stays to the end.
 inline uint16_t free_port() {
     static auto port = static_cast<uint16_t>(
         10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);
-    while (!socket_listen(ReachableFrom::Network, ++port)) continue;
-    return port;
+    for (;;) {
+        sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(++port), .sin_addr = {}, .sin_zero = {}};
+        const int mark = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+        if (bind(mark, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
+            socket_listen(ReachableFrom::Network, port))
+            return port;
+        close(mark);
+    }
 }
 
 inline void wait_until(const std::function<bool()>& ready) {
