@@ -34,13 +34,9 @@ TEST(PlayersCard, IsMovedByItsKeyAndRemembered) {
         script = script + told_to_the_card_reader(command) + told_to_the_card_reader({CardTerminal::enq});
     const TemporaryFolder here;
     install_game(here, script, R"("card_reader": "CRP-1231BR-10")");
-    const auto press_card_key = [] {
-        return std::system(
-            "xdotool search --sync --onlyvisible --name Scripted windowactivate --sync key F6");
-    };
     Program program(here, "-R . -r scripted -n 900");
     for (const char* const message : {"Card removed: card-1", "Card inserted: card-1"}) {
-        EXPECT_EQ(press_card_key(), 0);
+        ASSERT_TRUE(press_key("Scripted", "F6"));
         EXPECT_TRUE(program.says(message)) << program.said();
     }
     program.signal(SIGHUP);

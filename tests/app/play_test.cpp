@@ -72,12 +72,13 @@ TEST_F(Play, KeysReachTheWindow) {
     if (!has_manager_ || std::system("xdotool version >/dev/null") != 0) GTEST_SKIP() << "no jwm or xdotool";
     Program program(here_, "");
     ASSERT_TRUE(program.says("Running")) << program.said();
-    const std::string window =
-        "xdotool search --sync --onlyvisible --name 'Lantern River' windowactivate --sync";
-    ASSERT_EQ(std::system((window + " key F2").c_str()), 0);
+    ASSERT_TRUE(press_key("Lantern River", "F2"));
     EXPECT_TRUE(program.says("saved state '" + (here_ / "ivra/states/lantern.ivrastate"))) << program.said();
-    ASSERT_EQ(std::system((window + " key ctrl+q").c_str()), 0);
+    ASSERT_TRUE(press_key("Lantern River", "F7"));
+    EXPECT_TRUE(program.says("Cursor hidden")) << program.said();
+    ASSERT_TRUE(press_key("Lantern River", "ctrl+q"));
     EXPECT_EQ(program.end(), 0);
+    EXPECT_THAT(here_.read("ivra/ivra.ini"), HasSubstr("\nhide_cursor = on\n"));
 }
 
 }  // namespace

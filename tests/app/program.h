@@ -71,4 +71,11 @@ private:
     int status_ = -1;
 };
 
+// False when no such window can be typed into.
+inline bool press_key(const std::string& window, const std::string& key) {
+    return std::system(("xdotool search --sync --onlyvisible --name '" + window +
+                        "' windowactivate --sync key " + key)
+                           .c_str()) == 0;
+}
+
 }  // namespace ivra
