@@ -1,13 +1,9 @@
+#include "base/bytes.h"
 #include "host/render/hikaru/scene_renderer.h"
 
 namespace ivra {
 
 namespace {
-
-template <class Record>
-std::span<const uint8_t> bytes_of(const std::vector<Record>& records) {
-    return {reinterpret_cast<const uint8_t*>(records.data()), records.size() * sizeof(Record)};
-}
 
 Stage stage_of(PolygonType type) {
     switch (type) {
