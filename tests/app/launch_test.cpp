@@ -5,7 +5,7 @@
 #include "base/fatal.h"
 #include "base/temporary_folder.h"
 #include "host/run/test_board.h"
-#include "host/run/window_test.h"
+#include "host/screen/window_test.h"
 
 namespace ivra {
 namespace {

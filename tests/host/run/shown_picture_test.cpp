@@ -2,9 +2,9 @@
 
 #include "base/temporary_folder.h"
 #include "host/render/png_file.h"
-#include "host/run/window_test.h"
 #include "host/screen/screenshot.h"
 #include "host/screen/test_card.h"
+#include "host/screen/window_test.h"
 
 namespace ivra {
 namespace {

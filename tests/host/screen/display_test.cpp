@@ -7,7 +7,7 @@
 #include "host/render/png_file.h"
 #include "host/screen/screenshot.h"
 #include "host/screen/test_card.h"
-#include "host/screen/window_manager.h"
+#include "host/screen/window_test.h"
 
 namespace ivra {
 namespace {
@@ -16,14 +16,10 @@ using testing::HasSubstr;
 
 constexpr uint32_t red = 0xFF0000, green = 0x00FF00, blue = 0x0000FF, yellow = 0xFFFF00, white = 0xFFFFFF;
 
-class DisplayTest : public testing::Test {
+class DisplayTest : public WindowTest {
 protected:
     void SetUp() override {
-        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
-        // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
-        static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
-        ASSERT_TRUE(has_video) << SDL_GetError();
-        WindowManager::is_there();
+        WindowTest::SetUp();
         options_.display.window_width = 1280;
         options_.display.window_height = 720;
         switches_.window_screenshots = folder_ / "window";
