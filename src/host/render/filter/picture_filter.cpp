@@ -17,8 +17,11 @@ void PictureFilter::set_preset(const std::string& path) {
 }
 
 void PictureFilter::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
-    if (passes_ && passes_->show(picture, place, window)) return;
-    passes_.reset();
+    const bool is_seen = place.width > 0 && place.height > 0;  // some windows shrink to nothing
+    if (is_seen && passes_) {
+        if (passes_->show(picture, place, window)) return;
+        passes_.reset();
+    }
     plain_.show(picture, place, window);
 }
 

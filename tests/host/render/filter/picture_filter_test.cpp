@@ -152,6 +152,8 @@ TEST_P(PictureFilterTest, AWindowMayGrowBeyondTheCard) {
                "0.1\nscale_x0 = " +
                std::to_string(factor)));
     const PictureInfo shown = picture();
+    filter.show(shown, {320, 240, 0, 0}, whole_window);
+    EXPECT_EQ(window_pixel(320, 240), 0U);
     filter.show(shown, place, whole_window);
     EXPECT_EQ(window_pixel(200, 60), red);  // swapped twice
     testing::internal::CaptureStderr();
