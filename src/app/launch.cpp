@@ -121,7 +121,8 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
 
 RunEnd run_board(const Host& host, const RunOptions& options, const Game& game, Board& board,
                  KeptMemories& kept) {
-    host.display.set_bezel(options.bezel, find_artwork(options.artwork_dir, game.name, "bezel", game.parent));
+    const std::string artwork = env_path("IVRA_ARTWORK", options.artwork_dir, "artwork");
+    host.display.set_bezel(options.bezel, find_artwork(artwork, game.name, "bezel", game.parent));
     host.display.set_border(light_gun_border(game, host.settings));
     const bool is_ready = load_first_state(options.load_state, board, host.display);
     const RunEnd end = is_ready ? play(host, options, game, board, kept) : RunEnd::NotStarted;

@@ -60,6 +60,14 @@ TEST_F(Play, StateGoesOnWithTheSamePictures) {
     EXPECT_EQ(refuses.end(), 1);
 }
 
+TEST_F(Play, BezelsLieInIvrasOwnFolder) {
+    std::filesystem::create_directories(here_ / "ivra/artwork");
+    const std::string bezel = here_.write("ivra/artwork/lantern_bezel.png", "no picture");
+    Program program(here_, "-u -n 1");
+    EXPECT_EQ(program.end(), 0);
+    EXPECT_THAT(program.said(), HasSubstr("ERROR: bezel: '" + bezel + "': "));
+}
+
 TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
     Program program(here_, "");
     ASSERT_TRUE(program.says("Running")) << program.said();
