@@ -34,7 +34,8 @@ TEST(PlayersCard, IsMovedByItsKeyAndRemembered) {
         script = script + told_to_the_card_reader(command) + told_to_the_card_reader({CardTerminal::enq});
     const TemporaryFolder here;
     install_game(here, script, R"("card_reader": "CRP-1231BR-10")");
-    Program program(here, "-R . -r scripted -n 900");
+    Program program(here, "-R . -r scripted", "IVRA_CARD_TRACE=1");
+    ASSERT_TRUE(program.says("card: tx (8 bytes) 02 06 80")) << program.said();  // it is out
     for (const char* const message : {"Card removed: card-1", "Card inserted: card-1"}) {
         ASSERT_TRUE(press_key("Scripted", "F6"));
         EXPECT_TRUE(program.says(message)) << program.said();

@@ -31,8 +31,8 @@ TEST(LinkedCabinets, TakeTheirSeatsAndFindEachOther) {
     const TemporaryFolder here, there;
     for (const TemporaryFolder* folder : {&here, &there}) install_linked_game(*folder);
     const uint16_t port = free_port(), other_port = free_port();
-    Program first(here, "-R . -r scripted -n 900", linked_as(1, port, other_port));
-    Program second(there, "-R . -r scripted -n 900", linked_as(2, other_port, port));
+    Program first(here, "-R . -r scripted", linked_as(1, port, other_port));
+    Program second(there, "-R . -r scripted", linked_as(2, other_port, port));
     for (Program* program : {&first, &second}) {
         EXPECT_TRUE(program->says("the cabinet in its seat, switched off and on")) << program->said();
         EXPECT_TRUE(program->says("nvram: '")) << program->said();

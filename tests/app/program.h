@@ -73,7 +73,7 @@ private:
 
 // False when no such window can be typed into.
 inline bool press_key(const std::string& window, const std::string& key) {
-    return std::system(("xdotool search --sync --onlyvisible --name '" + window +
+    return std::system(("timeout 60 xdotool search --sync --onlyvisible --name '" + window +
                         "' windowactivate --sync key " + key)
                            .c_str()) == 0;
 }
