@@ -78,6 +78,7 @@ static void write_ground(const RiverView* view, int row, int side, bool mirrored
     begin_strip(mirrored);
     for (int i = 0; i < Steps; ++i) {
         const int step = side < 0 ? Steps - 1 - i : i;  // always from the left to the right
+        if (mirrored && TESTED(step) == 0) continue;    // it lies under water
         tint(colours[step][0], colours[step][1], colours[step][2], mirrored);
         for (int on = row + 1; on >= row; --on)
             vertex(upright_or_not(ground_at(view, on, side, step), mirrored), normal, (float)step * 0.7f,
