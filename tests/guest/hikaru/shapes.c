@@ -28,14 +28,17 @@ static void write_any_lantern(uint8_t r, uint8_t g, uint8_t b) {
     turn_on_lathe(lid, 2, 10, (Point){0, 0, 0}, 0);
 }
 
-// Stations from bow to stern; at each the hull goes from one edge over the keel to the other.
+// Of the boat, from bow to stern.
+static const struct {
+    float z, width, edge, keel;
+} stations[] = {{-2.0f, 0, 1.05f, 0.75f},   {-1.5f, 0.34f, 0.72f, 0.1f}, {-0.6f, 0.6f, 0.52f, -0.18f},
+                {0.6f, 0.62f, 0.5f, -0.2f}, {1.4f, 0.45f, 0.62f, 0.0f},  {1.8f, 0.25f, 0.85f, 0.4f},
+                {1.9f, 0, 0.9f, 0.8f}};
+enum { Stations = sizeof stations / sizeof *stations };
+
+// At each station it goes from one edge over the keel to the other.
 static void write_hull(bool inside, float thickness, float floor) {
-    static const struct {
-        float z, width, edge, keel;
-    } stations[] = {{-2.0f, 0.02f, 1.05f, 0.75f}, {-1.5f, 0.34f, 0.72f, 0.1f}, {-0.6f, 0.6f, 0.52f, -0.18f},
-                    {0.6f, 0.62f, 0.5f, -0.2f},   {1.4f, 0.45f, 0.62f, 0.0f},  {1.8f, 0.25f, 0.85f, 0.4f},
-                    {1.9f, 0.01f, 0.9f, 0.8f}};
-    enum { Stations = sizeof stations / sizeof *stations, Across = 6 };
+    enum { Across = 6 };
     const float outwards = inside ? -1 : 1;
     for (int i = 0; i + 1 < Stations; ++i) {
         begin_strip(!inside);
@@ -53,6 +56,21 @@ static void write_hull(bool inside, float thickness, float floor) {
     }
 }
 
+// The edge of its planks.
+static void write_rim(float thickness) {
+    for (int side = -1; side <= 1; side += 2) {
+        begin_strip(false);
+        for (int i = 0; i < Stations; ++i) {
+            for (int left = 0; left < 2; ++left) {
+                const bool inside = (side > 0) == left;
+                const float x = stations[i].width * (inside ? 1 - thickness : 1) * (float)side;
+                vertex((Point){x, stations[i].edge, stations[i].z}, (Point){0, 1, 0}, x,
+                       stations[i].z * 0.4f);
+            }
+        }
+    }
+}
+
 static void write_boat(void) {
     static const Surface wood = {.lit = true, .textured = true, .shine = {60, 60, 60}, .sharpness = 20};
     texture(Grain);
@@ -62,6 +80,7 @@ static void write_boat(void) {
     write_hull(false, 0, -1);
     colour(150, 96, 60);
     write_hull(true, 0.1f, 0.3f);  // dry feet
+    write_rim(0.1f);
     // Who steers it, with a straw hat.
     static const Ring robe[] = {{0.1f, 1.22f, 60, 66, 120},
                                 {0.24f, 1.05f, 60, 66, 120},
