@@ -41,6 +41,26 @@ static void glow(Point middle, float size, int red, int green, int blue) {
     draw_card(middle, size, false);
 }
 
+// A light over the river: what would lie under water falls on it, where the eye sees it.
+static void draw_light_over_water(Point middle, float size, Point eye) {
+    static const float water = 0.06f;
+    const float top = middle.y + size / 2, bottom = middle.y - size / 2;
+    if (bottom >= water) return draw_card(middle, size, false);
+    const struct {
+        float y, v, away;  // away: from the eye to the light's own place
+    } rows[] = {
+        {top, 0, 1}, {water, (top - water) / size, 1}, {water, 1, (eye.y - water) / (eye.y - bottom)}};
+    begin_strip(false);
+    for (int i = 0; i < 3; ++i) {
+        for (int left = 0; left < 2; ++left) {
+            const float u = (float)(1 - left);
+            const float x = middle.x + (u - 0.5f) * size;
+            vertex((Point){mix(eye.x, x, rows[i].away), rows[i].y, mix(eye.z, middle.z, rows[i].away)},
+                   (Point){0, 0, 1}, u, rows[i].v);
+        }
+    }
+}
+
 static bool is_lantern(const Thing* thing) {
     return thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern;
 }
@@ -74,12 +94,12 @@ static void draw_thing(const Thing* thing, const Scene* s) {
     draw(shapes[thing->kind]);
 }
 
-static void light_thing(const Thing* thing, const Scene* s) {
+static void light_thing(const Thing* thing, const Scene* s, Point eye) {
     if (!is_lantern(thing)) return;
     const Point at = place_of(thing, s);
     const int light = (int)(clamp(3 - thing->gone, 0, 1) * 150), gold = thing->kind == FloatingGoldLantern;
-    glow((Point){at.x, at.y + 0.6f, at.z}, 3.4f + thing->gone, light, light * (gold ? 11 : 8) / 15,
-         light * (gold ? 7 : 3) / 15);
+    colour(light, light * (gold ? 11 : 8) / 15, light * (gold ? 7 : 3) / 15);
+    draw_light_over_water((Point){at.x, at.y + 0.6f, at.z}, 3.4f + thing->gone, eye);
     glow((Point){at.x, -at.y - 0.7f, at.z}, 2.6f, light * 2 / 3, light * 2 / 5, light / 6);
 }
 
@@ -118,13 +138,13 @@ static Matrix boat_place(const Scene* s) {
     return standing(s->aside, bob, 0, -s->lean * 0.7f, -s->lean * 0.22f + s->rock);
 }
 
-static void draw_lights(const Scene* s, Point bow_lantern) {
+static void draw_lights(const Scene* s, Point eye, Point bow_lantern) {
     static const Surface light = {.textured = true, .blending = Added};
     surface(&light);
     texture(Glow);
     polygons(Translucent, 255);
     glow(bow_lantern, 2.6f * s->flame, 170, 104, 46);
-    for (int i = 0; i < s->count; ++i) light_thing(&s->things[i], s);
+    for (int i = 0; i < s->count; ++i) light_thing(&s->things[i], s, eye);
     uint32_t places = 5;
     for (int i = 0; i < s->rising; ++i) {
         const float x = s->aside - 30 + (float)(next_random(&places) % 600) / 10;
@@ -164,5 +184,5 @@ void draw_scene(const Scene* s) {
     draw(Boat);
     place(&unmoved);
     call(river.water);
-    draw_lights(s, moved(&boat, (Point){0, 1.47f, -1.8f}));
+    draw_lights(s, eye, moved(&boat, (Point){0, 1.47f, -1.8f}));
 }
