@@ -60,10 +60,10 @@ void write_sky(bool upside_down) {
         draw_card((Point){x, y, -179}, 1.0f, upside_down);
     }
     colour(120, 100, 140);
-    draw_card((Point){46, 58, -178}, 74, upside_down);
+    draw_card((Point){56, 37, -178}, 74, upside_down);
     if (TESTED(upside_down)) return;  // the waves blur the moon to its light
     surface(&disc);
     texture(Moon);
     colour(255, 240, 214);
-    draw_card((Point){46, 58, -177}, 17, false);
+    draw_card((Point){56, 37, -177}, 15, false);
 }

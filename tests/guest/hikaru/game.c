@@ -6,6 +6,7 @@
 
 static const float moment = 1.0f / 60;
 enum { Sight = 165 };  // how far ahead things are planned
+enum { Splash = 3 };   // seconds of the candle that a rock costs
 
 static uint32_t chance = 12345;
 static float any_of(float low, float high) {
@@ -31,7 +32,10 @@ static void add(Game* game, Kind kind, float way, float offset) {
 // each stage.
 static void plan(Game* game) {
     while (game->planned_to < game->scene.way + Sight) {
-        const float from = any_of(-5, 5), to = any_of(-5, 5), bend = any_of(-2, 2);
+        // A row begins where the boat can be after the one before.
+        const float from = clamp(game->row_ended + any_of(-4, 4), -5, 5), to = any_of(-5, 5),
+                    bend = any_of(-2, 2);
+        game->row_ended = to;
         const int lanterns = 5 + (int)any_of(0, 4);
         const bool gold = any_of(0, 1) < 0.4f;
         for (int i = 0; i < lanterns; ++i) {
@@ -40,14 +44,14 @@ static void plan(Game* game) {
             const float way = game->planned_to + (float)i * 6.5f;
             add(game, gold && i + 1 == lanterns ? FloatingGoldLantern : FloatingLantern, way, offset);
             // A rock leaves room for the boat.
-            if (i % 3 == 1 && any_of(0, 1) < 0.35f + 0.07f * (float)game->gates)
+            if (i % 3 == 1 && any_of(0, 1) < 0.15f + 0.1f * (float)game->gates)
                 add(game, FloatingRock, way + 3, clamp(offset + (offset > 0 ? -4.2f : 4.2f), -6, 6));
         }
         game->planned_to += (float)lanterns * 6.5f + 12;
         if (game->planned_to > game->next_gate) {
             add(game, StandingGate, game->planned_to, 0);
             game->planned_to += 14;
-            game->next_gate = game->planned_to + 230 + 40 * (float)game->gates;
+            game->next_gate = game->planned_to + 230 + 45 * (float)game->gates;
         }
     }
 }
@@ -72,6 +76,7 @@ static void meet(Game* game, Thing* thing, bool heard) {
             break;
         case FloatingRock:
             game->speed *= 0.3f;
+            game->candle = larger_float(game->candle - Splash, 0);
             game->rocking = 1;
             game->chain = 0;
             thing->gone = moment;  // it only bumps once
@@ -89,25 +94,36 @@ static void meet(Game* game, Thing* thing, bool heard) {
     }
 }
 
-static void pass_things(Game* game, bool heard) {
+// Whatever was passed is forgotten. Caught lanterns fly on before the boat.
+static void move_things(Game* game) {
     for (int i = 0; i < MostThings; ++i) {
         Thing* const thing = &game->things[i];
         if (thing->kind == Nothing) continue;
-        const bool lantern = thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern;
+        if (thing->gone > 0) {
+            thing->gone += moment;
+            if (is_lantern(thing)) thing->way += (game->speed + 12) * moment;
+        }
+        if (thing->way < game->scene.way - 12 || (is_lantern(thing) && thing->gone > 3))
+            thing->kind = Nothing;
+    }
+}
+
+static void meet_things(Game* game, bool heard) {
+    for (int i = 0; i < MostThings; ++i) {
+        Thing* const thing = &game->things[i];
+        if (thing->kind == Nothing || thing->gone > 0) continue;
+        const bool lantern = is_lantern(thing);
         const float ahead = thing->way - game->scene.way, aside = absolute(thing->aside - game->scene.aside);
         const float reach = thing->kind == StandingGate ? 100 : lantern ? 1.25f : 1.5f;
-        if (thing->gone > 0)
-            thing->gone += moment;
-        else if (absolute(ahead) < 1.6f && aside < reach)
+        if (absolute(ahead) < 1.6f && aside < reach)
             meet(game, thing, heard);
         else if (TESTED(lantern) && ahead < -1.6f && ahead > -2.2f)
             game->chain = 0;
-        if (ahead < -12 || (lantern && thing->gone > 3)) thing->kind = Nothing;
     }
 }
 
 void begin_game(Game* game) {
-    *game = (Game){.speed = 8, .candle = FullCandle, .planned_to = 45, .next_gate = 230};
+    *game = (Game){.speed = 8, .candle = FullCandle, .planned_to = 45, .next_gate = 200};
     game->scene = (Scene){.flame = 1, .things = game->things, .count = MostThings};
 }
 
@@ -126,7 +142,8 @@ void play_moment(Game* game, const Controls* controls, bool heard) {
 
     // The stream carries the boat round the bends, but not all the way.
     const float drift = river_middle(scene->way) - river_middle(scene->way - game->speed * moment);
-    const float steer = burning ? clamp(controls->wheel, -1, 1) : 0;
+    // The paddle steers the boat, too, so it turns less while it drives it on.
+    const float steer = burning ? clamp(controls->wheel, -1, 1) * (controls->paddle ? 0.7f : 1) : 0;
     scene->lean += (steer - scene->lean) * 0.12f;
     game->offset = clamp(game->offset + scene->lean * 11 * moment - drift * 0.4f, -6.6f, 6.6f);
     scene->aside = river_middle(scene->way) + game->offset;
@@ -141,5 +158,6 @@ void play_moment(Game* game, const Controls* controls, bool heard) {
     scene->flame = clamp(game->candle * 0.3f, 0, 1) * flicker;
 
     plan(game);
-    if (burning) pass_things(game, heard);
+    move_things(game);
+    if (burning) meet_things(game, heard);
 }

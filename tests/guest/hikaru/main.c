@@ -44,10 +44,15 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-static void show_title(void) {
+// Every round begins another trip. The paddle starts the game, too, as that button is found at once.
+static void show_title(int second) {
     play_music(CalmMusic);
     begin_game(&game);
-    for (int picture = 0; !start_pressed; ++picture) {
+    for (int picture = second * Second; !start_pressed && !paddle_pressed; ++picture) {
+        if (picture == TitleRound * Second) {
+            picture = 0;
+            begin_game(&game);
+        }
         const Controls own = {.wheel = steer_by_itself(&game)};
         play_moment(&game, &own, false);
         game.candle = FullCandle;
@@ -98,20 +103,23 @@ static void end_game(void) {
 }
 
 static void enter_name(int place) {
-    NameEntry entry = {.made = {game.score, "AAA"}};
+    enum { Letters = 26 };
+    NameEntry entry = {.made = {game.score, "AAA"}, .turned = 0.5f};
     for (int picture = EndLasts; entry.letter < NameLength && picture < EndLasts + 30 * Second; ++picture) {
+        drift_on((float)picture / Second);
+        write_name_entry(&entry, place);
+        go_on();
         entry.turned += controls.wheel * absolute(controls.wheel) * 0.1f;
-        entry.turned = clamp(entry.turned, 0, 25.9f);
+        if (entry.turned < 0) entry.turned += Letters;
+        if (entry.turned >= Letters) entry.turned -= Letters;
         entry.made.name[entry.letter] = (char)('A' + (int)entry.turned);
         if (paddle_pressed || start_pressed) {
             play_effect(ChooseEffect, 0);
             ++entry.letter;
-            entry.turned = 0;
+            entry.turned = 0.5f;
         }
-        drift_on((float)picture / Second);
-        write_name_entry(&entry, place);
-        go_on();
     }
+    start_pressed = paddle_pressed = false;
     keep_record(place, &entry.made);
 }
 
@@ -122,11 +130,14 @@ void run_master(void) {
     load_records();
     make_textures();
     make_shapes();
-    for (;;) {
-        show_title();
+    for (int second = 0;;) {  // of the title: with the records after a new one
+        show_title(second);
         play();
         end_game();
         const int place = place_for(game.score);
-        if (place < Records) enter_name(place);
+        second = 0;
+        if (place == Records) continue;
+        enter_name(place);
+        second = RecordsBegin;
     }
 }

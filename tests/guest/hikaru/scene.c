@@ -61,7 +61,7 @@ static void draw_light_over_water(Point middle, float size, Point eye) {
     }
 }
 
-static bool is_lantern(const Thing* thing) {
+bool is_lantern(const Thing* thing) {
     return thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern;
 }
 
@@ -76,8 +76,7 @@ const Thing* next_lantern(const Thing* things, int count, float way) {
 
 // Caught lanterns fly up into the sky.
 static Point place_of(const Thing* thing, const Scene* s) {
-    const float height =
-        thing->gone > 0 ? thing->gone * (1.5f + thing->gone * 3) : 0.05f * sine(s->time * 2 + thing->way);
+    const float height = thing->gone > 0 ? thing->gone * 5.5f : 0.05f * sine(s->time * 2 + thing->way);
     return (Point){thing->aside, is_lantern(thing) ? height : 0, s->way - thing->way};
 }
 
@@ -89,7 +88,7 @@ static void draw_thing(const Thing* thing, const Scene* s) {
     if (thing->kind == Nothing) return;
     const Point at = place_of(thing, s);
     const Matrix matrix =
-        standing(at.x, at.y, at.z, thing->kind == StandingGate ? 0 : thing->way + thing->gone * 3, 0);
+        standing(at.x, at.y, at.z, thing->kind == StandingGate ? 0 : thing->aside + thing->gone * 3, 0);
     place(&matrix);
     draw(shapes[thing->kind]);
 }

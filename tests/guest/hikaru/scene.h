@@ -10,6 +10,7 @@ typedef struct {
     float gone;        // for how long it has been caught, in seconds
 } Thing;
 
+bool is_lantern(const Thing* thing);
 const Thing* next_lantern(const Thing* things, int count, float way);  // down the river from there; 0: none
 
 typedef struct {

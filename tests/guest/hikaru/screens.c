@@ -13,24 +13,25 @@ static void bright(void) {
     colour(255, 255, 255);
 }
 
+// Fades in and out again.
 static float part_of_show(float time, float from, float to) {
     return clamp(smaller_float(time - from, to - time) * 2, 0, 1);
 }
 
 // --- The title, then the rules, then the records
 
-static void write_rules(float opacity) {
+static void write_rules(void) {
     static const char* const rules[] = {"STEER INTO THE LANTERNS", "MIND THE ROCKS", "PADDLE TO GO FASTER",
-                                        "REACH THE NEXT GATE", "BEFORE YOUR CANDLE BURNS DOWN"};
+                                        "REACH THE NEXT GATE", "BEFORE YOUR CANDLE IS OUT"};
     pale();
-    for (int i = 0; i < 5; ++i) write_faint_text(320, 214 + (float)i * 34, 17, Centre, rules[i], opacity);
+    for (int i = 0; i < 5; ++i) write_text(320, 214 + (float)i * 34, 17, Centre, rules[i]);
 }
 
 static void write_records(void) {
     warm();
-    write_text(320, 196, 18, Centre, "BEST OF THE RIVER");
+    write_text(320, 206, 18, Centre, "BEST OF THE RIVER");
     for (int i = 0; i < Records; ++i) {
-        const float y = 236 + (float)i * 30;
+        const float y = 244 + (float)i * 28;
         if (i == 0)
             warm();
         else
@@ -44,7 +45,6 @@ static void write_records(void) {
 void write_title(float time) {
     static const char title[2][8] = {"LANTERN", "RIVER"};
     begin_writing();
-    const float round = time - 24 * (float)(int)(time / 24);
     colour(110, 46, 20);
     light_area(320, 110, 560);
     for (int line = 0; line < 2; ++line) {
@@ -54,8 +54,20 @@ void write_title(float time) {
             colour(255, 226, 170);
         write_text(320, 54 + (float)line * 70 + 3 * sine(time * 1.5f + (float)line), 48, Centre, title[line]);
     }
-    if (round > 8 && round < 16) write_rules(part_of_show(round, 8, 16));
-    if (round >= 16) write_records();
+    if (time >= RulesBegin) {
+        const bool records = time >= RecordsBegin;
+        const float begin = records ? RecordsBegin : RulesBegin, end = records ? TitleRound : RecordsBegin;
+        const float shown = part_of_show(time, begin, end);
+        colour(16, 10, 40);
+        fade(shown * 0.5f);
+        fill_area(96, 192, 448, 204);
+        fade(shown);
+        if (records)
+            write_records();
+        else
+            write_rules();
+        fade(1);
+    }
     if (time - (float)(int)time < 0.65f) {
         bright();
         write_text(320, 414, 20, Centre, "PRESS START");
@@ -67,19 +79,31 @@ void write_title(float time) {
 static void write_candle(float seconds) {
     const float left = seconds / FullCandle, height = 92 * left, x = 588, foot = 132;
     colour(40, 30, 50);
-    fill_area(x - 14, foot, 40, 6, 0.9f);
+    fill_area(x - 14, foot, 40, 6);
     if (left < 0.25f)
         colour(255, 120, 80);
     else
         colour(250, 236, 214);
-    fill_area(x, foot - height, 12, height, 0.95f);
+    fill_area(x, foot - height, 12, height);
     colour(60, 40, 40);
-    fill_area(x + 5, foot - height - 5, 2, 5, 1);
+    fill_area(x + 5, foot - height - 5, 2, 5);
     if (seconds <= 0) return;
     colour(255, 150, 60);
     light_area(x + 6, foot - height - 12, 58 + 4 * sine(seconds * 21));
     colour(255, 230, 170);
     light_area(x + 6, foot - height - 11, 20);
+}
+
+// What a newcomer needs to know, one after the other.
+static void write_hints(float time) {
+    enum { Lasts = 4 };
+    static const char* const hints[] = {"FOLLOW THE LANTERNS", "PADDLE TO GO FASTER",
+                                        "REACH THE GATE FOR A NEW CANDLE"};
+    const int hint = (int)(time / Lasts);
+    if (hint >= (int)(sizeof hints / sizeof *hints)) return;
+    pale();
+    fade(part_of_show(time, (float)(hint * Lasts), (float)(hint * Lasts + Lasts)));
+    write_text(320, 106, 18, Centre, hints[hint]);
 }
 
 void write_play(const Game* game) {
@@ -99,20 +123,21 @@ void write_play(const Game* game) {
     }
     if (game->praise > 0) {
         colour(255, 236, 190);
-        write_faint_text(320, 130, 26, Centre, "A NEW CANDLE", clamp(game->praise, 0, 1));
-    }
-    if (game->scene.time < 3) {
-        pale();
-        write_faint_text(320, 180, 18, Centre, "FOLLOW THE LANTERNS", clamp(3 - game->scene.time, 0, 1));
+        fade(clamp(game->praise, 0, 1));
+        write_text(320, 100, 26, Centre, "A NEW CANDLE");
+    } else {
+        write_hints(game->scene.time);
     }
 }
 
 void write_end(const Game* game, float time) {
     begin_writing();
     warm();
-    write_faint_text(320, 96, 30, Centre, "THE CANDLE IS OUT", clamp(time, 0, 1));
+    fade(clamp(time, 0, 1));
+    write_text(320, 96, 30, Centre, "THE CANDLE IS OUT");
     pale();
-    write_faint_text(320, 176, 18, Centre, "YOUR SCORE", clamp(time - 1, 0, 1));
+    fade(clamp(time - 1, 0, 1));
+    write_text(320, 176, 18, Centre, "YOUR SCORE");
     if (time < 1.5f) return;
     bright();
     write_number(320, 208, 40, Centre, game->score);
@@ -138,5 +163,5 @@ void write_name_entry(const NameEntry* entry, int place) {
         write_text(x, 212, 48, Centre, letter);
     }
     pale();
-    write_text(320, 330, 16, Centre, "TURN THE WHEEL, THEN PRESS PADDLE");
+    write_text(320, 330, 16, Centre, "STEER TO A LETTER, THEN PADDLE");
 }

@@ -10,6 +10,8 @@ typedef struct {
     float turned;  // by the wheel, in letters
 } NameEntry;
 
+// The title alone, with the rules and with the records, in seconds of a round.
+enum { RulesBegin = 8, RecordsBegin = 16, TitleRound = 24 };
 void write_title(float time);
 void write_play(const Game* game);
 void write_end(const Game* game, float time);

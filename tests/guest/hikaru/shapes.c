@@ -106,7 +106,7 @@ static void write_boat(void) {
 
 static void write_rock(void) {
     static const Surface stone = {
-        .lit = true, .textured = true, .foggy = true, .shine = {90, 100, 120}, .sharpness = 14};
+        .lit = true, .textured = true, .foggy = true, .shine = {30, 34, 44}, .sharpness = 10};
     texture(Grain);
     surface(&stone);
     polygons(Opaque, 255);

@@ -6,6 +6,7 @@
 
 typedef enum { NoPen, TextPen, AreaPen, LightPen } Pen;
 static Pen pen;
+static uint8_t opacity;
 
 // The letters change colour while they are written, but a surface is only set when it is another.
 static void take_pen(Pen wanted) {
@@ -26,19 +27,23 @@ void begin_writing(void) {
     place(&(Matrix){{1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {-320, 240, -1}});
     polygons(Background, 255);  // drawn in the order in which they come
     pen = NoPen;
+    fade(1);
 }
 
-static void draw_area(float x, float y, float width, float height, TexturePlace from, TexturePlace size,
-                      float opacity) {
+void fade(float wanted) {
+    opacity = (uint8_t)(255 * wanted);
+}
+
+static void draw_area(float x, float y, float width, float height, TexturePlace from, TexturePlace size) {
     begin_strip(false);
     for (int i = 0; i < 4; ++i) {
         const float right = (float)(i >> 1), down = (float)(i & 1);
         faint_vertex((Point){x + width * right, y + height * down, 0}, (Point){0, 0, 1},
-                     from.u + size.u * right, from.v + size.v * down, (uint8_t)(255 * opacity));
+                     from.u + size.u * right, from.v + size.v * down, opacity);
     }
 }
 
-void write_faint_text(float x, float y, float height, Side side, const char* text, float opacity) {
+void write_text(float x, float y, float height, Side side, const char* text) {
     const float unit = height / 6, pixel = unit / LetterUnit;
     float length = -1.5f * unit;
     for (const char* at = text; *at; ++at) length += (letter_width(*at) + 1.5f) * unit;
@@ -50,13 +55,9 @@ void write_faint_text(float x, float y, float height, Side side, const char* tex
                                    (float)LetterCellHeight / LetterTextureSide};
         if (*at != ' ')
             draw_area(x - LetterMargin * pixel, y - LetterMargin * pixel, LetterCellWidth * pixel,
-                      LetterCellHeight * pixel, letter_place(*at), size, opacity);
+                      LetterCellHeight * pixel, letter_place(*at), size);
         x += (letter_width(*at) + 1.5f) * unit;
     }
-}
-
-void write_text(float x, float y, float height, Side side, const char* text) {
-    write_faint_text(x, y, height, side, text, 1);
 }
 
 void write_number(float x, float y, float height, Side side, uint32_t number) {
@@ -67,12 +68,12 @@ void write_number(float x, float y, float height, Side side, uint32_t number) {
     write_text(x, y, height, side, at);
 }
 
-void fill_area(float x, float y, float width, float height, float opacity) {
+void fill_area(float x, float y, float width, float height) {
     take_pen(AreaPen);
-    draw_area(x, y, width, height, (TexturePlace){0, 0}, (TexturePlace){0, 0}, opacity);
+    draw_area(x, y, width, height, (TexturePlace){0, 0}, (TexturePlace){0, 0});
 }
 
 void light_area(float x, float y, float size) {
     take_pen(LightPen);
-    draw_area(x - size / 2, y - size / 2, size, size, (TexturePlace){0, 0}, (TexturePlace){1, 1}, 1);
+    draw_area(x - size / 2, y - size / 2, size, size, (TexturePlace){0, 0}, (TexturePlace){1, 1});
 }
