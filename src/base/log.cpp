@@ -97,7 +97,7 @@ bool Log::start(const std::string& path) {
         return false;
     }
     for (Stream& stream : streams_) attach(stream);
-    std::setvbuf(stdout, nullptr, _IONBF, 0);
+    std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);  // a line is one write, so that no other comes between
     running_ = true;
     std::atexit([] { the_log().stop(); });
     for (const int signal : {SIGABRT, SIGSEGV, SIGFPE, SIGILL}) std::signal(signal, log_fatal_signal);
