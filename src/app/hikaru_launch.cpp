@@ -2,6 +2,7 @@
 
 #include "app/hikaru_cabinet.h"
 #include "app/launch.h"
+#include "base/environment.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "host/render/hikaru/hikaru_picture.h"

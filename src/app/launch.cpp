@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "base/environment.h"
 #include "base/fatal.h"
 #include "base/folders.h"
 #include "base/log.h"

@@ -1,13 +1,13 @@
 #include <SDL3/SDL.h>
 
 #include <cstdio>
-#include <cstdlib>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "app/launch.h"
 #include "app/start.h"
+#include "base/environment.h"
 #include "base/fatal.h"
 #include "base/folders.h"
 #include "base/text.h"
@@ -33,8 +33,8 @@ void show_fatal_box(const char* text) {
 // The chosen game, and after it those that a test wants to see too, each up to its last frame.
 std::vector<std::string> games_to_run(const RunOptions& options) {
     std::vector<std::string> names = {options.game.empty() ? own_game : options.game};
-    const char* const more = std::getenv("IVRA_GAMES_TEST");
-    for (const std::string_view name : split_list(more ? more : "")) names.emplace_back(name);
+    const std::string more = env_text("IVRA_GAMES_TEST");
+    for (const std::string_view name : split_list(more)) names.emplace_back(name);
     return names;
 }
 

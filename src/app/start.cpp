@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <vector>
 
+#include "base/environment.h"
 #include "base/folders.h"
 #include "base/log.h"
 #include "base/settings_file.h"
@@ -21,8 +21,8 @@ std::string settings_path(const RunOptions& command_line) {
 }
 
 std::string home_folder() {
-    const char* home = std::getenv("HOME");
-    return home && *home ? home : ".";
+    const std::string home = env_text("HOME");
+    return home.empty() ? "." : home;
 }
 
 }  // namespace

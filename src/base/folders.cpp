@@ -1,9 +1,8 @@
 #include "base/folders.h"
 
-#include <cstdlib>
 #include <filesystem>
 
-#include "base/text.h"
+#include "base/environment.h"
 #include "platform/program.h"
 
 namespace ivra {
@@ -14,11 +13,6 @@ std::string folder_of(const std::string& file) {
     return std::filesystem::path(file).parent_path().string();
 }
 
-std::string_view env_text(const char* variable) {
-    const char* value = std::getenv(variable);
-    return value ? value : "";
-}
-
 }  // namespace
 
 std::string exe_dir() {
@@ -26,7 +20,7 @@ std::string exe_dir() {
 }
 
 std::string app_dir() {
-    const std::string packaged(env_text("APPIMAGE"));
+    const std::string packaged = env_text("APPIMAGE");
     return packaged.empty() ? exe_dir() : folder_of(packaged);
 }
 
@@ -84,21 +78,10 @@ std::string path_join(std::string_view folder, std::string_view name) {
     return std::string(folder).append("/").append(name);
 }
 
-bool env_flag(const char* variable) {
-    return env_flag_or(variable, false);
-}
-
-bool env_flag_or(const char* variable, bool otherwise) {
-    const std::string value = lower_ascii(env_text(variable));
-    if (value == "true" || value == "1") return true;
-    if (value == "false" || value == "0") return false;
-    return otherwise;
-}
-
 std::string env_path(const char* variable, const std::string& given, std::string_view name) {
-    const std::string_view value = env_text(variable);
+    const std::string value = env_text(variable);
     if (value == "none") return {};
-    if (!value.empty()) return std::string(value);
+    if (!value.empty()) return value;
     return given.empty() ? path_join(config_dir(), name) : given;
 }
 

@@ -26,10 +26,6 @@ std::string find_data(std::string_view name);
 // A folder and a name joined with a slash; an empty folder gives an empty path.
 std::string path_join(std::string_view folder, std::string_view name);
 
-// "TRUE" in any case or "1" is on.
-bool env_flag(const char* variable);
-bool env_flag_or(const char* variable, bool otherwise);
-
 // The variable's path ("none": no file), else the given path, else the name in the settings folder.
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "base/environment.h"
 #include "base/temporary_folder.h"
 
 namespace ivra {
@@ -22,7 +23,7 @@ private:
     std::optional<std::string> old_;
 };
 
-TEST(Folders, FlagsOfTheEnvironment) {
+TEST(Environment, Flags) {
     Variable variable("IVRA_TEST", nullptr);
     const struct {
         const char* value;

@@ -7,9 +7,9 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
-#include <string_view>
 #include <utility>
+
+#include "base/environment.h"
 
 namespace ivra {
 
@@ -42,8 +42,7 @@ void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
 }  // namespace
 
 bool controllers_are_wanted() {
-    const char* const wanted = std::getenv("IVRA_CONTROLLERS");
-    return !wanted || std::string_view(wanted) != "none";
+    return env_text("IVRA_CONTROLLERS") != "none";
 }
 
 GamepadSystem::GamepadSystem() {

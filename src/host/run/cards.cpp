@@ -1,7 +1,8 @@
 #include "host/run/cards.h"
 
-#include <cstdlib>
 #include <filesystem>
+
+#include "base/environment.h"
 
 namespace ivra {
 
@@ -29,7 +30,7 @@ void hand_out_card(CardReader* reader, const std::string& folder, const Settings
                    const std::string& game) {
     if (!reader) return;
     reader->set_card_folder(folder);
-    if (const char* chosen = std::getenv("IVRA_CARD_FILE"); chosen && *chosen) return;
+    if (!env_text("IVRA_CARD_FILE").empty()) return;
     for (const auto& [key, name] : settings.section("players." + game)) {
         const std::string path = card_file_path(folder, name);
         std::error_code ignored;

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
-#include <cstdlib>
 #include <cstring>
 
 #include "base/bytes.h"
+#include "base/environment.h"
 
 namespace ivra {
 
@@ -66,8 +66,8 @@ bool WavFile::write_header() {
 }
 
 std::unique_ptr<WavFile> sound_capture(uint32_t rate) {
-    const char* const path = std::getenv("IVRA_WAV");
-    return path ? std::make_unique<WavFile>(path, rate) : nullptr;
+    const std::string path = env_text("IVRA_WAV");
+    return path.empty() ? nullptr : std::make_unique<WavFile>(path, rate);
 }
 
 }  // namespace ivra

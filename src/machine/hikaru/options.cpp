@@ -3,17 +3,13 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "base/environment.h"
 #include "base/folders.h"
 #include "options/setting_values.h"
 
 namespace ivra {
 
 namespace {
-
-std::string text(const char* variable) {
-    const char* value = std::getenv(variable);
-    return value ? value : "";
-}
 
 uint32_t number_or(const char* variable, uint32_t otherwise, int base = 10) {
     const char* value = std::getenv(variable);
@@ -27,7 +23,7 @@ uint32_t read_sh4_clock() {
 }
 
 std::optional<bool> read_card_reader() {
-    const std::string chosen = text("IVRA_CARD");
+    const std::string chosen = env_text("IVRA_CARD");
     if (chosen == "none") return false;
     if (chosen == "reader") return true;
     if (std::getenv("IVRA_CARD"))
@@ -45,7 +41,7 @@ std::optional<NetBoardMode> parse_net_board(const std::string& mode) {
 // Without a number the cabinet keeps its place in the link.
 uint8_t read_cabinet_number() {
     constexpr int most_cabinets = 8;
-    const std::string text_given = text("IVRA_NETBD_CABINET");
+    const std::string text_given = env_text("IVRA_NETBD_CABINET");
     const auto number = parse_whole_number(text_given, 1, most_cabinets);
     if (number && text_given.size() == 1) return static_cast<uint8_t>(*number);
     if (std::getenv("IVRA_NETBD_CABINET")) {
@@ -65,7 +61,7 @@ HikaruOptions read_hikaru_options(bool verbose) {
     options.sh4_clock = read_sh4_clock();
     options.translate_sh4 = env_flag_or("IVRA_SH4_TRANSLATE", true);
     options.skip_waiting = env_flag_or("IVRA_TURNS", true);
-    options.sh4_trace = text("IVRA_SH4_TRACE");
+    options.sh4_trace = env_text("IVRA_SH4_TRACE");
 
     options.trace_commands = env_flag("IVRA_TRACE_CP");
     options.trace_transfers = env_flag("IVRA_TRACE_IDMA");
@@ -73,20 +69,20 @@ HikaruOptions read_hikaru_options(bool verbose) {
 
     options.decode_arm7_once = env_flag_or("IVRA_ARM7_DECODED", true);
     options.translate_arm7 = env_flag_or("IVRA_ARM7_TRANSLATE", true);
-    options.arm7_trace = text("IVRA_ARM7_TRACE");
+    options.arm7_trace = env_text("IVRA_ARM7_TRACE");
 
-    options.imitate_io_board = text("IVRA_IO") == "imitation";
-    options.imitate_drive_board = text("IVRA_DRIVE") == "imitation";
+    options.imitate_io_board = env_text("IVRA_IO") == "imitation";
+    options.imitate_drive_board = env_text("IVRA_DRIVE") == "imitation";
     options.mie_trace_steps = number_or("IVRA_MIE_TRACE_N", options.mie_trace_steps);
-    if (options.mie_trace_steps != 0) options.mie_trace = text("IVRA_MIE_TRACE");
+    if (options.mie_trace_steps != 0) options.mie_trace = env_text("IVRA_MIE_TRACE");
     options.mie_trace_start = static_cast<uint16_t>(number_or("IVRA_MIE_TRACE_START", 0, 16));
 
     options.card_reader = read_card_reader();
-    options.card_file = text("IVRA_CARD_FILE");
+    options.card_file = env_text("IVRA_CARD_FILE");
     options.trace_card_reader = number_or("IVRA_CARD_TRACE", 0) != 0;
 
-    options.mie_eeprom_file = text("IVRA_MIE_EEPROM");
-    options.clock_file = text("IVRA_CLOCK_FILE");
+    options.mie_eeprom_file = env_text("IVRA_MIE_EEPROM");
+    options.clock_file = env_text("IVRA_CLOCK_FILE");
     return options;
 }
 
@@ -94,12 +90,14 @@ NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game) {
     NetLinkSettings none;
     none.cabinet = 0;
     if (!std::getenv("IVRA_NETBD")) return game.link_cabinets != 0 ? settings : none;
-    const std::string mode_text = text("IVRA_NETBD"), port_text = text("IVRA_NETBD_PORT");
+    const std::string mode_text = env_text("IVRA_NETBD"), port_text = env_text("IVRA_NETBD_PORT");
     const auto mode = parse_net_board(mode_text);
     const auto port = std::getenv("IVRA_NETBD_PORT") ? parse_port(port_text) : standard_link_port;
     if (mode && port)
-        return {
-            .board = *mode, .port = *port, .next = text("IVRA_NETBD_NEXT"), .cabinet = read_cabinet_number()};
+        return {.board = *mode,
+                .port = *port,
+                .next = env_text("IVRA_NETBD_NEXT"),
+                .cabinet = read_cabinet_number()};
     std::fprintf(
         stderr,
         "ERROR: IVRA_NETBD=%s IVRA_NETBD_PORT=%s: not right (none, loop or ring; a port): no network board\n",

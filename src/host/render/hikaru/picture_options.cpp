@@ -1,9 +1,8 @@
 #include "host/render/hikaru/picture_options.h"
 
-#include <cstdlib>
 #include <limits>
 
-#include "base/folders.h"
+#include "base/environment.h"
 #include "options/setting_values.h"
 
 namespace ivra {
@@ -11,8 +10,7 @@ namespace ivra {
 namespace {
 
 std::optional<uint32_t> env_number(const char* variable, int32_t least) {
-    const char* const text = std::getenv(variable);
-    const auto number = parse_whole_number(text ? text : "", least, std::numeric_limits<int32_t>::max());
+    const auto number = parse_whole_number(env_text(variable), least, std::numeric_limits<int32_t>::max());
     return number ? std::optional(static_cast<uint32_t>(*number)) : std::nullopt;
 }
 

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "base/folders.h"
+#include "base/environment.h"
 
 namespace ivra::sh4 {
 

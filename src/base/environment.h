@@ -1,0 +1,15 @@
+// The variables of the environment that Ivra looks at.
+#pragma once
+
+#include <string>
+
+namespace ivra {
+
+// Empty also for a variable that is not set.
+std::string env_text(const char* variable);
+
+// "TRUE" in any case or "1" is on.
+bool env_flag(const char* variable);
+bool env_flag_or(const char* variable, bool otherwise);
+
+}  // namespace ivra
