@@ -1,7 +1,7 @@
 #include "base/text.h"
 
 #include <algorithm>
-#include <array>
+#include <cstdarg>
 #include <cstdio>
 
 namespace ivra {
@@ -31,10 +31,19 @@ std::string lower_ascii(std::string_view text) {
     return lowered;
 }
 
+std::string format_text(const char* format, ...) {
+    std::va_list arguments, again;
+    va_start(arguments, format);
+    va_copy(again, arguments);
+    std::string text(static_cast<size_t>(std::vsnprintf(nullptr, 0, format, arguments)), '\0');
+    std::vsnprintf(text.data(), text.size() + 1, format, again);
+    va_end(again);
+    va_end(arguments);
+    return text;
+}
+
 std::string hex(uint32_t value, int digits) {
-    std::array<char, 16> text;
-    std::snprintf(text.data(), text.size(), "0x%0*x", digits, value);
-    return text.data();
+    return format_text("0x%0*x", digits, value);
 }
 
 }  // namespace ivra

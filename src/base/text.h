@@ -17,6 +17,9 @@ std::vector<std::string_view> split_list(std::string_view text);
 // Only A to Z change, so that a name means the same in every language.
 std::string lower_ascii(std::string_view text);
 
+// As printf would print it.
+[[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
+
 // "0x1f", with zeros up to so many digits.
 std::string hex(uint32_t value, int digits = 1);
 

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "library/chip_loader.h"
 #include "library/game_entry.h"
 
@@ -164,10 +165,9 @@ bool tell_missing_chips(const GameList& list, RomFinder& finder, const std::stri
     const std::vector<ChipEntry> missing = game_missing_chips(list, finder, game);
     tell_troubles(finder);
     for (const ChipEntry& chip : missing) {
-        char crc[16] = "";
-        if (chip.crc) std::snprintf(crc, sizeof crc, ", CRC %08X", *chip.crc);
+        const std::string crc = chip.crc ? format_text(", CRC %08X", *chip.crc) : "";
         std::fprintf(stderr, "ERROR: '%s': %s (%llu bytes%s) is missing; MAME keeps it in %s.zip\n",
-                     game.c_str(), chip.name.c_str(), static_cast<unsigned long long>(chip.size), crc,
+                     game.c_str(), chip.name.c_str(), static_cast<unsigned long long>(chip.size), crc.c_str(),
                      (chip.set.empty() ? game : chip.set).c_str());
     }
     return missing.empty();

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstdio>
 #include <iterator>
 #include <utility>
 
@@ -223,9 +222,7 @@ std::string key_name(uint32_t key) {
         std::ranges::none_of(name, [](char c) { return c == ',' || (c >= 0 && c < ' '); });
     if (is_one_item && event_key(key_of_plain_name(name)) == key) return name;
 
-    char code[16];
-    std::snprintf(code, sizeof code, "%s%X", code_word, key);
-    return code;
+    return format_text("%s%X", code_word, key);
 }
 
 uint32_t key_from_name(std::string_view name) {

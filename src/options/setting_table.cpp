@@ -1,11 +1,11 @@
 #include "options/setting_table.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <type_traits>
 #include <utility>
 
 #include "base/folders.h"
+#include "base/text.h"
 #include "options/controls.h"
 #include "options/hotkeys.h"
 #include "options/setting_values.h"
@@ -226,9 +226,7 @@ SettingValue route(const std::string& output) {
 }
 
 std::string decibels(double level) {
-    std::array<char, 16> text;
-    std::snprintf(text.data(), text.size(), "%g", level);
-    return text.data();
+    return format_text("%g", level);
 }
 
 }  // namespace

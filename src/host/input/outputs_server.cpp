@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "base/text.h"
 #include "machine/board.h"
 #include "platform/sockets.h"
 
@@ -59,10 +60,7 @@ void OutputsServer::accept_clients() {
 }
 
 std::string OutputsServer::drive_line() const {
-    if (!drive_) return {};
-    std::array<char, 16> line;
-    std::snprintf(line.data(), line.size(), "m3ffb = %02X\r", *drive_);
-    return line.data();
+    return drive_ ? format_text("m3ffb = %02X\r", *drive_) : "";
 }
 
 void OutputsServer::send(const std::string& lines) {

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "base/text.h"
 #include "host/input/device_name.h"
 
 namespace ivra {
@@ -12,9 +13,7 @@ namespace {
 
 std::string ids_text(const char* format, const PluggedMouse& mouse) {
     if (mouse.vendor == 0 || mouse.product == 0) return {};
-    std::array<char, 32> text;
-    std::snprintf(text.data(), text.size(), format, mouse.vendor, mouse.product);
-    return text.data();
+    return format_text(format, mouse.vendor, mouse.product);
 }
 
 std::string display_name_of(const PluggedMouse& mouse) {

@@ -3,8 +3,8 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
-#include <cstdio>
 
+#include "base/text.h"
 #include "host/run/shown_picture.h"
 
 namespace ivra {
@@ -47,9 +47,8 @@ void GameRun::play_sound() {
 void GameRun::save_listed_state() {
     const auto frame = static_cast<int32_t>(game_.board.frame_count());
     if (!std::ranges::count(game_.options.save_frames, frame)) return;
-    char number[32];
-    std::snprintf(number, sizeof number, "-%06d.ivrastate", frame);
-    state_saver_.save(game_.board, game_.display, game_.board.game_name() + number);
+    state_saver_.save(game_.board, game_.display,
+                      game_.board.game_name() + format_text("-%06d.ivrastate", frame));
 }
 
 void GameRun::wait_while_paused() {

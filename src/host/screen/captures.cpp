@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/fingerprint.h"
+#include "base/text.h"
 
 namespace ivra {
 
@@ -32,9 +33,7 @@ void write_picture(const std::string& file, const Pixels& pixels, const WindowSi
 }
 
 std::string file_name(const std::string& prefix, uint32_t frame) {
-    char number[16];
-    std::snprintf(number, sizeof number, "-%06u.ppm", frame);
-    return prefix + number;
+    return prefix + format_text("-%06u.ppm", frame);
 }
 
 unsigned long long fingerprint(const Pixels& pixels) {

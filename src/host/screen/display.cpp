@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "base/folders.h"
+#include "base/text.h"
 #include "host/gl/gl_graphics.h"
 
 namespace ivra {
@@ -285,9 +286,8 @@ void Display::count_frame() {
     if (switches_.speed_lines) speed_.count(frame_, time);
     const std::optional<double> rate = options_.show_speed ? rate_.count(time) : std::nullopt;
     if (!rate) return;
-    char text[32];
-    std::snprintf(text, sizeof text, " (%4.1f FPS)", *rate);
-    window_->set_title(title_ + text + (note_.empty() ? "" : " [" + note_ + "]"));
+    window_->set_title(title_ + format_text(" (%4.1f FPS)", *rate) +
+                       (note_.empty() ? "" : " [" + note_ + "]"));
 }
 
 }  // namespace ivra

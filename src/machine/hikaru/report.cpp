@@ -5,6 +5,7 @@
 
 #include "base/fingerprint.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "machine/hikaru/hikaru.h"
 
 namespace ivra {
@@ -25,16 +26,12 @@ void report(const char* format, std::va_list arguments, StateText state) {
 
 std::string Hikaru::core_state_text(Side side) const {
     const Sh4Registers& regs = cores_[side].regs;
-    char text[64];
-    std::snprintf(text, sizeof text, "%c @%08X @%08X %08X", letters[side], regs.pc, regs.pr, regs.status());
-    return text;
+    return format_text("%c @%08X @%08X %08X", letters[side], regs.pc, regs.pr, regs.status());
 }
 
 std::string Hikaru::board_state_text() const {
-    char text[256];
-    std::snprintf(text, sizeof text, "[%s %04X] [%s %04X] [%s]", core_state_text(Master).c_str(),
-                  port_a_[Master], core_state_text(Slave).c_str(), port_a_[Slave], gpu_.state_text().c_str());
-    return text;
+    return format_text("[%s %04X] [%s %04X] [%s]", core_state_text(Master).c_str(), port_a_[Master],
+                       core_state_text(Slave).c_str(), port_a_[Slave], gpu_.state_text().c_str());
 }
 
 // --- Trouble with a program

@@ -3,6 +3,7 @@
 #include <cstdarg>
 #include <cstdio>
 
+#include "base/text.h"
 #include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/files.h"
+#include "base/text.h"
 
 namespace ivra {
 
@@ -23,9 +24,7 @@ std::optional<std::string> read_list(const std::string& path) {
 }
 
 std::string key_name(uint64_t key) {
-    char name[17];
-    std::snprintf(name, sizeof name, "%016llx", static_cast<unsigned long long>(key));
-    return name;
+    return format_text("%016llx", static_cast<unsigned long long>(key));
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "machine/chips/sh4/disassembler.h"
 
-#include <cstdio>
 #include <string_view>
 
 #include "base/text.h"
@@ -10,15 +9,9 @@ namespace ivra {
 
 namespace {
 
-std::string hex_address(uint32_t address) {
-    char text[16];
-    std::snprintf(text, sizeof text, "0x%x", address);
-    return text;
-}
-
 // A name writes its operands in lower case: "n", "m", "imm", "disp", "label".
 std::string operand(std::string_view word, const Sh4Op& op, Sh4Form form, bool banked) {
-    if (word == "label") return hex_address(op.imm);
+    if (word == "label") return hex(op.imm);
     if (word == "imm") return std::to_string(static_cast<int32_t>(op.imm));
     if (word == "disp") return std::to_string(op.imm);
     switch (form) {
@@ -42,7 +35,7 @@ std::string sh4_disassemble(uint16_t word, uint32_t address) {
     std::string text;
     while (!name.empty()) {
         if (name.starts_with(pc_relative)) {
-            text += hex_address(op.imm);
+            text += hex(op.imm);
             name.remove_prefix(pc_relative.size());
             continue;
         }

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cmath>
-#include <cstdio>
 #include <string_view>
 
 #include "base/text.h"
@@ -37,10 +36,8 @@ std::string indirect_text(uint32_t field, uint32_t displacement) {
 }
 
 std::string float_text(TmsFloat value) {
-    char text[32];
     const double number = value.is_zero() ? 0 : std::ldexp(value.significand(), value.exponent - 31);
-    std::snprintf(text, sizeof text, "%.17g", number);
-    return text;
+    return format_text("%.17g", number);
 }
 
 // The operand in the lower half of an instruction.

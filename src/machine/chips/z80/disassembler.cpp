@@ -1,7 +1,6 @@
 #include "machine/chips/z80/disassembler.h"
 
 #include <array>
-#include <cstdio>
 #include <string_view>
 
 #include "base/text.h"
@@ -99,11 +98,7 @@ private:
         return number == 2 ? std::string(index_) : names[number];
     }
 
-    static std::string signed_number(uint8_t value) {
-        char text[16];
-        std::snprintf(text, sizeof text, "%+d", static_cast<int8_t>(value));
-        return text;
-    }
+    static std::string signed_number(uint8_t value) { return format_text("%+d", static_cast<int8_t>(value)); }
 
     std::span<const uint8_t> code_;
     uint16_t address_;

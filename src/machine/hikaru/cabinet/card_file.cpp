@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/text.h"
 
 namespace ivra {
 
@@ -91,13 +92,10 @@ std::string card_file_path(std::string_view folder, std::string_view name) {
     for (const char character : name) {
         const auto code = static_cast<uint8_t>(character);
         const bool hides_file = character == '.' && file.empty();
-        if (code < ' ' || hides_file || refused.find(character) != refused.npos) {
-            char number[4];
-            std::snprintf(number, sizeof number, "%%%02X", code);
-            file += number;
-        } else {
+        if (code < ' ' || hides_file || refused.find(character) != refused.npos)
+            file += format_text("%%%02X", code);
+        else
             file += character;
-        }
     }
     return path_join(folder, file + ".card");
 }

@@ -1,7 +1,7 @@
 #include "machine/hikaru/gpu/command.h"
 
+#include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
-#include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 

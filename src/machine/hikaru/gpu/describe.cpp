@@ -1,21 +1,11 @@
 #include "machine/hikaru/gpu/describe.h"
 
-#include <array>
-#include <cstdarg>
 #include <cstdio>
 
 #include "base/bytes.h"
+#include "base/text.h"
 
 namespace ivra {
-
-std::string format_text(const char* format, ...) {
-    std::array<char, 1024> text{};
-    std::va_list arguments;
-    va_start(arguments, format);
-    std::vsnprintf(text.data(), text.size(), format, arguments);
-    va_end(arguments);
-    return text.data();
-}
 
 std::string describe_viewport(const HikaruViewport& v) {
     return format_text(

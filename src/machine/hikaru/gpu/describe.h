@@ -11,6 +11,4 @@ std::string describe_viewport(const HikaruViewport& viewport);
 std::string describe_texhead(const HikaruTexhead& texhead);
 std::string describe_light(const HikaruLightSet& lightset);  // a line for each light that is on
 
-[[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
-
 }  // namespace ivra

@@ -3,7 +3,7 @@
 #include <span>
 
 #include "base/fingerprint.h"
-#include "machine/hikaru/gpu/describe.h"
+#include "base/text.h"
 
 namespace ivra {
 

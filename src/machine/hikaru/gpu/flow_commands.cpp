@@ -2,8 +2,8 @@
 // something is. With them stand the commands whose effect is not known.
 #include <cmath>
 
+#include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
-#include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/bytes.h"
-#include "machine/hikaru/gpu/describe.h"
+#include "base/text.h"
 
 namespace ivra {
 

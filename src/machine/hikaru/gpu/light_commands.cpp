@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
-#include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
-#include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 

@@ -1,8 +1,8 @@
 // Meshes: what is set for all their polygons, and the vertices that are pushed.
 #include <cmath>
 
+#include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
-#include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 

@@ -1,7 +1,7 @@
 #include "machine/hikaru/gpu/registers.h"
 
 #include "base/bytes.h"
-#include "machine/hikaru/gpu/describe.h"
+#include "base/text.h"
 #include "machine/hikaru/gpu/gpu.h"
 #include "machine/hikaru/memory/memories.h"
 

@@ -1,7 +1,7 @@
 // Where the picture shows a scene: viewports and their stack, matrices, and how pictures are put together.
 #include "base/log.h"
+#include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
-#include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 

@@ -7,9 +7,9 @@
 #include <random>
 
 #include "base/temporary_folder.h"
+#include "base/text.h"
 #include "host/gl/shader_variants.h"
 #include "host/render/hikaru/scene_fixture.h"
-#include "machine/hikaru/gpu/describe.h"
 
 namespace ivra {
 namespace {
