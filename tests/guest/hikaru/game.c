@@ -122,6 +122,17 @@ static void meet_things(Game* game, bool heard) {
     }
 }
 
+// A stroke is always finished.
+static void row(Game* game, bool paddling, bool heard) {
+    float* const stroke = &game->scene.stroke;
+    if (*stroke <= 0) {
+        if (!paddling) return;
+        say(heard, PaddleEffect, 0);
+    }
+    *stroke += 2 * moment;
+    if (*stroke >= 1) *stroke = 0;
+}
+
 void begin_game(Game* game) {
     *game = (Game){.speed = 8, .candle = FullCandle, .planned_to = 45, .next_gate = 200};
     game->scene = (Scene){.flame = 1, .things = game->things, .count = MostThings};
@@ -139,6 +150,7 @@ void play_moment(Game* game, const Controls* controls, bool heard) {
     game->speed += (wanted - game->speed) * 0.02f;
     scene->time += moment;
     scene->way += game->speed * moment;
+    row(game, controls->paddle && burning, heard);
 
     // The stream carries the boat round the bends, but not all the way.
     const float drift = river_middle(scene->way) - river_middle(scene->way - game->speed * moment);

@@ -73,8 +73,7 @@ static void show_title(int second) {
 static void play(void) {
     play_music(LivelyMusic);
     begin_game(&game);
-    for (int picture = 0; game.candle > 0; ++picture) {
-        if (controls.paddle && picture % 28 == 0) play_effect(PaddleEffect, 0);
+    while (game.candle > 0) {
         play_moment(&game, &controls, true);
         game.scene.look_up = clamp(0.55f - game.scene.time, 0, 1);
         draw_scene(&game.scene);

@@ -23,10 +23,15 @@ static Matrix seen_from(Point eye, float aside, float up) {
                     {-dot(eye, right), -dot(eye, top), -dot(eye, back)}};
 }
 
+static Point turned(const Matrix* m, Point p) {
+    return (Point){p.x * m->right.x + p.y * m->up.x + p.z * m->back.x,
+                   p.x * m->right.y + p.y * m->up.y + p.z * m->back.y,
+                   p.x * m->right.z + p.y * m->up.z + p.z * m->back.z};
+}
+
 static Point moved(const Matrix* m, Point p) {
-    return (Point){p.x * m->right.x + p.y * m->up.x + p.z * m->back.x + m->origin.x,
-                   p.x * m->right.y + p.y * m->up.y + p.z * m->back.y + m->origin.y,
-                   p.x * m->right.z + p.y * m->up.z + p.z * m->back.z + m->origin.z};
+    const Point t = turned(m, p);
+    return (Point){t.x + m->origin.x, t.y + m->origin.y, t.z + m->origin.z};
 }
 
 static Matrix standing(float x, float y, float z, float turn, float lean) {
@@ -105,8 +110,7 @@ static void light_thing(const Thing* thing, const Scene* s, Point eye) {
 // The moon, the lantern at the bow, and the two nearest that float.
 static void light_scene(const Scene* s, const Matrix* camera) {
     Light lights[Lights] = {0};
-    const Point moon = {0.45f, 0.6f, -0.35f}, eye = camera->origin, seen = moved(camera, moon);
-    lights[0] = (Light){{seen.x - eye.x, seen.y - eye.y, seen.z - eye.z}, 0, 0.42f, 0.46f, 0.8f};
+    lights[0] = (Light){turned(camera, (Point){0.45f, 0.6f, -0.35f}), 0, 0.42f, 0.46f, 0.8f};
     const float f = s->flame;
     lights[1] = (Light){moved(camera, (Point){s->aside, 1.6f, -2.2f}), 13, 1.5f * f, 0.95f * f, 0.4f * f};
     float way = s->way - 4;
@@ -135,6 +139,15 @@ static void draw_far_away(Point eye) {
 static Matrix boat_place(const Scene* s) {
     const float bob = 0.06f * sine(s->time * 1.9f) - 0.02f;
     return standing(s->aside, bob, 0, -s->lean * 0.7f, -s->lean * 0.22f + s->rock);
+}
+
+// It turns on the boat's edge: back through the water, and forth through the air.
+static void draw_oar(const Matrix* boat, float stroke) {
+    const float way = stroke * 2 * PI;
+    const Matrix oar = standing(0.55f, 0.62f, 0.2f, 0.6f * cosine(way), -0.25f - 0.25f * sine(way));
+    place(&(Matrix){turned(boat, oar.right), turned(boat, oar.up), turned(boat, oar.back),
+                    moved(boat, oar.origin)});
+    draw(Oar);
 }
 
 static void draw_lights(const Scene* s, Point eye, Point bow_lantern) {
@@ -181,6 +194,7 @@ void draw_scene(const Scene* s) {
     for (int i = 0; i < s->count; ++i) draw_thing(&s->things[i], s);
     place(&boat);
     draw(Boat);
+    draw_oar(&boat, s->stroke);
     place(&unmoved);
     call(river.water);
     draw_lights(s, eye, moved(&boat, (Point){0, 1.47f, -1.8f}));

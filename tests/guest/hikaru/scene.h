@@ -16,6 +16,7 @@ const Thing* next_lantern(const Thing* things, int count, float way);  // down t
 typedef struct {
     float time;
     float way, aside, lean, rock;  // of the boat
+    float stroke;                  // of its oar, 0 to 1; 0: at rest
     float flame;                   // of its lantern, 0 to 1
     float look_up;                 // 0: at the river, 1: at the sky
     int rising;                    // lanterns that go up into the sky

@@ -104,6 +104,16 @@ static void write_boat(void) {
     turn_on_lathe(light, 4, 8, (Point){0, 0, -1.9f}, 0);
 }
 
+static void write_oar(void) {
+    static const Surface wood = {.lit = true, .textured = true};
+    texture(Grain);
+    surface(&wood);
+    polygons(Opaque, 255);
+    colour(190, 140, 90);
+    box((Point){-0.5f, -0.03f, -0.03f}, (Point){0.9f, 0.03f, 0.03f});
+    box((Point){0.9f, -0.11f, -0.03f}, (Point){1.35f, 0.11f, 0.03f});
+}
+
 static void write_rock(void) {
     static const Surface stone = {
         .lit = true, .textured = true, .foggy = true, .shine = {30, 34, 44}, .sharpness = 10};
@@ -160,15 +170,11 @@ static void write_hills_in_water(void) {
 
 void make_shapes(void) {
     static void (*const write[Shapes])(void) = {
-        [Lantern] = write_lantern,
-        [GoldLantern] = write_gold_lantern,
-        [Boat] = write_boat,
-        [Rock] = write_rock,
-        [Gate] = write_gate,
-        [Sky] = write_sky_above,
-        [SkyInWater] = write_sky_in_water,
-        [Hills] = write_hills_above,
-        [HillsInWater] = write_hills_in_water,
+        [Lantern] = write_lantern,   [GoldLantern] = write_gold_lantern,
+        [Boat] = write_boat,         [Oar] = write_oar,
+        [Rock] = write_rock,         [Gate] = write_gate,
+        [Sky] = write_sky_above,     [SkyInWater] = write_sky_in_water,
+        [Hills] = write_hills_above, [HillsInWater] = write_hills_in_water,
     };
     for (Shape shape = 0; shape < Shapes; ++shape) {
         shapes[shape] = begin_shape();

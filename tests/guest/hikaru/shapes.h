@@ -4,6 +4,18 @@
 
 #include "gpu.h"
 
-typedef enum { Lantern, GoldLantern, Boat, Rock, Gate, Sky, Hills, SkyInWater, HillsInWater, Shapes } Shape;
+typedef enum {
+    Lantern,
+    GoldLantern,
+    Boat,
+    Oar,
+    Rock,
+    Gate,
+    Sky,
+    Hills,
+    SkyInWater,
+    HillsInWater,
+    Shapes
+} Shape;
 void make_shapes(void);
 void draw(Shape shape);  // at the place that was set

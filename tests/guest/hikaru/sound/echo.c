@@ -4,7 +4,8 @@
 
 #include "aica.h"
 
-enum { Quaver = 31 * 256, MemoryPlace = 0x100000, Words16K = 1 };
+enum { Quaver = 31 * 256, MemoryPlace = 0x100000, Words16K = 1, Words = 16 * 1024 };
+enum { NoSound = 0x6000 };  // samples float in the delay memory, and a 0 there would be a loud one
 enum { Newest = 0, Left = 1, Right = 2 };  // places in the delay memory, by their age
 
 // What a step does, in the order of the chip's four words. Products are added up step by step; what is
@@ -41,6 +42,8 @@ static const Step steps[] = {
 };
 
 void start_echo(void) {
+    volatile uint16_t* const memory = (volatile uint16_t*)MemoryPlace;
+    for (int i = 0; i < Words; ++i) memory[i] = NoSound;
     AICA(EffectMemory) = Words16K << 13 | MemoryPlace >> 11;
     AICA(Delays + 4 * Newest) = 0;
     AICA(Delays + 4 * Left) = Quaver;

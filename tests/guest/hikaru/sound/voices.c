@@ -18,8 +18,8 @@ static const struct {
     [FluteVoice] = {Flute, 28, 0, 13, 4 << 11 | 18, RELEASE(12)},
     [BassVoice] = {Bass, 32, 0, 0, ENVELOPE(31, 0), RELEASE(14)},
     [SoftDrum] = {Drum, 32, 0, 8, ENVELOPE(31, 0), RELEASE(14)},
-    [LoudDrum] = {Drum, 2, 0, 9, ENVELOPE(31, 0), RELEASE(14)},
-    [SmallBell] = {Bell, 14, 0, 13, ENVELOPE(31, 0), RELEASE(12)},
+    [LoudDrum] = {Drum, 4, 0, 9, ENVELOPE(31, 0), RELEASE(14)},
+    [SmallBell] = {Bell, 18, 0, 13, ENVELOPE(31, 0), RELEASE(12)},
     [DeepBell] = {Bell, 8, 0, 13, ENVELOPE(31, 0), RELEASE(10)},
 };
 
