@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "base/fatal.h"
+#include "machine/clocks.h"
 #include "machine/hikaru/cabinet/network_seat.h"
 #include "machine/hikaru/hikaru.h"
 
@@ -52,11 +53,9 @@ uint64_t Hikaru::line_cycles() const {
     return uint64_t{line_pixels} * options_.sh4_clock / pixel_clock + 1;
 }
 
-// What a line lasts is no whole number of cycles: what is left over counts in the next.
+// What a line lasts is no whole number of cycles.
 void Hikaru::schedule_line() {
-    const uint64_t cycles = uint64_t{line_pixels} * options_.sh4_clock + line_rest_;
-    line_end_ += cycles / pixel_clock;
-    line_rest_ = cycles % pixel_clock;
+    line_end_ += convert_cycles(line_pixels, pixel_clock, options_.sh4_clock, line_rest_);
 }
 
 // All run for as long as the master did. It stops early when it starts the graphics chips.

@@ -4,6 +4,8 @@
 #include <ctime>
 #include <utility>
 
+#include "machine/clocks.h"
+
 namespace ivra {
 
 namespace {
@@ -18,9 +20,7 @@ constexpr uint32_t arm_registers = 0x800000;
 }  // namespace
 
 uint64_t SampleTime::samples_in(uint64_t cycles) {
-    const uint64_t time = cycles * Aica::sample_rate + rest_;
-    rest_ = time % clock_rate_;
-    return time / clock_rate_;
+    return convert_cycles(cycles, clock_rate_, Aica::sample_rate, rest_);
 }
 
 SoundBoard::SoundBoard(uint32_t clock_rate, std::span<uint8_t> wave_ram)

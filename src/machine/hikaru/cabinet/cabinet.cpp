@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "base/state_file.h"
 #include "machine/board.h"
+#include "machine/clocks.h"
 #include "machine/hikaru/options.h"
 
 namespace ivra {
@@ -129,9 +130,7 @@ void Cabinet::set_inputs(const CabinetInputs& inputs) {
 // --- Running
 
 void Cabinet::run(uint32_t sh4_cycles) {
-    const uint64_t scaled = uint64_t{sh4_cycles} * Mie::clock + time_rest_;
-    const uint64_t cycles = scaled / sh4_clock_;
-    time_rest_ = static_cast<uint32_t>(scaled % sh4_clock_);
+    const uint64_t cycles = convert_cycles(sh4_cycles, sh4_clock_, Mie::clock, time_rest_);
     board_.eeprom.pass(cycles);
 
     const uint64_t from = time_ - time_ahead_, until = from + cycles;

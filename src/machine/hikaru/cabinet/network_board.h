@@ -1,7 +1,7 @@
 // The network board 837-13404, which passes frames on in a ring of cabinets. It has a 68000 that runs from 64
 // KB of RAM, and two banks of memory: one is the 68000's, the other the SH-4s', and the 68000 exchanges them.
 //
-// Time is counted in units of 100 ns, each a cycle of the 68000.
+// Time is counted in cycles of the 68000.
 //
 //     NetBoard837_13404 board;
 //     board.link = &cable;                        // where its frames go
@@ -24,6 +24,8 @@ namespace ivra {
 
 class NetBoard837_13404 : private M68000Bus {
 public:
+    static constexpr uint32_t clock = 10'000'000;  // Hz
+
     explicit NetBoard837_13404(bool skips_waiting = true) : skips_waiting_(skips_waiting) { reset(); }
 
     NetLink* link = nullptr;

@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+#include "machine/clocks.h"
+
 namespace ivra {
 
 HikaruLink::HikaruLink(const HikaruLinkSetup& setup) : sh4_clock_(setup.sh4_clock) {
@@ -57,9 +59,7 @@ LinkStatus HikaruLink::status() const {
 }
 
 void HikaruLink::pass(uint32_t sh4_cycles) {
-    const uint64_t scaled = uint64_t{sh4_cycles} * 10'000'000 + time_rest_;
-    time_ += scaled / sh4_clock_;
-    time_rest_ = scaled % sh4_clock_;
+    time_ += convert_cycles(sh4_cycles, sh4_clock_, NetBoard837_13404::clock, time_rest_);
 }
 
 // The board as it is now, and nobody else's until the lock is given up.

@@ -48,7 +48,7 @@ public:
 
 private:
     using Clock = std::chrono::steady_clock;
-    using BoardTime = std::chrono::duration<int64_t, std::ratio<1, 10'000'000>>;
+    using BoardTime = std::chrono::duration<int64_t, std::ratio<1, NetBoard837_13404::clock>>;
 
     struct Arrival {
         bool begins_connection = false;
