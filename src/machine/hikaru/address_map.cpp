@@ -108,8 +108,7 @@ void Hikaru::map_memories(Side side) {
     for (const Area& area : areas(side)) {
         if (area.pages == Area::Pages::OverBus) continue;
         const uint32_t begin = area.first_page(), bytes = area.pages_end() - begin;
-        const std::span memory = memories_.*area.memory;
-        const std::span shown = memory.subspan(begin % memory.size(), bytes);
+        const std::span shown = memory_from(memories_.*area.memory, begin).first(bytes);
         if (area.pages == Area::Pages::Rom)
             core.map_rom(begin, shown);
         else
@@ -140,8 +139,7 @@ std::optional<uint64_t> Hikaru::Bus::read(uint32_t address, uint32_t size) {
     if (!area) return {};
     if (area->trace) board_.trace_access(area->trace, 'R', address, size, 0);
     if (area->read) return (board_.*area->read)(side_, address, size);
-    const std::span memory = board_.memories_.*area->memory;
-    return bounded_read(memory.subspan(address % memory.size()), address, size);
+    return bounded_read(memory_from(board_.memories_.*area->memory, address), address, size);
 }
 
 bool Hikaru::Bus::write(uint32_t address, uint32_t size, uint64_t value) {
@@ -150,8 +148,7 @@ bool Hikaru::Bus::write(uint32_t address, uint32_t size, uint64_t value) {
     if (area->trace) board_.trace_access(area->trace, 'W', address, size, value);
     if (area->write) return (board_.*area->write)(side_, address, size, value);
     if (area->pages == Area::Pages::Rom) return true;
-    const std::span memory = board_.memories_.*area->memory;
-    bounded_write(memory.subspan(address % memory.size()), address, size, value);
+    bounded_write(memory_from(board_.memories_.*area->memory, address), address, size, value);
     return true;
 }
 

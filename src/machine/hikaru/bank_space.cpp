@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t bank_bytes = 1 << 24, page_bytes = 1 << 12, mib = 1 << 20;
+constexpr uint32_t page_bytes = 1 << 12, mib = 1 << 20;
 
 // Bit 31 counts here only: the kind of the main sound board.
 constexpr uint32_t sound_board_kind = 0x8C000000;
@@ -18,14 +18,6 @@ constexpr uint32_t sound_board_kind = 0x8C000000;
 constexpr uint32_t sound_ram = 0x800000;
 
 constexpr uint32_t network_board_place = 64 << 10;
-
-uint32_t bank_number(uint32_t address) {
-    return address >> 24 & 0x7F;
-}
-
-std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t address) {
-    return memory.subspan(address % memory.size());
-}
 
 }  // namespace
 

@@ -21,8 +21,7 @@ bool Hikaru::banked_write(Side side, uint32_t address, uint32_t size, uint64_t v
 // The memory may go on past what the area shows of it.
 template <class Memory>
 static Memory shown(Memory memory, uint32_t address) {
-    constexpr uint32_t area_bytes = 1 << 24;
-    return memory.first(std::min(memory.size(), size_t{area_bytes - address % area_bytes}));
+    return memory.first(std::min(memory.size(), size_t{bank_bytes - address % bank_bytes}));
 }
 
 std::span<const uint8_t> Hikaru::Bus::read_span(uint32_t address) {

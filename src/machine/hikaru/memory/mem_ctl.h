@@ -7,6 +7,12 @@
 
 namespace ivra {
 
+// Behind the controllers, an address has its bank in bits 24 to 30, and then an offset in it.
+inline constexpr uint32_t bank_bytes = 1 << 24;
+constexpr uint32_t bank_number(uint32_t bank_address) {
+    return bank_address >> 24 & 0x7F;
+}
+
 class MemCtl {
 public:
     static constexpr uint32_t register_bytes = 64;

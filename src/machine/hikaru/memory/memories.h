@@ -45,6 +45,11 @@ struct HikaruMemories {
     void clear();  // all but the ROM and the backup RAM
 };
 
+// What a memory holds from an address on.
+inline std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t address) {
+    return memory.subspan(address % memory.size());
+}
+
 // A number of 1 to 8 bytes in memory, which is given from the address on. One that goes past the end ends the
 // program.
 uint64_t bounded_read(std::span<const uint8_t> memory, uint32_t address, uint32_t size);

@@ -3,14 +3,9 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "machine/hikaru/memory/mem_ctl.h"
 
 namespace ivra {
-
-namespace {
-
-constexpr uint32_t mib = 1 << 20, bank_bytes = 16 * mib;
-
-}  // namespace
 
 RomBoard::RomBoard(const Game& game)
     : present_(game.has_rom_board),
@@ -24,10 +19,10 @@ RomBoard::RomBoard(const Game& game)
 
 // An EPROM's bank shows two chips, again and again.
 RomBoard::Place RomBoard::place(uint32_t bank_address) const {
-    const uint32_t bank = bank_address >> 24 & 0x7F, offset = bank_address % bank_bytes;
+    const uint32_t bank = bank_number(bank_address), offset = bank_address % bank_bytes;
     if (!present_) return {};
     if (eprom_banks_.has(bank)) {
-        const uint32_t shown = (eprom_mib_ == 2 ? 4 : 8) * mib;
+        const uint32_t shown = (eprom_mib_ == 2 ? 4 : 8) << 20;
         return {eproms_, size_t{shown} * (bank - eprom_banks_.first) + offset % shown,
                 shown - offset % shown};
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <numeric>
 
 #include "base/bytes.h"
 #include "base/temporary_folder.h"
@@ -21,6 +22,8 @@ struct Player {
             board.run_frame(inputs);
             const auto& samples = board.sound_samples(0);
             for (const int16_t sample : samples) loudest = std::max(loudest, std::abs(int{sample}));
+            sum = std::accumulate(samples.begin(), samples.end(), sum);
+            heard += samples.size();
             const auto scene = std::static_pointer_cast<const HikaruScene>(board.scene());
             if (scene->list) list = scene->list;
             lamp |= board.outputs()[0] & 0x80;
@@ -45,6 +48,8 @@ struct Player {
     FrameInputs inputs;
     std::shared_ptr<const HikaruDisplayList> list;
     int loudest = 0;
+    int64_t sum = 0;  // of all samples
+    size_t heard = 0;
     bool lamp = false;
 };
 
@@ -85,6 +90,8 @@ TEST(LanternRiver, IsSeenHeardAndSteered) {
          {PolygonType::Background, PolygonType::Opaque, PolygonType::Transparent, PolygonType::Translucent})
         EXPECT_FALSE(player.list->meshes_of(0, type).empty()) << static_cast<int>(type);
     EXPECT_GT(player.loudest, 1000);
+    EXPECT_LT(std::abs(static_cast<double>(player.sum) / static_cast<double>(player.heard)), 100)
+        << "the sound begins with a bang";
     EXPECT_TRUE(player.lamp);
 
     // The camera follows the boat, so the same shape lies elsewhere when the wheel is turned.
