@@ -4,7 +4,7 @@
 #include "river.h"
 #include "sound.h"
 
-static const float moment = 1.0f / 60;
+static const float moment = 1.0f / 60, lantern_distance = 6.5f;
 enum { Sight = 165 };  // how far ahead things are planned
 enum { Splash = 3 };   // seconds of the candle that a rock costs
 
@@ -41,13 +41,13 @@ static void plan(Game* game) {
         for (int i = 0; i < lanterns; ++i) {
             const float part = (float)i / (float)(lanterns - 1);
             const float offset = clamp(mix(from, to, part) + bend * sine(part * PI), -5.6f, 5.6f);
-            const float way = game->planned_to + (float)i * 6.5f;
+            const float way = game->planned_to + (float)i * lantern_distance;
             add(game, gold && i + 1 == lanterns ? FloatingGoldLantern : FloatingLantern, way, offset);
             // A rock leaves room for the boat.
             if (i % 3 == 1 && any_of(0, 1) < 0.15f + 0.1f * (float)game->gates)
                 add(game, FloatingRock, way + 3, clamp(offset + (offset > 0 ? -4.2f : 4.2f), -6, 6));
         }
-        game->planned_to += (float)lanterns * 6.5f + 12;
+        game->planned_to += (float)lanterns * lantern_distance + 12;
         if (game->planned_to > game->next_gate) {
             add(game, StandingGate, game->planned_to, 0);
             game->planned_to += 14;
@@ -122,6 +122,8 @@ static void meet_things(Game* game, bool heard) {
     }
 }
 
+// --- A moment
+
 // A stroke is always finished.
 static void row(Game* game, bool paddling, bool heard) {
     float* const stroke = &game->scene.stroke;
@@ -131,6 +133,32 @@ static void row(Game* game, bool paddling, bool heard) {
     }
     *stroke += 2 * moment;
     if (*stroke >= 1) *stroke = 0;
+}
+
+static void move_boat(Game* game, const Controls* controls) {
+    Scene* const scene = &game->scene;
+    const float driven = 14.5f + 0.6f * (float)game->gates + (controls->paddle ? 6 : 0);
+    game->speed += ((game->candle > 0 ? driven : 4) - game->speed) * 0.02f;
+    const float before = scene->way;
+    scene->way += game->speed * moment;
+
+    // The paddle also steers, so the boat turns less while it drives it on.
+    const float wheel = clamp(controls->wheel, -1, 1) * (controls->paddle ? 0.7f : 1);
+    scene->lean += ((game->candle > 0 ? wheel : 0) - scene->lean) * 0.12f;
+    // The stream carries the boat round the bends, but not all the way.
+    const float drift = (river_middle(scene->way) - river_middle(before)) * 0.4f;
+    game->offset = clamp(game->offset + scene->lean * 11 * moment - drift, -6.6f, 6.6f);
+    scene->aside = river_middle(scene->way) + game->offset;
+
+    game->rocking = larger_float(game->rocking - moment, 0);
+    scene->rock = game->rocking * 0.3f * sine(game->rocking * 22);
+}
+
+static void burn_candle(Game* game, bool heard) {
+    enum { Short = 6 };
+    const int before = (int)game->candle;
+    game->candle = larger_float(game->candle - moment, 0);
+    if (game->candle < Short && before != (int)game->candle) say(heard, HurryEffect, 0);
 }
 
 void begin_game(Game* game) {
@@ -145,31 +173,16 @@ float steer_by_itself(const Game* game) {
 
 void play_moment(Game* game, const Controls* controls, bool heard) {
     Scene* const scene = &game->scene;
-    const bool burning = game->candle > 0;
-    const float wanted = !burning ? 4 : 14.5f + 0.6f * (float)game->gates + (controls->paddle ? 6 : 0);
-    game->speed += (wanted - game->speed) * 0.02f;
     scene->time += moment;
-    scene->way += game->speed * moment;
-    row(game, controls->paddle && burning, heard);
-
-    // The stream carries the boat round the bends, but not all the way.
-    const float drift = river_middle(scene->way) - river_middle(scene->way - game->speed * moment);
-    // The paddle steers the boat, too, so it turns less while it drives it on.
-    const float steer = burning ? clamp(controls->wheel, -1, 1) * (controls->paddle ? 0.7f : 1) : 0;
-    scene->lean += (steer - scene->lean) * 0.12f;
-    game->offset = clamp(game->offset + scene->lean * 11 * moment - drift * 0.4f, -6.6f, 6.6f);
-    scene->aside = river_middle(scene->way) + game->offset;
-
-    game->rocking = larger_float(game->rocking - moment, 0);
-    scene->rock = game->rocking * 0.3f * sine(game->rocking * 22);
     game->praise = larger_float(game->praise - moment, 0);
-    const float before = game->candle;
-    if (burning) game->candle = larger_float(game->candle - moment, 0);
-    if (game->candle < 6 && (int)before != (int)game->candle) say(heard, HurryEffect, 0);
-    const float flicker = 0.9f + 0.1f * sine(scene->time * 13) * sine(scene->time * 7.7f);
-    scene->flame = clamp(game->candle * 0.3f, 0, 1) * flicker;
-
+    row(game, controls->paddle && game->candle > 0, heard);
+    move_boat(game, controls);
     plan(game);
     move_things(game);
-    if (burning) meet_things(game, heard);
+    if (game->candle > 0) {
+        burn_candle(game, heard);
+        meet_things(game, heard);
+    }
+    const float flicker = 0.9f + 0.1f * sine(scene->time * 13) * sine(scene->time * 7.7f);
+    scene->flame = clamp(game->candle * 0.3f, 0, 1) * flicker;
 }

@@ -44,11 +44,12 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Every round begins another trip. The paddle starts the game, too, as that button is found at once.
-static void show_title(int second) {
+// From a second of its round on. Each round begins another trip. The paddle starts the game, too, as that
+// button is found at once.
+static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);
-    for (int picture = second * Second; !start_pressed && !paddle_pressed; ++picture) {
+    for (int picture = from * Second; !start_pressed && !paddle_pressed; ++picture) {
         if (picture == TitleRound * Second) {
             picture = 0;
             begin_game(&game);
@@ -91,6 +92,7 @@ static void drift_on(float seconds) {
     draw_scene(&game.scene);
 }
 
+// Whoever presses START here, and has no name to enter, plays again at once.
 static void end_game(void) {
     play_music(CalmMusic);
     play_effect(EndEffect, 0);
@@ -101,8 +103,11 @@ static void end_game(void) {
     }
 }
 
-static void enter_name(int place) {
+// False when the score is none of the best.
+static bool enter_record(void) {
     enum { Letters = 26 };
+    const int place = place_for(game.score);
+    if (place == Records) return false;
     NameEntry entry = {.made = {game.score, "AAA"}, .turned = 0.5f};
     for (int picture = EndLasts; entry.letter < NameLength && picture < EndLasts + 30 * Second; ++picture) {
         drift_on((float)picture / Second);
@@ -120,6 +125,7 @@ static void enter_name(int place) {
     }
     start_pressed = paddle_pressed = false;
     keep_record(place, &entry.made);
+    return true;
 }
 
 void run_master(void) {
@@ -129,14 +135,9 @@ void run_master(void) {
     load_records();
     make_textures();
     make_shapes();
-    for (int second = 0;;) {  // of the title: with the records after a new one
-        show_title(second);
+    for (bool new_record = false;; new_record = enter_record()) {
+        show_title(new_record ? RecordsBegin : 0);
         play();
         end_game();
-        const int place = place_for(game.score);
-        second = 0;
-        if (place == Records) continue;
-        enter_name(place);
-        second = RecordsBegin;
     }
 }
