@@ -13,8 +13,6 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t picture_columns = 640;
-
 // Into the current folder.
 void write_dumps(const Hikaru& board) {
     for (const Hikaru::NamedMemory& memory : board.memories())
@@ -67,7 +65,7 @@ RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game)
     host.display.attach(
         {.title = game.title,
          .picture = std::make_unique<HikaruPicture>(hikaru_picture_options(game.name, is_held)),
-         .wide_columns = game.widescreen ? picture_columns : 0});
+         .wide_columns = game.widescreen ? hikaru_width : 0});
     const RunEnd end = run_board(host, options, game, board, kept);
     host.display.detach();
 

@@ -59,7 +59,7 @@ bool can_snap(const HikaruDisplayList& list, const HikaruMesh& mesh) {
                 for (size_t axis = 0; axis < 2; ++axis) {
                     const float clip = coordinate(modelview, place, axis) * projection[axis][axis] -
                                        depth * projection[2][axis];
-                    const float pixels = axis == 0 ? board_width : board_height;
+                    const float pixels = axis == 0 ? hikaru_width : hikaru_height;
                     exact[i][axis] = (clip / depth * 0.5f + 0.5f) * pixels;
                     snapped[i][axis] = snap(exact[i][axis]);
                 }

@@ -29,7 +29,7 @@ void FragmentLists::set_size(const SceneSize& size) {
     heads_ = drawing_.make_picture(TexelFormat::R32U, size.width(), size.height());
     below_ = drawing_.make_picture(TexelFormat::Rgba8, size.width(), size.height());
     whole_ = {0, 0, static_cast<int32_t>(size.width()), static_cast<int32_t>(size.height())};
-    constexpr uint32_t least = 4 * board_width * board_height;
+    constexpr uint32_t least = 4 * hikaru_width * hikaru_height;
     size_fragment_lists(std::max(size.width() * size.height(), least));
 }
 

@@ -15,8 +15,8 @@ namespace {
 constexpr uint32_t format_16_bits = 0, format_32_bits = 8;
 
 HostTexture make_layer(Drawing& drawing, uint32_t format) {
-    const std::vector<uint32_t> black(board_width * board_height);
-    const TextureLevel level = {.texels = black.data(), .width = board_width, .height = board_height};
+    const std::vector<uint32_t> black(hikaru_width * hikaru_height);
+    const TextureLevel level = {.texels = black.data(), .width = hikaru_width, .height = hikaru_height};
     return drawing.make_texture(format == format_16_bits ? TexelFormat::Rgb5A1 : TexelFormat::Rgb10A2,
                                 {&level, 1});
 }
@@ -24,9 +24,9 @@ HostTexture make_layer(Drawing& drawing, uint32_t format) {
 // Each row begins with its words. The left one of a word's two pixels lies in the upper half.
 std::vector<uint32_t> pixels_of_16_bits(const HikaruLayerWords& words) {
     std::vector<uint32_t> pixels(words.size() / 2);
-    for (uint32_t y = 0; y < board_height; ++y)
-        std::transform(&words[y * board_width], &words[y * board_width] + board_width / 2,
-                       &pixels[y * board_width / 2], [](uint32_t word) { return std::rotl(word, 16); });
+    for (uint32_t y = 0; y < hikaru_height; ++y)
+        std::transform(&words[y * hikaru_width], &words[y * hikaru_width] + hikaru_width / 2,
+                       &pixels[y * hikaru_width / 2], [](uint32_t word) { return std::rotl(word, 16); });
     return pixels;
 }
 

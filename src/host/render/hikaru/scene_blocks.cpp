@@ -25,12 +25,12 @@ Vec3 colour_of(const Number* parts) {
 }  // namespace
 
 std::array<Vec4, 4> projection_of(const HikaruViewport& v, uint32_t widen) {
-    const float width = static_cast<float>(board_width + 2 * widen), height = board_height;
+    const float width = static_cast<float>(hikaru_width + 2 * widen), height = hikaru_height;
     const float near = v.clip_n;
     std::array<Vec4, 4> columns{};
     columns[0][0] = 2 * v.clip_f / width;
     columns[1][1] = 2 * v.clip_f2 / height;
-    columns[2] = {(board_width - 2 * v.offset[0]) / width, (2 * v.offset[1] - height) / height,
+    columns[2] = {(hikaru_width - 2 * v.offset[0]) / width, (2 * v.offset[1] - height) / height,
                   -(far_plane + near) / (far_plane - near), -1};
     columns[3][2] = -(2 * far_plane * near) / (far_plane - near);
     return columns;
@@ -73,11 +73,11 @@ std::optional<Area> scissor_of(const HikaruViewport& viewport, const SceneSize& 
     const auto width = static_cast<int32_t>(size.width()), height = static_cast<int32_t>(size.height());
 
     int32_t x0 = 0, x1 = width;
-    if (left > 0 || right < board_width) {
+    if (left > 0 || right < hikaru_width) {
         x0 = scale * (widen + whole_part(left));
         x1 = scale * (widen + whole_part(right));
     }
-    const int32_t y0 = scale * (static_cast<int32_t>(board_height) - whole_part(bottom));
+    const int32_t y0 = scale * (static_cast<int32_t>(hikaru_height) - whole_part(bottom));
     const int32_t y1 = y0 + scale * whole_part(bottom - top);
     // Outside the picture there is nothing to draw.
     x0 = std::clamp(x0, 0, width);

@@ -10,15 +10,13 @@
 
 namespace ivra {
 
-// The board's picture in its own pixels. Every picture is a multiple of it, and may be wider.
-constexpr uint32_t board_width = 640, board_height = 480;
-
+// Every picture is a multiple of the board's, and may be wider.
 struct SceneSize {
     uint32_t scale = 1;
     uint32_t widen = 0;  // columns on each side, at scale 1
 
-    uint32_t width() const { return scale * (board_width + 2 * widen); }
-    uint32_t height() const { return scale * board_height; }
+    uint32_t width() const { return scale * (hikaru_width + 2 * widen); }
+    uint32_t height() const { return scale * hikaru_height; }
     bool operator==(const SceneSize&) const = default;
 };
 

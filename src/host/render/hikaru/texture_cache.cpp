@@ -1,6 +1,7 @@
 #include "host/render/hikaru/texture_cache.h"
 
 #include <algorithm>
+#include <bit>
 #include <optional>
 #include <span>
 #include <utility>
@@ -14,22 +15,11 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t first_column = 0x80, first_row = 0xC0, slot_side = 16;
-constexpr uint32_t four_bits = 2;  // the format with four texels to a word
-
-bool names_a_slot(const HikaruTexhead& texhead) {
-    return bits(texhead.word_4C1, 16, 8) >= first_column && bits(texhead.word_4C1, 24, 8) >= first_row;
-}
-
-uint32_t format_number(const HikaruTexhead& texhead) {
-    return bits(texhead.word_2C1, 26, 3);
-}
-
 std::optional<TexelFormat> texel_format(const HikaruTexhead& texhead) {
-    switch (format_number(texhead)) {
+    switch (texhead.format()) {
         case 0: return TexelFormat::Rgb5A1;
         case 1:
-        case four_bits: return TexelFormat::Rgba4;
+        case HikaruTexhead::i4: return TexelFormat::Rgba4;
         case 4: return TexelFormat::La8;
         default: return {};
     }
@@ -38,7 +28,7 @@ std::optional<TexelFormat> texel_format(const HikaruTexhead& texhead) {
 // Filtering, wrapping and mode don't matter to the texels.
 uint32_t entry_key(const HikaruTexhead& texhead) {
     return (texhead.word_4C1 & 0xFFFF0000) | bits(texhead.word_4C1, 12, 1) << 9 |
-           bits(texhead.word_2C1, 16, 6) << 3 | format_number(texhead);
+           bits(texhead.word_2C1, 16, 6) << 3 | texhead.format();
 }
 
 bool overlap(const TexelArea& a, const TexelArea& b) {
@@ -123,11 +113,9 @@ void HikaruTextureCache::drop_if(const Condition& outdated) {
 }
 
 HikaruTextureCache::Levels HikaruTextureCache::levels_of(const HikaruTexhead& texhead) {
-    const uint32_t width = bits(texhead.word_2C1, 16, 3), height = bits(texhead.word_2C1, 19, 3);
-    Levels levels = {.count = std::min(width, height) + 5, .areas = {}};
-    levels.areas[0] = {bits(texhead.word_4C1, 12, 1),
-                       (bits(texhead.word_4C1, 16, 8) - first_column) * slot_side,
-                       (bits(texhead.word_4C1, 24, 8) - first_row) * slot_side, 16U << width, 16U << height};
+    const TexelArea largest = texhead.first_level();
+    const int count = std::bit_width(std::min(largest.width, largest.height));
+    Levels levels = {.count = static_cast<uint32_t>(count), .areas = {largest}};
     for (uint32_t i = 1; i < levels.count; ++i) levels.areas[i] = levels.areas[i - 1].next_level();
     return levels;
 }
@@ -135,11 +123,11 @@ HikaruTextureCache::Levels HikaruTextureCache::levels_of(const HikaruTexhead& te
 // --- Textures
 
 bool HikaruTextureCache::would_decode(const HikaruTexhead& texhead) const {
-    return names_a_slot(texhead) && !entries_.contains(entry_key(texhead));
+    return texhead.has_slot() && !entries_.contains(entry_key(texhead));
 }
 
 HostTexture HikaruTextureCache::upload(const HikaruTexhead& texhead) {
-    if (!names_a_slot(texhead)) return HostTexture::None;
+    if (!texhead.has_slot()) return HostTexture::None;
     const auto [place, is_new] = entries_.try_emplace(entry_key(texhead));
     Entry& entry = place->second;
     if (is_new) {
@@ -159,7 +147,7 @@ HostTexture HikaruTextureCache::make_texture(const HikaruTexhead& texhead, const
 
     std::array<TextureLevel, 12> made;
     const uint32_t count = mip_levels_ ? levels.count : 1;
-    const bool expands = format_number(texhead) == four_bits;
+    const bool expands = texhead.format() == HikaruTexhead::i4;
     // All levels together are less than half as large again as the first.
     if (expands)
         expanded_.resize(std::max<size_t>(expanded_.size(), size_t{largest.width} * largest.height * 3));

@@ -19,20 +19,17 @@ std::string describe_viewport(const HikaruViewport& v) {
 std::string describe_texhead(const HikaruTexhead& texhead) {
     static constexpr const char* formats[] = {"ABGR1555", "ABGR4444", "I4      ", "???3??? ",
                                               "LA8     ", "???5??? ", "???6??? ", "???7??? "};
-    const uint32_t place = texhead.word_4C1, format = texhead.word_2C1;
-    const uint32_t slot_x = bits(place, 16, 8), slot_y = bits(place, 24, 8);
-    uint32_t x = 0, y = 0;
-    if (slot_x >= 0x80 && slot_y >= 0xC0) {
-        x = (slot_x - 0x80) * 16;
-        y = (slot_y - 0xC0) * 16;
-    } else {
-        std::fprintf(stderr, "ERROR: GPU: invalid slot %X,%X\n", slot_x, slot_y);
+    TexelArea area = texhead.first_level();
+    if (!texhead.has_slot()) {
+        area.x = area.y = 0;
+        std::fprintf(stderr, "ERROR: GPU: invalid slot %X,%X\n", texhead.slot_x(), texhead.slot_y());
     }
     return format_text(
         "[bank=%X slot=(%2X,%2X) pos=(%3X,%3X) -> offs=%08X] [size=%3ux%3u format=%s] 0C1=%08X 2C1=%08X "
         "mode=%u",
-        bits(place, 12, 1), slot_x, slot_y, x, y, (y * 2048 + x) * 2, 16u << bits(format, 16, 3),
-        16u << bits(format, 19, 3), formats[bits(format, 26, 3)], texhead.word_0C1, format, format >> 29);
+        area.bank, texhead.slot_x(), texhead.slot_y(), area.x, area.y,
+        (area.y * TexelArea::bank_width + area.x) * 2, area.width, area.height, formats[texhead.format()],
+        texhead.word_0C1, texhead.word_2C1, texhead.word_2C1 >> 29);
 }
 
 std::string describe_light(const HikaruLightSet& lightset) {

@@ -3,11 +3,15 @@
 // renderer draws it when it is finished.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <vector>
 
 namespace ivra {
+
+// A picture in the board's own pixels.
+inline constexpr uint32_t hikaru_width = 640, hikaru_height = 480;
 
 enum class PolygonType : uint8_t {
     Invalid0,
@@ -67,12 +71,40 @@ struct HikaruMaterial {
 };
 static_assert(sizeof(HikaruMaterial) == 36);
 
+// Part of a bank of texture memory, in texels. A bank has 1024 rows of 2048.
+struct TexelArea {
+    static constexpr uint32_t bank_width = 2048, bank_height = 1024;
+
+    uint32_t bank = 0;
+    uint32_t x = 0, y = 0;
+    uint32_t width = 0, height = 0;
+
+    bool is_in_bank() const { return x + width <= bank_width && y + height <= bank_height; }
+    // Of a texture: its next smaller level lies in the other bank, halfway to the far corner.
+    TexelArea next_level() const {
+        return {bank ^ 1, x + (bank_width - x) / 2, y + (bank_height - y) / 2, std::max(width / 2, 1U),
+                std::max(height / 2, 1U)};
+    }
+};
+
 // Where a texture lies in texture memory, and how it is read.
 struct HikaruTexhead {
+    static constexpr uint32_t i4 = 2;  // the format with 2 by 2 texels in a word
+    static constexpr uint32_t first_column = 0x80, first_row = 0xC0;  // of slots: squares of 16 by 16 texels
+
     uint32_t word_0C1 = 0;  // filter and level bias
     uint32_t word_2C1 = 0;  // format, size and wrapping
     uint32_t word_4C1 = 0;  // bank and slot
     uint32_t set_flags = 0;
+
+    uint32_t format() const { return word_2C1 >> 26 & 7; }
+    uint32_t slot_x() const { return word_4C1 >> 16 & 0xFF; }
+    uint32_t slot_y() const { return word_4C1 >> 24; }
+    bool has_slot() const { return slot_x() >= first_column && slot_y() >= first_row; }  // else it names none
+    TexelArea first_level() const {
+        return {word_4C1 >> 12 & 1, (slot_x() - first_column) * 16, (slot_y() - first_row) * 16,
+                16u << (word_2C1 >> 16 & 7), 16u << (word_2C1 >> 19 & 7)};
+    }
 
     bool operator==(const HikaruTexhead&) const = default;
 };

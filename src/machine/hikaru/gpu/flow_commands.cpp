@@ -126,7 +126,7 @@ void test_sphere(Processor& processor, const Command& c) {
     state.lod_threshold = radius;
 
     auto [left, right, bottom, top] = view.clip;
-    if (left <= 0 && right >= 640) {
+    if (left <= 0 && right >= hikaru_width) {
         left -= processor.widening;
         right += processor.widening;
     }

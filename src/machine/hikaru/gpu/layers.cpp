@@ -11,12 +11,12 @@ using R = HikaruGpuRegisters;
 
 namespace {
 
-constexpr size_t row_bytes = 4096, shown_row_bytes = 640 * 4, shown_rows = 480;
-constexpr size_t layer_bytes = (shown_rows - 1) * row_bytes + shown_row_bytes;
+constexpr size_t row_bytes = 4096, shown_row_bytes = hikaru_width * 4;
+constexpr size_t layer_bytes = (hikaru_height - 1) * row_bytes + shown_row_bytes;
 
 bool holds(const HikaruLayerWords& words, const uint8_t* pixels) {
-    for (size_t y = 0; y < shown_rows; ++y) {
-        if (std::memcmp(&words[y * 640], pixels + y * row_bytes, shown_row_bytes) != 0) return false;
+    for (size_t y = 0; y < hikaru_height; ++y) {
+        if (std::memcmp(&words[y * hikaru_width], pixels + y * row_bytes, shown_row_bytes) != 0) return false;
     }
     return true;
 }
@@ -61,8 +61,8 @@ std::shared_ptr<const HikaruLayerWords> HikaruGpu::capture_layer(uint32_t number
     if (captured_[number] && holds(*captured_[number], pixels)) return captured_[number];
 
     const auto words = layer_words_.take();
-    for (size_t y = 0; y < shown_rows; ++y)
-        std::memcpy(&(*words)[y * 640], pixels + y * row_bytes, shown_row_bytes);
+    for (size_t y = 0; y < hikaru_height; ++y)
+        std::memcpy(&(*words)[y * hikaru_width], pixels + y * row_bytes, shown_row_bytes);
     return captured_[number] = words;
 }
 

@@ -67,14 +67,15 @@ std::array<float, 2> texels(const Command& c, unsigned word) {
 
 // From texels to parts of the texture.
 void set_texcoord(Processor& processor, uint32_t push, unsigned age, std::array<float, 2> texcoord) {
-    constexpr uint32_t i4 = 2;  // a word of this format is two texels wide and high
-    const uint32_t format = processor.state.current_texhead.word_2C1;
+    const HikaruTexhead& texhead = processor.state.current_texhead;
+    const uint32_t format = texhead.word_2C1;
     const uint32_t pan = bits(push, 18, 2);
     for (unsigned axis = 0; axis < 2; ++axis) {
         float& value = texcoord[axis];
         if (bit(format, 14)) value *= 16;
         if (pan != 0) value += static_cast<float>(processor.state.tex_pan[pan][axis]) / 16;
-        const uint32_t size_exponent = 4 + bits(format, 16 + 3 * axis, 3) + (bits(format, 26, 3) == i4);
+        const uint32_t size_exponent =
+            4 + bits(format, 16 + 3 * axis, 3) + (texhead.format() == HikaruTexhead::i4);
         value /= static_cast<float>(1u << size_exponent);
     }
     processor.builder.set_texcoord(age, texcoord);

@@ -3,7 +3,6 @@
 // before.
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -23,24 +22,8 @@ struct HikaruLayer {
     uint32_t above = 0;  // the 3D picture
 };
 
-// 480 rows of 640 words, as they lie in the framebuffer memory from the layer's first corner on.
-using HikaruLayerWords = std::array<uint32_t, 640 * 480>;
-
-// Part of a bank of texture memory, in texels. A bank has 1024 rows of 2048.
-struct TexelArea {
-    static constexpr uint32_t bank_width = 2048, bank_height = 1024;
-
-    uint32_t bank = 0;
-    uint32_t x = 0, y = 0;
-    uint32_t width = 0, height = 0;
-
-    bool is_in_bank() const { return x + width <= bank_width && y + height <= bank_height; }
-    // Of a texture: its next smaller level lies in the other bank, halfway to the far corner.
-    TexelArea next_level() const {
-        return {bank ^ 1, x + (bank_width - x) / 2, y + (bank_height - y) / 2, std::max(width / 2, 1U),
-                std::max(height / 2, 1U)};
-    }
-};
+// The words of a whole picture, as they lie in the framebuffer memory from the layer's first corner on.
+using HikaruLayerWords = std::array<uint32_t, hikaru_width * hikaru_height>;
 
 struct HikaruTexels {
     struct Copy {

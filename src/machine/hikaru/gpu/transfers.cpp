@@ -1,6 +1,7 @@
 // What the graphics chips copy by themselves: textures out of the SH-4s' memories, and rectangles within the
 // framebuffer.
 #include <algorithm>
+#include <bit>
 #include <cstdio>
 #include <cstring>
 
@@ -17,16 +18,8 @@ using R = HikaruGpuRegisters;
 struct HikaruGpu::Transfer {
     uint32_t source, bytes, texture, bank;
 
-    uint32_t width_exponent() const { return bits(texture, 16, 3); }
-    uint32_t height_exponent() const { return bits(texture, 19, 3); }
-    uint32_t format() const { return bits(texture, 26, 3); }
-    uint32_t slot_x() const { return bits(texture, 0, 8); }
-    uint32_t slot_y() const { return bits(texture, 8, 8); }
-
     // As a command list would name the texture.
-    std::string text() const {
-        return describe_texhead({0, texture & 0x1C3F0000, texture << 16 | (bank & 1) << 12, 0});
-    }
+    HikaruTexhead texhead() const { return {0, texture & 0x1C3F0000, texture << 16 | (bank & 1) << 12, 0}; }
 };
 
 // The next entry, once a line.
@@ -48,35 +41,36 @@ void HikaruGpu::run_transfer() {
 }
 
 void HikaruGpu::copy_texture(const Transfer& t) {
+    const HikaruTexhead texhead = t.texhead();
+    const auto text = [&] { return describe_texhead(texhead); };
     if (traces_.transfers)
         std::printf("GPU IDMA %08X %08X %08X %08X : %s\n", t.source, t.bytes, t.texture, t.bank,
-                    t.text().c_str());
+                    text().c_str());
     if (t.texture & 0xE3C00000 || t.bank > 1)
         log_once_printf(stderr, "ERROR: GPU IDMA: unhandled bits in texture entry: %08X %08X %08X %08X\n",
                         t.source, t.bytes, t.texture, t.bank);
-    if (t.format() == 3 || t.format() > 4)
-        log_once_printf(stderr, "ERROR: GPU IDMA: unknown texhead format: %s\n", t.text().c_str());
-    if (t.slot_x() < 0x80 || t.slot_y() < 0xC0) {
-        log_once_printf(stderr, "ERROR: GPU IDMA: unknown texhead slot, skipping: %s\n", t.text().c_str());
+    if (texhead.format() == 3 || texhead.format() > 4)
+        log_once_printf(stderr, "ERROR: GPU IDMA: unknown texhead format: %s\n", text().c_str());
+    if (!texhead.has_slot()) {
+        log_once_printf(stderr, "ERROR: GPU IDMA: unknown texhead slot, skipping: %s\n", text().c_str());
         return;
     }
-    if (t.slot_x() > 0xC0 && t.slot_y() > 0xE0)
-        log_once_printf(stderr, "ERROR: GPU IDMA: mipmap texhead slot: %s\n", t.text().c_str());
+    if (texhead.slot_x() > 0xC0 && texhead.slot_y() > 0xE0)
+        log_once_printf(stderr, "ERROR: GPU IDMA: mipmap texhead slot: %s\n", text().c_str());
 
     const bool from_slave = t.source >> 25 == 0x40 >> 1, from_commands = t.source >> 24 == 0x48;
     if (!from_slave && !from_commands) {
-        log_once_printf(stderr, "ERROR: GPU IDMA: unknown texhead address, skipping: %s\n", t.text().c_str());
+        log_once_printf(stderr, "ERROR: GPU IDMA: unknown texhead address, skipping: %s\n", text().c_str());
         return;
     }
     const std::span<const uint8_t> memory = from_slave ? memories_.slave : memories_.command;
 
-    TexelArea level = {t.bank & 1, (t.slot_x() - 0x80) * 16, (t.slot_y() - 0xC0) * 16,
-                       16u << t.width_exponent(), 16u << t.height_exponent()};
-    const uint32_t most_levels = std::max(t.width_exponent(), t.height_exponent()) + 5;
+    TexelArea level = texhead.first_level();
+    const auto most_levels = static_cast<uint32_t>(std::bit_width(std::max(level.width, level.height)));
     uint32_t copied = 0;
     for (uint32_t levels = 0; copied < t.bytes && levels < most_levels; ++levels) {
         if (!level.is_in_bank()) {
-            log_once_printf(stderr, "ERROR: GPU IDMA: out-of-bounds transfer: %s\n", t.text().c_str());
+            log_once_printf(stderr, "ERROR: GPU IDMA: out-of-bounds transfer: %s\n", text().c_str());
             break;
         }
         const uint32_t bytes = level.width * level.height * 2;
