@@ -103,8 +103,9 @@ static void light_thing(const Thing* thing, const Scene* s, Point eye) {
     const Point at = place_of(thing, s);
     const int light = (int)(clamp(3 - thing->gone, 0, 1) * 150), gold = thing->kind == FloatingGoldLantern;
     colour(light, light * (gold ? 11 : 8) / 15, light * (gold ? 7 : 3) / 15);
-    draw_light_over_water((Point){at.x, at.y + 0.6f, at.z}, 3.4f + thing->gone, eye);
-    glow((Point){at.x, -at.y - 0.7f, at.z}, 2.6f, light * 2 / 3, light * 2 / 5, light / 6);
+    draw_light_over_water((Point){at.x, at.y + 0.6f, at.z}, (gold ? 5.2f : 3.4f) + thing->gone, eye);
+    const int in_water = (int)((float)light * clamp(1 - at.y * 0.25f, 0, 1));
+    glow((Point){at.x, -at.y - 0.7f, at.z}, 2.6f, in_water * 2 / 3, in_water * 2 / 5, in_water / 6);
 }
 
 // The moon, the lantern at the bow, and the two nearest that float.

@@ -150,10 +150,10 @@ static void write_gate(void) {
 }
 
 static void write_lantern(void) {
-    write_any_lantern(255, 150, 72);
+    write_any_lantern(255, 138, 64);
 }
 static void write_gold_lantern(void) {
-    write_any_lantern(255, 226, 150);
+    write_any_lantern(255, 216, 112);
 }
 static void write_sky_above(void) {
     write_sky(false);
