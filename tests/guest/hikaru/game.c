@@ -147,7 +147,7 @@ static void move_boat(Game* game, const Controls* controls) {
     scene->lean += ((game->candle > 0 ? wheel : 0) - scene->lean) * 0.12f;
     // The stream carries the boat round the bends, but not all the way.
     const float drift = (river_middle(scene->way) - river_middle(before)) * 0.4f;
-    game->offset = clamp(game->offset + scene->lean * 11 * moment - drift, -6.6f, 6.6f);
+    game->offset = clamp(game->offset + scene->lean * 11 * moment - drift, -6, 6);
     scene->aside = river_middle(scene->way) + game->offset;
 
     game->rocking = larger_float(game->rocking - moment, 0);

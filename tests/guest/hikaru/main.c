@@ -3,12 +3,14 @@
 //     build                  makes the board's chips from all this
 //     start.S, board.h       where both SH-4s begin, and what they find at which address
 //     interrupts             from the graphics chips and the memory controller
-//     gpu, textures          command lists that draw pictures; display: plain pixels without them
+//     gpu, textures          command lists that draw pictures; texels: what their surfaces look like
+//     display                plain pixels without them
 //     cabinet, mie/          the controls, and the Z80's program that fetches them
 //     sound, sound/          music and effects, and the ARM7's program that plays them
 //     river, landscape       what the slave draws
-//     scene, shapes, writing what the master draws
-//     game, screens, records the rules, what is told of them, and the best scores
+//     scene, shapes          what the master draws; solids and backdrop: what shapes are made of
+//     screens, writing       what is written over it; letters: how they look
+//     game, things, records  the rules, what floats on the river, and the best scores
 //     test_page, chip_tests  whether every chip answers
 #include "board.h"
 #include "cabinet.h"

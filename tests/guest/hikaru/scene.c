@@ -66,19 +66,6 @@ static void draw_light_over_water(Point middle, float size, Point eye) {
     }
 }
 
-bool is_lantern(const Thing* thing) {
-    return thing->kind == FloatingLantern || thing->kind == FloatingGoldLantern;
-}
-
-const Thing* next_lantern(const Thing* things, int count, float way) {
-    const Thing* next = 0;
-    for (const Thing* thing = things; thing < things + count; ++thing) {
-        if (is_lantern(thing) && thing->gone <= 0 && thing->way > way && (!next || thing->way < next->way))
-            next = thing;
-    }
-    return next;
-}
-
 // Caught lanterns fly up into the sky.
 static Point place_of(const Thing* thing, const Scene* s) {
     const float height = thing->gone > 0 ? thing->gone * 5.5f : 0.05f * sine(s->time * 2 + thing->way);
@@ -101,7 +88,8 @@ static void draw_thing(const Thing* thing, const Scene* s) {
 static void light_thing(const Thing* thing, const Scene* s, Point eye) {
     if (!is_lantern(thing)) return;
     const Point at = place_of(thing, s);
-    const int light = (int)(clamp(3 - thing->gone, 0, 1) * 150), gold = thing->kind == FloatingGoldLantern;
+    const int light = (int)(clamp(1.4f - thing->gone * 0.45f, 0, 1) * 150),
+              gold = thing->kind == FloatingGoldLantern;
     colour(light, light * (gold ? 11 : 8) / 15, light * (gold ? 7 : 3) / 15);
     draw_light_over_water((Point){at.x, at.y + 0.6f, at.z}, (gold ? 5.2f : 3.4f) + thing->gone, eye);
     const int in_water = (int)((float)light * clamp(1 - at.y * 0.25f, 0, 1));
