@@ -1,6 +1,7 @@
 // Numbers as they lie in emulated memory, and the bit games that every chip plays.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <concepts>
 #include <cstdint>
@@ -54,6 +55,12 @@ std::span<const uint8_t> bytes_of(const Records& records) {
     return {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()};
 }
 
+template <class Records>
+std::span<uint8_t> writable_bytes_of(Records&& records) {
+    const std::span bytes = std::as_writable_bytes(std::span(records));
+    return {reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()};
+}
+
 // Bits `low` to `low + count - 1` of a word.
 template <std::unsigned_integral T>
 constexpr T bits(T value, unsigned low, unsigned count) {
@@ -67,6 +74,12 @@ constexpr bool bit(T value, unsigned number) {
 // The lowest `width` bits as a signed number.
 constexpr int32_t sign_extend(uint32_t value, unsigned width) {
     return static_cast<int32_t>(value << (32 - width)) >> (32 - width);
+}
+
+// The nearest number that 16 bits hold, as of a sample that is too loud.
+template <class Number>
+constexpr int16_t limit_16(Number value) {
+    return static_cast<int16_t>(std::clamp<Number>(value, -32768, 32767));
 }
 
 }  // namespace ivra

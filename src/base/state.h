@@ -26,6 +26,8 @@
 #include <utility>
 #include <vector>
 
+#include "base/bytes.h"
+
 namespace ivra {
 
 namespace state_detail {
@@ -47,12 +49,6 @@ inline constexpr bool is_vector<std::vector<T>> = true;
 template <class T>
 concept Memory = std::ranges::contiguous_range<T> && std::is_arithmetic_v<std::ranges::range_value_t<T>> &&
     !std::is_same_v<std::ranges::range_value_t<T>, bool>;
-
-template <Memory T>
-std::span<uint8_t> bytes_of(T& numbers) {
-    const auto bytes = std::as_writable_bytes(std::span(numbers));
-    return {reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()};
-}
 
 template <Number T>
 T number_from(const uint8_t* bytes) {
@@ -108,7 +104,7 @@ public:
     }
     template <state_detail::Memory T>
     void memory(T&& numbers) {
-        const auto from = state_detail::bytes_of(numbers);
+        const auto from = writable_bytes_of(numbers);
         bytes.insert(bytes.end(), from.begin(), from.end());
     }
     template <class T>
@@ -148,7 +144,7 @@ public:
     }
     template <state_detail::Memory T>
     void memory(T&& numbers) {
-        const auto to = state_detail::bytes_of(numbers);
+        const auto to = writable_bytes_of(numbers);
         const uint8_t* from = rest_.data();
         if (skip(to.size()) && keep_ && !to.empty()) std::memcpy(to.data(), from, to.size());
     }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "base/bytes.h"
 #include "host/input/device_name.h"
 #include "host/input/joystick.h"
 
@@ -21,9 +22,7 @@ void cut_dead_zone(int percent, int16_t& x, int16_t& y) {
     const double down = static_cast<double>(y) / full;
     const double way = std::hypot(right, down);
     const double factor = way <= zone ? 0 : (way - zone) / (1 - zone) / way;
-    const auto axis = [&](double value) {
-        return static_cast<int16_t>(std::clamp(std::round(value * factor * full), -32768.0, 32767.0));
-    };
+    const auto axis = [&](double value) { return limit_16(std::round(value * factor * full)); };
     x = axis(right);
     y = axis(down);
 }

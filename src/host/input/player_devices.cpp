@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/bytes.h"
+
 namespace ivra {
 
 namespace {
@@ -113,8 +115,7 @@ std::optional<uint16_t> joystick_value(const JoystickState& joystick, const Bind
     if (is_pedal(control)) return cabinet_value(control.low, pedal_travel(*axis, inverted));
 
     int value = axis->value;
-    if (control.role == ControlRole::Steer)
-        value = static_cast<int>(std::clamp(std::round(value * turning), -32768.0, 32767.0));
+    if (control.role == ControlRole::Steer) value = limit_16(std::round(value * turning));
     return cabinet_value(control.low, centre + (inverted ? -value - 1 : value));
 }
 

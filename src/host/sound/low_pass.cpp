@@ -1,9 +1,10 @@
 #include "host/sound/low_pass.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <utility>
+
+#include "base/bytes.h"
 
 namespace ivra {
 
@@ -21,7 +22,7 @@ int16_t LowPass::filter(int16_t sample) {
     const double y = b0_ * sample + b1_ * x1_ + b2_ * x2_ - a1_ * y1_ - a2_ * y2_;
     x2_ = std::exchange(x1_, sample);
     y2_ = std::exchange(y1_, y);
-    return static_cast<int16_t>(std::clamp(std::lround(y), -32768L, 32767L));
+    return limit_16(std::lround(y));
 }
 
 }  // namespace ivra

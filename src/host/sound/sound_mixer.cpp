@@ -1,7 +1,8 @@
 #include "host/sound/sound_mixer.h"
 
-#include <algorithm>
 #include <cmath>
+
+#include "base/bytes.h"
 
 namespace ivra {
 
@@ -34,8 +35,7 @@ SoundMixer::Pair SoundMixer::option_pair(std::span<const int16_t> option, size_t
 }
 
 int16_t SoundMixer::add(int16_t main, int16_t option) const {
-    const int64_t sum = main + (int64_t{option_gain_} * option >> 15);
-    return static_cast<int16_t>(std::clamp<int64_t>(sum, -32768, 32767));
+    return limit_16(main + (int64_t{option_gain_} * option >> 15));
 }
 
 }  // namespace ivra

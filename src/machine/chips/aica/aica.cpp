@@ -1,6 +1,5 @@
 #include "machine/chips/aica/aica.h"
 
-#include <algorithm>
 #include <cassert>
 
 namespace ivra {
@@ -53,8 +52,7 @@ void Aica::add_effects(StereoSum& sum, Stereo external) const {
 Stereo Aica::master_volume(const StereoSum& sum) const {
     const uint32_t steps = 15 - bits(regs_[master], 0, 4);
     const auto side = [&](int32_t value) {
-        const int32_t scaled = value * (4 - static_cast<int32_t>(steps % 2)) >> (steps / 2 + 6);
-        return static_cast<int16_t>(std::clamp(scaled, -32768, 32767));
+        return limit_16(value * (4 - static_cast<int32_t>(steps % 2)) >> (steps / 2 + 6));
     };
     return {side(sum.left), side(sum.right)};
 }

@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "base/bytes.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra {
@@ -74,16 +75,10 @@ struct HikaruCommandState {
     void visit_state(Visitor& v);
 };
 
-// Records of plain numbers without gaps lie in a state as they lie in memory.
-template <class Record>
-std::span<uint8_t> bytes_of_records(std::span<Record> records) {
-    const auto bytes = std::as_writable_bytes(records);
-    return {reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()};
-}
-
 template <class Visitor>
 void HikaruCommandState::visit_state(Visitor& v) {
-    const auto record = [&](auto& one) { v.memory(bytes_of_records(std::span(&one, 1))); };
+    // Records of plain numbers without gaps lie in a state as they lie in memory.
+    const auto record = [&](auto& one) { v.memory(writable_bytes_of(std::span(&one, 1))); };
     const auto viewport = [&](HikaruViewport& one) {
         v(one.clip, one.clip_f, one.clip_n, one.clip_f2, one.offset, one.depth_range, one.queue_p,
           one.queue_q, one.queue_mask);
@@ -105,9 +100,9 @@ void HikaruCommandState::visit_state(Visitor& v) {
     v.index(viewport_depth, viewport_stack.size());
     v(matrix_a.rows, matrix_b.rows, use_product, matrix_p.rows);
 
-    v.memory(bytes_of_records(std::span(materials)));
+    v.memory(writable_bytes_of(materials));
     record(current_material);
-    v.memory(bytes_of_records(std::span(texheads)));
+    v.memory(writable_bytes_of(texheads));
     record(current_texhead);
     v(material_base, texhead_base, alpha_thresholds);
 
@@ -116,7 +111,7 @@ void HikaruCommandState::visit_state(Visitor& v) {
         v(set.committed);
     }
     record(current_lightset);
-    v.memory(bytes_of_records(std::span(lights)));
+    v.memory(writable_bytes_of(lights));
     record(current_light);
     v(lightset_base, light_table);
 }

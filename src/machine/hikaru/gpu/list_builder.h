@@ -66,13 +66,13 @@ template <class Visitor>
 void HikaruListBuilder::visit_state(Visitor& v) {
     const auto records = [&]<class Record>(std::vector<Record>& all) {
         constexpr size_t most_words = 1 << 24;
-        const auto all_bytes = [&] { return bytes_of_records(std::span(all)); };
+        const auto all_bytes = [&] { return writable_bytes_of(all); };
         std::vector<uint32_t> words(all_bytes().size() / 4);
-        std::ranges::copy(all_bytes(), bytes_of_records(std::span(words)).begin());
+        std::ranges::copy(all_bytes(), writable_bytes_of(words).begin());
         v.list(words, most_words);
         if (!v.keeps()) return;
         all.resize(words.size() * 4 / sizeof(Record));
-        std::ranges::copy(bytes_of_records(std::span(words)).first(all_bytes().size()), all_bytes().begin());
+        std::ranges::copy(writable_bytes_of(words).first(all_bytes().size()), all_bytes().begin());
     };
     HikaruDisplayList& list = *list_;
     records(list.viewports);
@@ -89,7 +89,7 @@ void HikaruListBuilder::visit_state(Visitor& v) {
     v.range(open_kind_, 0, none);
     v(last_modelview_, last_projection_);
     for (Slot& one : slots_) {
-        v.memory(bytes_of_records(std::span(&one.vertex, 1)));
+        v.memory(writable_bytes_of(std::span(&one.vertex, 1)));
         v(one.front_index, one.back_index);
     }
     for (uint8_t& one : order_) v.index(one, slots_.size());
