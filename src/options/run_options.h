@@ -24,7 +24,6 @@ struct DisplayOptions {
     uint32_t window_height = 0;  // pixels; 0: by the scale
     bool fullscreen = false;
     bool show_speed = true;
-    Vsync start_vsync = Vsync::Off;
     std::string filter;  // empty: none
     bool vulkan = false;
     std::string gpu;  // empty: the system's choice
