@@ -7,12 +7,12 @@
 #include <array>
 #include <cstdio>
 #include <cstring>
-#include <fstream>
 #include <sstream>
 #include <string>
 #include <tuple>
 #include <vector>
 
+#include "base/temporary_folder.h"
 #include "jit/emitter.h"
 
 namespace ivra::jit {
@@ -174,8 +174,9 @@ public:
     void compare_with_objdump() {
         const uint8_t* code = emitter_.finish();
         ASSERT_NE(code, nullptr);
-        const std::string file = testing::TempDir() + "ivra-instructions-" + std::to_string(getpid());
-        std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(code), buffer_.length());
+        const TemporaryFolder folder;
+        const std::string file =
+            folder.write("code", {reinterpret_cast<const char*>(code), buffer_.length()});
         const std::string command =
             "objdump -D -w -b binary -m i386:x86-64 -M intel --no-show-raw-insn " + file;
         std::FILE* objdump = popen(command.c_str(), "r");
@@ -195,7 +196,6 @@ public:
         EXPECT_EQ(pclose(objdump), 0);
         EXPECT_EQ(read, expected_.size());
         EXPECT_EQ(wrong, 0);
-        std::remove(file.c_str());
     }
 
 private:

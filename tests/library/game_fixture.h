@@ -2,23 +2,17 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <cstdio>
-#include <fstream>
 #include <string>
 
+#include "base/temporary_folder.h"
 #include "library/game_list.h"
 
 namespace ivra {
 
 // Loads a list with this text. True when it is taken.
 inline bool load_text(GameList& list, const std::string& text) {
-    const std::string path = testing::TempDir() + "ivra-games-" + std::to_string(getpid()) + ".json";
-    std::ofstream(path, std::ios::binary) << text;
-    const bool loaded = list.load(path);
-    std::remove(path.c_str());
-    return loaded;
+    return list.load(TemporaryFolder().write("games.json", text));
 }
 
 inline std::string list_of(const std::string& games) {

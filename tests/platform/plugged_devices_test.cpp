@@ -6,7 +6,8 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
+
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -50,15 +51,13 @@ TEST(PluggedDevices, AreFoundAndReadAsTheSystemTells) {
     namespace fs = std::filesystem;
     if (!std::getenv(is_played)) {
         if (std::system("umockdev-run --version >/dev/null 2>&1") != 0) GTEST_SKIP() << "no umockdev";
-        const fs::path folder = fs::temp_directory_path() / ("ivra-gun-" + std::to_string(::getpid()));
-        fs::create_directory(folder);
-        for (const auto& [name, text] : gun_files) std::ofstream(folder / name) << text;
+        const TemporaryFolder folder;
+        for (const auto& [name, text] : gun_files) folder.write(name, text);
         const std::string command =
-            "cd " + folder.string() + " && ASAN_OPTIONS=verify_asan_link_order=0 " + is_played +
+            "cd " + folder.path() + " && ASAN_OPTIONS=verify_asan_link_order=0 " + is_played +
             "=1 umockdev-run -d device -i /dev/input/event7=ranges -e /dev/input/event7=events -- " +
             fs::read_symlink("/proc/self/exe").string() + " --gtest_filter=PluggedDevices.*";
         EXPECT_EQ(std::system(command.c_str()), 0);
-        fs::remove_all(folder);
         return;
     }
 

@@ -2,26 +2,14 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <filesystem>
 #include <initializer_list>
 
+#include "base/temporary_folder.h"
 #include "tools/guest.h"
 #include "tools/guest_programs.h"
 
 namespace ivra {
-
-// A folder for the built programs of a test.
-class GuestFolder {
-public:
-    GuestFolder() { std::filesystem::create_directory(path_); }
-    ~GuestFolder() { std::filesystem::remove_all(path_); }
-    std::string operator/(const std::string& name) const { return path_ / name; }
-
-private:
-    const std::filesystem::path path_ = testing::TempDir() + "ivra-guests-" + std::to_string(getpid());
-};
 
 // `run` runs a loaded program to its end. Needs both tools, and skips the test where one is missing.
 template <class Run>
@@ -30,7 +18,7 @@ void expect_guests_run_as_on_qemu(const GuestMap& map, const std::string& proces
     if (std::system((qemu + " --version > /dev/null 2>&1").c_str()) != 0)
         GTEST_SKIP() << qemu << " is not installed";
 
-    const GuestFolder folder;
+    const TemporaryFolder folder;
     const std::string ours = folder / "ours", theirs = folder / "theirs";
     for (const char* program : programs) {
         const int built = build_guest(processor, program, ours);

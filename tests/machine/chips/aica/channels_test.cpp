@@ -3,10 +3,9 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <fstream>
-#include <iterator>
 #include <numbers>
 
+#include "base/temporary_folder.h"
 #include "machine/chips/aica/sounding_aica.h"
 
 namespace ivra {
@@ -147,19 +146,15 @@ TEST(AicaAdpcm, LoopsStartAgainButStreamsGoOn) {
 
 TEST(AicaAdpcm, DecodesWhatFfmpegDecodes) {
     if (std::system("command -v ffmpeg > /dev/null") != 0) GTEST_SKIP() << "ffmpeg is not installed";
-    const std::string folder = testing::TempDir();
-    const std::string run = "cd '" + folder + "' && ffmpeg -v error -y ";
+    const TemporaryFolder folder;
+    const std::string run = "cd '" + folder.path() + "' && ffmpeg -v error -y ";
     ASSERT_EQ(
         std::system((run + "-f lavfi -i 'sine=440:d=0.5,aformat=s16:sample_rates=44100,volume=4,"
                            "tremolo=9:0.9' -c:a adpcm_yamaha aica.wav && ffmpeg -v error -y -i aica.wav "
                            "-f s16le aica.pcm")
                         .c_str()),
         0);
-    const auto contents = [&](const char* name) {
-        std::ifstream file(folder + name, std::ios::binary);
-        return std::string(std::istreambuf_iterator(file), {});
-    };
-    const std::string wav = contents("aica.wav"), pcm = contents("aica.pcm");
+    const std::string wav = folder.read("aica.wav"), pcm = folder.read("aica.pcm");
     const size_t data = wav.find("data") + 8;
     ASSERT_GT(pcm.size(), 40000u);
 

@@ -5,11 +5,11 @@
 #include <unistd.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <random>
 #include <vector>
 
+#include "base/temporary_folder.h"
 #include "machine/chips/arm7/random_instructions.h"
 
 namespace ivra {
@@ -41,25 +41,23 @@ TEST(Arm7Disassembler, AnAssemblerUnderstandsIt) {
         GTEST_SKIP() << "arm-linux-gnueabi-as is not installed";
 
     const std::vector<uint32_t> words = all_instructions();
-    const std::string folder = testing::TempDir() + "ivra-arm7-text-" + std::to_string(getpid());
-    std::filesystem::create_directory(folder);
-    std::ofstream source(folder + "/text.s");
+    const TemporaryFolder folder;
+    std::ofstream source(folder / "text.s");
     source << ".syntax unified\n.arch armv4t\n";
     for (size_t i = 0; i < words.size(); ++i)
         source << arm7_disassemble(words[i], code_address + static_cast<uint32_t>(i) * 4) << "\n";
     source.close();
-    ASSERT_EQ(std::system(("cd " + folder +
+    ASSERT_EQ(std::system(("cd " + folder.path() +
                            " && arm-linux-gnueabi-as -o text.o text.s"
                            " && arm-linux-gnueabi-ld -e 0 -Ttext 0x4000000 -o text.elf text.o"
                            " && arm-linux-gnueabi-objcopy -O binary text.elf text.bin")
                               .c_str()),
               0);
     std::vector<uint32_t> assembled(words.size());
-    std::ifstream(folder + "/text.bin", std::ios::binary)
+    std::ifstream(folder / "text.bin", std::ios::binary)
         .read(reinterpret_cast<char*>(assembled.data()), static_cast<std::streamsize>(words.size() * 4));
     for (size_t i = 0; i < words.size(); ++i)
         EXPECT_EQ(assembled[i], words[i]) << std::hex << words[i] << " " << arm7_disassemble(words[i], 0);
-    std::filesystem::remove_all(folder);
 }
 
 }  // namespace

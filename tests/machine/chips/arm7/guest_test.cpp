@@ -14,7 +14,7 @@ TEST(Arm7Guest, CompiledProgramsRunAsOnQemu) {
 }
 
 TEST(Arm7Guest, EveryWayTakesTheSameCycles) {
-    const GuestFolder folder;
+    const TemporaryFolder folder;
     for (const std::string program : {"dispatch", "fields", "sort"}) {
         const std::string file = folder / program;
         const int built = build_guest("arm7", program, file);

@@ -9,10 +9,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <random>
 #include <vector>
 
+#include "base/temporary_folder.h"
 #include "machine/chips/arm7/arm7_machine.h"
 #include "machine/chips/arm7/disassembler.h"
 #include "machine/chips/arm7/random_instructions.h"
@@ -77,14 +77,13 @@ std::vector<Record> run_on_qemu(std::span<const uint8_t> memory, size_t count) {
     std::memcpy(&file[sizeof header], &part, sizeof part);
     file.insert(file.end(), &memory[code], &memory[records]);
 
-    const std::string path = testing::TempDir() + "ivra-arm7-program-" + std::to_string(getpid());
-    std::ofstream(path, std::ios::binary).write(file.data(), static_cast<std::streamsize>(file.size()));
+    const TemporaryFolder folder;
+    const std::string path = folder.write("program", {file.data(), file.size()});
     chmod(path.c_str(), 0700);
     std::vector<Record> output(count);
     std::FILE* pipe = popen(("qemu-arm -cpu sa1110 " + path).c_str(), "r");
     output.resize(std::fread(output.data(), sizeof(Record), count, pipe));
     pclose(pipe);
-    std::remove(path.c_str());
     return output;
 }
 

@@ -8,10 +8,10 @@
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -96,8 +96,8 @@ TEST(M68000Disassembler, AgreesWithObjdump) {
         GTEST_SKIP() << objdump << " is not installed";
 
     const std::vector<uint8_t> code = every_instruction();
-    const std::string file = testing::TempDir() + "ivra-m68000-code-" + std::to_string(getpid());
-    std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(code.data()), code.size());
+    const TemporaryFolder folder;
+    const std::string file = folder.write("code", {reinterpret_cast<const char*>(code.data()), code.size()});
     std::FILE* output =
         popen((objdump + " -D -z -b binary -m m68k:68000 --no-show-raw-insn " + file).c_str(), "r");
     ASSERT_NE(output, nullptr);
@@ -124,7 +124,6 @@ TEST(M68000Disassembler, AgreesWithObjdump) {
     EXPECT_EQ(pclose(output), 0);
     EXPECT_EQ(compared, 0x10000u);
     EXPECT_EQ(different, 0u);
-    std::remove(file.c_str());
 }
 
 }  // namespace

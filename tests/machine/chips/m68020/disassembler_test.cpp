@@ -5,13 +5,13 @@
 #include <unistd.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <string>
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -52,9 +52,8 @@ std::string source_of(std::string text) {
 TEST(M68020Disassembler, AssemblesToTheSame) {
     if (std::system("m68k-linux-gnu-as --version > /dev/null 2>&1") != 0)
         GTEST_SKIP() << "m68k-linux-gnu-as is not installed";
-    const std::filesystem::path folder = testing::TempDir() + "ivra-m68020-text-" + std::to_string(getpid());
-    std::filesystem::create_directory(folder);
-    const std::string assemble = "cd " + folder.string() +
+    const TemporaryFolder folder;
+    const std::string assemble = "cd " + folder.path() +
                                  " && m68k-linux-gnu-as -m68020 --register-prefix-optional source.s -o object"
                                  " && m68k-linux-gnu-objcopy -O binary -j .text object code";
 
@@ -78,7 +77,6 @@ TEST(M68020Disassembler, AssemblesToTheSame) {
             }
         }
     }
-    std::filesystem::remove_all(folder);
 }
 
 }  // namespace

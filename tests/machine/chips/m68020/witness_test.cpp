@@ -6,7 +6,6 @@
 #include <array>
 #include <bit>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <map>
@@ -16,6 +15,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/temporary_folder.h"
 #include "machine/chips/m68020/disassembler.h"
 #include "machine/chips/m68020/m68020.h"
 #include "machine/chips/m68k/arithmetic.h"
@@ -226,8 +226,7 @@ struct Trial {
 };
 
 std::vector<Longs> ends_on_witness(const Memory& first_memory, const std::vector<Trial>& trials) {
-    const std::filesystem::path folder = testing::TempDir() + "ivra-m68020-" + std::to_string(getpid());
-    std::filesystem::create_directory(folder);
+    const TemporaryFolder folder;
     std::ofstream input(folder / "cases", std::ios::binary);
     input.write(reinterpret_cast<const char*>(first_memory.data()), memory_size);
     for (const Trial& trial : trials) {
@@ -240,7 +239,7 @@ std::vector<Longs> ends_on_witness(const Memory& first_memory, const std::vector
     input.close();
 
     const std::string command =
-        "cd " + folder.string() +
+        "cd " + folder.path() +
         " && m68k-linux-gnu-as -m68020 --register-prefix-optional -o witness.o " IVRA_SOURCE_DIR
         "/tests/machine/chips/m68020/witness.s"
         " && m68k-linux-gnu-ld --no-warn-rwx-segments -Ttext=0x100000 --section-start=sandbox=0x200000"
@@ -252,7 +251,6 @@ std::vector<Longs> ends_on_witness(const Memory& first_memory, const std::vector
         std::ranges::transform(end, end.begin(), swap_bytes<uint32_t>);
         ends.push_back(end);
     }
-    std::filesystem::remove_all(folder);
     return ends;
 }
 

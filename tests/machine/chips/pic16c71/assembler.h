@@ -1,15 +1,13 @@
 // Programs for a PIC16C71, made by the assembler of gputils.
 #pragma once
 
-#include <gtest/gtest.h>
-#include <unistd.h>
-
 #include <cstdint>
-#include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <string>
 #include <vector>
+
+#include "base/temporary_folder.h"
 
 namespace ivra {
 
@@ -27,10 +25,6 @@ public:
         std::ifstream file(hex_file());
         for (std::string line; std::getline(file, line);) take_record(line);
     }
-    ~AssembledProgram() {
-        for (const char* ending : {".asm", ".hex", ".cod", ".lst"}) std::remove((path_ + ending).c_str());
-    }
-    AssembledProgram(const AssembledProgram&) = delete;
 
     std::string hex_file() const { return path_ + ".hex"; }
 
@@ -51,7 +45,8 @@ private:
         }
     }
 
-    std::string path_ = testing::TempDir() + "ivra-pic16c71-" + std::to_string(getpid());
+    const TemporaryFolder folder_;
+    const std::string path_ = folder_ / "program";
 };
 
 }  // namespace ivra

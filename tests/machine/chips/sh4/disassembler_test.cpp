@@ -7,10 +7,10 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -26,10 +26,11 @@ TEST(Sh4Disassembler, AgreesWithObjdumpOnEveryWord) {
     if (std::system("sh4-linux-gnu-objdump --version > /dev/null 2>&1") != 0)
         GTEST_SKIP() << "sh4-linux-gnu-objdump is not installed";
 
-    const std::string file = testing::TempDir() + "ivra-sh4-words-" + std::to_string(getpid());
     std::vector<uint8_t> words(0x20000);
     for (uint32_t word = 0; word < 0x10000; ++word) store_le<uint16_t>(&words[2 * word], word);
-    std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(words.data()), words.size());
+    const TemporaryFolder folder;
+    const std::string file =
+        folder.write("words", {reinterpret_cast<const char*>(words.data()), words.size()});
 
     const std::string command = "sh4-linux-gnu-objdump -D -z -b binary -m sh4 -EL --no-show-raw-insn " + file;
     std::FILE* objdump = popen(command.c_str(), "r");
@@ -55,7 +56,6 @@ TEST(Sh4Disassembler, AgreesWithObjdumpOnEveryWord) {
     EXPECT_EQ(pclose(objdump), 0);
     EXPECT_EQ(compared, 0x10000u);
     EXPECT_EQ(wrong, 0u);
-    std::remove(file.c_str());
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ TEST(Sh4Guest, CompiledProgramsRunAsOnQemu) {
 
 // Programs that need the bare processor, and tell by their status what went wrong.
 TEST(Sh4Guest, ProgramsCheckThemselvesInEveryWay) {
-    const GuestFolder folder;
+    const TemporaryFolder folder;
     for (const std::string program : {"interrupts", "changing_code"}) {
         const std::string file = folder / program;
         const int built = build_guest("sh4", "sh4/" + program, file);

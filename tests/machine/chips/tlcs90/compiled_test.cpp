@@ -3,9 +3,9 @@
 #include <unistd.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 
+#include "base/temporary_folder.h"
 #include "machine/chips/tlcs90/tlcs90_machine.h"
 
 namespace ivra {
@@ -24,26 +24,23 @@ struct Computer : Tlcs90Machine {
 TEST(Tlcs90Compiled, PrintsTheSameAsOnThisComputer) {
     if (std::system("sdcc --version > /dev/null 2>&1") != 0) GTEST_SKIP() << "sdcc is not installed";
 
-    const std::string folder = testing::TempDir() + "ivra-tlcs90-" + std::to_string(getpid());
+    const TemporaryFolder folder;
     const std::string source = IVRA_SOURCE_DIR "/tests/machine/chips/tlcs90/witness.c";
-    std::filesystem::create_directory(folder);
-    EXPECT_EQ(std::system(("cd " + folder + " && cc -fwrapv -o host " + source +
+    EXPECT_EQ(std::system(("cd " + folder.path() + " && cc -fwrapv -o host " + source +
                            " && ./host > expected"
                            " && sdcc -mtlcs90 -o code.ihx " +
                            source + " && sdobjcopy -I ihex -O binary code.ihx code.bin")
                               .c_str()),
               0);
-    std::ostringstream expected;
-    expected << std::ifstream(folder + "/expected").rdbuf();
+    const std::string expected = folder.read("expected");
 
     Computer computer;
-    std::ifstream(folder + "/code.bin", std::ios::binary)
+    std::ifstream(folder / "code.bin", std::ios::binary)
         .read(reinterpret_cast<char*>(computer.memory.data()), 0x4000);
-    std::filesystem::remove_all(folder);
     computer.core.reset();
     for (uint64_t states = 0; states < 4'000'000'000 && !computer.output.ends_with('\0');)
         states += computer.core.step();
-    EXPECT_EQ(computer.output, expected.str());
+    EXPECT_EQ(computer.output, expected);
     EXPECT_NE(computer.output, "");
 }
 

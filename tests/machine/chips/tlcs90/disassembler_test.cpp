@@ -6,12 +6,13 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -72,21 +73,18 @@ bool assembler_fails_at(const std::string& text) {
 
 class Assembler {
 public:
-    ~Assembler() { std::filesystem::remove_all(folder_); }
-
     // An empty line for what the assembler does not know.
     std::vector<uint8_t> assemble(std::vector<std::string>& lines) {
-        std::filesystem::create_directory(folder_);
         for (const size_t refused : run(lines)) lines[refused] = "";
         EXPECT_EQ(run(lines), std::set<size_t>{});
-        EXPECT_EQ(std::system(("cd " + folder_ +
+        EXPECT_EQ(std::system(("cd " + folder_.path() +
                                " && sdldz80 -i code.ihx code.rel > /dev/null"
                                " && sdobjcopy -I ihex -O binary --gap-fill " +
                                std::to_string(gap) + " code.ihx code.bin")
                                   .c_str()),
                   0);
         std::vector<uint8_t> code(lines.size() * bytes_each, gap);
-        std::ifstream(folder_ + "/code.bin", std::ios::binary)
+        std::ifstream(folder_ / "code.bin", std::ios::binary)
             .read(reinterpret_cast<char*>(code.data()), static_cast<std::streamsize>(code.size()));
         return code;
     }
@@ -94,20 +92,20 @@ public:
 private:
     // The numbers of the lines that it refuses.
     std::set<size_t> run(const std::vector<std::string>& lines) {
-        std::ofstream source(folder_ + "/code.s");
+        std::ofstream source(folder_ / "code.s");
         source << ".area CODE (ABS)\nstart:\n";
         for (size_t i = 0; i < lines.size(); ++i)
             source << ".org " << i * bytes_each << "\n" << lines[i] << "\n";
         source.close();
-        std::system(("cd " + folder_ + " && sdastlcs90 -o code.s 2> errors > /dev/null").c_str());
+        std::system(("cd " + folder_.path() + " && sdastlcs90 -o code.s 2> errors > /dev/null").c_str());
         std::set<size_t> refused;
-        std::ifstream errors(folder_ + "/errors");
+        std::ifstream errors(folder_ / "errors");
         for (std::string error; std::getline(errors, error);)
             refused.insert(std::stoul(error.substr(error.find(':') + 1)) / 2 - 2);
         return refused;
     }
 
-    const std::string folder_ = testing::TempDir() + "ivra-tlcs90-text-" + std::to_string(getpid());
+    const TemporaryFolder folder_;
 };
 
 TEST(Tlcs90Disassembler, AnAssemblerUnderstandsIt) {

@@ -5,11 +5,11 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <random>
 
 #include "base/state.h"
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -20,9 +20,8 @@ using Bytes = std::vector<uint8_t>;
 // looking at port 0. The handler of every interrupt is noted at 5000.
 const Bytes& rom() {
     static const Bytes code = [] {
-        const std::string folder = testing::TempDir() + "ivra-tmp90ph44-" + std::to_string(getpid());
-        std::filesystem::create_directory(folder);
-        std::ofstream(folder + "/rom.asm") << R"(
+        const TemporaryFolder folder;
+        folder.write("rom.asm", R"(
         .t90
         .area CODE (ABS)
         .org 0
@@ -71,16 +70,14 @@ poll:   ld a,(0xffc0)
         jr z,poll
         ld (0x5000),a
         jr poll
-)";
-        EXPECT_EQ(std::system(("cd " + folder +
+)");
+        EXPECT_EQ(std::system(("cd " + folder.path() +
                                " && sdastlcs90 -o rom.asm && sdldz80 -i rom.ihx rom.rel"
                                " && sdobjcopy -I ihex -O binary rom.ihx rom")
                                   .c_str()),
                   0);
-        std::ifstream file(folder + "/rom", std::ios::binary);
-        Bytes bytes{std::istreambuf_iterator(file), {}};
-        std::filesystem::remove_all(folder);
-        return bytes;
+        std::ifstream file(folder / "rom", std::ios::binary);
+        return Bytes{std::istreambuf_iterator(file), {}};
     }();
     return code;
 }

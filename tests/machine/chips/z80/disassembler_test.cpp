@@ -7,8 +7,9 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
 #include <vector>
+
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -38,8 +39,8 @@ TEST(Z80Disassembler, AgreesWithObjdump) {
         GTEST_SKIP() << objdump << " is not installed";
 
     const std::vector<uint8_t> code = every_instruction();
-    const std::string file = testing::TempDir() + "ivra-z80-code-" + std::to_string(getpid());
-    std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(code.data()), code.size());
+    const TemporaryFolder folder;
+    const std::string file = folder.write("code", {reinterpret_cast<const char*>(code.data()), code.size()});
     std::FILE* output = popen((objdump + " -D -z -b binary -m z80 --no-show-raw-insn " + file).c_str(), "r");
     ASSERT_NE(output, nullptr);
     unsigned compared = 0;
@@ -59,7 +60,6 @@ TEST(Z80Disassembler, AgreesWithObjdump) {
     }
     EXPECT_EQ(pclose(output), 0);
     EXPECT_GT(compared, 1200u);
-    std::remove(file.c_str());
 }
 
 TEST(Z80Disassembler, PrefixesWithoutEffectBelongToTheInstruction) {

@@ -4,12 +4,12 @@
 #include <unistd.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <map>
 #include <random>
 
 #include "base/state_file.h"
+#include "base/temporary_folder.h"
 #include "machine/chips/mie/jvs_terminal.h"
 #include "machine/hikaru/cabinet/jvs_packets.h"
 
@@ -44,14 +44,12 @@ Bytes compile_io_rom(const std::string& board) {
                     "--data-loc 0xff00 -o rom.ihx start.rel " +
                     source + ".c"
               : "sdcc -mz80 --code-loc 0x200 --data-loc 0x8000 -o rom.ihx " + source + ".c";
-    const std::string folder = testing::TempDir() + "ivra-io-board-" + std::to_string(getpid());
-    std::filesystem::create_directory(folder);
+    const TemporaryFolder folder;
     const std::string make =
-        "cd " + folder + " && " + compile + " && sdobjcopy -I ihex -O binary rom.ihx rom";
+        "cd " + folder.path() + " && " + compile + " && sdobjcopy -I ihex -O binary rom.ihx rom";
     EXPECT_EQ(std::system(make.c_str()), 0);
-    std::ifstream file(folder + "/rom", std::ios::binary);
+    std::ifstream file(folder / "rom", std::ios::binary);
     Bytes rom{std::istreambuf_iterator(file), {}};
-    std::filesystem::remove_all(folder);
     rom.resize(small ? 0x4000 : 0x10000, 0xFF);
     return rom;
 }
