@@ -61,7 +61,6 @@ LightGunKind light_gun_kind(std::string_view display_name, std::string_view key_
 }
 
 std::optional<uint16_t> xgunner_number(std::string_view key_name, std::string_view display_name) {
-    constexpr uint32_t xgunner_vendor = 0x1209;
     uint32_t vendor = 0, product = 0;
     if (std::sscanf(std::string(key_name).c_str(), "vidpid:%x:%x", &vendor, &product) == 2) {
         if (vendor != xgunner_vendor || product < 1 || product > 4) return {};

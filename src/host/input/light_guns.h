@@ -13,6 +13,8 @@ namespace ivra {
 
 enum class LightGunKind : uint8_t { Other, Aimtrak, GunCon2, GunCon3, Sinden, AeLightgun, XGunner };
 
+inline constexpr uint32_t xgunner_vendor = 0x1209;  // its USB products are the guns' numbers
+
 // Both by the names of a PointerDevice.
 LightGunKind light_gun_kind(std::string_view display_name, std::string_view key_name);
 std::optional<uint16_t> xgunner_number(std::string_view key_name, std::string_view display_name);  // 1 to 4

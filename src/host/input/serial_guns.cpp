@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "host/input/light_guns.h"
 #include "machine/board.h"
 #include "platform/serial_ports.h"
 
@@ -45,7 +46,6 @@ SerialGuns::SerialGuns(const std::vector<GameOutput>& outputs, const OutputRoute
 }
 
 void SerialGuns::connect(const Numbers& numbers, const std::vector<PluggedSerialPort>& ports) {
-    constexpr uint16_t vendor = 0x1209;  // its products are the guns' numbers
     for (uint8_t player = 0; player < players_.size(); ++player) {
         const bool is_driven =
             std::ranges::count(motors_, player, [](const Motor& m) { return m.route.gun; });
@@ -57,7 +57,7 @@ void SerialGuns::connect(const Numbers& numbers, const std::vector<PluggedSerial
         if (!number) continue;
 
         const auto port = std::ranges::find_if(ports, [&](const PluggedSerialPort& candidate) {
-            return candidate.vendor == vendor && candidate.product == *number;
+            return candidate.vendor == xgunner_vendor && candidate.product == *number;
         });
         if (port == ports.end()) {
             if (!is_known)
