@@ -60,12 +60,8 @@ struct TextureLevel {
     uint32_t width = 0, height = 0;
 };
 
-enum class Wrap : uint8_t {
-    ClampToEdge,
-    Repeat,
-    MirroredRepeat,
-    ClampToBorder
-};  // the border is clear black
+// The border is clear black.
+enum class Wrap : uint8_t { ClampToEdge, Repeat, MirroredRepeat, ClampToBorder };
 enum class Filter : uint8_t { Nearest, Linear, Trilinear };
 
 struct SamplerDesc {

@@ -1,11 +1,10 @@
 // The Hikaru's textures on the graphics card. A mesh names a place in texture memory; the first time it does,
 // the texels there become a texture of the card, and they stay one until the game writes over any of them.
 //
-//     cache.take(scene.texels);                            // what the game wrote during the frame
-//     HostTexture texture = cache.upload(texhead);         // made now, or long ago
+//     cache.take(scene.texels);                     // what the game wrote during the frame
+//     HostTexture texture = cache.upload(texhead);  // made now, or long ago
 //     HostSampler sampler = cache.sampler(texhead);
-//     cache.delete_dropped();                              // once a frame, when no draw needs old ones any
-//     more
+//     cache.delete_dropped();                       // once a frame, when no draw needs old ones any more
 //
 // Texture memory is the machine's, which is frames ahead, so the cache keeps a copy of its own.
 #pragma once

@@ -46,8 +46,8 @@ struct HikaruScene : BoardScene {
 
     std::array<HikaruLayer, 4> layers;  // the first two are shown
     bool keyed_3d = false;              // the 3D picture covers only where something was drawn
-    std::array<std::shared_ptr<const HikaruLayerWords>, 2>
-        layer_words;  // the same one as long as nothing changed
+    // Of those two; the same ones as long as nothing changed.
+    std::array<std::shared_ptr<const HikaruLayerWords>, 2> layer_words;
 
     HikaruTexels texels;
 };
