@@ -81,11 +81,10 @@ void Settings::put(const std::string& path, std::string_view section, std::strin
         return;
     }
     const std::string place = resolve_section(section).value_or(std::string(section));
-    if (path.empty()) {
+    if (path.empty())
         set_in_memory(place, key, value);
-    } else {
+    else
         set(path, place, key, value);
-    }
 }
 
 void Settings::set(const std::string& path, std::string_view section, std::string_view key,

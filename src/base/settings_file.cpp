@@ -284,11 +284,10 @@ std::string settings_edit_text(std::string_view text, std::string_view section, 
     std::string edited;
     auto dropped = matching.begin();
     for (size_t i = 0; i < lines.size(); ++i) {
-        if (dropped != matching.end() && *dropped == i) {
+        if (dropped != matching.end() && *dropped == i)
             ++dropped;
-        } else {
+        else
             edited.append(lines[i]).append("\n");
-        }
     }
     if (!changed && !text.ends_with('\n') && !edited.empty()) edited.pop_back();
     return edited;

@@ -77,11 +77,10 @@ void X64Emitter::jump(Opcode short_form, Opcode near_form, Label& label, Reach r
     if (label.position_ != Label::unbound) {
         const uint8_t* target = buffer_.memory_.data() + label.position_;
         const int64_t distance = target - at_ - 2;
-        if (fits<int8_t>(distance)) {
+        if (fits<int8_t>(distance))
             encode_alone(short_form, {distance, 1});
-        } else {
+        else
             jump(near_form, target);
-        }
         return;
     }
     const int bytes = reach == Reach::Short ? 1 : 4;

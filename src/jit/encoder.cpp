@@ -127,13 +127,12 @@ bool X64Encoder::encode_alone(Opcode opcode, Constant constant) {
 }
 
 void X64Encoder::mov_constant(Gp64 to, int64_t value) {
-    if (fits<uint32_t>(value)) {
+    if (fits<uint32_t>(value))
         encode_in_opcode(0xB8, to, {value, 4});
-    } else if (fits<int32_t>(value)) {
+    else if (fits<int32_t>(value))
         encode(wide(0xC7), 0, GpOrMem(to), {value, 4});
-    } else {
+    else
         encode_in_opcode(wide(0xB8), to, {value, 8});
-    }
 }
 
 }  // namespace ivra::jit

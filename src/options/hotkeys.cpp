@@ -131,11 +131,10 @@ Hotkeys Hotkeys::load(const Settings& settings, bool report_errors) {
     for (const auto& line : lines) {
         if (line.first != "button") continue;
         const auto button = pad_button_from_name(trim_blanks(line.second));
-        if (button && std::ranges::count(buttons_to_hold, *button)) {
+        if (button && std::ranges::count(buttons_to_hold, *button))
             pad_button = *button;
-        } else {
+        else
             report(line);
-        }
     }
 
     Hotkeys hotkeys = defaults(pad_button);
@@ -143,11 +142,10 @@ Hotkeys Hotkeys::load(const Settings& settings, bool report_errors) {
         if (line.first == "button") continue;
         const auto info = std::ranges::find(hotkey_table, line.first, &HotkeyInfo::key);
         const auto slot = info == hotkey_table.end() ? std::nullopt : parse_hotkey_slot(line.second);
-        if (slot) {
+        if (slot)
             hotkeys.replace(static_cast<Hotkey>(info - hotkey_table.begin()), *slot);
-        } else {
+        else
             report(line);
-        }
     }
     return hotkeys;
 }

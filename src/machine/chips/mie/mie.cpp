@@ -29,7 +29,7 @@ uint32_t Mie::run(uint32_t cycles) {
             pass(end - cycles_);
             break;
         }
-        if (trace_ != nullptr) [[unlikely]]
+        if (trace_) [[unlikely]]
             trace_instruction();
         else if (skips_idle_rounds)
             skip_idle_rounds(end);

@@ -99,7 +99,7 @@ void Mie::start_serial_transfer(uint8_t control) {
 void Mie::control_jvs(uint8_t value) {
     constexpr uint8_t sending = 0x01;
     if (regs_.jvs_control & ~value & sending) {
-        const MieReply reply = line_ == nullptr ? host_.jvs_answer() : MieReply{};
+        const MieReply reply = !line_ ? host_.jvs_answer() : MieReply{};
         uart_.expect(reply.bytes, static_cast<uint32_t>(reply.cycles * cycle));
     }
     regs_.jvs_control = value;
@@ -109,7 +109,7 @@ void Mie::control_jvs(uint8_t value) {
 uint8_t Mie::jvs_status() {
     constexpr uint8_t nobody = 0x8D, some_without_address = 0x8C, all_have_addresses = 0x8E;
     if (const auto status = host_.jvs_status()) return *status;
-    if (line_ == nullptr) return nobody;
+    if (!line_) return nobody;
     return line_level_ ? all_have_addresses : some_without_address;
 }
 

@@ -44,9 +44,9 @@ bool MieSerialChannel::run(uint64_t cycles, MieSerialDevice* device) {
 void MieSerialChannel::complete(MieSerialDevice* device) {
     received_control_ = control_;
     received_data_ = data_;
-    if (mode_ == Mode::Send && device != nullptr) device->receive(data_);
+    if (mode_ == Mode::Send && device) device->receive(data_);
     if (mode_ == Mode::Receive) {
-        const bool waits = device != nullptr && device->has_output();
+        const bool waits = device && device->has_output();
         received_data_ = !waits ? 0 : data_ == ask_for_output ? output_waits : device->take_output();
     }
     status_ |= mode_ == Mode::LoopBack ? looped_back : transferred;

@@ -22,11 +22,11 @@ void Mie::trace_instruction() {
         trace_waits_ = false;
         z80_.trace = trace_;
     }
-    if (z80_.trace != nullptr && trace_left_-- == 0) z80_.trace = nullptr;
+    if (z80_.trace && trace_left_-- == 0) z80_.trace = nullptr;
 }
 
 void Mie::trace_host_access(char kind, uint16_t address, uint8_t value) {
-    if (trace_ != nullptr) std::fprintf(trace_, "host 0000 %c %04x 1 %02x\n", kind, address, value);
+    if (trace_) std::fprintf(trace_, "host 0000 %c %04x 1 %02x\n", kind, address, value);
 }
 
 }  // namespace ivra

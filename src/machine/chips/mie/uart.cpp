@@ -38,11 +38,10 @@ uint8_t MieUart::read(unsigned number) {
 void MieUart::write(unsigned number, uint8_t value) {
     switch (number) {
         case Data:
-            if (divisor_is_open()) {
+            if (divisor_is_open())
                 divisor_ = static_cast<uint16_t>((divisor_ & 0xFF00) | value);
-            } else {
+            else
                 queue(value);
-            }
             break;
         case InterruptEnable:
             if (divisor_is_open()) {
@@ -142,7 +141,7 @@ bool MieUart::send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) 
         }
         if (shift_time_ != 0) {
             begin += std::exchange(shift_time_, 0);
-            if (line == nullptr) host.jvs_receive(shift_byte_);
+            if (!line) host.jvs_receive(shift_byte_);
             sent = true;
         }
         if (sending_ == 0) break;
@@ -150,7 +149,7 @@ bool MieUart::send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) 
         std::shift_left(fifo_.begin(), fifo_.end(), 1);
         if (--sending_ == 0) transmitter_ready_ = true;
         shift_time_ = byte_time();
-        if (line != nullptr) line->push(shift_byte_, begin);
+        if (line) line->push(shift_byte_, begin);
         sent = true;
     }
     return sent;

@@ -226,13 +226,12 @@ Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t 
 
 Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, write));
-    if (address.displacement == 0) {
+    if (address.displacement == 0)
         mov(eax, address.base);
-    } else if (address.displacement < 0) {
+    else if (address.displacement < 0)
         lea(eax, Gp64(address.base) + address.displacement);
-    } else {
+    else
         lea(rax, Gp64(address.base) + address.displacement);  // may lie behind the last page
-    }
     shr(rax, 12);
     if (bytes == 1) {
         cmp(byte[rax + lookups], 0);

@@ -72,7 +72,7 @@ void Cabinet::build_io_board(const CabinetSetup& setup) {
     }
     board_.mie.set_line(io_board_);
     std::printf("I/O board %s: %s\n", setup.io_board.c_str(),
-                io_board_ != nullptr ? "its program run (io_rom)" : "its imitation");
+                io_board_ ? "its program run (io_rom)" : "its imitation");
 }
 
 void Cabinet::build_drive_board(const CabinetSetup& setup) {
@@ -96,16 +96,15 @@ void Cabinet::build_card_reader(const CardReaderSetup& setup) {
 
 void Cabinet::open_trace(const CabinetSetup& setup) {
     mie_trace_.reset(std::fopen(setup.mie_trace.c_str(), "w"));
-    if (mie_trace_) {
+    if (mie_trace_)
         board_.mie.set_trace(mie_trace_.get(), setup.mie_trace_steps, setup.mie_trace_start);
-    } else {
+    else
         std::fprintf(stderr, "ERROR: MIE: can't open trace file '%s'\n", setup.mie_trace.c_str());
-    }
 }
 
 void Cabinet::reset() {
     board_.reset();
-    if (io_board_ != nullptr) io_board_->reset();
+    if (io_board_) io_board_->reset();
     if (drive_board_) drive_board_->reset();
     if (card_reader_) card_reader_->reset();
     time_ = 0;
@@ -119,11 +118,10 @@ void Cabinet::set_inputs(const CabinetInputs& inputs) {
     show_drive_board_status();
     for (unsigned slot = 0; slot < inputs.coins.size(); ++slot) {
         if (!inputs.coins[slot]) continue;
-        if (io_board_ != nullptr) {
+        if (io_board_)
             io_board_->add_coin(slot);
-        } else {
+        else
             board_.jvs.boards[0].add_coin(slot);
-        }
     }
 }
 
@@ -134,7 +132,7 @@ void Cabinet::run(uint32_t sh4_cycles) {
     board_.eeprom.pass(cycles);
 
     const uint64_t from = time_ - time_ahead_, until = from + cycles;
-    if (io_board_ != nullptr) {
+    if (io_board_) {
         run_mie_with_io_board(until);
         outputs_ = io_board_->outputs();
     } else {
@@ -204,6 +202,7 @@ void Cabinet::run_mie_with_io_board(uint64_t until) {
 
 namespace {
 constexpr uint32_t memory_begin = 0x20000, window_end = 0x40000;
+constexpr uint16_t request_line = 0x100;  // in traces
 }  // namespace
 
 // A lane is 16 bits wide, and the MIE sits on its lower half.
@@ -219,11 +218,10 @@ void Cabinet::write_lane(uint32_t offset, uint8_t value) {
     const bool is_memory = offset >= memory_begin;
     const auto address = static_cast<uint16_t>(is_memory ? offset / 2 : offset / 2 & 0xFF);
     board_.mie.trace_host_access(is_memory ? 'w' : 'o', address, value);
-    if (is_memory) {
+    if (is_memory)
         board_.mie.host_write(address, value);
-    } else {
+    else
         board_.mie.io_write(address, value);
-    }
 }
 
 std::optional<uint32_t> Cabinet::read(uint32_t offset, unsigned size) {
@@ -249,13 +247,11 @@ bool Cabinet::write(uint32_t offset, unsigned size, uint32_t value) {
 }
 
 void Cabinet::set_host_request(unsigned core, bool on) {
-    constexpr uint16_t request_line = 0x100;
     board_.set_host_request(core, on);
     board_.mie.trace_host_access('q', request_line, board_.mie.host_requested());
 }
 
 bool Cabinet::bus_granted() {
-    constexpr uint16_t request_line = 0x100;
     const bool granted = board_.mie.bus_granted();
     if (granted != traced_grant_) board_.mie.trace_host_access('k', request_line, granted);
     traced_grant_ = granted;

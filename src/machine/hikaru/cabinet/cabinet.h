@@ -5,7 +5,7 @@
 //     cabinet.set_inputs(inputs.cabinet);      // once a frame
 //     cabinet.set_board_interrupts(interrupts);
 //     cabinet.run(sh4_cycles);                 // every slice; may call setup.port_d
-//     sh4.set_irl2(cabinet.interrupt());
+//     sh4.set_irl_pin(2, cabinet.interrupt());
 #pragma once
 
 #include <array>
@@ -121,7 +121,7 @@ private:
     // Each board has a place of fixed size in a state, whether it is there or not.
     template <class Visitor, class Part>
     static void visit_place(Visitor& v, size_t size, Part* part) {
-        if (part != nullptr) {
+        if (part) {
             v(*part);
             size -= state_of(*part).size();
         }
@@ -156,7 +156,7 @@ void Cabinet::visit_state(Visitor& v) {
     // Of clocks only one is saved whole, so that the others cannot lie far from it.
     constexpr int32_t longest_instruction = 5 * 0x10000;  // a Z80 that finds nothing but prefixes
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
-    int32_t lead = io_board_ != nullptr ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
+    int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);
     v.range(time_ahead_, 0, longest_instruction);
     v.range(time_rest_, 0u, sh4_clock_ - 1);
@@ -174,8 +174,7 @@ void Cabinet::visit_state(Visitor& v) {
     uint8_t has_card_reader = card_reader_ != nullptr;
     v.range(has_card_reader, has_card_reader, has_card_reader);
     v.gap(3);
-    if (io_board_ != nullptr && v.keeps())
-        io_board_->set_now(time_ * Mie::cycle + static_cast<uint64_t>(int64_t{lead}));
+    if (io_board_ && v.keeps()) io_board_->set_now(time_ * Mie::cycle + static_cast<uint64_t>(int64_t{lead}));
 }
 
 }  // namespace ivra

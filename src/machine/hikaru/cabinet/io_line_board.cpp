@@ -18,11 +18,10 @@ void IoLineBoard::reset() {
 void IoLineBoard::run(uint64_t until) {
     scan_inputs();
     while (now() < until) {
-        if (from_mie_.next_due() <= now()) {
+        if (from_mie_.next_due() <= now())
             receive(from_mie_.take().value);
-        } else {
+        else
             run_chip(std::min(until, from_mie_.next_due()));
-        }
     }
 }
 
@@ -58,11 +57,10 @@ uint64_t IoLineBoard::next_due() const {
 void IoLineBoard::deliver(Mie& mie, uint64_t until) {
     while (to_mie_.count != 0 && to_mie_.next_due() <= until) {
         const Entry entry = to_mie_.take();
-        if (entry.is_level) {
+        if (entry.is_level)
             mie.set_line_level(entry.value != 0);
-        } else {
+        else
             mie.receive_byte(entry.value);
-        }
     }
 }
 
