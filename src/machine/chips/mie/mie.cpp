@@ -40,8 +40,8 @@ uint32_t Mie::run(uint32_t cycles) {
 }
 
 void Mie::pass(uint64_t cycles) {
-    const bool uart_event = uart_.advance(cycles * cycle, line_time(), line_, host_);
-    const bool serial_event = serial_.advance(cycles, serial_device_);
+    const bool uart_event = uart_.pass(cycles * cycle, line_time(), line_, host_);
+    const bool serial_event = serial_.pass(cycles, serial_device_);
     if (uart_event || serial_event) idle_rounds_.disturb();
     cycles_ += cycles;
 }

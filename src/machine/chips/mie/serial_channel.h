@@ -20,9 +20,7 @@ public:
     static bool is_request(uint8_t control) { return control == 0x80 || control == 0x81; }
 
     // Lets time pass, in MIE cycles. Gives whether a transfer was completed.
-    bool advance(uint64_t cycles, MieSerialDevice* device) {
-        return mode_ != Mode::Idle && run(cycles, device);
-    }
+    bool pass(uint64_t cycles, MieSerialDevice* device) { return mode_ != Mode::Idle && run(cycles, device); }
     uint64_t next_event() const { return mode_ == Mode::Idle ? ~uint64_t{0} / 2 : time_; }
 
     template <class Visitor>

@@ -24,7 +24,7 @@ public:
 
     // Lets time pass. Bytes go to the line when they begin to leave, `begin` being its time now; without a
     // line they go to the host when they have left. Gives whether anything came or went.
-    bool advance(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
+    bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);
         return sent || received;

@@ -25,8 +25,7 @@ void Pic16c71::run_until(uint64_t time) {
             run_asleep(time);
             continue;
         }
-        if (regs.pc == idle_address)
-            advance_timers(idle_loop_.visit(cycles_, std::min(time, next_event())) - cycles_);
+        if (regs.pc == idle_address) pass(idle_loop_.visit(cycles_, std::min(time, next_event())) - cycles_);
         step();
     }
 }
@@ -36,7 +35,7 @@ inline void Pic16c71::step() {
     regs.pc = (regs.pc + 1) & last_address();
     instruction_cycles_ = 1;
     pic16c71_functions[pic16c71_function_number(word)](*this, word);
-    advance_timers(instruction_cycles_);
+    pass(instruction_cycles_);
     take_due_interrupt();
 }
 
@@ -85,7 +84,7 @@ void Pic16c71::run_asleep(uint64_t end) {
         regs.asleep = false;
         take_due_interrupt();
     } else {
-        advance_timers(std::min(end, next_event()) - cycles_);
+        pass(std::min(end, next_event()) - cycles_);
     }
 }
 
@@ -103,7 +102,7 @@ void Pic16c71::take_due_interrupt() {
     push_pc();
     regs.intcon &= ~interrupts;
     jump(4);
-    advance_timers(instruction_cycles_);
+    pass(instruction_cycles_);
 }
 
 }  // namespace ivra

@@ -72,7 +72,7 @@ private:
     void write_special(uint8_t address, uint8_t value);
 
     // --- timer_and_converter.cpp
-    void advance_timers(uint64_t cycles);
+    void pass(uint64_t cycles);
     uint64_t next_event() const;  // when TMR0 overflows or the converter is done
     void start_or_stop_conversion(uint8_t adcon0_before);
     void stop_conversion();

@@ -16,7 +16,7 @@ uint64_t Pic16c71::next_event() const {
     return next;
 }
 
-void Pic16c71::advance_timers(uint64_t cycles) {
+void Pic16c71::pass(uint64_t cycles) {
     cycles_ += cycles;
     if (regs.timer_counts()) {
         const uint64_t held = std::min<uint64_t>(cycles, regs.tmr0_held);
