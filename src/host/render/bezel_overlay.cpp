@@ -1,7 +1,5 @@
 #include "host/render/bezel_overlay.h"
 
-#include <array>
-
 #include "base/bytes.h"
 
 namespace ivra {
@@ -13,7 +11,7 @@ BezelOverlay::BezelOverlay(Drawing& drawing, const BezelPicture& bezel)
           drawing.make_program({.name = "bezel", .vertex = "whole_picture.vert", .fragment = "bezel.frag"})),
       texture_(make_texture(drawing, bezel.image)),
       smooth_(drawing.make_sampler({.filter = Filter::Trilinear})),
-      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(std::array<float, 4>))) {}
+      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {}
 
 BezelOverlay::~BezelOverlay() {
     drawing_.forget_program(program_);
@@ -24,16 +22,14 @@ BezelOverlay::~BezelOverlay() {
 
 void BezelOverlay::prepare(const WindowSize& window) {
     place_ = bezel_area(window, hole_);
-    const std::array corner_and_size = {static_cast<float>(place_.x), static_cast<float>(place_.y),
-                                        static_cast<float>(place_.width), static_cast<float>(place_.height)};
-    drawing_.write_buffer(block_, bytes_of(corner_and_size));
+    drawing_.write_buffer(block_, bytes_of(place_block(place_)));
 }
 
 void BezelOverlay::draw() {
     constexpr Blending over = {Factor::SourceAlpha, Factor::OneMinusSourceAlpha, Factor::SourceAlpha,
                                Factor::OneMinusSourceAlpha};
     drawing_.set_viewport(place_);
-    drawing_.bind_block(0, block_, 0, sizeof(std::array<float, 4>));
+    drawing_.bind_block(0, block_, 0, sizeof(PlaceBlock));
     drawing_.bind_texture(0, texture_, smooth_);
     drawing_.draw({.program = program_, .blending = over}, 0, 3);
 }

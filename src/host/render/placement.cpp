@@ -75,6 +75,11 @@ Area bezel_area(const WindowSize& window, const BezelHole& bezel) {
             (static_cast<int32_t>(window.height) - height) / 2, width, height};
 }
 
+PlaceBlock place_block(const Area& place) {
+    return {static_cast<float>(place.x), static_cast<float>(place.y), static_cast<float>(place.width),
+            static_cast<float>(place.height)};
+}
+
 std::vector<Area> border_bars(const Area& area, int32_t thickness) {
     const auto [x, y, width, height] = area;
     const int32_t t = std::min({thickness, width / 2, height / 2});

@@ -1,6 +1,7 @@
 // Where things go in the window. Areas are in the window's pixels, and their rows count from the top.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -42,6 +43,10 @@ Area picture_area(const WindowSize& window, const Placement& placement);
 
 // All of the bezel, as large as the window allows.
 Area bezel_area(const WindowSize& window, const BezelHole& bezel);
+
+// An area as shaders find it in their block Place: its corner, then its size.
+using PlaceBlock = std::array<float, 4>;
+PlaceBlock place_block(const Area& place);
 
 // The four bars of a border within an area's edges; fewer where it is too small for them.
 std::vector<Area> border_bars(const Area& area, int32_t thickness);

@@ -1,12 +1,8 @@
 #include "host/render/window_picture.h"
 
-#include <array>
-
 #include "base/bytes.h"
 
 namespace ivra {
-
-using PlaceBlock = std::array<float, 4>;  // corner and size
 
 WindowPicture::WindowPicture(Drawing& drawing)
     : drawing_(drawing),
@@ -24,12 +20,6 @@ WindowPicture::~WindowPicture() {
     drawing_.forget_buffer(block_);
 }
 
-void WindowPicture::write_place(const Area& place) {
-    const PlaceBlock block = {static_cast<float>(place.x), static_cast<float>(place.y),
-                              static_cast<float>(place.width), static_cast<float>(place.height)};
-    drawing_.write_buffer(block_, bytes_of(block));
-}
-
 void WindowPicture::draw(HostProgram program, const PictureInfo& picture) {
     drawing_.bind_block(0, block_, 0, sizeof(PlaceBlock));
     drawing_.bind_texture(0, picture.texture, HostSampler::None);
@@ -38,7 +28,7 @@ void WindowPicture::draw(HostProgram program, const PictureInfo& picture) {
 }
 
 void WindowPicture::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
-    write_place(place);
+    drawing_.write_buffer(block_, bytes_of(place_block(place)));
     drawing_.begin_window_pass(window.width, window.height, Begin::Clear);
     drawing_.set_viewport(place);
     draw(to_window_, picture);
@@ -46,7 +36,7 @@ void WindowPicture::show(const PictureInfo& picture, const Area& place, const Wi
 
 void WindowPicture::copy(const PictureInfo& from, const PictureInfo& to) {
     const Area place = {0, 0, static_cast<int32_t>(to.width), static_cast<int32_t>(to.height)};
-    write_place(place);
+    drawing_.write_buffer(block_, bytes_of(place_block(place)));
     drawing_.begin_pass({.colour = {to.texture, Begin::Keep}});
     drawing_.set_viewport(place);
     draw(to_picture_, from);

@@ -21,7 +21,6 @@ public:
 
 private:
     void draw(HostProgram program, const PictureInfo& picture);
-    void write_place(const Area& place);
 
     Drawing& drawing_;
     const HostProgram to_window_, to_picture_;
