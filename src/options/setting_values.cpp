@@ -1,6 +1,5 @@
 #include "options/setting_values.h"
 
-#include <algorithm>
 #include <charconv>
 
 namespace ivra {

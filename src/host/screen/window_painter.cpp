@@ -2,7 +2,6 @@
 
 #include <SDL3/SDL_error.h>
 
-#include <algorithm>
 #include <cstdio>
 
 #include "base/folders.h"

@@ -1,5 +1,4 @@
 // What each SH-4 reaches at which address.
-#include <cinttypes>
 
 #include "machine/hikaru/hikaru.h"
 

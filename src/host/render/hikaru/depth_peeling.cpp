@@ -1,7 +1,5 @@
 #include "host/render/hikaru/depth_peeling.h"
 
-#include <optional>
-
 namespace ivra {
 
 DepthPeeling::DepthPeeling(Drawing& drawing)

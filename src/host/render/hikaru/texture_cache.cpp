@@ -4,7 +4,6 @@
 #include <bit>
 #include <optional>
 #include <span>
-#include <utility>
 
 #include "base/bytes.h"
 #include "host/render/hikaru/draw_trace.h"

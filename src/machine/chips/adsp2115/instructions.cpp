@@ -1,7 +1,5 @@
 #include "machine/chips/adsp2115/instructions.h"
 
-#include <algorithm>
-
 #include "machine/chips/adsp2115/moves.h"
 #include "machine/chips/adsp2115/shifter.h"
 

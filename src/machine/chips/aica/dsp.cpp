@@ -1,7 +1,6 @@
 #include "machine/chips/aica/dsp.h"
 
 #include <algorithm>
-#include <bit>
 
 namespace ivra {
 

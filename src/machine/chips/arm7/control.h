@@ -1,7 +1,6 @@
 // Branches, status registers and traps.
 #pragma once
 
-#include <bit>
 #include <cstdint>
 
 #include "machine/chips/arm7/moves.h"

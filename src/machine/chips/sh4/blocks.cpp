@@ -1,7 +1,6 @@
 #include "machine/chips/sh4/blocks.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "base/bytes.h"
 

@@ -1,7 +1,6 @@
 #include "machine/chips/sh4/translator_region.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "base/bytes.h"
 #include "machine/chips/sh4/fpu.h"

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "base/bytes.h"
 #include "base/fatal.h"
 #include "machine/chips/tmp90ph44/tmp90ph44.h"
 

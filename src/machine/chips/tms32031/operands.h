@@ -4,7 +4,6 @@
 #include <bit>
 #include <cstdint>
 #include <type_traits>
-#include <utility>
 
 #include "base/bytes.h"
 #include "machine/chips/tms32031/instructions.h"

@@ -1,7 +1,6 @@
 #include "machine/chips/z80/instructions.h"
 
 #include <array>
-#include <iterator>
 
 #include "machine/chips/z80/arithmetic.h"
 #include "machine/chips/z80/control.h"

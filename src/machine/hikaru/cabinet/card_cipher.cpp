@@ -1,7 +1,6 @@
 #include "machine/hikaru/cabinet/card_cipher.h"
 
 #include <algorithm>
-#include <bit>
 #include <vector>
 
 #include "base/bytes.h"

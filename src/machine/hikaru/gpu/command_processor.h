@@ -2,7 +2,6 @@
 // command a cycle. A list sets state, jumps and calls, and pushes vertices, which become a display list.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <span>
 
