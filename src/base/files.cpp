@@ -51,6 +51,11 @@ std::optional<std::vector<uint8_t>> read_file(const std::string& path) {
     return read_up_to(path, size);
 }
 
+std::optional<std::string> read_text(const std::string& path) {
+    const auto bytes = read_file(path);
+    return bytes ? std::optional<std::string>(std::in_place, bytes->begin(), bytes->end()) : std::nullopt;
+}
+
 std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path, size_t size) {
     auto bytes = read_up_to(path, size + 1);
     if (!bytes || bytes->size() == size) return bytes;

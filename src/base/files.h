@@ -14,6 +14,9 @@ namespace ivra {
 // Nothing, and no message, when the file cannot be read.
 std::optional<std::vector<uint8_t>> read_file(const std::string& path);
 
+// The same as a text.
+std::optional<std::string> read_text(const std::string& path);
+
 // As read_file, with one error line for a file of another size.
 std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path, size_t size);
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdio>
 
+#include "base/bytes.h"
 #include "base/files.h"
 #include "base/settings_file.h"
 
@@ -33,10 +34,6 @@ void remove_key(SettingPairs& pairs, std::string_view key) {
     std::erase_if(pairs, [&](const auto& pair) { return pair.first == key; });
 }
 
-bool write_text(const std::string& path, const std::string& text) {
-    return write_file_replacing(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
-}
-
 }  // namespace
 
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
@@ -58,7 +55,7 @@ void Settings::complete_file(const std::string& path) {
     if (!text) return;
     // What is added are comments, so the sections stay as they are.
     const std::string complete = settings_render(*text, defaults);
-    if (complete != *text) write_text(path, complete);
+    if (complete != *text) write_file_replacing(path, bytes_of(complete));
 }
 
 SettingPairs Settings::section(std::string_view name) const {
@@ -97,7 +94,7 @@ void Settings::set(const std::string& path, std::string_view section, std::strin
     for (const std::string& clone : clone_sections(section)) {
         text = settings_edit_text(*text, clone, key, {}, {});
     }
-    if (!write_text(path, *text)) return;
+    if (!write_file_replacing(path, bytes_of(*text))) return;
     sections.clear();
     settings_parse(sections, *text, path);
 }

@@ -66,10 +66,9 @@ std::string_view carriage_return(const std::vector<std::string_view>& lines) {
     return !lines.empty() && lines.front().ends_with('\r') ? "\r" : "";
 }
 
-// The file's text without the mark that some editors put before it.
-std::string text_of(const std::vector<uint8_t>& bytes) {
+// Some editors put a mark before a file's text.
+std::string without_mark(const std::string& text) {
     constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
-    const std::string text(bytes.begin(), bytes.end());
     return text.starts_with(utf8_mark) ? text.substr(utf8_mark.size()) : text;
 }
 
@@ -154,12 +153,12 @@ std::optional<std::string> settings_read_text(const std::string& path) {
     std::error_code error;
     const bool exists = std::filesystem::exists(path, error);
     if (!exists && !error) return "";
-    const auto bytes = error ? std::nullopt : read_file(path);
-    if (!bytes) {
+    const auto whole = error ? std::nullopt : read_text(path);
+    if (!whole) {
         std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
         return {};
     }
-    std::string text = text_of(*bytes);
+    std::string text = without_mark(*whole);
     // Another file that was named by mistake must not be completed.
     if (text.find('\0') != text.npos) {
         std::fprintf(stderr, "ERROR: settings: '%s' is no text file\n", path.c_str());
@@ -169,9 +168,9 @@ std::optional<std::string> settings_read_text(const std::string& path) {
 }
 
 std::string peek_setting(const std::string& path, std::string_view section, std::string_view key) {
-    const auto bytes = read_file(path);
-    if (!bytes) return {};
-    const std::string text = text_of(*bytes);
+    const auto whole = read_text(path);
+    if (!whole) return {};
+    const std::string text = without_mark(*whole);
     std::string_view place;
     std::string_view value;
     for (const std::string_view text_line : split_lines(text)) {

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "base/text.h"
 #include "library/archive_formats.h"
 
 namespace ivra {
@@ -66,9 +67,8 @@ Archive* ArchiveCache::get(const std::string& path) {
 }
 
 std::string name_fold(std::string_view text) {
-    std::string folded;
-    for (const char c : text)
-        if (c != '-') folded += c >= 'A' && c <= 'Z' ? static_cast<char>(c + 0x20) : c;
+    std::string folded = lower_ascii(text);
+    std::erase(folded, '-');
     return folded;
 }
 

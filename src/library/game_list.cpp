@@ -97,14 +97,13 @@ bool check_version(const json_t* root) {
 
 // The whole file, checked and completed, or null after one error line.
 JsonOwner read_list(const std::string& path) {
-    const auto text = read_file(path);
+    const auto text = read_text(path);
     if (!text) {
         std::fprintf(stderr, "ERROR: could not open game list '%s'\n", path.c_str());
         return {};
     }
     json_error_t error;
-    const char* first = text->empty() ? "" : reinterpret_cast<const char*>(text->data());
-    JsonOwner root(json_loadb(first, text->size(), 0, &error));
+    JsonOwner root(json_loadb(text->data(), text->size(), 0, &error));
     if (!root) {
         std::fprintf(stderr, "ERROR: can't load game list '%s': %s (line %d, column %d)\n", path.c_str(),
                      error.text, error.line, error.column);

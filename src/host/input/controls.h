@@ -76,7 +76,7 @@ public:
     void hide_cursor(bool hidden);
     bool mouse_plays() const { return mouse_plays_; }  // by the bindings
 
-    // What a player plays with.
+    // What a player plays with; the menu changes it.
     DeviceKind device_of(size_t player) const;
     Devices& devices() { return devices_; }
     Pointers& pointers() { return pointers_; }

@@ -81,8 +81,8 @@ std::optional<BezelPicture> load_bezel(const std::string& file, uint32_t largest
     std::optional<BezelHole> hole;
     if (!is_described) {
         hole = find_hole(*image);
-    } else if (const auto text = read_file(description)) {
-        hole = described_hole({reinterpret_cast<const char*>(text->data()), text->size()}, *image);
+    } else if (const auto text = read_text(description)) {
+        hole = described_hole(*text, *image);
     }
     if (!hole || !is_open(*hole, *image)) {
         std::fprintf(stderr, "ERROR: bezel: '%s' gives no hole\n",

@@ -20,7 +20,7 @@
 
 namespace ivra {
 
-std::vector<std::string> audio_device_names();
+std::vector<std::string> audio_device_names();  // for the menu to choose from
 
 class AudioOutput {
 public:

@@ -101,8 +101,8 @@ private:
 
 // --- Files
 
-std::optional<std::string> read_text(const std::string& path) {
-    if (const auto bytes = read_file(path)) return std::string(bytes->begin(), bytes->end());
+std::optional<std::string> read_part(const std::string& path) {
+    if (auto text = read_text(path)) return text;
     std::fprintf(stderr, "ERROR: filter: cannot read '%s'\n", path.c_str());
     return {};
 }
@@ -137,7 +137,7 @@ bool is_whole(const FilterScale& scale) {
 }  // namespace
 
 std::optional<FilterPreset> read_filter_preset(const std::string& path) {
-    const std::optional<std::string> text = read_text(path);
+    const std::optional<std::string> text = read_part(path);
     if (!text) return {};
     const Keys keys(*text);
     const int passes = whole_number(keys.value("shaders"));
@@ -151,7 +151,7 @@ std::optional<FilterPreset> read_filter_preset(const std::string& path) {
     for (int i = 0; i < passes; ++i) {
         const std::string number = std::to_string(i);
         const std::string file = (folder / keys.value("shader" + number)).string();
-        std::optional<std::string> source = read_text(file);
+        std::optional<std::string> source = read_part(file);
         if (!source) return {};
         collect_parameters(*source, preset.parameters);
         preset.passes.push_back({.path = file,

@@ -16,10 +16,8 @@ namespace {
 constexpr std::string_view header = "ivra mesh programs 1\n";
 
 std::optional<std::string> read_list(const std::string& path) {
-    const auto bytes = path.empty() ? std::nullopt : read_file(path);
-    if (!bytes) return {};
-    std::string text(bytes->begin(), bytes->end());
-    if (!text.starts_with(header)) return {};
+    std::optional<std::string> text = read_text(path);
+    if (!text || !text->starts_with(header)) return {};
     return text;
 }
 

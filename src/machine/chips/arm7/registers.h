@@ -83,13 +83,6 @@ struct Arm7Registers {
     }
     bool operator==(const Arm7Registers&) const = default;
 
-    // Equal in all that a program sees without a change of mode.
-    bool visible_equal(const Arm7Registers& other) const {
-        const uint8_t saved = arm7::bank(mode()).spsr;
-        return r == other.r && cpsr == other.cpsr && lines == other.lines &&
-               (saved == arm7::no_spsr || spsrs[saved] == other.spsrs[saved]);
-    }
-
 private:
     static unsigned place_of(unsigned number, uint32_t mode) {
         const arm7::Bank bank = arm7::bank(mode);

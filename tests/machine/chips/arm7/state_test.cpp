@@ -63,9 +63,6 @@ TEST(Arm7State, EqualForAProgramThatStaysInItsMode) {
     Arm7Registers& regs = machine.core.regs;
     regs.of_user(13) = 99;
     EXPECT_NE(regs, start);
-    EXPECT_TRUE(regs.visible_equal(start));
-    *regs.spsr() = 99;
-    EXPECT_FALSE(regs.visible_equal(start));
     regs = start;
     machine.core.set_cpsr(system);
     machine.core.set_cpsr(start.cpsr);
