@@ -6,7 +6,7 @@
 //         while (SDL_PollEvent(&event)) {
 //             if (const auto hotkey = controls.handle_event(event)) ...
 //         }
-//         controls.show(shown_picture(display));
+//         controls.set_picture(shown_picture(display));
 //         board.run_frame({controls.inputs(), ...});
 //         controls.feed_back(board, shaking_sound.of(board));
 //     }
@@ -52,7 +52,7 @@ public:
     std::optional<Hotkey> handle_event(const SDL_Event& event);
 
     // Where the players see the picture that they point at.
-    void show(const PictureGeometry& shown) { shown_ = shown; }
+    void set_picture(const PictureGeometry& shown) { shown_ = shown; }
 
     // Of the next frame. What was pressed since the last one counts, even if it was let go.
     CabinetInputs inputs();

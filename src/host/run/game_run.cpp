@@ -26,7 +26,7 @@ RunEnd GameRun::run() {
 void GameRun::run_frame() {
     const auto now = [] { return static_cast<int64_t>(SDL_GetTicksNS()); };
     Board& board = game_.board;
-    game_.controls.show(shown_picture(game_.display));
+    game_.controls.set_picture(shown_picture(game_.display));
     board.run_frame({.cabinet = game_.controls.inputs(), .picture = game_.display.picture_inputs()});
     game_.controls.feed_back(board, game_.shaking_sound.of(board));
     if (game_.outputs) game_.outputs->publish(board.outputs());

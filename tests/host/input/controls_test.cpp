@@ -293,7 +293,7 @@ TEST_F(ControlsTest, MouseAimsInThePictureAsItIsShown) {
                       game_analog("y", ControlRole::GunY, 1, ControlLow::Up),
                       game_switch("trigger", ControlRole::Button1, fire_switch)};
     play();
-    controls_->show({.window_width = 1000, .window_height = 480, .picture = {180, 0, 640, 480}});
+    controls_->set_picture({.window_width = 1000, .window_height = 480, .picture = {180, 0, 640, 480}});
     for (const float x : {0.0F, 180.0F + 160.0F}) {
         SDL_Event event{};
         event.type = SDL_EVENT_MOUSE_MOTION;

@@ -176,7 +176,7 @@ PictureInfo HikaruPicture::compose(const HikaruScene& scene) {
         if (switches_.scene.trace)
             draw_trace_line("uploading LAYER ena=%u keyed=%u above=%u (%u,%u) (%u,%u) fmt=%u", layer.enabled,
                             layer.keyed, layer.above, layer.x0, layer.y0, layer.x1, layer.y1, layer.format);
-        card_->layers.show(i, layer, scene.layer_words[i]);
+        card_->layers.upload(i, layer, scene.layer_words[i]);
     }
 
     card_->times.mark(Stage::Composed);

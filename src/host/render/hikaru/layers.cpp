@@ -40,8 +40,8 @@ HikaruLayers::~HikaruLayers() {
     drawing_.forget_textures(std::array{shown_[0].texture, shown_[1].texture});
 }
 
-void HikaruLayers::show(uint32_t number, const HikaruLayer& layer,
-                        std::shared_ptr<const HikaruLayerWords> words) {
+void HikaruLayers::upload(uint32_t number, const HikaruLayer& layer,
+                          std::shared_ptr<const HikaruLayerWords> words) {
     if (layer.format != format_16_bits && layer.format != format_32_bits)
         renderer_fatal("a layer of a format that is not known");
     Shown& shown = shown_[number];

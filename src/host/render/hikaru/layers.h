@@ -16,7 +16,7 @@ public:
     HikaruLayers(const HikaruLayers&) = delete;
     HikaruLayers& operator=(const HikaruLayers&) = delete;
 
-    void show(uint32_t number, const HikaruLayer& layer, std::shared_ptr<const HikaruLayerWords> words);
+    void upload(uint32_t number, const HikaruLayer& layer, std::shared_ptr<const HikaruLayerWords> words);
     HostTexture texture(uint32_t number) const { return shown_[number].texture; }  // the top row first
 
 private:
