@@ -113,6 +113,10 @@ struct GameControl {
 
     std::vector<GearPosition> positions;  // Positions
     bool shifter = false;
+
+    bool is_pedal() const {
+        return kind == ControlKind::Analog && (low == ControlLow::Released || low == ControlLow::Pressed);
+    }
 };
 
 // What the settings call a control as a whole, and what pushes it to its low and its high end. Empty where

@@ -62,11 +62,6 @@ GameControl cabinet_switch(ControlRole role) {
     return control;
 }
 
-bool is_pedal(const GameControl& control) {
-    return control.kind == ControlKind::Analog &&
-           (control.low == ControlLow::Released || control.low == ControlLow::Pressed);
-}
-
 // The key of a list in the section. None for a list that the control does not have, and for the keys of a
 // pedal, which share its line.
 std::string list_key(const GameControl& control, size_t list) {
@@ -82,11 +77,11 @@ BindingList joined(BindingList list, const BindingList& more) {
 
 // What the line of a list holds.
 BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
-    return is_pedal(control) ? joined(lists[MainList], lists[SecondList]) : lists[list];
+    return control.is_pedal() ? joined(lists[MainList], lists[SecondList]) : lists[list];
 }
 
 bool read_list(BoundControl& bound, size_t list, std::string_view text) {
-    if (is_pedal(bound.control)) {
+    if (bound.control.is_pedal()) {
         auto bindings = parse_binding_list(text, [](const Binding&) { return true; });
         if (!bindings) return false;
         const auto keys = std::stable_partition(bindings->begin(), bindings->end(), works_as_analog);
@@ -184,7 +179,7 @@ std::pair<std::string, std::optional<std::string>> binding_setting(const BoundCo
                                                                    const BindingList& bindings) {
     std::vector<BindingList> lists = bound.lists;
     lists[list] = bindings;
-    return {list_key(bound.control, is_pedal(bound.control) ? MainList : list),
+    return {list_key(bound.control, bound.control.is_pedal() ? MainList : list),
             changed_bindings_text(line_bindings(bound.control, lists, list),
                                   line_bindings(bound.control, bound.defaults, list))};
 }

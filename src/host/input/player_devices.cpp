@@ -84,10 +84,6 @@ bool is_joystick_pressed(const JoystickState& joystick, const Binding& binding, 
     return input != &binding && pedal_travel(*axis, input->part == Part::InvertedAxis) >= centre;
 }
 
-bool is_pedal(const GameControl& control) {
-    return control.low == ControlLow::Released || control.low == ControlLow::Pressed;
-}
-
 bool is_inverted(ControlLow low) {
     return low == ControlLow::Right || low == ControlLow::Down || low == ControlLow::Pressed;
 }
@@ -112,7 +108,7 @@ std::optional<uint16_t> joystick_value(const JoystickState& joystick, const Bind
     const JoystickAxis* const axis = axis_of(joystick, *input);
     if (!axis) return {};
     const bool inverted = input->part == Part::InvertedAxis;
-    if (is_pedal(control)) return cabinet_value(control.low, pedal_travel(*axis, inverted));
+    if (control.is_pedal()) return cabinet_value(control.low, pedal_travel(*axis, inverted));
 
     int value = axis->value;
     if (control.role == ControlRole::Steer) value = limit_16(std::round(value * turning));
