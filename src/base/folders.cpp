@@ -13,6 +13,16 @@ std::string folder_of(const std::string& file) {
     return std::filesystem::path(file).parent_path().string();
 }
 
+// The path in the first folder that has it, or empty.
+std::string find_in(const std::vector<std::string>& folders, std::string_view name) {
+    for (const std::string& folder : folders) {
+        std::string path = path_join(folder, name);
+        std::error_code ignored;
+        if (std::filesystem::exists(path, ignored)) return path;
+    }
+    return {};
+}
+
 }  // namespace
 
 std::string exe_dir() {
@@ -34,24 +44,14 @@ std::vector<std::string> data_dirs() {
 }
 
 std::string own_data(std::string_view name) {
-    for (const std::string& folder : data_dirs()) {
-        std::string path = path_join(path_join(folder, "data"), name);
-        std::error_code ignored;
-        if (std::filesystem::exists(path, ignored)) return path;
-    }
-    return {};
+    return find_in(data_dirs(), path_join("data", name));
 }
 
 std::string find_data(std::string_view name) {
     if (std::string own = own_data(name); !own.empty()) return own;
     std::vector<std::string> folders = data_dirs();
     folders.push_back(path_join(env_text("HOME"), ".local/share/ivra"));
-    for (const std::string& folder : folders) {
-        std::string path = path_join(folder, name);
-        std::error_code ignored;
-        if (std::filesystem::exists(path, ignored)) return path;
-    }
-    return {};
+    return find_in(folders, name);
 }
 
 std::string portable_dir() {
