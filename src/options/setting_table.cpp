@@ -257,8 +257,7 @@ KnownSection display_section() {
          row("bezel",
              choice(&Run::bezel, {{"off", Bezel::Off}, {"blur", Bezel::Blur}, {"image", Bezel::Image}}),
              "What fills the sides of a wide window: nothing, the game's edges blurred, or its bezel from "
-             "the "
-             "artwork folder"),
+             "the artwork folder"),
          row("unthrottled", unless(&Run::unthrottled_given, on_off(&Run::unthrottled)),
              "Runs as fast as the computer can, without sound"),
          row("show_speed", on_off(&Display::show_speed), "Shows frames per second in the window's title"),
