@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint8_t sync = 0xE0, escape = 0xD0;
 constexpr uint8_t everybody = 0xFF;
-constexpr uint8_t reset_command = 0xF0, reset_key = 0xD9, set_address_command = 0xF1;
+constexpr uint8_t reset_key = 0xD9;
 enum Status : uint8_t { Fine = 1, UnknownCommand = 2, Damaged = 3 };
 constexpr uint8_t done = 1;
 
@@ -85,13 +85,14 @@ MieReply JvsChain::answer() {
 }
 
 MieReply JvsChain::process(uint8_t node, std::span<const uint8_t> data) {
-    if (data.size() == 2 && data[0] == set_address_command) return set_address(data);
+    if (data.size() == 2 && JvsCommand{data[0]} == JvsCommand::SetAddress) return set_address(data);
 
     // Of several boards that answer to everybody, only the last is heard.
     MieReply reply;
     for (JvsIoBoard& board : boards) {
         if (node == everybody && !board.model.answers_broadcasts) {
-            if (data.size() >= 2 && data[0] == reset_command && data[1] == reset_key) board.reset();
+            if (data.size() >= 2 && JvsCommand{data[0]} == JvsCommand::Reset && data[1] == reset_key)
+                board.reset();
             reply = {};
         } else if (node == everybody || node == board.address) {
             const auto answer = run_commands(board, data);
@@ -117,7 +118,7 @@ std::optional<MieReply> JvsChain::run_commands(JvsIoBoard& board, std::span<cons
     MieReply reply = {{Fine}};
     const size_t taken = data.size();
     while (!data.empty()) {
-        if (data[0] == reset_command && board.model.answers_broadcasts) {
+        if (JvsCommand{data[0]} == JvsCommand::Reset && board.model.answers_broadcasts) {
             board.reset();
             return {};
         }

@@ -8,20 +8,6 @@ namespace ivra {
 
 namespace {
 
-enum Command : uint8_t {
-    Identity = 0x10,
-    CommandVersion = 0x11,
-    JvsVersion = 0x12,
-    LineVersion = 0x13,
-    Features = 0x14,
-    Switches = 0x20,
-    Coins = 0x21,
-    Analog = 0x22,
-    TakeCoins = 0x30,
-    SetOutputs = 0x32,
-    GiveCoins = 0x35,
-};
-
 void append_word(std::vector<uint8_t>& reply, uint16_t value) {
     reply.push_back(static_cast<uint8_t>(value >> 8));
     reply.push_back(static_cast<uint8_t>(value));
@@ -56,7 +42,9 @@ JvsIoBoard::Outcome JvsIoBoard::run(std::span<const uint8_t> request, std::vecto
     };
     const auto has = [&](size_t bytes) { return request.size() >= bytes; };
 
-    switch (request[0]) {
+    using enum JvsCommand;
+    const JvsCommand command{request[0]};
+    switch (command) {
         case Identity:
             reply.insert(reply.end(), model.identity.begin(), model.identity.end());
             return tell(0);
@@ -71,7 +59,7 @@ JvsIoBoard::Outcome JvsIoBoard::run(std::span<const uint8_t> request, std::vecto
         case Analog: return finish(has(2) && tell_analog(request[1], reply), 2);
         case TakeCoins:
         case GiveCoins: {
-            const int sign = request[0] == GiveCoins ? 1 : -1;
+            const int sign = command == GiveCoins ? 1 : -1;
             return finish(has(4) && change_coins(request[1], sign * load_be<uint16_t>(&request[2])), 4);
         }
         case SetOutputs: {

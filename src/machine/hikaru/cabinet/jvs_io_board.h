@@ -13,6 +13,22 @@ namespace ivra {
 
 enum class JvsResult : uint8_t { Done, Refused, Unknown };
 
+enum class JvsCommand : uint8_t {
+    Identity = 0x10,
+    CommandVersion = 0x11,
+    JvsVersion = 0x12,
+    LineVersion = 0x13,
+    Features = 0x14,
+    Switches = 0x20,
+    Coins = 0x21,
+    Analog = 0x22,
+    TakeCoins = 0x30,
+    SetOutputs = 0x32,
+    GiveCoins = 0x35,
+    Reset = 0xF0,  // these two are the line's: jvs_chain.cpp
+    SetAddress = 0xF1,
+};
+
 struct JvsModel {
     std::string_view name;      // as the games list writes it
     std::string_view identity;  // as the board tells it

@@ -16,38 +16,39 @@ uint32_t control_bd2_time(std::span<const uint8_t> command, JvsResult result) {
     const bool done = result == JvsResult::Done;
     const unsigned first = command.size() > 1 ? command[1] : 0;
     const unsigned second = command.size() > 2 ? command[2] : 0;
-    switch (command[0]) {
-        case 0x10: return 1730;
-        case 0x11: return 442;
-        case 0x12: return 458;
-        case 0x13: return 478;
-        case 0x14: return 938;
-        case 0x20: {
+    using enum JvsCommand;
+    switch (JvsCommand{command[0]}) {
+        case Identity: return 1730;
+        case CommandVersion: return 442;
+        case JvsVersion: return 458;
+        case LineVersion: return 478;
+        case Features: return 938;
+        case Switches: {
             static constexpr uint32_t by_players_and_bytes[3][3] = {
                 {716, 677, 677}, {892, 965, 1041}, {909, 1040, 1175}};
             if (first > 2) return 697;
             if (second > 2) return first == 0 ? 677 : by_players_and_bytes[first][0];
             return by_players_and_bytes[first][second];
         }
-        case 0x21: {
+        case Coins: {
             static constexpr uint32_t by_slots[] = {644, 923, 1159};
             return first > 2 ? 662 : by_slots[first];
         }
-        case 0x22: {
+        case Analog: {
             static constexpr uint32_t by_channels[] = {661, 775, 901, 1026, 1153, 1279, 1406, 1532, 1643};
             return first > 8 ? 677 : by_channels[first];
         }
-        case 0x30:
+        case TakeCoins:
             if (first == 0) return 780;
             return first == 1 ? (done ? 853 : 862) : (done ? 858 : 881);
-        case 0x32: {
+        case SetOutputs: {
             static constexpr uint32_t by_bytes[] = {747, 809, 873, 937};
             return first > 3 ? 764 : by_bytes[first];
         }
-        case 0x35:
+        case GiveCoins:
             if (first == 0) return 815;
             return first == 1 ? (done ? 914 : 923) : (done ? 922 : 939);
-        case 0xF1: return 559;
+        case SetAddress: return 559;
         default: return unknown;
     }
 }
