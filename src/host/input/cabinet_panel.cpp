@@ -20,13 +20,14 @@ uint16_t towards(uint16_t value, uint16_t target, int speed) {
     return static_cast<uint16_t>(value + std::clamp(way, -speed, speed));
 }
 
-}  // namespace
-
+// Where an analog control stands when nobody touches it.
 uint16_t rest_value(const GameControl& control) {
     if (control.low == ControlLow::Released) return 0;
     if (control.low == ControlLow::Pressed) return 0xffff;
     return CabinetInputs::analog_rest;
 }
+
+}  // namespace
 
 CabinetPanel::CabinetPanel(BindingTable table, double turning) : turning_(turning) {
     controls_.reserve(table.size());

@@ -58,7 +58,4 @@ private:
     const double turning_;
 };
 
-// Where an analog control stands when nobody touches it.
-uint16_t rest_value(const GameControl& control);
-
 }  // namespace ivra

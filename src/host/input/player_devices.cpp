@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/bytes.h"
+#include "machine/frame_inputs.h"
 
 namespace ivra {
 
@@ -14,8 +15,8 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-constexpr int half_pushed = 0x3fff;  // from where half an axis counts as pressed
-constexpr int centre = 0x8000;       // of a control; an axis has it at 0
+constexpr int half_pushed = 0x3fff;                 // from where half an axis counts as pressed
+constexpr int centre = CabinetInputs::analog_rest;  // an axis has it at 0
 constexpr int full = 0xffff;
 
 constexpr uint32_t first_hat_button = 256;

@@ -30,12 +30,13 @@ bool is_same_device(const PluggedMouse& one, const PluggedMouse& other) {
     return is_same_place && is_same_model(one, other);
 }
 
-}  // namespace
-
+// The end of a port's name, which tells it from others.
 std::string path_key_name(const std::string& port) {
     constexpr size_t longest = 56;
     return "path:" + port.substr(port.size() - std::min(port.size(), longest));
 }
+
+}  // namespace
 
 std::string PointerDevice::model_name() const {
     if (const std::string ids = ids_text("vidpid:%04x:%04x", mouse); !ids.empty()) return ids;

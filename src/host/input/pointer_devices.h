@@ -41,7 +41,4 @@ private:
     std::vector<PointerDevice> devices_;  // as they were first seen
 };
 
-// The end of a port's name, which tells it from others.
-std::string path_key_name(const std::string& port);
-
 }  // namespace ivra
