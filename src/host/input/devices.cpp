@@ -71,7 +71,9 @@ Devices::Devices(const PlayerSettings& settings, PadTunings tunings, bool is_ste
 std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkeys& hotkeys) {
     switch (event.type) {
         case SDL_EVENT_GAMEPAD_ADDED: add_pad(event.gdevice.which); break;
-        case SDL_EVENT_GAMEPAD_REMOVED: remove_pad(event.gdevice.which); break;
+        case SDL_EVENT_GAMEPAD_REMOVED:
+            if (remove("pad", pads_, event.gdevice.which)) choose_pads();
+            break;
         case SDL_EVENT_GAMEPAD_AXIS_MOTION:
             if (Pad* const pad = find(pads_, event.gaxis.which))
                 pad->axis_event(event.gaxis.axis, event.gaxis.value);
@@ -83,7 +85,9 @@ std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkey
             break;
 
         case SDL_EVENT_JOYSTICK_ADDED: add_joystick(event.jdevice.which); break;
-        case SDL_EVENT_JOYSTICK_REMOVED: remove_joystick(event.jdevice.which); break;
+        case SDL_EVENT_JOYSTICK_REMOVED:
+            if (remove("joystick", joysticks_, event.jdevice.which)) choose_joysticks();
+            break;
         case SDL_EVENT_JOYSTICK_AXIS_MOTION:
             if (Joystick* const joystick = find(joysticks_, event.jaxis.which))
                 joystick->axis_event(event.jaxis.axis, event.jaxis.value);
@@ -130,20 +134,13 @@ void Devices::add_joystick(SDL_JoystickID id) {
     choose_joysticks();
 }
 
-void Devices::remove_pad(SDL_JoystickID id) {
-    const Pad* const pad = find(pads_, id);
-    if (!pad) return;
-    std::printf("pad: '%s' unplugged\n", pad->device().name.c_str());
-    std::erase_if(pads_, [&](const auto& plugged) { return plugged.get() == pad; });
-    choose_pads();
-}
-
-void Devices::remove_joystick(SDL_JoystickID id) {
-    const Joystick* const joystick = find(joysticks_, id);
-    if (!joystick) return;
-    std::printf("joystick: '%s' unplugged\n", joystick->device().name.c_str());
-    std::erase_if(joysticks_, [&](const auto& plugged) { return plugged.get() == joystick; });
-    choose_joysticks();
+template <class Device>
+bool Devices::remove(const char* kind, std::vector<std::unique_ptr<Device>>& devices, SDL_JoystickID id) {
+    const Device* const device = find(devices, id);
+    if (!device) return false;
+    std::printf("%s: '%s' unplugged\n", kind, device->device().name.c_str());
+    std::erase_if(devices, [&](const auto& plugged) { return plugged.get() == device; });
+    return true;
 }
 
 void Devices::choose_pads() {

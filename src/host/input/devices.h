@@ -65,8 +65,9 @@ private:
     }
     void add_pad(SDL_JoystickID id);
     void add_joystick(SDL_JoystickID id);
-    void remove_pad(SDL_JoystickID id);
-    void remove_joystick(SDL_JoystickID id);
+    // False when it was none of these.
+    template <class Device>
+    static bool remove(const char* kind, std::vector<std::unique_ptr<Device>>& devices, SDL_JoystickID id);
     void choose_pads();
     void choose_joysticks();
 
