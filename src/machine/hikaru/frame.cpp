@@ -60,8 +60,7 @@ void Hikaru::schedule_line() {
 
 // All run for as long as the master did. It stops early when it starts the graphics chips.
 void Hikaru::run_slice(uint32_t cycles) {
-    HikaruGpu::CommandRun commands;
-    if (gpu_.running()) commands = gpu_.run_commands(cycles);
+    const HikaruGpu::CommandRun commands = gpu_.run_commands(cycles);
     if (commands.ended) cycles = commands.executed;
     part_times_.spent_on(PartTimes::GraphicsChips);
 
@@ -76,7 +75,7 @@ void Hikaru::run_slice(uint32_t cycles) {
     part_times_.spent_on(PartTimes::Slave);
 
     eeprom_.pass(passed);
-    if (commands.ended && !gpu_.running()) {
+    if (commands.ended) {
         gpu_.finish_commands();
         update_irl();
     }
