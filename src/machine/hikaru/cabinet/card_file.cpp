@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 #include <functional>
 #include <numeric>
 
@@ -45,17 +44,15 @@ bool CardTrack::is_sound() const {
 }
 
 std::optional<Card> read_card_file(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    if (!file) return {};
-    std::array<uint8_t, card_bytes + 1> bytes;
-    file.read(reinterpret_cast<char*>(bytes.data()), bytes.size());
-    const auto size = static_cast<size_t>(file.gcount());
-    if (size == card_bytes) return load_le<Card>(bytes.data());
+    const auto bytes = read_file(path);
+    if (!bytes) return {};
+    const size_t size = std::min(bytes->size(), card_bytes + 1);  // longer ones are told alike
+    if (size == card_bytes) return load_le<Card>(bytes->data());
     if (size == data_only_bytes) {
         Card card;
         for (size_t i = 0; i < card.tracks.size(); ++i)
             card.tracks[i] =
-                CardTrack::with(std::span(bytes).subspan(i * CardTrack::data_bytes, CardTrack::data_bytes));
+                CardTrack::with(std::span(*bytes).subspan(i * CardTrack::data_bytes, CardTrack::data_bytes));
         return card;
     }
     std::fprintf(stderr, "card: file '%s' holds %zu bytes, %zu or %zu expected\n", path.c_str(), size,

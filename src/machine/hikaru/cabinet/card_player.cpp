@@ -53,7 +53,6 @@ bool CardReader::update_file() {
 bool CardReader::give_file() {
     if (card_folder_.empty()) return false;
     std::error_code ignored;
-    std::filesystem::create_directories(card_folder_, ignored);
     std::string path;
     for (int number = 1; path.empty() || std::filesystem::exists(path, ignored); ++number)
         path = card_file_path(card_folder_, "card-" + std::to_string(number));
