@@ -55,8 +55,6 @@ Cabinet::Cabinet(const CabinetSetup& setup)
     reset();
 }
 
-Cabinet::~Cabinet() = default;
-
 void Cabinet::build_io_board(const CabinetSetup& setup) {
     const auto runs = [&](const char* name, size_t rom_bytes) {
         return !setup.imitate_io_board && setup.io_board == name && setup.io_rom.size() == rom_bytes;

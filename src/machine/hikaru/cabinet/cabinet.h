@@ -76,7 +76,6 @@ class Cabinet {
 public:
     explicit Cabinet(const CabinetSetup& setup);  // prints a line for each board
     Cabinet(const Cabinet&) = delete;
-    ~Cabinet();
 
     void reset();  // the EEPROM keeps its bytes, a card stays where it is
     void set_inputs(const CabinetInputs& inputs);
