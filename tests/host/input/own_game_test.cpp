@@ -5,19 +5,12 @@
 
 #include "host/input/controls.h"
 #include "host/input/virtual_device.h"
-#include "library/rom_sections.h"
 #include "machine/hikaru/gpu/fingerprint.h"
 #include "machine/hikaru/hikaru.h"
+#include "machine/hikaru/own_game.h"
 
 namespace ivra {
 namespace {
-
-Game lantern_river() {
-    GameList games;
-    RomFinder finder(IVRA_SOURCE_DIR "/data/roms", "");
-    EXPECT_TRUE(games.load(IVRA_SOURCE_DIR "/data/ivra-games.json"));
-    return game_load_roms(games, finder, "lantern").value_or(Game());
-}
 
 // The picture that it shows some time after the player did something.
 std::string picture_after(const Game& game, const std::function<void(Controls&)>& start,
@@ -47,7 +40,7 @@ void press(Controls& controls, SDL_Keycode key) {
 }
 
 TEST(OwnGame, IsStartedAndSteeredWithPadAndKeyboard) {
-    const Game game = lantern_river();
+    const Game game = own_game();
     const auto nothing = [](Controls&) {};
     const auto starts = [](Controls& controls) { press(controls, SDLK_1); };
     const std::string title = picture_after(game, nothing, nothing);

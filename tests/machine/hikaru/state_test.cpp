@@ -7,9 +7,9 @@
 #include "base/files.h"
 #include "base/state_file.h"
 #include "base/temporary_folder.h"
-#include "library/rom_sections.h"
 #include "machine/hikaru/gpu/command_list.h"
 #include "machine/hikaru/gpu/fingerprint.h"
+#include "machine/hikaru/own_game.h"
 #include "machine/hikaru/scripted_board.h"
 
 namespace ivra {
@@ -51,14 +51,6 @@ Game live_game() {
                                  {Write8, 0xFFD80004, 1},
                                  {Call, 0x8C100000, 0x8C101000}};
     return scripted_game(master, slave);
-}
-
-// Ivra's own game.
-Game lantern_river() {
-    GameList games;
-    RomFinder finder(IVRA_SOURCE_DIR "/data/roms", "");
-    EXPECT_TRUE(games.load(IVRA_SOURCE_DIR "/data/ivra-games.json"));
-    return game_load_roms(games, finder, "lantern").value_or(Game());
 }
 
 struct Shown {
@@ -139,7 +131,7 @@ TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
         std::vector<HikaruOptions> ways;  // in which it goes on
     };
     const Case cases[] = {{live_game(), 3, {{.translate_sh4 = false}, {.skip_waiting = false}}},
-                          {lantern_river(), 300, {{.translate_sh4 = false}}}};
+                          {own_game(), 300, {{.translate_sh4 = false}}}};
     for (const auto& [game, frame, ways] : cases) {
         SCOPED_TRACE(game.name);
         ScriptedBoard test(game);
