@@ -1,30 +1,14 @@
 #include "base/folders.h"
 
-#include <optional>
-
 #include "base/environment.h"
+#include "base/environment_variable.h"
 #include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
 
-// Sets a variable, or takes it away, until the test ends.
-class Variable {
-public:
-    Variable(const char* name, const char* value) : name_(name) {
-        if (const char* old = std::getenv(name)) old_ = old;
-        set(value);
-    }
-    ~Variable() { set(old_ ? old_->c_str() : nullptr); }
-    void set(const char* value) { value ? setenv(name_, value, 1) : unsetenv(name_); }
-
-private:
-    const char* name_;
-    std::optional<std::string> old_;
-};
-
 TEST(Environment, Flags) {
-    Variable variable("IVRA_TEST", nullptr);
+    EnvironmentVariable variable("IVRA_TEST", nullptr);
     const struct {
         const char* value;
         bool flag;
@@ -40,9 +24,9 @@ TEST(Environment, Flags) {
 
 TEST(Folders, SettingsLieWithAPortableProgramElseWithThePlayer) {
     const TemporaryFolder program;
-    Variable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
-    Variable home("HOME", "/home/player");
-    Variable given("XDG_CONFIG_HOME", nullptr);
+    EnvironmentVariable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
+    EnvironmentVariable home("HOME", "/home/player");
+    EnvironmentVariable given("XDG_CONFIG_HOME", nullptr);
     EXPECT_EQ(config_dir(), "/home/player/.config/ivra");
     given.set("relative");
     EXPECT_EQ(config_dir(), "/home/player/.config/ivra");
@@ -63,8 +47,8 @@ TEST(Folders, SettingsLieWithAPortableProgramElseWithThePlayer) {
 
 TEST(Folders, DataLiesBesideTheProgramElseWithThePlayer) {
     const TemporaryFolder program, player;
-    Variable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
-    Variable home("HOME", player.path().c_str());
+    EnvironmentVariable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
+    EnvironmentVariable home("HOME", player.path().c_str());
     EXPECT_EQ(find_data("filters/soft"), "");
     for (const auto& folder : {player / ".local/share/ivra", program.path(), program / "data"}) {
         std::filesystem::create_directories(folder + "/filters");
@@ -75,9 +59,9 @@ TEST(Folders, DataLiesBesideTheProgramElseWithThePlayer) {
 
 TEST(Folders, CacheLiesWithThePlayer) {
     const TemporaryFolder program;
-    Variable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
-    Variable home("HOME", "/home/player");
-    Variable given("XDG_CACHE_HOME", nullptr);
+    EnvironmentVariable packaged("APPIMAGE", (program / "Ivra.AppImage").c_str());
+    EnvironmentVariable home("HOME", "/home/player");
+    EnvironmentVariable given("XDG_CACHE_HOME", nullptr);
     EXPECT_EQ(cache_dir(), "/home/player/.cache/ivra");
     given.set("/cache");
     EXPECT_EQ(cache_dir(), "/cache/ivra");
@@ -86,10 +70,10 @@ TEST(Folders, CacheLiesWithThePlayer) {
 }
 
 TEST(Folders, PathsOfFiles) {
-    Variable packaged("APPIMAGE", "/nowhere/Ivra.AppImage");
-    Variable home("HOME", nullptr);
-    Variable settings("XDG_CONFIG_HOME", "/settings");
-    Variable saves("IVRA_SAVES", nullptr);
+    EnvironmentVariable packaged("APPIMAGE", "/nowhere/Ivra.AppImage");
+    EnvironmentVariable home("HOME", nullptr);
+    EnvironmentVariable settings("XDG_CONFIG_HOME", "/settings");
+    EnvironmentVariable saves("IVRA_SAVES", nullptr);
     const struct {
         const char* variable;
         const char* given;

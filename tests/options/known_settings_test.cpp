@@ -1,5 +1,6 @@
 #include "options/known_settings.h"
 
+#include "base/environment_variable.h"
 #include "base/temporary_folder.h"
 #include "library/game_fixture.h"
 #include "options/controls.h"
@@ -256,9 +257,8 @@ TEST(SettingsReaders, FindFoldersBesideTheProgram) {
     const TemporaryFolder folder;
     std::filesystem::create_directory(folder / "roms");
     folder.write("bios", "no folder");
-    setenv("APPIMAGE", (folder / "ivra.AppImage").c_str(), 1);
+    const EnvironmentVariable packaged("APPIMAGE", (folder / "ivra.AppImage").c_str());
     const RunOptions options = make_game_settings({}, {});
-    unsetenv("APPIMAGE");
     EXPECT_EQ(options.rom_dir, folder / "roms");
     EXPECT_EQ(options.bios_dir, "");
 }

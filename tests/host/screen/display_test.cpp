@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 #include <gmock/gmock.h>
 
+#include "base/environment_variable.h"
 #include "base/temporary_folder.h"
 #include "host/render/png_file.h"
 #include "host/screen/screenshot.h"
@@ -120,9 +121,7 @@ TEST_F(DisplayTest, SidesShowABezelOrAGlowAndABorderLiesWithin) {
 }
 
 TEST_F(DisplayTest, FiltersShowPicturesThatAreNotWidened) {
-    const char* const home = std::getenv("HOME");
-    const std::string old_home = home ? home : "";
-    setenv("HOME", folder_.path().c_str(), 1);
+    const EnvironmentVariable home("HOME", folder_.path().c_str());
     const std::string filters = folder_ / ".local/share/ivra/filters/";
     std::filesystem::create_directories(filters);
     std::ofstream(filters + "white.glslp") << "shaders = 1\nshader0 = white.glsl\n";
@@ -151,7 +150,6 @@ void main() { colour = vec4(1); }
     open();
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 HasSubstr("ERROR: filter: 'missing' not found (filters/missing.glslp)\n"));
-    home ? setenv("HOME", old_home.c_str(), 1) : unsetenv("HOME");
 }
 
 TEST_F(DisplayTest, FullScreenAndBackKeepsThePlayersSize) {

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "base/environment_variable.h"
 #include "machine/hikaru/scripted_board.h"
 
 namespace ivra {
@@ -97,9 +98,8 @@ TEST(Hikaru, OptionsComeFromTheEnvironment) {
          }},
     };
     for (const auto& [variable, value, expected] : cases) {
-        setenv(variable, value, 1);
+        const EnvironmentVariable chosen(variable, value);
         EXPECT_TRUE(expected(read_hikaru_options(false))) << variable << "=" << value;
-        unsetenv(variable);
     }
 }
 

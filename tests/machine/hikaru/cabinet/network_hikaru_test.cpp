@@ -1,8 +1,7 @@
 // The network board in its place: what the SH-4s, the player's choices and a state have to do with it.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
+#include "base/environment_variable.h"
 #include "base/state_file.h"
 #include "base/temporary_folder.h"
 #include "machine/hikaru/cabinet/network_program.h"
@@ -108,18 +107,13 @@ TEST(HikaruNetworkBoard, EnvironmentChoosesForAnyGame) {
         {"ring", "70000", "8", none},
         {"ring", "", "8", none},
     };
-    const auto set = [](const char* variable, const char* value) {
-        value ? setenv(variable, value, 1) : unsetenv(variable);
-    };
     for (const auto& [board, port, cabinet, expected] : cases) {
-        set("IVRA_NETBD", board);
-        set("IVRA_NETBD_PORT", port);
-        set("IVRA_NETBD_CABINET", cabinet);
-        set("IVRA_NETBD_NEXT", "x");
+        const EnvironmentVariable chosen[] = {{"IVRA_NETBD", board},
+                                              {"IVRA_NETBD_PORT", port},
+                                              {"IVRA_NETBD_CABINET", cabinet},
+                                              {"IVRA_NETBD_NEXT", "x"}};
         EXPECT_EQ(choose_link(settings, alone), expected) << board;
     }
-    for (const char* variable : {"IVRA_NETBD", "IVRA_NETBD_PORT", "IVRA_NETBD_CABINET", "IVRA_NETBD_NEXT"})
-        unsetenv(variable);
 }
 
 }  // namespace
