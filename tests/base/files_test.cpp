@@ -1,11 +1,11 @@
 #include "base/files.h"
 
-#include <sys/resource.h>
 #include <sys/stat.h>
 
-#include <csignal>
+#include <optional>
 
 #include "base/at_once.h"
+#include "base/size_limit.h"
 #include "base/temporary_folder.h"
 
 namespace ivra {
@@ -70,12 +70,7 @@ TEST(Files, FailedReplacementLeavesEverythingAsItWas) {
     std::filesystem::permissions(folder / "protected", std::filesystem::perms(0444));
     std::filesystem::create_directory(folder / "folder");
     std::filesystem::create_symlink("loop", folder / "loop");
-    // As a full disk does, after a part was written.
-    rlimit room;
-    getrlimit(RLIMIT_FSIZE, &room);
-    const rlimit little = {1000, room.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &little);
+    std::optional<SizeLimit> disk(std::in_place, 1000);  // full after a part was written
     const std::vector<uint8_t> bytes(1001);
     std::string told, expected;
     for (const char* name : {"kept", "protected", "folder", "loop", "kept/below a file"}) {
@@ -84,7 +79,7 @@ TEST(Files, FailedReplacementLeavesEverythingAsItWas) {
         told += testing::internal::GetCapturedStderr();
         expected += "ERROR: cannot write '" + (folder / name) + "'\n";
     }
-    setrlimit(RLIMIT_FSIZE, &room);
+    disk.reset();
     EXPECT_EQ(told, expected);
     EXPECT_EQ(folder.read("kept") + folder.read("protected"), "oldold");
     EXPECT_EQ(folder.entries(), 4u);

@@ -1,13 +1,12 @@
 #include "host/sound/wav_file.h"
 
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <vector>
 
 #include "base/bytes.h"
 #include "base/files.h"
+#include "base/size_limit.h"
 #include "base/temporary_folder.h"
 
 namespace ivra {
@@ -43,24 +42,6 @@ TEST_F(WavFileTest, HeaderTellsOfAllThatWasWritten) {
     EXPECT_TRUE(std::equal(std::begin(format), std::end(format), &(*file)[16]));
     EXPECT_EQ((*file)[44 + 2939], 0x12);
 }
-
-// As a full disk does: no file of this process grows beyond a size.
-class SizeLimit {
-public:
-    explicit SizeLimit(rlim_t bytes) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit limit{bytes, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~SizeLimit() {
-        setrlimit(RLIMIT_FSIZE, &before_);
-        std::signal(SIGXFSZ, handler_);
-    }
-
-private:
-    rlimit before_{};
-    void (*handler_)(int);
-};
 
 TEST_F(WavFileTest, EndsWhereItCannotGrow) {
     for (const bool disk_is_full : {true, false}) {
