@@ -129,19 +129,21 @@ void HikaruPicture::draw_list(const HikaruScene& scene) {
     newest_ = &lists_[lists_drawn_ % lists_.size()];
     newest_->rule = keep_rule(scene);
     if (options_.small_fragment_lists) card_->scenes.size_fragment_lists(1);
-    const HostTexture picture =
-        newest_->rule.merge_from ? card_->pictures.unmixed() : card_->pictures.list(newest_->number);
     static const auto nothing = std::make_shared<const HikaruDisplayList>();
-    card_->scenes.draw(newest_->scene, switches_.lists ? scene.list : nothing, card_->textures, picture);
+    card_->scenes.draw(newest_->scene, switches_.lists ? scene.list : nothing, card_->textures,
+                       scene_picture(*newest_));
     mix(*newest_);
     if (lists_drawn_ > 0) next_shown_ = (lists_drawn_ - 1) % lists_.size();
     ++lists_drawn_;
 }
 
 void HikaruPicture::draw_again(DrawnList& drawn) {
-    card_->scenes.draw_again(
-        drawn.scene, drawn.rule.merge_from ? card_->pictures.unmixed() : card_->pictures.list(drawn.number));
+    card_->scenes.draw_again(drawn.scene, scene_picture(drawn));
     mix(drawn);
+}
+
+HostTexture HikaruPicture::scene_picture(const DrawnList& drawn) {
+    return drawn.rule.merge_from ? card_->pictures.unmixed() : card_->pictures.list(drawn.number);
 }
 
 void HikaruPicture::mix(const DrawnList& drawn) {

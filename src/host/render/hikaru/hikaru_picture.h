@@ -65,6 +65,7 @@ private:
     void next_frame(const HikaruScene& scene);
     void draw_list(const HikaruScene& scene);
     void draw_again(DrawnList& drawn);
+    HostTexture scene_picture(const DrawnList& drawn);  // that its scene is drawn into
     void mix(const DrawnList& drawn);
     void keep(const DrawnList& drawn);
     void finish(DrawnList& drawn);
