@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-
-#include "base/log.h"
+#include <utility>
 
 namespace ivra {
 
@@ -44,10 +43,9 @@ bool FragmentLists::grow_fragment_lists(uint32_t wanted) {
     const uint32_t twice = room_ > capacity / 2 ? capacity : 2 * room_;
     const uint32_t next = std::min(std::max(twice, wanted), capacity);
     if (next <= room_) {
-        if (!no_room_told_)
-            log_once_printf(stderr, "ERROR: no room for %u translucent fragments, the card takes %u\n",
-                            wanted, capacity);
-        no_room_told_ = true;
+        if (!std::exchange(no_room_told_, true))
+            std::fprintf(stderr, "ERROR: no room for %u translucent fragments, the card takes %u\n", wanted,
+                         capacity);
         return false;
     }
     std::printf("renderer: more room for %u translucent fragments\n", wanted);
