@@ -21,13 +21,7 @@ std::optional<std::string> read_list(const std::string& path) {
     return text;
 }
 
-std::string key_name(uint64_t key) {
-    return format_text("%016llx", static_cast<unsigned long long>(key));
-}
-
-}  // namespace
-
-std::vector<uint64_t> read_program_list(const std::string& path) {
+std::vector<uint64_t> keys_of(const std::string& path) {
     const std::optional<std::string> text = read_list(path);
     if (!text) return {};
     std::vector<uint64_t> keys;
@@ -41,6 +35,12 @@ std::vector<uint64_t> read_program_list(const std::string& path) {
     return keys;
 }
 
+std::string key_name(uint64_t key) {
+    return format_text("%016llx", static_cast<unsigned long long>(key));
+}
+
+}  // namespace
+
 MeshPrograms::~MeshPrograms() {
     for (const auto& [key, program] : programs_) drawing_.forget_program(program);
 }
@@ -49,7 +49,7 @@ void MeshPrograms::prepare(const std::vector<std::string>& lists, const BoardPic
                            const WarmUp& warm_up) {
     std::vector<uint64_t> wanted;
     for (const std::string& list : lists) {
-        for (const uint64_t key : read_program_list(list))
+        for (const uint64_t key : keys_of(list))
             if (!programs_.contains(key) && std::ranges::find(wanted, key) == wanted.end())
                 wanted.push_back(key);
     }

@@ -1,5 +1,8 @@
 // The programs that draw meshes. A game's are listed in files, so that they are built before it starts; one
 // that it needs besides is built when it is first drawn, and joins the player's list.
+//
+// A list is a header line, then a program's key a line, 16 hexadecimal digits. One that is missing or has
+// another header names no programs; other lines are passed over.
 #pragma once
 
 #include <cstdint>
@@ -15,10 +18,6 @@
 #include "host/render/hikaru/mesh_program.h"
 
 namespace ivra {
-
-// The file's keys in their order: a header line, then a key a line, 16 hexadecimal digits. None when the file
-// is missing or has another header; other lines are passed over.
-std::vector<uint64_t> read_program_list(const std::string& path);
 
 class MeshPrograms {
 public:
