@@ -16,8 +16,6 @@ struct KeepRule {
     uint32_t keep_into = 0;              // replaces this kept picture in the next frame
     std::optional<uint32_t> merge_from;  // first it is mixed with this one
     uint32_t merge_mode = 0;             // 0 to 255: how much of the kept one is in the mixture
-
-    bool operator==(const KeepRule&) const = default;
 };
 KeepRule keep_rule(const HikaruScene& scene);
 

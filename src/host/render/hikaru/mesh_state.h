@@ -13,8 +13,6 @@ struct SceneSwitches {
     bool textures = true, lighting = true, fog = true;
     bool ambient = true, light_colour = true;
     int32_t only_type = -1;  // of polygons; -1: all
-
-    bool operator==(const SceneSwitches&) const = default;
 };
 
 // What all polygons of a type have in common.

@@ -15,6 +15,7 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
+// What a vertex calls `extra` the shaders call its ambient colour, and `ambient` its second one.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(HikaruVertex, position)},
     {1, VertexFormat::Float3, offsetof(HikaruVertex, normal)},

@@ -28,8 +28,7 @@ public:
 
     // --- Texture memory
     void take(const HikaruTexels& texels);
-    void invalidate(const TexelArea& written);  // textures that lie there, with any of their levels
-    void drop_bank(uint32_t bank);              // all textures whose first level lies in it
+    void drop_bank(uint32_t bank);  // all textures whose first level lies in it
 
     // --- What meshes are drawn with
     HostTexture upload(const HikaruTexhead& texhead);  // none: the texhead names no place or no format
@@ -53,6 +52,7 @@ private:
         Levels levels;
     };
 
+    void invalidate(const TexelArea& written);  // textures that lie there, with any of their levels
     static Levels levels_of(const HikaruTexhead& texhead);
     HostTexture make_texture(const HikaruTexhead& texhead, const Levels& levels);
     template <class Condition>
