@@ -25,15 +25,15 @@ TEST(HikaruDisplayList, TrianglesShareVertices) {
         const char* what;
         CommandList list;
         size_t vertices;
-        std::vector<uint32_t> indices;
+        std::vector<Point> corners;  // of all triangles
     };
     const Case cases[] = {
-        {"strip", opaque().vertex(a).vertex(b).vertex(c, Strip).vertex(d, Strip), 4, {0, 1, 2, 1, 2, 3}},
-        {"fan", opaque().vertex(a).vertex(b).vertex(d, Strip).vertex(c, Fan), 4, {0, 1, 2, 0, 2, 3}},
-        {"flipped", opaque().vertex(a).vertex(b).vertex(c, Flipped), 3, {0, 2, 1}},
-        {"both faces", opaque().vertex(a).vertex(b).vertex(c, Strip, both), 6, {0, 1, 2, 3, 5, 4}},
+        {"strip", opaque().vertex(a).vertex(b).vertex(c, Strip).vertex(d, Strip), 4, {a, b, c, b, c, d}},
+        {"fan", opaque().vertex(a).vertex(b).vertex(d, Strip).vertex(c, Fan), 4, {a, b, d, a, d, c}},
+        {"flipped", opaque().vertex(a).vertex(b).vertex(c, Flipped), 3, {a, c, b}},
+        {"both faces", opaque().vertex(a).vertex(b).vertex(c, Strip, both), 6, {a, b, c, a, c, b}},
         {"no area", opaque().vertex(a).vertex(a).vertex(a, Strip), 0, {}},
-        {"no area, but moved apart", opaque().vertex(a).vertex(a).vertex(a, Strip, 1 << 13), 3, {0, 1, 2}},
+        {"no area, but moved apart", opaque().vertex(a).vertex(a).vertex(a, Strip, 1 << 13), 3, {a, a, a}},
         {"two corners", opaque().vertex(a).vertex(b, Strip), 0, {}},
     };
     GpuMachine machine;
@@ -41,8 +41,11 @@ TEST(HikaruDisplayList, TrianglesShareVertices) {
         SCOPED_TRACE(one.what);
         const auto scene = machine.show(one.list);
         EXPECT_EQ(scene->list->vertices.size(), one.vertices);
-        EXPECT_EQ(scene->list->indices.size(), one.indices.size());
-        EXPECT_EQ(only_mesh(*scene).triangles, one.indices.size() / 3);
+        std::vector<Point> corners;
+        for (const uint32_t index : scene->list->indices)
+            corners.push_back(scene->list->vertices.at(index).position);
+        EXPECT_EQ(corners, one.corners);
+        EXPECT_EQ(only_mesh(*scene).triangles, one.corners.size() / 3);
     }
 }
 
