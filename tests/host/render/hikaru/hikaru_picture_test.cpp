@@ -12,9 +12,8 @@ namespace {
 
 // A wall of one colour, from the middle of the picture to each side if it is 3 wide.
 CommandList wall(uint8_t red, uint8_t green, uint8_t blue, float side = 3) {
-    CommandList list;
-    list.viewport().modelview().second_modelview(CommandList::unmoved).surface({});
-    list.use_lights({0, 0, 0, 0}, 0b1111).polygons(PolygonType::Opaque).diffuse(red, green, blue);
+    CommandList list = plain_scene();
+    list.polygons(PolygonType::Opaque).diffuse(red, green, blue);
     list.vertex({-side, -side, -5}).vertex({side, -side, -5}).vertex({-side, side, -5}, Triangle::Strip);
     return list.vertex({side, side, -5}, Triangle::Flipped);
 }

@@ -19,15 +19,12 @@ int main() {
             const auto start = std::chrono::steady_clock::now();
             for (uint32_t i = 0; i < 100; ++i) {
                 const uint32_t side = format == 2 ? 128 : 256;
-                const std::vector<uint32_t> words = CommandList()
-                                                        .texture({.bank = i & 1,
-                                                                  .x = i / 2 % 10 * 128,
-                                                                  .y = i / 20 * 128,
-                                                                  .width = side,
-                                                                  .height = side,
-                                                                  .format = format})
-                                                        .words;
-                cache.upload({words[0], words[1], words[2], 7});
+                cache.upload(texhead_of({.bank = i & 1,
+                                         .x = i / 2 % 10 * 128,
+                                         .y = i / 20 * 128,
+                                         .width = side,
+                                         .height = side,
+                                         .format = format}));
             }
             const auto end = std::chrono::steady_clock::now();
             fastest = std::min(fastest, std::chrono::duration<double, std::milli>(end - start).count());

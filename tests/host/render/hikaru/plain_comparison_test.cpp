@@ -24,12 +24,6 @@ Matrix placed(float angle, const Point& place, float size = 1) {
     return {{{c, 0, -s}, {0, size, 0}, {s, 0, c}, place}};
 }
 
-CommandList begin_scene() {
-    CommandList list;
-    list.viewport().modelview().second_modelview(CommandList::unmoved);
-    return list.surface({}).use_lights({0, 0, 0, 0}, 0b1111);
-}
-
 // From -1 to 1 across and upright, seen from both sides, with `times` its texture.
 void square(CommandList& list, const TextureSlot& slot = {}, float times = 1) {
     const float texels = slot.format == 2 ? 2 * times : times;
@@ -68,7 +62,7 @@ std::vector<uint16_t> random_texels(size_t count, uint32_t seed) {
 // --- The scenes
 
 CommandList flat_scene(GpuMachine&) {
-    CommandList list = begin_scene();
+    CommandList list = plain_scene();
     list.polygons(PolygonType::Opaque);
     for (int i = 0; i < 12; ++i) {
         const auto n = static_cast<float>(i);
@@ -98,7 +92,7 @@ CommandList flat_scene(GpuMachine&) {
 // All formats, with each way to filter, wrap and mix them.
 CommandList textured_scene(GpuMachine& machine) {
     constexpr uint32_t formats[] = {0, 1, 2, 4};
-    CommandList list = begin_scene();
+    CommandList list = plain_scene();
     list.polygons(PolygonType::Transparent).diffuse(200, 80, 20).ambient(40, 200, 250);
     for (uint32_t i = 0; i < 16; ++i) {
         const TextureSlot slot = {.bank = i & 1,
@@ -129,7 +123,7 @@ CommandList far_scene(GpuMachine& machine) {
         texels.push_back(static_cast<uint16_t>(0xFF00 | static_cast<uint32_t>(127 + 120 * wave)));
     }
     machine.load_texture(slot, texels);
-    CommandList list = begin_scene();
+    CommandList list = plain_scene();
     list.polygons(PolygonType::Opaque).texture(slot).surface({.textured = true});
     for (int i = 0; i < 6; ++i) {
         const auto n = static_cast<float>(i);
@@ -140,7 +134,7 @@ CommandList far_scene(GpuMachine& machine) {
 }
 
 CommandList lit_scene(GpuMachine&) {
-    CommandList list = begin_scene();
+    CommandList list = plain_scene();
     list.viewport_ambient(40, 20, 60).use_viewport();
     list.light_colour(200, 180, 90).light_attenuation(0, 1, 1).light_direction({1, 1, 1}).commit_light(0);
     list.light_colour(90, 250, 200).light_attenuation(1, -0.05f, -18).light_position({-3, 2, -4});
@@ -166,7 +160,7 @@ CommandList lit_scene(GpuMachine&) {
 }
 
 CommandList foggy_scene(GpuMachine&) {
-    CommandList list = begin_scene();
+    CommandList list = plain_scene();
     list.polygons(PolygonType::Opaque).surface({.zblend = true});
     for (const bool behind : {false, true}) {
         list.depth_queue(0, behind, 0x80C0F0, 0.08f, 0.06f).use_viewport();
@@ -181,7 +175,7 @@ CommandList foggy_scene(GpuMachine&) {
 }
 
 CommandList translucent_scene(GpuMachine&) {
-    CommandList list = begin_scene();
+    CommandList list = plain_scene();
     list.polygons(PolygonType::Background).diffuse(30, 50, 120);
     list.modelview(placed(0, {0, 0, -50}, 30));
     square(list);
@@ -199,7 +193,7 @@ CommandList translucent_scene(GpuMachine&) {
 
 // Two depth families, with levels of bias in each.
 CommandList biased_scene(GpuMachine&) {
-    CommandList list = begin_scene();
+    CommandList list = plain_scene();
     for (int i = 0; i < 16; ++i) {
         const auto n = static_cast<float>(i);
         list.depth_bias((i % 2 ? -0x400 : 0) + i * 40);

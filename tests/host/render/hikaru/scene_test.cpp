@@ -18,13 +18,6 @@ INSTANTIATE_TEST_SUITE_P(OpenGl, SceneTest, each_gl_version, gl_version_name);
 
 constexpr uint32_t black = 0xFF000000;  // with all that lies behind
 
-// Begins a list whose meshes are plain and unlit.
-CommandList plain_scene() {
-    CommandList list;
-    list.viewport().modelview().second_modelview(CommandList::unmoved);
-    return list.surface({}).use_lights({0, 0, 0, 0}, 0b1111);
-}
-
 // A square that faces the eye, from the picture's middle to each side.
 CommandList& square(CommandList& list, float depth, float pixels = 320, Point shift = {0, 0, 0}) {
     const float side = pixels * depth / 640;

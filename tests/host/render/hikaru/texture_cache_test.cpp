@@ -43,11 +43,6 @@ public:
     }
 };
 
-HikaruTexhead texhead(const TextureSlot& slot) {
-    const std::vector<uint32_t> words = CommandList().texture(slot).words;
-    return {words[0], words[1], words[2], 7};
-}
-
 HikaruTexels whole_memory(const std::function<uint16_t(uint32_t bank, uint32_t x, uint32_t y)>& texel) {
     HikaruTexels texels;
     for (uint32_t bank = 0; bank < 2; ++bank) {
@@ -74,7 +69,7 @@ TEST_F(TextureCacheTest, LevelsLieInBothBanksHalfwayToTheCorner) {
     cache.take(whole_memory([](uint32_t bank, uint32_t x, uint32_t y) {
         return static_cast<uint16_t>(bank << 15 | (x * 7 + y * 13) % 0x8000);
     }));
-    EXPECT_NE(cache.upload(texhead({.width = 64})), HostTexture::None);
+    EXPECT_NE(cache.upload(texhead_of({.width = 64})), HostTexture::None);
     const struct {
         uint32_t bank, x, y, width, height;
     } expected[] = {{0, 0, 0, 64, 16},
@@ -99,7 +94,7 @@ TEST_F(TextureCacheTest, EachFormatHasItsTexels) {
     const std::optional<TexelFormat> formats[] = {
         TexelFormat::Rgb5A1, TexelFormat::Rgba4, TexelFormat::Rgba4, {}, TexelFormat::La8, {}, {}, {}};
     for (uint32_t format = 0; format < 8; ++format) {
-        const HostTexture texture = cache.upload(texhead({.format = format}));
+        const HostTexture texture = cache.upload(texhead_of({.format = format}));
         EXPECT_EQ(texture != HostTexture::None, formats[format].has_value()) << format;
         if (!formats[format]) continue;
         EXPECT_EQ(drawing.format, *formats[format]) << format;
@@ -116,14 +111,14 @@ TEST_F(TextureCacheTest, EachFormatHasItsTexels) {
 }
 
 TEST_F(TextureCacheTest, OneTextureServesAllThatReadTheSameTexels) {
-    const HostTexture texture = cache.upload(texhead({}));
-    HikaruTexhead other = texhead({.wrap = 5, .filter = 3});
+    const HostTexture texture = cache.upload(texhead_of({}));
+    HikaruTexhead other = texhead_of({.wrap = 5, .filter = 3});
     other.word_2C1 |= 5U << 29;  // its mode
     EXPECT_EQ(cache.upload(other), texture);
     for (const TextureSlot& slot :
          {TextureSlot{.bank = 1}, TextureSlot{.x = 16}, TextureSlot{.y = 16}, TextureSlot{.width = 32},
           TextureSlot{.height = 32}, TextureSlot{.format = 1}})
-        EXPECT_NE(cache.upload(texhead(slot)), texture);
+        EXPECT_NE(cache.upload(texhead_of(slot)), texture);
     EXPECT_EQ(cache.upload({0, 0, 0x7FFF0000, 7}), HostTexture::None);  // a row that is none
 }
 
@@ -141,17 +136,17 @@ TEST_F(TextureCacheTest, WritesDropWhatTheyTouch) {
         {"all of the other bank", {1, 0, 0, 2048, 1024}, false},
     };
     for (const auto& c : cases) {
-        const HostTexture texture = cache.upload(texhead({}));
+        const HostTexture texture = cache.upload(texhead_of({}));
         HikaruTexels texels;
         texels.written.push_back(c.written);
         cache.take(texels);
         EXPECT_EQ(is_forgotten(texture), c.drops) << c.name;
-        EXPECT_EQ(cache.upload(texhead({})) != texture, c.drops) << c.name;
+        EXPECT_EQ(cache.upload(texhead_of({})) != texture, c.drops) << c.name;
     }
 }
 
 TEST_F(TextureCacheTest, SamplersFilterAndWrapAsTheTexheadSays) {
-    HikaruTexhead head = texhead({.wrap = 0b0110, .filter = 1});
+    HikaruTexhead head = texhead_of({.wrap = 0b0110, .filter = 1});
     head.word_0C1 |= 0xF8U << 20;  // a bias of -8
     const HostSampler sampler = cache.sampler(head);
     const SamplerDesc expected = {.wrap_s = Wrap::MirroredRepeat,
@@ -169,8 +164,9 @@ TEST_F(TextureCacheTest, SamplersFilterAndWrapAsTheTexheadSays) {
 TEST(TextureCacheDeathTest, TexturesBeyondTheirBankEndTheProgram) {
     CountingDrawing drawing;
     HikaruTextureCache cache(drawing);
-    EXPECT_NE(cache.upload(texhead({.width = 2048, .height = 1024})), HostTexture::None);
-    EXPECT_DEATH(cache.upload(texhead({.x = 16, .width = 2048})), "renderer: a texture outside its bank: ");
+    EXPECT_NE(cache.upload(texhead_of({.width = 2048, .height = 1024})), HostTexture::None);
+    EXPECT_DEATH(cache.upload(texhead_of({.x = 16, .width = 2048})),
+                 "renderer: a texture outside its bank: ");
 }
 
 }  // namespace

@@ -173,6 +173,19 @@ private:
     }
 };
 
+// Begins a list whose meshes are plain and unlit.
+inline CommandList plain_scene() {
+    CommandList list;
+    list.viewport().modelview().second_modelview(CommandList::unmoved);
+    return list.surface({}).use_lights({0, 0, 0, 0}, 0b1111);
+}
+
+// The texture as a display list names it.
+inline HikaruTexhead texhead_of(const TextureSlot& slot) {
+    const std::vector<uint32_t> words = CommandList().texture(slot).words;
+    return {words[0], words[1], words[2], 7};
+}
+
 // The graphics chips with memories of their own.
 struct GpuMachine {
     static constexpr uint32_t list_address = 0x48000000, stack_address = 0x48300000;
