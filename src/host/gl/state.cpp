@@ -43,6 +43,9 @@ GlState::GlState() {
     glDisable(GL_DITHER);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    // A new context has the window's size in both.
+    glViewport(0, 0, 0, 0);
+    glScissor(0, 0, 0, 0);
 }
 
 void GlState::draw_into(GLuint framebuffer) {

@@ -106,6 +106,14 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
     EXPECT_EQ(at(7, 3), 0xFF0000FF);
 }
 
+// Also when it is the first area that a window is given.
+TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
+    drawing().begin_pass({.colour = {picture_, Begin::Clear, {0, 0, 1, 1}}});
+    drawing().clear({}, {1, 1, 1, 1});
+    drawing().end_pass();
+    EXPECT_EQ(at(0, 0), 0xFFFF0000);
+}
+
 TEST_P(DrawingTest, BlendsAndMasks) {
     constexpr auto below = std::array{0.4f, 0.4f, 0.4f, 0.8f};
     const Pipeline plain = {.program = coloured_, .vertices = &corner_layout};
