@@ -21,9 +21,6 @@ AttributeShape shape_of(VertexFormat format) {
     switch (format) {
         case VertexFormat::Float2: return {2, GL_FLOAT, GL_FALSE};
         case VertexFormat::Float3: return {3, GL_FLOAT, GL_FALSE};
-        case VertexFormat::Float4: return {4, GL_FLOAT, GL_FALSE};
-        case VertexFormat::Byte1Normalized: return {1, GL_UNSIGNED_BYTE, GL_TRUE};
-        case VertexFormat::Byte3Normalized: return {3, GL_UNSIGNED_BYTE, GL_TRUE};
         case VertexFormat::Byte4Normalized: return {4, GL_UNSIGNED_BYTE, GL_TRUE};
     }
     return {};

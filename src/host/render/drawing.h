@@ -89,14 +89,7 @@ struct ProgramText {
     std::string vertex = {}, fragment = {}, geometry = {};
 };
 
-enum class VertexFormat : uint8_t {
-    Float2,
-    Float3,
-    Float4,
-    Byte1Normalized,
-    Byte3Normalized,
-    Byte4Normalized
-};
+enum class VertexFormat : uint8_t { Float2, Float3, Byte4Normalized };
 struct VertexAttribute {
     uint8_t location;
     VertexFormat format;
@@ -250,8 +243,7 @@ public:
     virtual void flush() = 0;
 
     virtual void check_errors(const char* step) = 0;  // ends the program on an error of the card
-    // Whether the card refused anything since the last check. For the first picture of a player's filter,
-    // which is dropped then.
+    // Whether the card refused anything since the last check. For a player's filter, which is dropped then.
     virtual bool take_errors() = 0;
 };
 
