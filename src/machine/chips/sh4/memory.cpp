@@ -129,6 +129,7 @@ void Sh4Core::update_write_table(const Frame& frame) {
 // The next stores to a page of the store queues' area go to memory directly, if both queues lead there.
 void Sh4Core::open_store_queues(uint32_t address, uint32_t target) {
     constexpr uint32_t other_queue = 1 << 5;
+    if (lookups_->write[address / page_size] != 0) return;  // open already
     const uintptr_t entry = lookups_->write[target / page_size];
     if (entry == 0 || onchip.store_queue_target(address ^ other_queue) != (target ^ other_queue)) return;
     lookups_->set_write(address / page_size, entry + target - address);
