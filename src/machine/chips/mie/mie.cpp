@@ -79,7 +79,7 @@ void Mie::raise_external_interrupt() {
 // --- Interrupts
 
 namespace {
-constexpr uint8_t from_uart = 0x08, bus_request = 0x40, from_board = 0x80;
+constexpr uint8_t from_uart = 0x08, from_board = 0x80;
 constexpr uint8_t vector(unsigned number) {
     return static_cast<uint8_t>(0xF2 + 2 * number);
 }

@@ -75,7 +75,7 @@ public:
     void raise_external_interrupt();
     void set_host_request(bool on) { regs_.host_request = on; }  // a processor of the board wants the bus
     bool host_requested() const { return regs_.host_request; }
-    bool bus_granted() const { return regs_.host_request && regs_.interrupts_enabled & 0x40; }
+    bool bus_granted() const { return regs_.host_request && regs_.interrupts_enabled & bus_request; }
 
     // --- memory.cpp and ports.cpp: what the Z80 and, through the window, the board's processors reach
     uint8_t read(uint16_t address) override;
@@ -100,6 +100,8 @@ public:
     }
 
 private:
+    static constexpr uint8_t bus_request = 0x40;  // among the interrupts enabled: the board may have the bus
+
     // What a reset clears.
     struct Registers {
         std::array<uint8_t, 36> storage{};  // at 7000
