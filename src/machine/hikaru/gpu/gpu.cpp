@@ -119,8 +119,8 @@ void HikaruGpu::end_frame(uint32_t frame) {
     started_in_frame_ = false;
 
     const auto scene = std::make_shared<HikaruScene>();
-    scene->list = finished.list;
-    if (finished.list) shown_ = finished;
+    if (finished.list) shown_ = std::move(finished);
+    scene->list = std::exchange(shown_.list, nullptr);
     scene->frame = frame;
     scene->fb_blending = shown_.fb_blending;
     scene->fb_combiner = shown_.fb_combiner;
