@@ -28,6 +28,8 @@ namespace ivra {
 class HikaruGpu {
 public:
     struct Memories {
+        static constexpr size_t framebuffer_row = 4096;  // bytes
+
         std::span<uint8_t> command;                 // 4 MiB
         std::span<uint8_t> slave;                   // 32 MiB, the slave SH-4's
         std::array<std::span<uint8_t>, 2> texture;  // 4 MiB each

@@ -11,7 +11,7 @@ using R = HikaruGpuRegisters;
 
 namespace {
 
-constexpr size_t row_bytes = 4096, shown_row_bytes = hikaru_width * 4;
+constexpr size_t row_bytes = HikaruGpu::Memories::framebuffer_row, shown_row_bytes = hikaru_width * 4;
 constexpr size_t layer_bytes = (hikaru_height - 1) * row_bytes + shown_row_bytes;
 
 bool holds(const HikaruLayerWords& words, const uint8_t* pixels) {
@@ -53,7 +53,7 @@ std::shared_ptr<const HikaruLayerWords> HikaruGpu::capture_layer(uint32_t number
     const bool selected = bits(combiner, 16, 2) == number + 2 || bits(combiner, 24, 2) == number + 2;
     if (!layer.enabled && !selected) return nullptr;
 
-    const size_t start = (size_t{layer.y0} * 1024 + layer.x0) * 4;
+    const size_t start = layer.y0 * row_bytes + size_t{layer.x0} * 4;
     if (start + layer_bytes > memories_.framebuffer.size())
         refuse_display_write("a layer outside the framebuffer RAM", R::Layers + 0x10 + 8 * number,
                              registers_[R::Layers + 0x10 + 8 * number]);

@@ -97,7 +97,7 @@ void HikaruGpu::blit() {
                     registers_[R::Blit + 12], from_x, from_y, to_x, to_y, width, height);
 
     const auto pixel = [&](uint32_t x, uint32_t y) {
-        const size_t offset = size_t{y} * 4096 + (x ^ 1) * 2;
+        const size_t offset = y * Memories::framebuffer_row + (x ^ 1) * 2;
         if (offset + 2 > memories_.framebuffer.size())
             refuse_display_write("blit out of the framebuffer RAM", from, to);
         return &memories_.framebuffer[offset];
