@@ -6,7 +6,6 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t page_bytes = 0x1000;
 constexpr uint32_t onchip = 0x1F000000;  // from here on each SH-4 answers itself
 
 // Sizes of accesses, each a bit of its own.

@@ -9,13 +9,10 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t page_bytes = 1 << 12, mib = 1 << 20;
+constexpr uint32_t mib = 1 << 20;
 
 // Bit 31 counts here only: the kind of the main sound board.
 constexpr uint32_t sound_board_kind = 0x8C000000;
-
-// From here on a sound board's window shows its RAM, below it registers.
-constexpr uint32_t sound_ram = 0x800000;
 
 constexpr uint32_t network_board_place = 64 << 10;
 
@@ -194,7 +191,7 @@ bool Hikaru::aica_window_write(uint32_t address, uint32_t size, uint64_t value) 
         report_board("AICA unhandled W%u %08X = %" PRIX64, size * 8, address, value);
         return false;
     }
-    if (offset >= sound_ram) return true;
+    if (offset >= SoundBoard::window_ram) return true;
     if (board == 0 && sound_[0].take_clock_change())
         clock_lead_ = static_cast<int32_t>(sound_[0].clock() - SoundBoard::host_clock());
     update_irl();

@@ -124,6 +124,7 @@ private:
     struct Area;
     static std::span<const Area> areas(Side side);
     static const Area* find_area(Side side, uint32_t address, uint32_t size);
+    static constexpr uint32_t page_bytes = 1 << 12;  // of the SH-4s' maps
     void map_memories(Side side);
     static constexpr std::array<uint32_t, 4> banked_areas = {0x02, 0x03, 0x16, 0x17};  // of 16 MiB
     void mark_banked_area(uint32_t area);

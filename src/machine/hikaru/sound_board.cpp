@@ -11,7 +11,7 @@ namespace ivra {
 namespace {
 
 // --- The window of the SH-4s
-constexpr uint32_t window_registers = 0x700000, window_clock = 0x710000, window_ram = 0x800000;
+constexpr uint32_t window_registers = 0x700000, window_clock = 0x710000;
 constexpr uint32_t clock_high = 0, clock_low = 4, clock_enable = 8, clock_bytes = 16;
 
 // --- The addresses of the ARM7: RAM below the registers

@@ -43,6 +43,7 @@ public:
     SoundBoard(const SoundBoard&) = delete;
 
     // --- The 16 MiB window of the SH-4s. Nothing, or false: nothing answers at that offset.
+    static constexpr uint32_t window_ram = 0x800000;  // from here on wave RAM, below it registers
     std::optional<uint64_t> read(uint32_t offset, uint32_t bytes);
     bool write(uint32_t offset, uint32_t bytes, uint64_t value);
     // Wave RAM as it lies in a row from an offset on, for copies; empty where there is none.
