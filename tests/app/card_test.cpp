@@ -1,11 +1,8 @@
 // The player's cards, from a game's card reader into the hand and back.
 #include <gmock/gmock.h>
 
-#include <cstdlib>
-
 #include "app/installed_game.h"
 #include "app/program.h"
-#include "host/screen/window_manager.h"
 #include "machine/hikaru/cabinet/card_terminal.h"
 
 namespace ivra {
@@ -26,8 +23,7 @@ Script told_to_the_card_reader(const CardTerminal::Bytes& bytes) {
 
 TEST(PlayersCard, IsMovedByItsKeyAndRemembered) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
-    if (!WindowManager::is_there() || std::system("xdotool version >/dev/null") != 0)
-        GTEST_SKIP() << "no jwm or xdotool";
+    if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
     Script script;
     for (const auto& command : {CardTerminal::frame(0xB0, ""), CardTerminal::frame(0xD0, "1"),
                                 CardTerminal::frame(0x80, "")})  // a new card, an open slot, and out with it

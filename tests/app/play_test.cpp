@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "app/program.h"
-#include "host/screen/window_manager.h"
 
 namespace ivra {
 namespace {
@@ -17,10 +16,9 @@ class Play : public testing::Test {
 protected:
     void SetUp() override {
         if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
-        has_manager_ = WindowManager::is_there();
+        WindowManager::is_there();  // for each of the windows
     }
     const TemporaryFolder here_;
-    bool has_manager_ = false;
 };
 
 TEST_F(Play, MemoriesAreKeptFromRunToRun) {
@@ -77,7 +75,7 @@ TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
 }
 
 TEST_F(Play, KeysReachTheWindow) {
-    if (!has_manager_ || std::system("xdotool version >/dev/null") != 0) GTEST_SKIP() << "no jwm or xdotool";
+    if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
     Program program(here_, "");
     ASSERT_TRUE(program.says("Running")) << program.said();
     ASSERT_TRUE(press_key("Lantern River", "F2"));

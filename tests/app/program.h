@@ -9,7 +9,8 @@
 #include <cstdlib>
 #include <string>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
+#include "host/screen/window_manager.h"
 
 namespace ivra {
 
@@ -70,6 +71,10 @@ private:
     std::string said_;
     int status_ = -1;
 };
+
+inline bool can_press_keys() {
+    return WindowManager::is_there() && is_installed("xdotool");
+}
 
 // False when no such window can be typed into.
 inline bool press_key(const std::string& window, const std::string& key) {

@@ -3,7 +3,7 @@
 #include <sys/resource.h>
 
 #include "base/bytes.h"
-#include "library/shell.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {

@@ -1,6 +1,6 @@
 #include "library/rom_finder.h"
 
-#include "library/shell.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {

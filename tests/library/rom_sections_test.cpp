@@ -5,8 +5,8 @@
 #include <random>
 
 #include "base/log.h"
+#include "base/shell.h"
 #include "library/game_fixture.h"
-#include "library/shell.h"
 
 namespace ivra {
 namespace {

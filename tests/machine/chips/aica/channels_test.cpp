@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <numbers>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "machine/chips/aica/sounding_aica.h"
 
 namespace ivra {
@@ -145,7 +145,7 @@ TEST(AicaAdpcm, LoopsStartAgainButStreamsGoOn) {
 }
 
 TEST(AicaAdpcm, DecodesWhatFfmpegDecodes) {
-    if (std::system("command -v ffmpeg > /dev/null") != 0) GTEST_SKIP() << "ffmpeg is not installed";
+    if (!is_installed("ffmpeg")) GTEST_SKIP() << "ffmpeg is not installed";
     const TemporaryFolder folder;
     const std::string run = "cd '" + folder.path() + "' && ffmpeg -v error -y ";
     ASSERT_EQ(

@@ -8,12 +8,12 @@
 #include <string>
 #include <vector>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
 
 inline bool has_z80_assembler() {
-    return std::system("command -v z80-unknown-coff-as z80-unknown-coff-ld > /dev/null") == 0;
+    return is_installed("z80-unknown-coff-as") && is_installed("z80-unknown-coff-ld");
 }
 
 // The program as it lies from address 0 on; nothing when it cannot be assembled.

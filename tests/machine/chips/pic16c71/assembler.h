@@ -7,13 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
-
-inline bool is_installed(const std::string& command) {
-    return std::system(("command -v " + command + " > /dev/null").c_str()) == 0;
-}
 
 class AssembledProgram {
 public:

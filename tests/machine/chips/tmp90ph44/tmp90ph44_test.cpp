@@ -8,8 +8,8 @@
 #include <fstream>
 #include <random>
 
+#include "base/shell.h"
 #include "base/state.h"
-#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -106,7 +106,7 @@ struct Board : Tmp90ph44Board {
 
 class Tmp90ph44Test : public testing::Test {
     void SetUp() override {
-        if (std::system("command -v sdastlcs90 > /dev/null") != 0) GTEST_SKIP() << "sdcc is not installed";
+        if (!is_installed("sdastlcs90")) GTEST_SKIP() << "sdcc is not installed";
     }
 };
 

@@ -8,8 +8,8 @@
 #include <map>
 #include <random>
 
+#include "base/shell.h"
 #include "base/state_file.h"
-#include "base/temporary_folder.h"
 #include "machine/chips/mie/jvs_terminal.h"
 #include "machine/hikaru/cabinet/jvs_packets.h"
 
@@ -62,7 +62,7 @@ const Bytes& io_rom(const std::string& board) {
 }
 
 bool has_compilers() {
-    return has_z80_assembler() && std::system("command -v sdcc > /dev/null") == 0;
+    return has_z80_assembler() && is_installed("sdcc");
 }
 
 TEST(Cabinet, ImitationAnswersAsAProgramDoes) {
@@ -151,7 +151,13 @@ TEST(Cabinet, GoesOnFromItsState) {
                 refused[clock_or_kind] ^= 0x40;
                 EXPECT_FALSE(restore_state(other.cabinet, refused)) << clock_or_kind;
             }
+            // With its clock at the start, the board would wait too long for the coin's end.
+            Bytes stuck = state;
+            std::fill_n(stuck.begin(), 8, 0);
+            ASSERT_TRUE(restore_state(other.cabinet, stuck));
+            EXPECT_EQ(other.cabinet.waits_soundly(), imitated);
             ASSERT_TRUE(restore_state(other.cabinet, state));
+            EXPECT_TRUE(other.cabinet.waits_soundly());
             for (Machine* m : {&machine, &other})
                 for (int line = 0; line < 1000; ++line) m->cabinet.run(Machine::line_cycles);
             EXPECT_EQ(machine.shared[0], 0);

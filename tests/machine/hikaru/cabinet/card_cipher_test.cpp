@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/files.h"
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {
@@ -77,7 +77,7 @@ std::string hex_text(const std::array<uint8_t, 8>& bytes) {
 }
 
 TEST(CardCipher, IsDesWithItsTables) {
-    if (std::system("command -v openssl > /dev/null") != 0) GTEST_SKIP() << "openssl is not installed";
+    if (!is_installed("openssl")) GTEST_SKIP() << "openssl is not installed";
     const TemporaryFolder folder;
     CardKeySet keys = standard_keys();
     ASSERT_TRUE(keys.is_valid());

@@ -13,10 +13,14 @@ inline bool run_in(const TemporaryFolder& folder, const std::string& command) {
     return std::system(("cd '" + folder.path() + "' && (" + command + ") > /dev/null 2>&1").c_str()) == 0;
 }
 
+inline bool is_installed(const std::string& program) {
+    return std::system(("command -v " + program + " > /dev/null").c_str()) == 0;
+}
+
 // The first of the programs that this computer lacks, or nothing.
 inline std::string missing_program(std::initializer_list<std::string> names) {
     for (const std::string& name : names)
-        if (std::system(("command -v " + name + " > /dev/null").c_str()) != 0) return name;
+        if (!is_installed(name)) return name;
     return {};
 }
 
