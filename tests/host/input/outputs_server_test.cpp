@@ -1,14 +1,12 @@
 #include "host/input/outputs_server.h"
 
 #include <gtest/gtest.h>
-#include <netinet/in.h>
 #include <poll.h>
-#include <sys/socket.h>
 
 #include <array>
 
 #include "host/input/driving_game.h"
-#include "platform/sockets.h"
+#include "machine/link/this_computer.h"
 
 namespace ivra {
 namespace {
@@ -17,14 +15,7 @@ using Outputs = std::array<uint8_t, 2>;  // lamp, seat, mute, second seat; then 
 
 class OutputsServerTest : public testing::Test {
 protected:
-    void start(const Game& game) {
-        Descriptor listener = socket_listen(ReachableFrom::ThisComputer, 0);
-        sockaddr_in address{};
-        socklen_t size = sizeof address;
-        getsockname(listener.number(), reinterpret_cast<sockaddr*>(&address), &size);
-        port_ = ntohs(address.sin_port);
-        server_.emplace(std::move(listener), game);
-    }
+    void start(const Game& game) { server_.emplace(socket_listen(ReachableFrom::ThisComputer, port_), game); }
     // A client that was let in.
     Descriptor connect() {
         Descriptor client = socket_connect("127.0.0.1", port_, stop_);
@@ -50,7 +41,7 @@ protected:
 
     std::optional<OutputsServer> server_;
     std::atomic<bool> stop_ = false;
-    uint16_t port_ = 0;
+    const uint16_t port_ = free_port();
 };
 
 TEST_F(OutputsServerTest, ClientsHearOfEveryChange) {
