@@ -2,28 +2,21 @@
 
 #include <gtest/gtest.h>
 
+#include "host/input/driving_board.h"
 #include "host/input/driving_game.h"
-#include "host/run/test_board.h"
 
 namespace ivra {
 namespace {
 
-class ForcefulBoard : public TestBoard {
+class ForcefulBoard : public DrivingBoard {
 public:
-    std::vector<uint8_t> bits = {0, 0};
     std::vector<uint8_t> levels;
     std::optional<int> force;
     std::optional<std::pair<uint16_t, uint16_t>> shaking;
 
-    std::span<const uint8_t> outputs() const override { return bits; }
     std::span<const uint8_t> output_levels() const override { return levels; }
     std::optional<int> wheel_force() const override { return force; }
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const override { return shaking; }
-
-    void command(uint8_t command) {
-        bits[1] = 0;
-        for (int bit = 0; bit < 8; ++bit) bits[1] |= (command >> bit & 1) << (7 - bit);
-    }
 };
 
 std::vector<int16_t> tone(int16_t level) {

@@ -5,9 +5,10 @@
 #include <deque>
 
 #include "host/input/device_list.h"
+#include "host/input/driving_board.h"
 #include "host/input/driving_game.h"
+#include "host/input/key_event.h"
 #include "host/input/virtual_device.h"
-#include "host/run/test_board.h"
 
 namespace ivra {
 namespace {
@@ -62,13 +63,7 @@ protected:
     }
     std::optional<Hotkey> key(SDL_Keycode code, bool down, SDL_Keymod modifiers = 0,
                               SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
-        SDL_Event event{};
-        event.key.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
-        event.key.key = code;
-        event.key.scancode = place;
-        event.key.mod = modifiers;
-        event.key.down = down;
-        return controls_->handle_event(event);
+        return controls_->handle_event(key_event(code, down, modifiers, place));
     }
     VirtualDevice& plug(const VirtualDevice::Kind& kind) { return devices_.emplace_back(kind); }
 
@@ -364,25 +359,14 @@ TEST_F(ControlsTest, PlayersPlayWithWhatTheyChoseOrWhatSuitsTheGame) {
     EXPECT_TRUE(controls_->is_cursor_hidden());
 }
 
-// The drive board's command stands in the second byte.
-class DriveBoard : public TestBoard {
-public:
-    std::array<uint8_t, 2> bits{};
-    std::span<const uint8_t> outputs() const override { return bits; }
-    void push(uint8_t command) {
-        bits[1] = 0;
-        for (int bit = 0; bit < 8; ++bit) bits[1] |= (command >> bit & 1) << (7 - bit);
-    }
-};
-
 TEST_F(ControlsTest, WheelIsPushedUntilItIsLetGo) {
-    DriveBoard board;
+    DrivingBoard board;
     VirtualDevice& first = plug(wheel(0x046d, 0xc24f));
     settings_.sections["players.drive"] = {{"wheel_force", "50"}};
     play();
     const auto push = [&](uint8_t command) {
         frame();
-        board.push(command);
+        board.command(command);
         controls_->feed_back(board, {});
     };
     push(0x80);
@@ -415,7 +399,7 @@ TEST_F(ControlsTest, WheelIsPushedUntilItIsLetGo) {
 }
 
 TEST_F(ControlsTest, PadsShakeAsTheirPlayersSeats) {
-    DriveBoard board;
+    DrivingBoard board;
     VirtualDevice& first = plug(usual_pad);
     VirtualDevice& second = plug(usual_pad);
     settings_.sections["players.drive"] = {{"vibration_force", "200"}, {"device2", "keyboard"}};

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "host/input/controls.h"
+#include "host/input/key_event.h"
 #include "host/input/virtual_device.h"
 #include "machine/hikaru/gpu/fingerprint.h"
 #include "machine/hikaru/hikaru.h"
@@ -32,11 +33,7 @@ std::string picture_after(const Game& game, const std::function<void(Controls&)>
 }
 
 void press(Controls& controls, SDL_Keycode key) {
-    SDL_Event event{};
-    event.key.type = SDL_EVENT_KEY_DOWN;
-    event.key.key = key;
-    event.key.down = true;
-    controls.handle_event(event);
+    controls.handle_event(key_event(key, true));
 }
 
 TEST(OwnGame, IsStartedAndSteeredWithPadAndKeyboard) {

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "base/temporary_folder.h"
+#include "host/input/key_event.h"
 #include "host/run/test_board.h"
 #include "host/screen/window_test.h"
 
@@ -39,11 +40,7 @@ protected:
     }
     static void press(SDL_Keycode key, SDL_Keymod modifiers = 0) {
         for (const bool down : {true, false}) {
-            SDL_Event event{};
-            event.key.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
-            event.key.key = key;
-            event.key.mod = modifiers;
-            event.key.down = down;
+            SDL_Event event = key_event(key, down, modifiers);
             SDL_PushEvent(&event);
         }
     }
