@@ -160,11 +160,10 @@ void Display::detach() {
 }
 
 uint32_t Display::widening_here() const {
-    constexpr double standard = 4.0 / 3, wide = 16.0 / 9;
-    if (options_.aspect == Aspect::Wide) return widening(board_.wide_columns, wide);
+    if (options_.aspect == Aspect::Standard) return 0;
+    if (options_.aspect == Aspect::Wide) return widening(board_.wide_columns, 16.0 / 9);
     const std::optional<WindowSize> display = window_->display_size();
-    if (options_.aspect == Aspect::Standard || !display) return widening(board_.wide_columns, standard);
-    return widening(board_.wide_columns, static_cast<double>(display->width) / display->height);
+    return display ? widening(board_.wide_columns, static_cast<double>(display->width) / display->height) : 0;
 }
 
 // The main thread keeps the window alive meanwhile, and tells the drawing thread how large it is.
