@@ -89,8 +89,8 @@ bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
              m.wave_ram[0], m.wave_ram[1], m.mie_ram, m.backup_ram, controllers_[Master], controllers_[Slave],
              box_, m.onchip[Master], m.onchip[Slave]))
         return refuse("buffer");
-    const auto knows_port_d = [this] { return can_set_port_d(cabinet_.port_d()); };
-    if (!state.part(cabinet_, knows_port_d)) return refuse("device");
+    const auto can_go_on = [this] { return can_set_port_d(cabinet_.port_d()) && cabinet_.waits_soundly(); };
+    if (!state.part(cabinet_, can_go_on)) return refuse("device");
 
     Schedule schedule{time(), line_end_};
     Constant lines_passed{0}, dots{line_pixels}, lines{frame_lines}, shown{shown_lines};

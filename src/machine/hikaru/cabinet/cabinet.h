@@ -100,6 +100,7 @@ public:
     CardReader* card_reader() { return card_reader_.get(); }       // or none
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
+    bool waits_soundly() const { return !io_board_ || io_board_->waits_soundly(); }  // of a loaded state
     template <class Visitor>
     void visit_state(Visitor& v);  // 43,616 bytes, without the drive board
     // A state has an item for the drive board only where there was one.

@@ -1,6 +1,7 @@
 #include "machine/hikaru/cabinet/io_line_board.h"
 
 #include <algorithm>
+#include <span>
 
 #include "base/fatal.h"
 
@@ -64,6 +65,18 @@ void IoLineBoard::deliver(Mie& mie, uint64_t until) {
     }
 }
 
+bool IoLineBoard::waits_soundly() const {
+    constexpr uint64_t longest_way = Mie::line_clock / 100;  // far above what a byte takes
+    const auto arrives = [&](const Queue& queue) {
+        return std::ranges::all_of(std::span(queue.entries).first(queue.count),
+                                   [&](const Entry& entry) { return entry.due <= now() + longest_way; });
+    };
+    const auto ends = [&](const CoinSlot& slot) {
+        return slot.phase == CoinSlot::Phase::Idle || slot.phase_end <= now() + CoinSlot::phase_time;
+    };
+    return arrives(from_mie_) && arrives(to_mie_) && std::ranges::all_of(coins_, ends);
+}
+
 void IoLineBoard::Queue::put(const Entry& entry) {
     const auto end = entries.begin() + count++;
     const auto place = std::upper_bound(entries.begin(), end, entry.due,
@@ -85,7 +98,6 @@ void IoLineBoard::add_coin(unsigned slot) {
 }
 
 bool IoLineBoard::CoinSlot::pressed(uint64_t now) {
-    constexpr uint64_t phase_time = Mie::line_clock / 20;
     if (phase != Phase::Idle && now >= phase_end) {
         phase = phase == Phase::Pressed ? Phase::Released : Phase::Idle;
         phase_end = now + phase_time;

@@ -37,6 +37,7 @@ public:
     void run(uint64_t until);
     virtual uint64_t now() const = 0;
     virtual void set_now(uint64_t time) = 0;  // after a state was loaded, which has no time of its own
+    bool waits_soundly() const;  // nothing on the line or in a coin slot waits longer than it could
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 
     // --- The line. What the MIE sends is timed from the last set_line_time on.
@@ -98,6 +99,8 @@ private:
     // A coin closes its switch for a while, and the next one waits for as long again.
     struct CoinSlot {
         enum class Phase : uint8_t { Idle, Pressed, Released };
+        static constexpr uint64_t phase_time = Mie::line_clock / 20;
+
         Phase phase = Phase::Idle;
         uint64_t phase_end = 0;
         uint32_t waiting = 0;
