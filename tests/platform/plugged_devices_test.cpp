@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {
@@ -50,7 +50,7 @@ constexpr const char* is_played = "IVRA_TEST_GUN";
 TEST(PluggedDevices, AreFoundAndReadAsTheSystemTells) {
     namespace fs = std::filesystem;
     if (!std::getenv(is_played)) {
-        if (std::system("umockdev-run --version >/dev/null 2>&1") != 0) GTEST_SKIP() << "no umockdev";
+        if (!is_installed("umockdev-run")) GTEST_SKIP() << "no umockdev";
         const TemporaryFolder folder;
         for (const auto& [name, text] : gun_files) folder.write(name, text);
         const std::string command =

@@ -3,7 +3,7 @@
 
 #include <cstdio>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "host/gl/shader_variants.h"
 #include "host/shaders/shader_texts.h"
 
@@ -19,8 +19,7 @@ std::string output_of(const std::string& command) {
 }
 
 TEST(Shaders, CompileForVulkan) {
-    if (output_of("glslangValidator --version").find("Glslang") == std::string::npos)
-        GTEST_SKIP() << "no glslangValidator";
+    if (!is_installed("glslangValidator")) GTEST_SKIP() << "no glslangValidator";
     std::vector<ShaderVariant> all = shader_variants;
     for (const auto& entry : std::filesystem::directory_iterator(IVRA_SOURCE_DIR "/src/host/shaders")) {
         const std::string stage = entry.path().extension();

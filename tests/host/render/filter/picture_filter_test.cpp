@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "host/gl/window_fixture.h"
 
 namespace ivra {
@@ -165,7 +165,7 @@ TEST_P(PictureFilterTest, AWindowMayGrowBeyondTheCard) {
 // Ivra's own, which Vulkan takes too.
 TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
     const std::string filters = IVRA_SOURCE_DIR "/data/filters";
-    const bool has_compiler = std::system("glslangValidator --version > /dev/null 2>&1") == 0;
+    const bool has_compiler = is_installed("glslangValidator");
     const PictureInfo shown = picture();
     PictureFilter filter(drawing());
     int presets = 0;
