@@ -31,10 +31,11 @@ std::optional<int16_t> known_rest(const WheelParts& parts, size_t axis) {
 
 }  // namespace
 
-std::string guid_text(SDL_GUID guid) {
-    char text[33];
-    SDL_GUIDToString(guid, text, sizeof text);
-    return text;
+PluggedDevice plugged_device(SDL_JoystickID id, const char* name) {
+    char guid[33];
+    SDL_GUIDToString(SDL_GetJoystickGUIDForID(id), guid, sizeof guid);
+    const char* const path = SDL_GetJoystickPathForID(id);
+    return {id, guid, path ? path : "", device_name(name)};
 }
 
 std::unique_ptr<Joystick> Joystick::open(SDL_JoystickID id, OpenWheelMotor open_motor) {
@@ -43,9 +44,7 @@ std::unique_ptr<Joystick> Joystick::open(SDL_JoystickID id, OpenWheelMotor open_
         std::fprintf(stderr, "ERROR: joystick %u: %s\n", id, SDL_GetError());
         return {};
     }
-    const char* const path = SDL_GetJoystickPathForID(id);
-    PluggedDevice device = {id, guid_text(SDL_GetJoystickGUIDForID(id)), path ? path : "",
-                            device_name(SDL_GetJoystickName(handle))};
+    PluggedDevice device = plugged_device(id, SDL_GetJoystickName(handle));
     return std::unique_ptr<Joystick>(new Joystick(handle, std::move(device), std::move(open_motor)));
 }
 

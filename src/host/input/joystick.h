@@ -15,7 +15,8 @@
 
 namespace ivra {
 
-std::string guid_text(SDL_GUID guid);
+// What SDL tells of a pad or a joystick. A pad has a name of its own.
+PluggedDevice plugged_device(SDL_JoystickID id, const char* name);
 
 class Joystick {
 public:

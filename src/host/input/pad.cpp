@@ -5,7 +5,6 @@
 #include <cstdio>
 
 #include "base/bytes.h"
-#include "host/input/device_name.h"
 #include "host/input/joystick.h"
 
 namespace ivra {
@@ -41,9 +40,7 @@ std::unique_ptr<Pad> Pad::open(SDL_JoystickID id, const PadTunings& tunings) {
         std::fprintf(stderr, "ERROR: gamepad %u: %s\n", id, SDL_GetError());
         return {};
     }
-    const char* const path = SDL_GetGamepadPathForID(id);
-    PluggedDevice device = {id, guid_text(SDL_GetGamepadGUIDForID(id)), path ? path : "",
-                            device_name(SDL_GetGamepadName(handle))};
+    PluggedDevice device = plugged_device(id, SDL_GetGamepadName(handle));
     std::printf("pad: '%s' plugged, %s at %s\n", device.name.c_str(), device.guid.c_str(),
                 device.path.c_str());
     const PadTuning tuning = tunings.of(device.guid);
