@@ -1,0 +1,32 @@
+// What sets the four kinds of the board apart, and how all of them divide time.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace ivra::gaelco3d {
+
+struct Kind {
+    std::string_view name;  // of the machine in the games list
+    bool has_68000;         // in place of the 68020
+    uint32_t main_clock;    // Hz, of that processor
+    uint32_t geometry_clock;
+    bool has_kick_chips;  // two PIC16C71s in place of the analog converter
+    bool has_woofer;
+};
+
+const Kind* find_kind(std::string_view name);  // null: no Gaelco 3D
+
+inline constexpr uint32_t sound_clock = 16'000'000, kick_clock = 4'000'000;  // Hz
+
+// A frame's 521 lines are run in 200 slices.
+inline constexpr uint32_t line_rate = 31'250;  // Hz
+inline constexpr uint32_t frame_lines = 521, frame_slices = 200;
+inline constexpr int64_t frame_nanoseconds = 1'000'000'000LL * frame_lines / line_rate;
+
+// When a clock's slice ends, in cycles since its first one began.
+constexpr uint64_t slice_end(uint32_t clock, uint64_t slice) {
+    return clock / line_rate * slice * frame_lines / frame_slices;
+}
+
+}  // namespace ivra::gaelco3d

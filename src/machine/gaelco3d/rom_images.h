@@ -1,0 +1,27 @@
+// A game's chips as the board's parts see them. What a chip lacks reads as 0.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "library/game.h"
+
+namespace ivra::gaelco3d {
+
+struct RomImages {
+    static constexpr size_t program_bytes = 2 << 20, geometry_words = 4 << 20;
+    static constexpr size_t texture_chip_bytes = 4 << 20, texture_mask_bytes = 512 << 10;
+
+    explicit RomImages(const Game& game);  // which outlives them
+
+    // Widescreen patches change these two.
+    std::vector<uint8_t> program;         // in the main processor's order: a word's high byte first
+    std::vector<uint32_t> geometry_data;  // the TMS32031 sees it from 0x400000 on
+
+    std::span<const uint8_t> geometry_boot, sound, kick_program;
+    std::vector<std::span<const uint8_t>> textures;  // 4 or 8 chips, none longer than texture_chip_bytes
+    std::span<const uint8_t> texture_mask;           // no longer than texture_mask_bytes
+};
+
+}  // namespace ivra::gaelco3d

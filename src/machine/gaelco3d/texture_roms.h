@@ -1,0 +1,34 @@
+// The texture chips as the board reads them. The thread that draws shares them.
+//
+// A texel's address has 25 bits: the column in a row of 4,096, then the row, of which 1,024 make a page. What
+// is beside or below a texel is in the same page.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/bytes.h"
+
+namespace ivra::gaelco3d {
+
+struct TextureRoms {
+    static constexpr uint32_t row_texels = 4096, page_rows = 1024;
+    static constexpr uint32_t address_mask = 0x1FFFFFF, page_mask = 0x1C00000;
+
+    // 4 or 8 chips of 4 MB. The mask has a bit for each texel of the first page.
+    TextureRoms(std::span<const std::span<const uint8_t>> chips, std::span<const uint8_t> mask_chip);
+
+    std::vector<uint8_t> texels;       // numbers of colours in a bank of the palette
+    std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first lowest
+    uint32_t last_texel;               // addresses go round after it
+    uint32_t unmasked;                 // an address with one of these bits is never transparent
+
+    uint32_t rows() const { return static_cast<uint32_t>(texels.size() / row_texels); }
+    uint8_t texel(uint32_t address) const { return texels[address & last_texel]; }
+    bool is_transparent(uint32_t address) const {
+        return !(address & unmasked) && bit(transparent[bits(address, 3, 19)], address & 7);
+    }
+};
+
+}  // namespace ivra::gaelco3d
