@@ -27,6 +27,7 @@ struct PictureInputs {
     uint32_t scale = 1;               // times 640 by 480
     uint32_t widen = 0;               // columns added on each side, at scale 1
     uint32_t largest_texture = 4096;  // texels a side that the graphics card takes
+    bool both_fields = true;  // of an interlaced picture; or else the older one only where nothing moved
 };
 
 struct FrameInputs {

@@ -17,6 +17,7 @@ struct PictureSettings {
     uint32_t widen = 0;  // columns added on each side, at scale 1
     uint32_t anisotropy = 1;
     UpscaleMode upscale_mode = UpscaleMode::Raw;  // of flat pieces: text, gauges
+    bool wide_edges = false;  // polygons of a Gaelco 3D cover half a board pixel more on each side
 };
 
 // A finished picture on the card; it belongs to whoever drew it.

@@ -122,7 +122,8 @@ WindowFrame Display::next_frame() const {
             .picture = {.scale = static_cast<uint32_t>(options_.scale),
                         .widen = placement_.widen,
                         .anisotropy = static_cast<uint32_t>(options_.anisotropy),
-                        .upscale_mode = options_.upscale_mode},
+                        .upscale_mode = options_.upscale_mode,
+                        .wide_edges = options_.gaelco3d_wide_edges},
             .placement = placement_,
             .filter = placement_.widen ? "" : filter_,
             .glow = glow_,
@@ -195,7 +196,8 @@ void Display::prepare_programs() {
 PictureInputs Display::picture_inputs() const {
     return {.scale = static_cast<uint32_t>(options_.scale),
             .widen = placement_.widen,
-            .largest_texture = largest_texture_};
+            .largest_texture = largest_texture_,
+            .both_fields = options_.gaelco3d_board_fields};
 }
 
 void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late) {
