@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "host/sound/low_pass.h"
+#include "base/low_pass.h"
 #include "library/game.h"
 #include "machine/board.h"
 

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "host/sound/low_pass.h"
+#include "base/low_pass.h"
 #include "options/run_options.h"
 
 namespace ivra {

@@ -1,4 +1,4 @@
-#include "host/sound/low_pass.h"
+#include "base/low_pass.h"
 
 #include <cmath>
 #include <numbers>
