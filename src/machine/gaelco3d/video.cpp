@@ -1,25 +1,127 @@
 #include "machine/gaelco3d/video.h"
 
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "machine/gaelco3d/scene.h"
+#include "machine/pixel_scene.h"
+
 namespace ivra::gaelco3d {
 
-Video::Video(const RomImages&, std::vector<uint32_t>) {}
+namespace {
 
-void Video::write_word(uint32_t) {}
-void Video::end_list() {}
-void Video::write_palette(uint32_t, uint16_t) {}
+// Fewer are not worth waking a thread for.
+constexpr size_t polygons_at_once = 16;
 
-void Video::begin_frame(const PictureInputs&) {}
-uint32_t Video::wide_columns() const {
-    return 0;
-}
-void Video::end_frame() {}
-std::shared_ptr<const BoardScene> Video::scene() const {
-    return nullptr;
+struct Unfinished {
+    uint32_t& words;
+    uint32_t& field;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v.range(words, 0, PolygonReader::longest);
+        v.range(field, 0, 1);
+    }
+};
+
+}  // namespace
+
+Video::Video(const RomImages& roms, std::vector<uint32_t> side_textures, uint32_t threads)
+    : roms_(std::make_shared<TextureRoms>(roms.textures, roms.texture_mask)),
+      side_textures_(std::move(side_textures)),
+      scan_out_(*roms_),
+      painters_(*roms_, frame_, threads) {}
+
+// --- From the processors
+
+void Video::write_word(uint32_t word) {
+    if (!reader_.write(word, polygons_) || card_draws_) return;
+    if (polygons_.polygons.size() >= polygons_at_once && painters_.any_waits()) hand_over();
 }
 
-bool Video::list_state(StateFile&) {
-    return true;
+void Video::hand_over() {
+    painters_.draw(std::make_shared<const PolygonList>(std::exchange(polygons_, {})), field_);
 }
-void Video::state_loaded() {}
+
+void Video::write_palette(uint32_t entry, uint16_t colour) {
+    if (palette_[entry] == colour) return;
+    palette_[entry] = colour;
+    card_palette_.reset();
+    scan_out_.write_palette(entry, colour);
+}
+
+// --- A frame
+
+void Video::begin_frame(const PictureInputs& picture) {
+    const uint32_t rows = roms_->rows();
+    const bool card_can = rows <= picture.largest_texture;
+    if (!card_can && picture.scale > 1 && !std::exchange(told_rows_, true))
+        std::fprintf(
+            stderr,
+            "renderer: the graphics card's textures are too small for the Gaelco 3D's (%u rows): its "
+            "own picture is shown, as at 1x\n",
+            rows);
+    wide_columns_ = card_can ? picture.widen : 0;
+    card_draws_ = card_can && (picture.scale > 1 || picture.widen > 0);
+
+    both_fields_ = picture.both_fields;
+    const bool mixed_before = std::exchange(mixes_fields_, !card_draws_ && !both_fields_);
+    if (mixes_fields_ && !mixed_before) mixer_.restart(frame_);
+}
+
+void Video::end_frame() {
+    if (!card_draws_ && !polygons_.polygons.empty()) hand_over();
+    const uint32_t drawn_field = std::exchange(field_, field_ ^ 1);
+    scene_ = card_draws_ ? card_scene(drawn_field) : own_picture(drawn_field);
+}
+
+std::shared_ptr<const BoardScene> Video::card_scene(uint32_t field) {
+    if (!card_palette_) card_palette_ = std::make_shared<const std::vector<uint16_t>>(palette_);
+    const auto scene = std::make_shared<Gaelco3dScene>();
+    scene->polygons = std::exchange(polygons_, {});
+    scene->roms = roms_;
+    scene->palette = card_palette_;
+    scene->field = field;
+    scene->both_fields = both_fields_;
+    scene->has_wide_models = std::ranges::any_of(scene->polygons.polygons, [this](const Polygon& polygon) {
+        return std::ranges::binary_search(side_textures_, polygon.texel);
+    });
+    return scene;
+}
+
+std::shared_ptr<const BoardScene> Video::own_picture(uint32_t newer_field) {
+    painters_.finish();
+    const auto scene = std::make_shared<PixelScene>();
+    scene->width = picture_columns;
+    scene->height = picture_lines;
+    painters_.share([&](LineShare lines) {
+        if (mixes_fields_) mixer_.compare(frame_, newer_field, lines);
+        scan_out_.make_colours(frame_, lines);
+    });
+    scan_out_.end_frame();
+    if (!mixes_fields_) {
+        scene->pixels = scan_out_.colours();
+        return scene;
+    }
+    scene->pixels.resize(scan_out_.colours().size());
+    painters_.share(
+        [&](LineShare lines) { mixer_.mix(frame_, newer_field, lines, scan_out_.colours(), scene->pixels); });
+    return scene;
+}
+
+// --- States
+
+bool Video::list_state(StateFile& state) {
+    Unfinished unfinished{reader_.count(), field_};
+    return state.part(frame_.pixels) && state.part(frame_.depths) && state.part(reader_.words()) &&
+           state.part(unfinished);
+}
+
+void Video::state_loaded() {
+    frame_.drawn.fill(true);
+    mixer_.restart(frame_);
+    if (!card_draws_) scene_ = own_picture(field_ ^ 1);
+}
 
 }  // namespace ivra::gaelco3d

@@ -15,31 +15,62 @@
 
 #include "base/state_file.h"
 #include "machine/board.h"
+#include "machine/gaelco3d/frame_buffer.h"
+#include "machine/gaelco3d/painters.h"
+#include "machine/gaelco3d/polygons.h"
 #include "machine/gaelco3d/rom_images.h"
+#include "machine/gaelco3d/scan_out.h"
+#include "machine/gaelco3d/texture_roms.h"
 
 namespace ivra::gaelco3d {
 
 class Video {
 public:
-    static constexpr uint32_t palette_entries = 0x8000;
-
     // A frame with one of the side textures has no black sides.
-    Video(const RomImages& roms, std::vector<uint32_t> side_textures);
+    Video(const RomImages& roms, std::vector<uint32_t> side_textures,
+          uint32_t threads = Painters::threads_here());
 
     // --- From the processors
     void write_word(uint32_t word);  // of a polygon
-    void end_list();                 // what is unfinished is dropped
+    void end_list() { reader_.drop_unfinished(); }
     void write_palette(uint32_t entry, uint16_t colour);
 
     // --- A frame
     void begin_frame(const PictureInputs& picture);
-    uint32_t wide_columns() const;  // drawn on each side, of a picture of 640
+    uint32_t wide_columns() const { return wide_columns_; }  // drawn on each side, of a picture of 640
     void end_frame();
-    std::shared_ptr<const BoardScene> scene() const;  // of the frame just ended
+    std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
     [[nodiscard]] bool list_state(StateFile& state);
     void state_loaded();  // the palette has been written again, too
+
+private:
+    void hand_over();  // complete polygons, to the threads that draw
+    std::shared_ptr<const BoardScene> own_picture(uint32_t newer_field);
+    std::shared_ptr<const BoardScene> card_scene(uint32_t field);
+
+    const std::shared_ptr<const TextureRoms> roms_;
+    const std::vector<uint32_t> side_textures_;  // sorted
+
+    std::vector<uint16_t> palette_ = std::vector<uint16_t>(palette_entries);
+    std::shared_ptr<const std::vector<uint16_t>> card_palette_;  // none: it has changed
+
+    PolygonReader reader_;
+    PolygonList polygons_;  // complete, and not yet handed over
+    uint32_t field_ = 0;    // that is drawn: 0 for the even lines
+
+    bool card_draws_ = false;
+    bool both_fields_ = true;
+    bool mixes_fields_ = false;  // into a picture of its own
+    uint32_t wide_columns_ = 0;
+    bool told_rows_ = false;
+
+    FrameBuffer frame_;
+    ScanOut scan_out_;
+    FieldMixer mixer_;
+    Painters painters_;
+    std::shared_ptr<const BoardScene> scene_;
 };
 
 }  // namespace ivra::gaelco3d

@@ -1,0 +1,33 @@
+// What the board keeps of its picture: of each pixel not a colour, but the texel that it shows.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "machine/gaelco3d/polygons.h"
+
+namespace ivra::gaelco3d {
+
+// A pixel's word: the texel's address from bit 0, the palette's bank from bit 25, and from bits 32 and 36 how
+// far the pixel lies to the right of the texel and below it, in sixteenths.
+constexpr uint64_t pixel_word(uint32_t address, uint8_t bank, uint32_t right, uint32_t below) {
+    return address | uint32_t{bank} << 25 | uint64_t{right} << 32 | uint64_t{below} << 36;
+}
+
+struct FrameBuffer {
+    std::vector<uint64_t> pixels = std::vector<uint64_t>(picture_columns * picture_lines);
+    std::vector<uint16_t> depths =
+        std::vector<uint16_t>(picture_columns / 2 * picture_lines);  // two pixels each
+    std::array<bool, picture_lines> drawn{};                         // since somebody looked and cleared it
+
+    uint64_t* line(int32_t number) { return &pixels[static_cast<size_t>(number * picture_columns)]; }
+    const uint64_t* line(int32_t number) const {
+        return &pixels[static_cast<size_t>(number * picture_columns)];
+    }
+    uint16_t* line_depths(int32_t number) {
+        return &depths[static_cast<size_t>(number * (picture_columns / 2))];
+    }
+};
+
+}  // namespace ivra::gaelco3d

@@ -1,0 +1,45 @@
+// Threads that draw polygons while the board runs on. Each has every second or every line pair to itself.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "base/worker.h"
+#include "machine/gaelco3d/frame_buffer.h"
+#include "machine/gaelco3d/polygons.h"
+#include "machine/gaelco3d/rasterizer.h"
+#include "machine/gaelco3d/texture_roms.h"
+
+namespace ivra::gaelco3d {
+
+class Painters {
+public:
+    static uint32_t threads_here();
+
+    Painters(const TextureRoms& roms, FrameBuffer& frame, uint32_t threads);
+
+    // They draw whatever they are given in a frame in that order.
+    bool any_waits() const;
+    void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
+    void finish();
+
+    // Calls a function for each share of the lines at once, and returns when all have returned.
+    void share(const std::function<void(LineShare)>& job);
+
+private:
+    struct Painter {
+        LineShare lines;
+        std::vector<std::shared_ptr<const PolygonList>> next;  // when it has drawn what it has
+        std::unique_ptr<Worker> thread = std::make_unique<Worker>();
+    };
+    void start(Painter& painter);
+
+    const TextureRoms& roms_;
+    FrameBuffer& frame_;
+    uint32_t field_ = 0;
+    std::vector<Painter> painters_;
+};
+
+}  // namespace ivra::gaelco3d

@@ -1,0 +1,92 @@
+// The polygons that the TMS32031 sends, a word at a time.
+//
+// It counts from the picture's middle: the pixel in column c of line l lies at x = c - 288, y = 215 - l. A
+// polygon covers each line from its leftmost edge to its rightmost one, whatever lies between them.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace ivra::gaelco3d {
+
+inline constexpr int32_t picture_columns = 576, picture_lines = 432;
+inline constexpr int32_t middle_column = 288, middle_line = 215;  // where x and y are 0
+
+// A value that changes evenly over the picture.
+struct Slope {
+    float x, y, middle;  // what a step to the right and one up add, and the value in the middle
+
+    float in_line(float at_y) const { return y * at_y + middle; }
+};
+
+struct Polygon {
+    float z;         // divided by w it is the depth; below 0 it hides all that is there
+    Slope u, v, w;   // u and v divided by w are the texel's column and row
+    uint32_t texel;  // the address of column 0 in row 0
+    uint8_t bank;    // of the palette
+
+    uint32_t first_edge, edges;
+    int16_t top, bottom;  // y of the highest and of the lowest edge's end
+
+    static constexpr uint8_t see_through_bank = 0x7F;
+    bool is_see_through() const { return bank == see_through_bank; }
+    // The picture's lines that it reaches.
+    int32_t first_line() const { return std::max(middle_line - top, 0); }
+    int32_t end_line() const { return std::min(middle_line - bottom + 1, picture_lines); }
+};
+
+struct Edge {
+    // x is counted in 1,024ths of a pixel.
+    static constexpr uint32_t fraction_bits = 10;
+    static constexpr int32_t one = 1 << fraction_bits;
+
+    int32_t x_top, step;  // the x at its top, and what each line further down adds
+    int16_t top, bottom;  // y
+
+    int64_t x(int32_t y) const { return x_top + int64_t{top - y} * step; }
+};
+
+struct PolygonList {
+    std::vector<Polygon> polygons;  // in the order in which they are drawn
+    std::vector<Edge> edges;        // of all of them
+
+    std::span<const Edge> edges_of(const Polygon& polygon) const {
+        return std::span(edges).subspan(polygon.first_edge, polygon.edges);
+    }
+};
+
+// Columns of a line, without the last one.
+struct Columns {
+    int32_t first = 0, end = 0;
+
+    bool empty() const { return first >= end; }
+    bool operator==(const Columns&) const = default;
+};
+
+// What a polygon covers of a line, in a picture that is wider by some columns on each side.
+Columns columns_in_line(const Polygon& polygon, std::span<const Edge> edges, int32_t line,
+                        int32_t wide_columns = 0);
+
+class PolygonReader {
+public:
+    static constexpr uint32_t longest = 77;  // words
+
+    // True when a polygon is complete; then it is in the list, unless it covers no line.
+    bool write(uint32_t word, PolygonList& list);
+    void drop_unfinished() { count_ = 0; }
+
+    std::array<uint32_t, longest>& words() { return words_; }  // the unfinished polygon's, for states
+    uint32_t& count() { return count_; }
+
+private:
+    bool is_complete() const;
+    void add_polygon(PolygonList& list) const;
+
+    std::array<uint32_t, longest> words_{};
+    uint32_t count_ = 0;
+};
+
+}  // namespace ivra::gaelco3d

@@ -1,0 +1,26 @@
+// Draws polygons as the board does: in every second line, two pixels at a time.
+#pragma once
+
+#include "machine/gaelco3d/frame_buffer.h"
+#include "machine/gaelco3d/polygons.h"
+#include "machine/gaelco3d/texture_roms.h"
+
+namespace ivra::gaelco3d {
+
+// A thread's share of the picture: of so many pairs of lines one, which has a line of each field.
+struct LineShare {
+    int32_t number = 0, shares = 1;
+
+    template <class Function>
+    void for_each(uint32_t field, int32_t first, int32_t end, Function function) const {
+        const int32_t own = 2 * number + static_cast<int32_t>(field), distance = 2 * shares;
+        const int32_t beyond = (first - own) % distance;
+        for (int32_t line = first + (beyond > 0 ? distance : 0) - beyond; line < end; line += distance)
+            function(line);
+    }
+};
+
+void draw_polygons(const PolygonList& list, const TextureRoms& roms, uint32_t field, LineShare share,
+                   FrameBuffer& target);
+
+}  // namespace ivra::gaelco3d

@@ -1,0 +1,50 @@
+// Turns the frame buffer into colours.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "machine/gaelco3d/frame_buffer.h"
+#include "machine/gaelco3d/rasterizer.h"
+#include "machine/gaelco3d/texture_roms.h"
+
+namespace ivra::gaelco3d {
+
+inline constexpr uint32_t bank_colours = 256, palette_banks = 128,
+                          palette_entries = bank_colours * palette_banks;
+
+using Pixels = std::vector<uint32_t>;  // red in the lowest byte, then green and blue; the top row first
+
+class ScanOut {
+public:
+    explicit ScanOut(const TextureRoms& roms) : roms_(roms) {}
+
+    void write_palette(uint32_t entry, uint16_t colour);
+    // Of the lines drawn since the last time, or of all where the palette has changed since.
+    void make_colours(FrameBuffer& frame, LineShare share);
+    void end_frame() { palette_changed_ = false; }
+    const Pixels& colours() const { return colours_; }
+
+private:
+    uint32_t colour(uint64_t pixel) const;
+
+    const TextureRoms& roms_;
+    std::vector<uint64_t> palette_ = std::vector<uint64_t>(palette_entries);
+    bool palette_changed_ = true;
+    Pixels colours_ = Pixels(picture_columns * picture_lines);
+};
+
+// Makes one picture of the two fields: the older one is seen only where nothing has moved since.
+class FieldMixer {
+public:
+    void restart(const FrameBuffer& frame);  // everything has moved
+    void compare(const FrameBuffer& frame, uint32_t newer_field, LineShare share);
+    void mix(const FrameBuffer& frame, uint32_t newer_field, LineShare share, const Pixels& colours,
+             Pixels& mixed) const;
+
+private:
+    std::vector<uint64_t> before_;
+    std::vector<uint8_t> moved_;  // a flag a pixel, since the field before
+};
+
+}  // namespace ivra::gaelco3d

@@ -1,0 +1,24 @@
+// What the graphics card is to draw of a frame.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "machine/board.h"
+#include "machine/gaelco3d/polygons.h"
+#include "machine/gaelco3d/texture_roms.h"
+
+namespace ivra::gaelco3d {
+
+struct Gaelco3dScene : BoardScene {
+    PolygonList polygons;
+    std::shared_ptr<const TextureRoms> roms;
+    std::shared_ptr<const std::vector<uint16_t>> palette;  // another one only when it has changed
+    uint32_t field = 0;                                    // 0: the even lines
+    bool both_fields = true;  // it draws its field's lines, and the others stay; otherwise all lines
+    bool has_wide_models =
+        false;  // they reach into the sides of a widened picture, which are black otherwise
+};
+
+}  // namespace ivra::gaelco3d
