@@ -13,17 +13,17 @@ namespace {
 // Far above anything that Ivra reads whole.
 constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
-std::optional<std::vector<uint8_t>> read_up_to(const std::string& path, size_t most) {
+bool read_up_to(const std::string& path, size_t most, std::vector<uint8_t>& bytes) {
     // A pipe would keep the reader waiting, for ever when nobody writes.
     std::error_code ignored;
-    if (!std::filesystem::is_regular_file(path, ignored)) return {};
+    if (!std::filesystem::is_regular_file(path, ignored)) return false;
     std::ifstream file(path, std::ios::binary);
-    if (!file) return {};
-    std::vector<uint8_t> bytes(most);
+    if (!file) return false;
+    bytes.resize(most);
     file.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(most));
-    if (file.bad()) return {};
+    if (file.bad()) return false;
     bytes.resize(static_cast<size_t>(file.gcount()));
-    return bytes;
+    return true;
 }
 
 // What a link leads to in the end, be it there or not.
@@ -43,12 +43,16 @@ void make_folder_of(const std::string& path) {
 
 }  // namespace
 
-std::optional<std::vector<uint8_t>> read_file(const std::string& path) {
+bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes) {
     // Folders and devices have no size.
     std::error_code error;
     const uintmax_t size = std::filesystem::file_size(path, error);
-    if (error || size > largest_file) return {};
-    return read_up_to(path, size);
+    return !error && size <= largest_file && read_up_to(path, size, bytes);
+}
+
+std::optional<std::vector<uint8_t>> read_file(const std::string& path) {
+    std::vector<uint8_t> bytes;
+    return read_file_into(path, bytes) ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
 std::optional<std::string> read_text(const std::string& path) {
@@ -57,8 +61,9 @@ std::optional<std::string> read_text(const std::string& path) {
 }
 
 std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path, size_t size) {
-    auto bytes = read_up_to(path, size + 1);
-    if (!bytes || bytes->size() == size) return bytes;
+    std::vector<uint8_t> bytes;
+    if (!read_up_to(path, size + 1, bytes)) return {};
+    if (bytes.size() == size) return bytes;
     std::fprintf(stderr, "ERROR: '%s' is not %zu bytes long: not loaded\n", path.c_str(), size);
     return {};
 }

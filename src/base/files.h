@@ -14,6 +14,9 @@ namespace ivra {
 // Nothing, and no message, when the file cannot be read.
 std::optional<std::vector<uint8_t>> read_file(const std::string& path);
 
+// The same into memory that may be there already. False when the file cannot be read.
+bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes);
+
 // The same as a text.
 std::optional<std::string> read_text(const std::string& path);
 
@@ -25,7 +28,7 @@ std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path
 // as it was.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
-// The same without the error line, for callers that print one of their own.
+// The same without the error line, for callers that print one of their own; errno tells why it failed.
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
 
 // For a file that is read, changed and written again: other Ivras that want to do the same wait until this is

@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <cstdio>
+#include <string_view>
+#include <system_error>
 
 #include "base/bytes.h"
+#include "base/checksum.h"
 #include "base/files.h"
 
 namespace ivra {
@@ -16,28 +20,59 @@ constexpr unsigned format_version = 16;
 // Room for any machine's, so that no byte is copied twice. What stays empty costs nothing.
 constexpr size_t largest_state = 128 << 20;
 
+// The last item. States of older Ivras lack it.
+struct Checksum {
+    static constexpr std::string_view mark = "checksum";
+
+    std::array<char, mark.size()> name{};
+    uint32_t value = 0;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(name, value);
+    }
+};
+constexpr size_t checksum_size = 4 + Checksum::mark.size() + 4;  // with the item's length
+
 }  // namespace
 
-StateFile::StateFile() {
+StateFile::StateFile(std::vector<uint8_t> memory) : bytes_(std::move(memory)) {
+    bytes_.clear();
     bytes_.reserve(largest_state);
     bytes_.resize(header_size);
     std::snprintf(reinterpret_cast<char*>(bytes_.data()), header_size, "ivra state %08X\n", format_version);
 }
 
-std::optional<StateFile> StateFile::load(const std::string& path) {
-    auto bytes = read_file(path);
-    StateFile state;
-    if (!bytes || bytes->size() < header_size) return {};
-    if (!std::equal(state.bytes_.begin(), state.bytes_.end(), bytes->begin())) return {};
-    state.bytes_ = std::move(*bytes);
+std::optional<StateFile> StateFile::load(const std::string& path, std::vector<uint8_t> memory) {
+    const StateFile empty;
+    StateFile state(std::move(memory));
+    if (!read_file_into(path, state.bytes_) || state.bytes_.size() < header_size) return {};
+    if (!std::equal(empty.bytes_.begin(), empty.bytes_.end(), state.bytes_.begin())) return {};
     state.pass_ = Pass::Check;
+    state.take_checksum();
     return state;
 }
 
-bool StateFile::save(const std::string& path) const {
-    if (replace_file(path, bytes_)) return true;
+bool StateFile::save(const std::string& path) {
+    Checksum checksum{.value = crc32c(bytes_)};
+    std::ranges::copy(Checksum::mark, checksum.name.begin());
+    if (part(checksum) && replace_file(path, bytes_)) return true;
+    const int reason = errno;
     std::fprintf(stderr, "ERROR: save state: cannot write '%s'\n", path.c_str());
+    std::fprintf(stderr, "ERROR: save state: %s\n", std::generic_category().message(reason).c_str());
     return false;
+}
+
+void StateFile::take_checksum() {
+    if (bytes_.size() < header_size + checksum_size) return;
+    const auto last = std::span(bytes_).last<checksum_size>();
+    const auto content = std::span(bytes_).first(bytes_.size() - checksum_size);
+    Checksum checksum;
+    if (load_le<uint32_t>(last.data()) != checksum_size - 4 || !restore_state(checksum, last.subspan(4)))
+        return;
+    if (std::string_view(checksum.name.data(), checksum.name.size()) != Checksum::mark) return;
+    is_damaged_ = checksum.value != crc32c(content);
+    bytes_.resize(content.size());
 }
 
 bool StateFile::of_game(const std::string& name) {
@@ -65,6 +100,11 @@ std::optional<std::span<const uint8_t>> StateFile::take_item() {
     if (size > rest.size()) return {};
     position_ += 4 + size_t{size};
     return rest.first(size);
+}
+
+bool StateFile::refuse_damaged() {
+    std::fprintf(stderr, "ERROR: state: the file is damaged\n");
+    return false;
 }
 
 bool StateFile::refuse_size() {

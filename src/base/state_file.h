@@ -39,16 +39,20 @@ namespace ivra {
 // Built whole in memory, and read the same way, so that a file is never half written.
 class StateFile {
 public:
-    StateFile();  // an empty state, to write to
+    // An empty state, to write to. Both take memory that was used before, and so is fast.
+    explicit StateFile(std::vector<uint8_t> memory = {});
     // A state to read. Nothing, and no message, when the file is missing or is not a state of this format.
-    static std::optional<StateFile> load(const std::string& path);
+    static std::optional<StateFile> load(const std::string& path, std::vector<uint8_t> memory = {});
+    std::vector<uint8_t> take_memory() && { return std::move(bytes_); }
 
-    // Takes the place of an older state. False, after one error line, when it cannot be written.
-    [[nodiscard]] bool save(const std::string& path) const;
+    // Closes the state with its checksum; it takes the place of an older file. False, after error lines that
+    // tell why, when it cannot be written.
+    [[nodiscard]] bool save(const std::string& path);
 
     // False, with the machine as it was, when the list of its parts finds one that it cannot take over.
     template <class List>
     [[nodiscard]] bool restore(List list) {
+        if (is_damaged_) return refuse_damaged();
         pass_ = Pass::Check;
         position_ = header_size;
         if (!list()) return false;
@@ -84,12 +88,15 @@ private:
     static constexpr size_t header_size = 32;
 
     std::optional<std::span<const uint8_t>> take_item();
+    void take_checksum();
+    static bool refuse_damaged();
     static bool refuse_size();
     static bool refuse_values();
 
     std::vector<uint8_t> bytes_;
     size_t position_ = header_size;
     Pass pass_ = Pass::Write;
+    bool is_damaged_ = false;
     std::string game_;
 };
 

@@ -27,26 +27,72 @@ void take_owner_and_permissions(const Descriptor& file, const struct stat& old) 
     ::fchmod(file.number(), permissions);
 }
 
+// A file in the folder of `path` that takes another's place when it is whole.
+class NewFile {
+public:
+    NewFile(const std::string& path, mode_t permissions) : path_(path) {
+        // Without a name, where the disk can: then nothing is left of it when the program is killed.
+        const std::string folder = path.substr(0, path.rfind('/') + 1) + ".";
+        file_ = Descriptor(::open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, permissions));
+        if (file_) return;
+        take_name([&] {
+            file_ = Descriptor(::open(name_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions));
+            return static_cast<bool>(file_);
+        });
+    }
+    ~NewFile() {
+        const int reason = errno;
+        if (!name_.empty()) ::unlink(name_.c_str());
+        errno = reason;
+    }
+    NewFile(const NewFile&) = delete;
+    NewFile& operator=(const NewFile&) = delete;
+
+    const Descriptor& file() const { return file_; }
+
+    bool take_place() {
+        if (name_.empty()) {
+            const std::string itself = "/proc/self/fd/" + std::to_string(file_.number());
+            take_name([&] {
+                return ::linkat(AT_FDCWD, itself.c_str(), AT_FDCWD, name_.c_str(), AT_SYMLINK_FOLLOW) == 0;
+            });
+        }
+        if (name_.empty() || std::rename(name_.c_str(), path_.c_str()) != 0) return false;
+        name_.clear();
+        return true;
+    }
+
+private:
+    // The first name that nobody has; none when `make` fails for another reason.
+    template <class Make>
+    void take_name(Make make) {
+        for (int number = 0;; ++number) {
+            name_ = path_ + ".new-" + std::to_string(::getpid()) + "-" + std::to_string(number);
+            if (make()) return;
+            if (errno != EEXIST) break;
+        }
+        name_.clear();
+    }
+
+    const std::string path_;
+    std::string name_;
+    Descriptor file_;
+};
+
 }  // namespace
 
 bool write_over(const std::string& path, std::string_view bytes) {
     struct stat old;
     const bool has_old = ::stat(path.c_str(), &old) == 0;
-    if (has_old ? !may_be_replaced(path, old) : errno != ENOENT) return false;
-
-    Descriptor file;
-    std::string beside;
-    for (int number = 0; !file; ++number) {
-        beside = path + ".new-" + std::to_string(::getpid()) + "-" + std::to_string(number);
-        const mode_t permissions = has_old ? S_IRUSR | S_IWUSR : 0666;
-        file = Descriptor(::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions));
-        if (!file && errno != EEXIST) return false;
+    if (!has_old && errno != ENOENT) return false;
+    if (has_old && !may_be_replaced(path, old)) {
+        errno = EACCES;
+        return false;
     }
-    if (has_old) take_owner_and_permissions(file, old);
-    if (file.write(bytes) && ::fsync(file.number()) == 0 && std::rename(beside.c_str(), path.c_str()) == 0)
-        return true;
-    ::unlink(beside.c_str());
-    return false;
+    NewFile written(path, has_old ? S_IRUSR | S_IWUSR : 0666);
+    if (!written.file()) return false;
+    if (has_old) take_owner_and_permissions(written.file(), old);
+    return written.file().write(bytes) && ::fsync(written.file().number()) == 0 && written.take_place();
 }
 
 FolderLock::FolderLock(const std::string& folder, std::chrono::milliseconds patience)

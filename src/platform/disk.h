@@ -11,7 +11,7 @@ namespace ivra {
 
 // Writes a new file beside the old one, flushes it to the disk and moves it over the old one, whose
 // permissions and owner it takes. False, and the old file is as it was, when that fails or the old file may
-// not be written.
+// not be written; errno tells why.
 bool write_over(const std::string& path, std::string_view bytes);
 
 // A folder that this program has for itself among all that ask with a FolderLock too. It is given back when

@@ -1,5 +1,6 @@
 #include "base/state_file.h"
 
+#include "base/checksum.h"
 #include "base/temporary_folder.h"
 
 namespace ivra {
@@ -19,9 +20,11 @@ struct Timer {
     }
 };
 
+const std::vector<uint8_t> two_bytes{1, 2};
+
 struct Machine {
     std::string game = "ringer";
-    std::vector<uint8_t> ram{1, 2};
+    std::vector<uint8_t> ram = two_bytes;
     uint16_t time = 100;
     Timer timer{90, 3};
     int finished = 0;
@@ -61,7 +64,10 @@ TEST(StateFile, HoldsItemsInOrder) {
     EXPECT_EQ(state.peek_item_size(), 0u);
     EXPECT_FALSE(state.skip_item());
     ASSERT_TRUE(saved.list_state(state) && state.save(folder / "state"));
-    EXPECT_EQ(folder.read("state"), header + name_item + item("\1\2") + item({100, 0}) + item({90, 0, 3}));
+    const std::string content = header + name_item + item("\1\2") + item({100, 0}) + item({90, 0, 3});
+    const std::string whole = folder.read("state");
+    EXPECT_EQ(whole.substr(0, content.size()), content);
+    EXPECT_EQ(whole.substr(content.size(), 12), item("checksum....").substr(0, 12));
 
     Machine loaded{.ram = {0, 0}, .time = 5, .timer = {}};
     ASSERT_TRUE(loaded.load(folder / "state"));
@@ -97,6 +103,32 @@ TEST(StateFile, IsTakenOverWholeOrNotAtAll) {
     EXPECT_EQ(machine.timer.count, 7);
 }
 
+TEST(StateFile, IsRefusedWhereASingleBitIsWrong) {
+    const TemporaryFolder folder;
+    Machine saved;
+    StateFile state;
+    ASSERT_TRUE(saved.list_state(state) && state.save(folder / "state"));
+    const std::string whole = folder.read("state");
+    for (size_t i = header.size(); i < whole.size(); ++i) {
+        std::string damaged = whole;
+        damaged[i] ^= 4;
+        Machine machine{.ram = {7, 7}};
+        const Machine before = machine;
+        testing::internal::CaptureStderr();
+        // Where the mark itself is damaged, the state passes as one that has no checksum.
+        const bool has_mark = i < whole.size() - 16 || i >= whole.size() - 4;
+        EXPECT_EQ(machine.load(folder.write("damaged", damaged)), !has_mark) << i;
+        EXPECT_EQ(testing::internal::GetCapturedStderr(),
+                  has_mark ? "ERROR: state: the file is damaged\n" : "");
+        EXPECT_TRUE(!has_mark || machine == before) << i;
+    }
+}
+
+TEST(Checksum, IsTheUsualOne) {
+    const std::string_view digits = "123456789";
+    EXPECT_EQ(crc32c({reinterpret_cast<const uint8_t*>(digits.data()), digits.size()}), 0xE3069283u);
+}
+
 TEST(StateFile, NamesItsGame) {
     const TemporaryFolder folder;
     StateFile saved;
@@ -128,7 +160,8 @@ TEST(StateFile, TellsThatItCannotBeSaved) {
     const std::string path = folder.write("file", "") + "/state";
     testing::internal::CaptureStderr();
     EXPECT_FALSE(StateFile().save(path));
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "ERROR: save state: cannot write '" + path + "'\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "ERROR: save state: cannot write '" + path + "'\nERROR: save state: Not a directory\n");
 }
 
 }  // namespace
