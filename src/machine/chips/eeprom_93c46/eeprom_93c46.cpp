@@ -4,7 +4,8 @@
 
 namespace ivra {
 
-void Eeprom93c46::set_pins(bool select, bool clock, bool data_in, bool words) {
+template <size_t size>
+void SerialEeprom<size>::set_pins(bool select, bool clock, bool data_in, bool words) {
     const bool rising = clock && !clock_;
     clock_ = clock;
     if (!select) {
@@ -34,7 +35,8 @@ void Eeprom93c46::set_pins(bool select, bool clock, bool data_in, bool words) {
     }
 }
 
-bool Eeprom93c46::data_out() const {
+template <size_t size>
+bool SerialEeprom<size>::data_out() const {
     switch (phase_) {
         case Phase::Reading: return data_out_;
         case Phase::Selected: return busy_ == 0;
@@ -42,13 +44,15 @@ bool Eeprom93c46::data_out() const {
     }
 }
 
-void Eeprom93c46::enter(Phase phase) {
+template <size_t size>
+void SerialEeprom<size>::enter(Phase phase) {
     phase_ = phase;
     bits_ = 0;
     shift_ = 0;
 }
 
-void Eeprom93c46::take_command_bit(bool bit) {
+template <size_t size>
+void SerialEeprom<size>::take_command_bit(bool bit) {
     shift_ = static_cast<uint16_t>(shift_ << 1 | bit);
     if (++bits_ < 2 + address_bits()) return;
 
@@ -69,7 +73,8 @@ void Eeprom93c46::take_command_bit(bool bit) {
     }
 }
 
-void Eeprom93c46::run_extended_command(unsigned command) {
+template <size_t size>
+void SerialEeprom<size>::run_extended_command(unsigned command) {
     enum Command { DisableWriting, WriteAll, EraseAll, EnableWriting };
     switch (command) {
         case WriteAll:
@@ -85,29 +90,53 @@ void Eeprom93c46::run_extended_command(unsigned command) {
 }
 
 // A read goes on through the following cells for as long as the chip is selected.
-void Eeprom93c46::give_bit() {
-    if (bits_ == 0) shift_ = words_ ? load_be<uint16_t>(&bytes[2 * (address_ & 63)]) : bytes[address_] << 8;
+template <size_t size>
+void SerialEeprom<size>::give_bit() {
+    if (bits_ == 0) shift_ = static_cast<uint16_t>(load_cell(address_) << (16 - cell_bits()));
     data_out_ = bit(shift_, 15);
     shift_ <<= 1;
     if (++bits_ < cell_bits()) return;
     bits_ = 0;
-    address_ = (address_ + 1) & 127;
+    address_ = (address_ + 1) & (size - 1);
 }
 
-void Eeprom93c46::take_data_bit(bool bit) {
+template <size_t size>
+void SerialEeprom<size>::take_data_bit(bool bit) {
     shift_ = static_cast<uint16_t>(shift_ << 1 | bit);
     if (++bits_ >= cell_bits()) write(writes_all_, shift_);
 }
 
-void Eeprom93c46::write(bool all, uint16_t value) {
+template <size_t size>
+void SerialEeprom<size>::write(bool all, uint16_t value) {
     if (!write_enabled_) return enter(Phase::Idle);
-    const unsigned cell_bytes = cell_bits() / 8;
-    for (unsigned at = 0; at < bytes.size(); at += cell_bytes) {
-        if (!all && at != address_ * cell_bytes) continue;
-        if (words_) bytes[at] = static_cast<uint8_t>(value >> 8);
-        bytes[at + cell_bytes - 1] = static_cast<uint8_t>(value);
-    }
+    const bool only_clears = habits_.write_all_only_clears && all && phase_ == Phase::Writing;
+    const unsigned first = all ? 0 : address_, end = all ? 8 * size / cell_bits() : address_ + 1;
+    for (unsigned cell = first; cell < end; ++cell)
+        store_cell(cell, only_clears ? value & load_cell(cell) : value);
     enter(Phase::Done);
 }
+
+template <size_t size>
+uint16_t SerialEeprom<size>::load_cell(unsigned cell) const {
+    if (!words_) return bytes[cell % size];
+    const uint8_t* word = &bytes[2 * cell % size];
+    return habits_.low_byte_first ? load_le<uint16_t>(word) : load_be<uint16_t>(word);
+}
+
+template <size_t size>
+void SerialEeprom<size>::store_cell(unsigned cell, uint16_t value) {
+    if (!words_) {
+        bytes[cell % size] = static_cast<uint8_t>(value);
+        return;
+    }
+    uint8_t* word = &bytes[2 * cell % size];
+    if (habits_.low_byte_first)
+        store_le<uint16_t>(word, value);
+    else
+        store_be<uint16_t>(word, value);
+}
+
+template class SerialEeprom<128>;
+template class SerialEeprom<512>;
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// 93C46: a serial EEPROM of 128 bytes, or 64 words by the level of a pin.
+// 93C46: a serial EEPROM of 128 bytes, or 64 words by the level of a pin. The 93C66 has 512 bytes.
 //
 // Its board hands over the pins whenever one of them may have changed, reads data_out(), and tells how much
 // time passes, in cycles of its own clock.
@@ -6,40 +6,56 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
+#include <cstddef>
 #include <cstdint>
 
 namespace ivra {
 
-class Eeprom93c46 {
+// What not all of them do alike.
+struct EepromHabits {
+    bool low_byte_first = false;         // of a word, in `bytes`
+    bool write_all_only_clears = false;  // bits that are 0 stay so
+};
+
+template <size_t size>
+class SerialEeprom {
 public:
     // A write keeps the chip busy for that long.
-    explicit Eeprom93c46(uint32_t write_cycles) : write_cycles_(write_cycles) { bytes.fill(0xFF); }
+    explicit SerialEeprom(uint32_t write_cycles, EepromHabits habits = {})
+        : write_cycles_(write_cycles), habits_(habits) {
+        bytes.fill(0xFF);
+    }
 
     void set_pins(bool select, bool clock, bool data_in, bool words = false);
     bool data_out() const;  // also tells whether the chip is ready
     void pass(uint64_t cycles) { busy_ -= static_cast<uint32_t>(std::min<uint64_t>(busy_, cycles)); }
 
     template <class Visitor>
-    void visit_state(Visitor& v) {  // 152 bytes
+    void visit_state(Visitor& v, bool with_gaps = true) {  // 24 bytes more than it has, or 16 without gaps
+        const auto gap = [&](size_t count) {
+            if (with_gaps) v.gap(count);
+        };
         v(bytes, busy_);
-        v.gap(4);
+        gap(4);
         v(shift_);
-        v.range(address_, 0, 127);
+        v.index(address_, size);
         v.range(phase_, Phase::Idle, Phase::Done);
         v(selected_, clock_);
-        v.gap(1);
+        gap(1);
         v(words_, write_enabled_);
         v.range(bits_, 0, 15);
         v(writes_all_, data_out_);
-        v.gap(3);
+        gap(3);
     }
 
-    std::array<uint8_t, 128> bytes;  // of a word the high one first
+    std::array<uint8_t, size> bytes;
 
 private:
     enum class Phase : uint8_t { Idle, Selected, Command, Reading, Writing, Done };
 
-    unsigned address_bits() const { return words_ ? 6 : 7; }
+    static constexpr unsigned byte_address_bits = std::bit_width(size - 1);
+    unsigned address_bits() const { return byte_address_bits - (words_ ? 1 : 0); }
     unsigned cell_bits() const { return words_ ? 16 : 8; }
     void enter(Phase phase);
     void take_command_bit(bool bit);
@@ -47,8 +63,11 @@ private:
     void give_bit();
     void take_data_bit(bool bit);
     void write(bool all, uint16_t value);  // refused while writing is not enabled
+    uint16_t load_cell(unsigned cell) const;
+    void store_cell(unsigned cell, uint16_t value);
 
     uint32_t write_cycles_;
+    EepromHabits habits_;
     uint32_t busy_ = 0;
     uint16_t shift_ = 0;
     uint16_t address_ = 0;
@@ -61,5 +80,10 @@ private:
     bool writes_all_ = false;
     bool data_out_ = true;
 };
+
+using Eeprom93c46 = SerialEeprom<128>;
+using Eeprom93c66 = SerialEeprom<512>;
+extern template class SerialEeprom<128>;
+extern template class SerialEeprom<512>;
 
 }  // namespace ivra

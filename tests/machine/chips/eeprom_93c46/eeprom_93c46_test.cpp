@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <numeric>
+#include <string>
 #include <string_view>
 
+#include "base/bytes.h"
 #include "base/state.h"
 
 namespace ivra {
@@ -124,6 +126,43 @@ TEST(Eeprom93c46, GoesOnFromItsState) {
     auto refused = state;
     refused[140] = 6;  // a phase that it has not
     EXPECT_FALSE(restore_state(other.eeprom, refused));
+}
+
+// As a board has it that keeps its words low byte first.
+TEST(Eeprom93c66, HasEightTimesTheWords) {
+    Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
+    const auto command = [&](std::string_view bits) {
+        eeprom.set_pins(false, false, false, true);
+        for (const char bit : bits) {
+            eeprom.set_pins(true, false, bit == '1', true);
+            eeprom.set_pins(true, true, bit == '1', true);
+        }
+    };
+    const auto word = [&](unsigned number) { return load_le<uint16_t>(&eeprom.bytes[2 * number]); };
+    command("10011000000");  // writing is allowed
+    command(
+        "10111111110"
+        "0001001000110100");  // word 254
+    EXPECT_EQ(word(254), 0x1234);
+    command(
+        "10001000000"
+        "1111000011110000");  // all words: bits only become 0
+    EXPECT_EQ(word(254), 0x1030);
+    EXPECT_EQ(word(0), 0xF0F0);
+
+    command("11011111110");
+    std::string read;
+    for (unsigned i = 0; i < 17; ++i) {
+        eeprom.set_pins(true, false, false, true);
+        eeprom.set_pins(true, true, false, true);
+        read += eeprom.data_out() ? '1' : '0';
+    }
+    EXPECT_EQ(read,
+              "0001000000110000"
+              "1");  // and on with the next word
+
+    command("10010000000");  // erases all
+    EXPECT_EQ(word(254), 0xFFFF);
 }
 
 }  // namespace
