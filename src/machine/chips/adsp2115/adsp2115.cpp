@@ -1,5 +1,6 @@
 #include "machine/chips/adsp2115/adsp2115.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "machine/chips/adsp2115/control.h"
@@ -47,7 +48,7 @@ void Adsp2115::run(uint64_t count) {
         step();
         ++cycles_;
     }
-    cycles_ = run_end_;
+    cycles_ = std::max(cycles_, run_end_);  // asleep
 }
 
 inline void Adsp2115::step() {

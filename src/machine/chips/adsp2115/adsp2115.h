@@ -38,6 +38,7 @@ public:
     // --- adsp2115.cpp
     void reset();  // memory and the registers of computation keep their values
     void run(uint64_t count);
+    void end_run() { run_end_ = cycles_; }       // early, from within an access to the bus
     uint64_t cycles() const { return cycles_; }  // since construction
 
     template <class Visitor>

@@ -111,6 +111,19 @@ TEST(Adsp2115Run, TakesOneCycleForEveryInstruction) {
     EXPECT_EQ(machine.core.regs.pc, 7);
 }
 
+TEST(Adsp2115Run, EndsWhereTheBoardSays) {
+    struct Ending : Adsp2115Machine {
+        using Adsp2115Machine::Adsp2115Machine;
+        void autobuffer(unsigned, uint16_t) override { core.end_run(); }
+    };
+    Ending machine{0, 0x3C000B};  // nop, tx1 = 0
+    machine.core.run(100);
+    EXPECT_EQ(machine.core.cycles(), 2u);
+    EXPECT_EQ(machine.core.regs.pc, 2);
+    machine.core.run(98);
+    EXPECT_EQ(machine.core.cycles(), 100u);
+}
+
 TEST(Adsp2115Run, FetchesFromTheBoardOutsideTheChip) {
     Adsp2115Machine machine{0x1BFFFF};  // jump 0x3fff
     machine.core.run(3);
