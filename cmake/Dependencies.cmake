@@ -50,5 +50,11 @@ target_include_directories(ivra_dep::sdl3 SYSTEM INTERFACE
   $<TARGET_PROPERTY:SDL3::Headers,INTERFACE_INCLUDE_DIRECTORIES>)
 
 ivra_built(imgui)
-set_target_properties(ivra_dep::imgui PROPERTIES
-  INTERFACE_COMPILE_DEFINITIONS IMGUI_IMPL_VULKAN_NO_PROTOTYPES INTERFACE_LINK_LIBRARIES ivra_dep::sdl3)
+set_target_properties(ivra_dep::imgui PROPERTIES INTERFACE_LINK_LIBRARIES ivra_dep::sdl3)
+
+# The menu's letters; fonts have no folder that all systems share.
+file(GLOB_RECURSE IVRA_MENU_FONT /usr/share/fonts/*/DejaVuSans.ttf)
+if(NOT IVRA_MENU_FONT)
+  ivra_missing("The font DejaVu Sans")
+endif()
+list(GET IVRA_MENU_FONT 0 IVRA_MENU_FONT)

@@ -1,20 +1,17 @@
 #include "host/screen/window_icon.h"
 
 #include <cmath>
+#include <iterator>
+
+#include "host/render/ivra_mark.h"
 
 namespace ivra {
 
 namespace {
 
-// A capital I with serifs. It stands in a square of 24 units; its sides are straight between these heights.
-struct Corner {
-    double height, half_width;
-};
-constexpr Corner corners[] = {{2, 4}, {4.2, 4}, {6.4, 1.7}, {17.6, 1.7}, {19.8, 4}, {22, 4}};
-
 bool is_inside(double across, double down) {
-    for (size_t i = 1; i < std::size(corners); ++i) {
-        const Corner &above = corners[i - 1], &below = corners[i];
+    for (size_t i = 1; i < std::size(ivra_mark); ++i) {
+        const MarkCorner &above = ivra_mark[i - 1], &below = ivra_mark[i];
         if (down < above.height || down >= below.height) continue;
         const double part = (down - above.height) / (below.height - above.height);
         return std::abs(across - 12) < std::lerp(above.half_width, below.half_width, part);

@@ -1,0 +1,38 @@
+// How keys and pads move about in the menu.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace ivra {
+
+// What they ask of a frame.
+struct MenuSteps {
+    int32_t down = 0;   // negative: up
+    int32_t right = 0;  // negative: left
+    bool press = false;
+    bool back = false;
+};
+
+// The item that they act on. Items are numbered as they are drawn, so a page that shows others begins anew
+// (`focus = {}`). The kit counts them, and moves the focus with the steps that a frame begins with.
+struct MenuFocus {
+    int32_t item = -1;   // none
+    int32_t column = 0;  // for a row with several cells; each new row begins with the first
+    int32_t items = 0;   // in the last frame
+    std::string help;    // of the focused item, in the last frame
+
+    // What the focused item is asked for in this frame.
+    int32_t right = 0;
+    bool press = false;
+
+    // The kit's own, while a frame is made.
+    bool moved = false;
+    int32_t drawn = 0;
+    std::string new_help;
+
+    void begin_frame(const MenuSteps& steps);
+    void end_frame();
+};
+
+}  // namespace ivra

@@ -1,0 +1,80 @@
+// Makes the menu's pictures: Dear ImGui in Ivra's letters and colours. Whatever is drawn with ImGui or the
+// widgets between the two calls is in the picture.
+//
+//     MenuKit kit(window);  // when a menu is first needed
+//     ...
+//     kit.take_event(event);
+//     ...
+//     WidgetContext widgets = kit.begin_frame({.theme = &menu_theme(key), .focus = &focus, .steps = steps});
+//     ... ImGui::Begin("Ivra"), a page, ImGui::End() ...
+//     display.show_menu(kit.end_frame());
+//
+// A change that a widget makes is seen in the next frame, and a list that opens takes two; so whoever shows
+// the menu draws it three times after each event. It lives on the main thread and needs no graphics
+// interface.
+#pragma once
+
+#include <SDL3/SDL_events.h>
+#include <SDL3/SDL_video.h>
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "host/menu_kit/focus.h"
+#include "host/menu_kit/theme.h"
+#include "host/menu_kit/widgets.h"
+#include "host/render/menu_picture.h"
+
+namespace ivra {
+
+// The menu's window is as large as this, in the middle of the program's; all lengths are scaled to fit it.
+struct MenuSize {
+    float width, height, scale;
+};
+MenuSize menu_size(float window_width, float window_height);
+
+struct MenuFrame {
+    const MenuTheme* theme = &menu_themes().front();
+    MenuFocus* focus = nullptr;  // of what is drawn; none: keys and pads only act on lists that are open
+    MenuSteps steps = {};
+    bool shows_only = false;  // a message over the game: keys and pointer stay the game's
+};
+
+class MenuKit {
+public:
+    explicit MenuKit(SDL_Window* window);
+    ~MenuKit();
+    MenuKit(const MenuKit&) = delete;
+    MenuKit& operator=(const MenuKit&) = delete;
+
+    // Of keyboard, mouse and window; pads reach the menu as MenuSteps only.
+    void take_event(const SDL_Event& event);
+
+    WidgetContext begin_frame(const MenuFrame& frame);
+    std::shared_ptr<const MenuPicture> end_frame();
+
+    // --- What the last frame left open
+    // A list, a menu of the bar or a dialog. It hears keys as events and pads as steps: steps that keys have
+    // made are not for it.
+    bool has_popup() const;
+    bool takes_text() const;   // a field is being typed in, so keys mean letters
+    bool wants_mouse() const;  // the pointer is over something of the menu's
+    void close_popups();       // but for dialogs
+
+private:
+    void use() const;  // ImGui works on one context at a time
+    void add_font();
+    void fit_style(const MenuTheme& theme);
+    void steer_popup(const MenuSteps& steps) const;
+    void take_letters(const ImDrawData& drawn);
+
+    SDL_Window* const window_;
+    ImGuiContext* const context_;
+    MenuFocus* focus_ = nullptr;  // of the frame that is being made
+    bool close_popups_ = false;
+    std::vector<std::shared_ptr<const MenuImage>> images_;
+    std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's number of their texture
+};
+
+}  // namespace ivra

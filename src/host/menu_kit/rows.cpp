@@ -1,0 +1,212 @@
+#include <algorithm>
+#include <cmath>
+
+#include "host/menu_kit/widgets.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr float title_spacing = 0.12f;  // between its letters, in font sizes
+
+ImDrawList& window_list() {
+    return *ImGui::GetWindowDrawList();
+}
+
+}  // namespace
+
+// --- Panels
+
+void WidgetContext::panel_title(std::string_view title) {
+    const float size = ImGui::GetFontSize();
+    ImGui::Dummy({0, scaled(10)});
+    draw_text(window_list(), ImGui::GetCursorScreenPos(), colours.title, title,
+              {.spacing = title_spacing * size});
+    ImGui::Dummy({0, size + scaled(5)});
+}
+
+void WidgetContext::begin_panel(std::string_view title) {
+    panel_title(title);
+    panel_origin_ = ImGui::GetCursorScreenPos();
+    first_row_ = true;
+}
+
+void WidgetContext::end_panel() {
+    const ImVec2 end = {panel_origin_.x + ImGui::GetContentRegionAvail().x, ImGui::GetCursorScreenPos().y};
+    outline_box(window_list(), {panel_origin_, end}, scaled(5), colours.divider, hairline());
+}
+
+void WidgetContext::titled_text(std::string_view title, std::string_view text) {
+    panel_title(title);
+    const float width = ImGui::GetContentRegionAvail().x;
+    draw_wrapped_text(window_list(), ImGui::GetCursorScreenPos(), colours.dim_text, text, width);
+    ImGui::Dummy({0, wrapped_height(text, width)});
+}
+
+// --- Any row
+
+WidgetContext::Row WidgetContext::begin_row(const RowText& text, const ImVec2& control_size,
+                                            bool takes_focus) {
+    push_id(text.label);
+    const ImVec2 origin = ImGui::GetCursorScreenPos();
+    const float width = ImGui::GetContentRegionAvail().x;
+    ImDrawList& list = window_list();
+    if (!first_row_)
+        list.AddLine({origin.x + 1, origin.y}, {origin.x + width - 1, origin.y}, colours.divider, hairline());
+    first_row_ = false;
+    row_is_looked_at_ = false;
+
+    // The label stands beside the control where there is room, otherwise above it.
+    constexpr std::string_view help_mark = "(?)";
+    const float size = ImGui::GetFontSize(), margin = scaled(8);
+    const float label_width = text_width(text.label);
+    const float mark_width = text.help.empty() ? 0 : text_width(help_mark) + scaled(5);
+    const float beside = width - control_size.x - scaled(14) - 2 * margin;
+    const bool is_beside = beside >= scaled(120) && (text.help.empty() || beside >= label_width + mark_width);
+    const float column = std::max(is_beside ? beside : width - 2 * margin, size);
+
+    const ImVec2 label = {origin.x + margin, origin.y + margin};
+    draw_wrapped_text(list, label, text.disabled ? colours.dim_text : colours.text, text.label, column);
+    float height = std::max(wrapped_height(text.label, column), size);
+    if (!text.help.empty()) {
+        const float x = label.x + std::min(column - mark_width, label_width) + scaled(5);
+        draw_text(list, {x, label.y}, colours.dim_text, help_mark);
+        if (ImGui::IsWindowHovered() &&
+            ImGui::IsMouseHoveringRect(label, {label.x + column, label.y + height}))
+            tooltip(text.help);
+    }
+    const auto add_line = [&](std::string_view line, Colour colour) {
+        if (line.empty()) return;
+        height += scaled(2);
+        draw_wrapped_text(list, {label.x, label.y + height}, colour, line, column);
+        height += wrapped_height(line, column);
+    };
+    if (text.override_note.empty())
+        add_line(text.help_line, colours.dim_text);
+    else
+        add_line(text.override_note, colours.warning);
+    add_line(text.note, colours.dim_text);
+
+    const float row_height =
+        2 * margin + (is_beside ? std::max(control_size.y, height) : height + scaled(6) + control_size.y);
+    const float control_y = is_beside ? (row_height - control_size.y) / 2 : margin + height + scaled(6);
+    Row row = {.box = {origin, {origin.x + width, origin.y + row_height}},
+               .control = {origin.x + width - margin - control_size.x, origin.y + control_y},
+               .enabled = !text.disabled && text.note.empty(),
+               .focused = false};
+    row.focused = takes_focus && focus_item(row.box, -1, text.help);
+    return row;
+}
+
+void WidgetContext::end_row(const Row& row) {
+    ImGui::SetCursorScreenPos(row.box.min);
+    ImGui::Dummy(row.box.size());
+    if (ImGui::IsWindowHovered() && ImGui::IsMouseHoveringRect(row.box.min, row.box.max))
+        row_is_looked_at_ = true;
+    pop_id();
+}
+
+// --- Rows with choices
+
+bool WidgetContext::row_choice(const RowText& text, const Labels& labels, int32_t& index) {
+    const auto count = static_cast<int32_t>(std::span<const std::string_view>(labels).size());
+    const int32_t before = index;
+    const Row row = begin_row(text, labels_size(labels));
+    if (row.focused && row.enabled && count > 0) {
+        if (focus->right)
+            index = std::clamp(std::max(index, 0) + focus->right, 0, count - 1);
+        else if (focus->press)
+            index = (index + 1) % count;
+    }
+    segmented(row.control, labels, index, row.enabled);
+    end_row(row);
+    return index != before;
+}
+
+bool WidgetContext::row_choice(const RowText& text, const Labels& labels, bool& second) {
+    int32_t index = second;
+    const bool changed = row_choice(text, labels, index);
+    second = index == 1;
+    return changed;
+}
+
+bool WidgetContext::row_list(const RowText& text, const Labels& labels, int32_t& index) {
+    return row_combo(text, list_items(labels), index);
+}
+
+bool WidgetContext::row_combo(const RowText& text, std::span<const ListItem> items, int32_t& index) {
+    const float available = ImGui::GetContentRegionAvail().x;
+    const ImVec2 size = {std::min(combo_width(items), available / 2), ImGui::GetFontSize() + scaled(6)};
+    const Row row = begin_row(text, size, false);
+    const bool changed = combo("box", row.control, size.x, items, index, {.help = text.help}, row.enabled);
+    end_row(row);
+    return changed;
+}
+
+bool WidgetContext::row_volume(const RowText& text, int32_t& value, const Range& range,
+                               std::string_view value_text) {
+    const Row row = begin_row(text, volume_size(value_text, "-60 dB"));
+    const bool changed = track_slider(row.control, value, range, value_text, row.focused, row.enabled);
+    end_row(row);
+    return changed;
+}
+
+// --- Rows with a text
+
+WidgetContext::ValueRow WidgetContext::begin_value_row(const RowText& text, std::string_view value,
+                                                       const ImVec2& side, bool takes_focus) {
+    const float available = ImGui::GetContentRegionAvail().x;
+    const float wanted = std::ceil(text_width(value)) + 1;
+    float column = std::min(available / 2 - side.x, wanted);
+    // Where the label would have to stand above it anyway, it gets all the room.
+    if (available - column - side.x - scaled(30) < scaled(120))
+        column = std::min(available - scaled(16) - side.x, wanted);
+    column = std::max(column, scaled(20));
+
+    const float text_height = wrapped_height(value, column);
+    const ImVec2 size = {column + side.x, std::max(text_height, side.y)};
+    const Row row = begin_row(text, size, takes_focus);
+    const float middle = row.control.y + size.y / 2;
+    draw_wrapped_text(window_list(), {row.control.x, middle - text_height / 2}, colours.soft_text, value,
+                      column);
+    return {row, middle};
+}
+
+void WidgetContext::row_value(const RowText& text, std::string_view value, std::string_view tag) {
+    const float size = ImGui::GetFontSize();
+    const TextStyle style = {.spacing = title_spacing * size};
+    const float tag_width = tag.empty() ? 0 : text_width(tag, style);
+    const auto [row, middle] =
+        begin_value_row(text, value, {tag.empty() ? 0 : tag_width + scaled(8), size}, false);
+    draw_text(window_list(), {row.box.max.x - scaled(8) - tag_width, middle - size / 2}, colours.dim_text,
+              tag, style);
+    end_row(row);
+}
+
+bool WidgetContext::row_button(const RowText& text, std::string_view value, std::string_view button_label) {
+    if (!text.note.empty()) {
+        row_value(text, value);
+        return false;
+    }
+    const ImVec2 size = button_size(button_label);
+    const auto [row, middle] = begin_value_row(text, value, {size.x + scaled(8), size.y}, true);
+    const ImVec2 place = {row.box.max.x - scaled(8) - size.x, middle - size.y / 2};
+    button_box_ = {place, {place.x + size.x, place.y + size.y}};
+    const bool clicked = draw_button(button_label, place);
+    end_row(row);
+    return clicked || (row.focused && focus->press);
+}
+
+bool WidgetContext::row_path(const RowText& text, std::string_view path, const Labels& choices,
+                             int32_t& index) {
+    const int32_t before = index;
+    push_id(text.label);
+    if (row_button(text, path, "Change...")) ImGui::OpenPopup("list");
+    const Box& button = button_box_;
+    open_list({button.min.x, button.max.y + scaled(2)}, button.size().x, button.min.y - scaled(2),
+              list_items(choices), index, {});
+    pop_id();
+    return index != before;
+}
+
+}  // namespace ivra

@@ -1,0 +1,52 @@
+// Texts and shapes that the menu is drawn with. Places are pixels, and each call draws at once. Colours that
+// cannot be seen draw nothing.
+#pragma once
+
+#include <imgui.h>
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "host/menu_kit/theme.h"
+
+namespace ivra {
+
+// --- Texts. Arrows, buttons' marks and numbers in circles are drawn as shapes: ▲ ▼ ◀ ▶ ▾ ← → ↑ ↓ ↔ ↕ ⏎ ✕ ○ □
+// △ ‹ › − ⌫ ① to ⑨. A size of 0 is the current one.
+struct TextStyle {
+    float size = 0;
+    float spacing = 0;  // between letters
+};
+float text_width(std::string_view text, const TextStyle& style = {});
+// From its top left corner. Returns its width.
+float draw_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
+                const TextStyle& style = {});
+
+// Plain texts over several lines, none wider than `width`.
+float wrapped_height(std::string_view text, float width);
+void draw_wrapped_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
+                       float width);
+
+// The text itself if it fits, otherwise its beginning and "...".
+std::string ellipsize_text(std::string_view text, float width);
+
+// --- Boxes whose corners are cut off
+struct Box {
+    ImVec2 min, max;
+
+    ImVec2 size() const { return {max.x - min.x, max.y - min.y}; }
+    Box grown(float by) const { return {{min.x - by, min.y - by}, {max.x + by, max.y + by}}; }
+};
+void fill_box(ImDrawList& list, const Box& box, float cut, Colour colour);
+void outline_box(ImDrawList& list, const Box& box, float cut, Colour colour, float thickness);
+// With cut corners on one side, on both or on none.
+void fill_segment(ImDrawList& list, const Box& box, float cut, bool cut_left, bool cut_right, Colour colour);
+
+// --- Lines
+// Its ends fade over a fraction of its length.
+void draw_faded_bar(ImDrawList& list, const Box& bar, Colour colour, float fraction);
+void draw_dashed_path(ImDrawList& list, std::span<const ImVec2> points, bool closed, Colour colour,
+                      float thickness, float dash, float gap);
+
+}  // namespace ivra

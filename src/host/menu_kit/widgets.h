@@ -1,0 +1,205 @@
+// What pages, the menu's bar and the library are made of. A page shows a value and changes it in place:
+//
+//     void draw_sound_page(WidgetContext& widgets, SoundSettings& sound) {
+//         widgets.begin_panel("SOUND");
+//         widgets.row_volume({.label = "Volume"}, sound.volume, {0, 100}, format_text("%d %%",
+//         sound.volume)); if (widgets.row_choice({.label = "In the background", .help = "Whether it goes on
+//         while another "
+//                                                                       "window is in front."},
+//                                {"Off", "On"}, sound.background))
+//             ...  // it was just changed
+//         widgets.end_panel();
+//     }
+//
+// Widgets are placed in the Dear ImGui window that is open: rows where its cursor stands, all others at a
+// place in pixels. Lengths that grow with the window are written scaled(8). All texts have one size, ImGui's
+// own. Labels may be any text, also equal or empty ones.
+#pragma once
+
+#include <imgui.h>
+
+#include <array>
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "host/menu_kit/focus.h"
+#include "host/menu_kit/icons.h"
+#include "host/menu_kit/shapes.h"
+#include "host/menu_kit/theme.h"
+#include "host/render/menu_picture.h"
+
+namespace ivra {
+
+// The names of a few choices: {"Off", "On"}, or any list of texts.
+class Labels {
+public:
+    Labels(std::initializer_list<std::string_view> texts) : texts_(texts) {}
+    template <class Texts>
+    Labels(const Texts& texts) : texts_(std::begin(texts), std::end(texts)) {}
+
+    operator std::span<const std::string_view>() const { return texts_; }
+
+private:
+    std::vector<std::string_view> texts_;
+};
+
+// What a row says beside its control. All but the label may be left out.
+struct RowText {
+    std::string_view label;
+    std::string_view help = {};           // a sentence or two, behind "(?)"; the page's footer shows it, too
+    std::string_view help_line = {};      // a few words under the label: "at the next launch"
+    std::string_view override_note = {};  // a warning, in place of the help line
+    std::string_view note = {};           // why it cannot be changed: "set on the command line: -x"
+    bool disabled = false;
+};
+
+// An entry of a list that opens.
+struct ListItem {
+    std::string label;
+    std::string detail = {};  // a second line
+    std::string tag = {};     // at the right end
+    bool tag_pill = false;    // the tag stands in a frame
+    Icon icon = Icon::None;
+    std::array<Colour, 4> swatches{};  // small squares before the label, where they can be seen
+    bool disabled = false;
+};
+std::vector<ListItem> list_items(const Labels& labels);
+
+struct Range {
+    int32_t min, max;
+};
+
+struct Tab {
+    std::string_view label;
+    Icon icon;
+};
+
+enum class ButtonKind : uint8_t { Normal, Quiet, Danger };
+struct ButtonLook {
+    Icon icon = Icon::None;
+    bool highlighted = false;
+    ButtonKind kind = ButtonKind::Normal;
+};
+
+struct ComboLook {
+    Icon icon = Icon::None;          // in the closed box
+    std::string_view footnote = {};  // under the open list
+    std::string_view help = {};      // while it has the focus
+};
+
+// Draws widgets during one frame. MenuKit makes it.
+class WidgetContext {
+public:
+    const ThemeColours& colours;
+    MenuFocus* const focus;  // none: keys and pads act on nothing here
+
+    WidgetContext(const ThemeColours& theme, float scale, MenuFocus* its_focus,
+                  std::vector<std::shared_ptr<const MenuImage>>& images)
+        : colours(theme), focus(its_focus), scale_(scale), images_(images) {}
+    // For what only the mouse reaches, in the same frame.
+    WidgetContext without_focus() const { return {colours, scale_, nullptr, images_}; }
+
+    float scaled(float length) const { return length * scale_; }
+    float hairline() const { return scale_ < 1.5f ? 1 : static_cast<float>(static_cast<int>(scale_ + 0.5f)); }
+
+    // --- Panels: titled frames around rows
+    void panel_title(std::string_view title);
+    void begin_panel(std::string_view title);
+    void end_panel();
+    void titled_text(std::string_view title, std::string_view text);  // a paragraph instead of rows
+
+    // --- Rows of a panel. They tell whether their value was changed just now. An index is -1, or beyond the
+    // choices, while none of them is chosen.
+    bool row_choice(const RowText& text, const Labels& labels, int32_t& index);  // side by side
+    bool row_choice(const RowText& text, const Labels& labels, bool& second);    // of two
+    bool row_list(const RowText& text, const Labels& labels, int32_t& index);    // in a list that opens
+    bool row_combo(const RowText& text, std::span<const ListItem> items, int32_t& index);
+    bool row_volume(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);
+    // A long text with "Change...", which opens a list.
+    bool row_path(const RowText& text, std::string_view path, const Labels& choices, int32_t& index);
+    // A text with a button, and whether that was pressed. Or only the text, with a tag behind it or without.
+    bool row_button(const RowText& text, std::string_view value, std::string_view button);
+    void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
+    // Whether the row just drawn is under the pointer or has the focus, for pages that explain it.
+    bool row_is_looked_at() const { return row_is_looked_at_; }
+
+    // A row with a control of the page's own:
+    //     const Row row = widgets.begin_row(text, widgets.labels_size(labels));
+    //     ... draws it at row.control ...
+    //     widgets.end_row(row);
+    struct Row {
+        Box box;
+        ImVec2 control;  // its top left corner
+        bool enabled;    // otherwise it is drawn grey
+        bool focused;
+    };
+    Row begin_row(const RowText& text, const ImVec2& control_size, bool takes_focus = true);
+    void end_row(const Row& row);
+
+    // --- Focus. An item that keys and pads can reach registers its box, and gets its ring `outset` pixels
+    // around it. True while it has the focus: then focus->press and focus->right tell what it is asked for.
+    bool focus_item(const Box& box, float outset, std::string_view help = {});
+
+    // --- Choices and lists
+    ImVec2 labels_size(const Labels& labels) const;  // of a segmented choice
+    bool segmented(const ImVec2& place, const Labels& labels, int32_t& index, bool enabled = true);
+    bool combo(std::string_view id, const ImVec2& place, float width, std::span<const ListItem> items,
+               int32_t& index, const ComboLook& look = {}, bool enabled = true);
+    ImVec2 volume_size(std::string_view value_text, std::string_view widest_text) const;
+    bool track_slider(const ImVec2& place, int32_t& value, const Range& range, std::string_view value_text,
+                      bool focused, bool enabled = true);
+
+    // --- Buttons
+    ImVec2 button_size(std::string_view label, Icon icon = Icon::None) const;
+    bool button(std::string_view label, const ImVec2& place, const ButtonLook& look = {});
+    bool draw_button(std::string_view label, const ImVec2& place, const ButtonLook& look = {});  // no focus
+    bool strip_button(std::string_view id, const ImVec2& place, bool right);  // "‹" or "›" in a ring
+
+    // --- Names of keys and of pads' buttons, and small tags
+    ImVec2 keycap_size(std::string_view text) const;
+    void draw_keycap(const ImVec2& place, std::string_view text);
+    ImVec2 pill_size(std::string_view text) const;
+    enum class Pill : uint8_t { Dim, Strong, Selected };
+    void draw_pill(const ImVec2& place, std::string_view text, Pill look);
+
+    // --- The rest
+    // Fills the width with tabs in the middle and up to two key caps beside them. True when the page changed.
+    bool tabs(std::span<const Tab> tabs, int32_t& page, bool only_current_label, const Labels& keycaps);
+    void tooltip(std::string_view text);  // by the mouse
+    void draw_image(const Box& box, const std::shared_ptr<const MenuImage>& image, float opacity = 1);
+    // Filled and outlined, with cut corners.
+    void draw_box(const Box& box, float cut, Colour fill, Colour outline);
+
+private:
+    struct ValueRow {
+        Row row;
+        float middle;  // height of its text's
+    };
+
+    void push_id(std::string_view label);
+    void pop_id();
+    // With its text left of what stands at its right end.
+    ValueRow begin_value_row(const RowText& text, std::string_view value, const ImVec2& side,
+                             bool takes_focus);
+    float combo_width(std::span<const ListItem> items) const;
+    void open_list(const ImVec2& place, float min_width, float flip_bottom, std::span<const ListItem> items,
+                   int32_t& index, std::string_view footnote);
+    void draw_list_item(const Box& box, const ListItem& item, bool is_current);
+    float swatches_width(const ListItem& item) const;
+    void draw_swatches(const ImVec2& place, const ListItem& item);
+
+    const float scale_;
+    std::vector<std::shared_ptr<const MenuImage>>& images_;  // that this frame shows
+    std::vector<ImGuiID> ids_;                               // of labels, in use in this frame
+    ImVec2 panel_origin_;
+    Box button_box_;  // of the row with a button drawn last
+    bool first_row_ = true;
+    bool row_is_looked_at_ = false;
+};
+
+}  // namespace ivra

@@ -1,0 +1,12 @@
+// Ivra's mark: a capital I with serifs, in a square of 24 units.
+#pragma once
+
+namespace ivra {
+
+// Its sides are straight between these heights.
+struct MarkCorner {
+    double height, half_width;
+};
+inline constexpr MarkCorner ivra_mark[] = {{2, 4}, {4.2, 4}, {6.4, 1.7}, {17.6, 1.7}, {19.8, 4}, {22, 4}};
+
+}  // namespace ivra

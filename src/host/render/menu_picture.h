@@ -1,0 +1,43 @@
+// What the menu shows at one moment: a finished thing that nobody changes. host/menu_kit makes it on the main
+// thread; MenuPainter draws it on any Drawing, whenever and as often as it is shown.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "host/render/drawing.h"
+#include "host/render/image.h"
+#include "host/render/placement.h"
+
+namespace ivra {
+
+// Letters, or a picture that a page shows. It stays on the card while anybody holds it, so whoever shows it
+// again keeps it, and a changed one is a new one.
+struct MenuImage {
+    Image image;
+    Filter filter = Filter::Linear;
+};
+
+struct MenuVertex {
+    std::array<float, 2> place;  // pixels from the window's top left
+    std::array<float, 2> texel;  // fractions of the image
+    uint32_t colour;             // red in the lowest byte, then green, blue and alpha
+};
+
+struct MenuDraw {
+    uint32_t image = 0;  // in MenuPicture::images
+    Area clip;
+    uint32_t first_index = 0, index_count = 0;
+};
+
+struct MenuPicture {
+    WindowSize window;  // that it was made for
+    std::vector<std::shared_ptr<const MenuImage>> images;
+    std::vector<MenuVertex> vertices;
+    std::vector<uint32_t> indices;  // of triangles' corners
+    std::vector<MenuDraw> draws;
+};
+
+}  // namespace ivra
