@@ -21,6 +21,8 @@ AttributeShape shape_of(VertexFormat format) {
     switch (format) {
         case VertexFormat::Float2: return {2, GL_FLOAT, GL_FALSE};
         case VertexFormat::Float3: return {3, GL_FLOAT, GL_FALSE};
+        case VertexFormat::Float4: return {4, GL_FLOAT, GL_FALSE};
+        case VertexFormat::UInt2: return {2, GL_UNSIGNED_INT, GL_FALSE};
         case VertexFormat::Byte4Normalized: return {4, GL_UNSIGNED_BYTE, GL_TRUE};
     }
     return {};
@@ -39,9 +41,13 @@ GLuint GlDrawing::vertex_array(const Vertices& vertices) {
     for (const VertexAttribute& attribute : vertices.layout->attributes) {
         const AttributeShape shape = shape_of(attribute.format);
         glEnableVertexAttribArray(attribute.location);
-        glVertexAttribPointer(attribute.location, shape.numbers, shape.type, shape.normalized,
-                              static_cast<GLsizei>(vertices.layout->stride),
-                              reinterpret_cast<const void*>(uintptr_t{attribute.offset}));
+        const auto stride = static_cast<GLsizei>(vertices.layout->stride);
+        const auto* const offset = reinterpret_cast<const void*>(uintptr_t{attribute.offset});
+        if (shape.type == GL_UNSIGNED_INT)
+            glVertexAttribIPointer(attribute.location, shape.numbers, shape.type, stride, offset);
+        else
+            glVertexAttribPointer(attribute.location, shape.numbers, shape.type, shape.normalized, stride,
+                                  offset);
     }
     return name;
 }

@@ -27,6 +27,7 @@ public:
     // --- textures.cpp
     HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) override;
     HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) override;
+    HostTexture make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) override;
     void write_texture(HostTexture texture, const void* texels) override;
     void forget_textures(std::span<const HostTexture> textures) override;
     HostSampler make_sampler(const SamplerDesc& desc) override;

@@ -54,7 +54,8 @@ void GlDrawing::begin_drawing(GLuint framebuffer, uint32_t width, uint32_t heigh
 void GlDrawing::begin_target(GLint index, const Target& target) {
     if (target.picture == HostTexture::None) return;
     if (target.begin == Begin::Clear) {
-        if (texture(target.picture).format == TexelFormat::R32U) {
+        const TexelFormat format = texture(target.picture).format;
+        if (format >= TexelFormat::R8U && format <= TexelFormat::Rg32U) {
             std::array<GLuint, 4> numbers;
             std::ranges::transform(target.clear, numbers.begin(),
                                    [](float value) { return static_cast<GLuint>(value); });

@@ -29,11 +29,31 @@ GLenum factor(Factor factor) {
     switch (factor) {
         case Factor::Zero: return GL_ZERO;
         case Factor::One: return GL_ONE;
+        case Factor::SourceColour: return GL_SRC_COLOR;
+        case Factor::OneMinusSourceColour: return GL_ONE_MINUS_SRC_COLOR;
         case Factor::SourceAlpha: return GL_SRC_ALPHA;
         case Factor::OneMinusSourceAlpha: return GL_ONE_MINUS_SRC_ALPHA;
         case Factor::TargetColour: return GL_DST_COLOR;
+        case Factor::OneMinusTargetColour: return GL_ONE_MINUS_DST_COLOR;
+        case Factor::TargetAlpha: return GL_DST_ALPHA;
+        case Factor::OneMinusTargetAlpha: return GL_ONE_MINUS_DST_ALPHA;
     }
     return GL_ZERO;
+}
+
+GLenum comparison(DepthTest test) {
+    switch (test) {
+        case DepthTest::Never: return GL_NEVER;
+        case DepthTest::Less: return GL_LESS;
+        case DepthTest::Equal: return GL_EQUAL;
+        case DepthTest::LessOrEqual: return GL_LEQUAL;
+        case DepthTest::Greater: return GL_GREATER;
+        case DepthTest::NotEqual: return GL_NOTEQUAL;
+        case DepthTest::GreaterOrEqual: return GL_GEQUAL;
+        case DepthTest::Off:
+        case DepthTest::Always: return GL_ALWAYS;
+    }
+    return GL_ALWAYS;
 }
 
 }  // namespace
@@ -141,14 +161,13 @@ void GlState::set_blending(const Blending& blending) {
 void GlState::set_depth(DepthTest test, bool write) {
     if ((test == DepthTest::Off) != (depth_test_ == DepthTest::Off))
         enable(GL_DEPTH_TEST, test != DepthTest::Off);
-    if (changes(depth_test_, test) && test != DepthTest::Off)
-        glDepthFunc(test == DepthTest::Greater ? GL_GREATER : GL_LEQUAL);
+    if (changes(depth_test_, test) && test != DepthTest::Off) glDepthFunc(comparison(test));
     if (changes(depth_write_, write)) glDepthMask(write);
 }
 
 void GlState::set_colour_mask(bool colour, bool alpha) {
     const bool both[] = {changes(write_colour_, colour), changes(write_alpha_, alpha)};
-    if (both[0] || both[1]) glColorMask(colour, colour, colour, alpha);
+    if (both[0] || both[1]) glColorMaski(0, colour, colour, colour, alpha);
 }
 
 void GlState::forget(GlKind kind, GLuint name) {

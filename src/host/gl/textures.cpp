@@ -21,7 +21,10 @@ const Format& format_of(TexelFormat format) {
         {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
         {GL_RG32F, GL_RG, GL_FLOAT},
         {GL_RGBA32F, GL_RGBA, GL_FLOAT},
+        {GL_R8UI, GL_RED_INTEGER, GL_UNSIGNED_BYTE},
+        {GL_R16UI, GL_RED_INTEGER, GL_UNSIGNED_SHORT},
         {GL_R32UI, GL_RED_INTEGER, GL_UNSIGNED_INT},
+        {GL_RG32UI, GL_RG_INTEGER, GL_UNSIGNED_INT},
         {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_FLOAT},
         {GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_FLOAT},
     };
@@ -114,6 +117,16 @@ HostTexture GlDrawing::make_picture(TexelFormat format, uint32_t width, uint32_t
     return made;
 }
 
+HostTexture GlDrawing::make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) {
+    between_passes("making a picture");
+    gl_check_error("what came before a filter's picture");
+    const TextureLevel level = {.width = width, .height = height};
+    const HostTexture made = keep_texture(format, {&level, 1});
+    if (!take_errors()) return made;
+    forget_textures({&made, 1});
+    return HostTexture::None;
+}
+
 void GlDrawing::write_texture(HostTexture handle, const void* texels) {
     between_passes("writing a texture");
     const Texture& written = texture(handle);
@@ -142,9 +155,9 @@ HostSampler GlDrawing::make_sampler(const SamplerDesc& desc) {
     GlSampler made;
     const GLuint name = made.name();
     const bool smooth = desc.filter != Filter::Nearest;
-    const GLint reduced = desc.filter == Filter::Trilinear ? GL_LINEAR_MIPMAP_LINEAR
-                          : smooth                         ? GL_LINEAR
-                                                           : GL_NEAREST;
+    GLint reduced = smooth ? GL_LINEAR : GL_NEAREST;
+    if (desc.nearest_level) reduced = smooth ? GL_LINEAR_MIPMAP_NEAREST : GL_NEAREST_MIPMAP_NEAREST;
+    if (desc.filter == Filter::Trilinear) reduced = GL_LINEAR_MIPMAP_LINEAR;
     glSamplerParameteri(name, GL_TEXTURE_WRAP_S, wrap_mode(desc.wrap_s));
     glSamplerParameteri(name, GL_TEXTURE_WRAP_T, wrap_mode(desc.wrap_t));
     glSamplerParameteri(name, GL_TEXTURE_MIN_FILTER, reduced);

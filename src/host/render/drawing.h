@@ -47,7 +47,10 @@ enum class TexelFormat : uint8_t {
     Rgba8,
     Rg32F,
     Rgba32F,
+    R8U,  // whole numbers, as they are
+    R16U,
     R32U,
+    Rg32U,
     Depth24,
     Depth32F
 };
@@ -62,11 +65,13 @@ struct TextureLevel {
 
 // The border is clear black.
 enum class Wrap : uint8_t { ClampToEdge, Repeat, MirroredRepeat, ClampToBorder };
-enum class Filter : uint8_t { Nearest, Linear, Trilinear };
+enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only the last mixes levels
 
 struct SamplerDesc {
     Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
     Filter filter = Filter::Nearest;
+    bool nearest_level =
+        false;  // the level nearest in size; otherwise Nearest and Linear know only the first
     float lod_bias = 0;
     uint32_t anisotropy = 1;
 
@@ -89,7 +94,7 @@ struct ProgramText {
     std::string vertex = {}, fragment = {}, geometry = {};
 };
 
-enum class VertexFormat : uint8_t { Float2, Float3, Byte4Normalized };
+enum class VertexFormat : uint8_t { Float2, Float3, Float4, UInt2, Byte4Normalized };
 struct VertexAttribute {
     uint8_t location;
     VertexFormat format;
@@ -101,7 +106,18 @@ struct VertexLayout {  // always a constant: pipelines compare its address
 };
 
 // How a drawn colour and the one below become one: colour factors, then alpha factors.
-enum class Factor : uint8_t { Zero, One, SourceAlpha, OneMinusSourceAlpha, TargetColour };
+enum class Factor : uint8_t {
+    Zero,
+    One,
+    SourceColour,
+    OneMinusSourceColour,
+    SourceAlpha,
+    OneMinusSourceAlpha,
+    TargetColour,
+    OneMinusTargetColour,
+    TargetAlpha,
+    OneMinusTargetAlpha
+};
 struct Blending {
     Factor source = Factor::One, target = Factor::Zero;
     Factor source_alpha = Factor::One, target_alpha = Factor::Zero;
@@ -109,7 +125,18 @@ struct Blending {
     bool operator==(const Blending&) const = default;
 };
 
-enum class DepthTest : uint8_t { Off, LessOrEqual, Greater };
+// What passes is drawn: its depth is ... the one below it. Off also leaves the depth as it is.
+enum class DepthTest : uint8_t {
+    Off,
+    Never,
+    Less,
+    Equal,
+    LessOrEqual,
+    Greater,
+    NotEqual,
+    GreaterOrEqual,
+    Always
+};
 
 struct Pipeline {
     HostProgram program = HostProgram::None;
@@ -120,7 +147,7 @@ struct Pipeline {
     bool depth_write = false;
     bool cull_back = false;
     bool front_clockwise = false;
-    bool write_colour = true;
+    bool write_colour = true;  // into the first picture; the second is always written
     bool write_alpha = true;
 
     bool operator==(const Pipeline&) const = default;
@@ -164,9 +191,11 @@ public:
     virtual uint32_t block_alignment() const = 0;    // offsets of bound blocks are its multiples
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
-    // Texels have the formats from Rgb5A1 to Rgba8, pictures those from Rgba8 on.
+    // Texels have the formats from Rgb5A1 to Rgba8, R8U or R16U, pictures Rgba8 and all others.
     virtual HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) = 0;
     virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
+    // None where the card has no room for it. A player's filter is dropped then.
+    virtual HostTexture make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
     virtual void write_texture(HostTexture texture, const void* texels) = 0;  // all of the first level
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
     virtual HostSampler make_sampler(const SamplerDesc& desc) = 0;
@@ -175,7 +204,7 @@ public:
     // picture of the same format.
     virtual void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
                               Filter filter = Filter::Nearest) = 0;
-    // Red, green, blue, alpha, bottom row first. Waits for the card.
+    // Red, green, blue, alpha, bottom row first. Waits for the card. Not of whole numbers, nor of depths.
     virtual std::vector<uint8_t> read_picture(HostTexture picture) = 0;
 
     // --- Buffers

@@ -106,6 +106,33 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
     EXPECT_EQ(at(7, 3), 0xFF0000FF);
 }
 
+TEST_P(DrawingTest, ComparesDepths) {
+    static constexpr struct {
+        DepthTest test;
+        std::array<bool, 3> drawn;  // where the depth is smaller than the one below, equal and larger
+    } cases[] = {
+        {DepthTest::Off, {true, true, true}},          {DepthTest::Never, {false, false, false}},
+        {DepthTest::Less, {true, false, false}},       {DepthTest::Equal, {false, true, false}},
+        {DepthTest::LessOrEqual, {true, true, false}}, {DepthTest::Greater, {false, false, true}},
+        {DepthTest::NotEqual, {true, false, true}},    {DepthTest::GreaterOrEqual, {false, true, true}},
+        {DepthTest::Always, {true, true, true}},
+    };
+    write_colours({{1, 1, 1, 1}});
+    for (const auto& [test, drawn] : cases) {
+        const Pipeline pipeline = {
+            .program = coloured_, .vertices = &corner_layout, .depth_test = test, .depth_write = true};
+        for (size_t i = 0; i < drawn.size(); ++i) {
+            const float below = std::array{0.75f, 0.5f, 0.25f}[i];
+            drawing().begin_pass(
+                {.colour = {picture_, Begin::Clear}, .depth = {depth_, Begin::Clear, below}});
+            set_colour(0);
+            drawing().draw_indexed(pipeline, 0, 6);  // at 0.5
+            drawing().end_pass();
+            EXPECT_EQ(at(0, 0) != 0, drawn[i]) << "test " << static_cast<int>(test) << " over " << below;
+        }
+    }
+}
+
 // Also when it is the first area that a window is given.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     drawing().begin_pass({.colour = {picture_, Begin::Clear, {0, 0, 1, 1}}});
@@ -134,6 +161,11 @@ TEST_P(DrawingTest, BlendsAndMasks) {
          0x663333B3},
         {blended({Factor::TargetColour, Factor::Zero, Factor::Zero, Factor::Zero}), 0x00000066},
         {blended({Factor::One, Factor::One, Factor::Zero, Factor::One}), 0xCC6666FF},
+        {blended({Factor::Zero, Factor::SourceColour, Factor::Zero, Factor::One}), 0xCC000066},
+        {blended({Factor::Zero, Factor::OneMinusSourceColour, Factor::Zero, Factor::One}), 0xCC666600},
+        {blended({Factor::OneMinusTargetColour, Factor::Zero, Factor::Zero, Factor::One}), 0xCC000099},
+        {blended({Factor::TargetAlpha, Factor::Zero, Factor::Zero, Factor::One}), 0xCC0000CC},
+        {blended({Factor::OneMinusTargetAlpha, Factor::Zero, Factor::Zero, Factor::One}), 0xCC000033},
         {no_colour, 0x80666666},
         {no_alpha, 0xCC0000FF},
         {plain, 0x800000FF},
@@ -166,6 +198,65 @@ void main() { o_colour = vec4(0.2, 0, 0, 1); o_second = vec4(0.4, 1, 0, 0); }
     drawing().end_pass();
     EXPECT_EQ(at(0, 0), 0xFF000066);
     EXPECT_EQ(pixel(second, width, 0, 0), 0xFF00FF66);
+}
+
+TEST_P(DrawingTest, DrawsWholeNumbersAlsoIntoTheSecondPictureAlone) {
+    struct Corner {
+        std::array<float, 4> place;
+        std::array<uint32_t, 2> numbers;
+    };
+    static constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float4, 0},
+                                                     {1, VertexFormat::UInt2, 16}};
+    static constexpr VertexLayout layout = {sizeof(Corner), attributes};
+    constexpr std::array<uint32_t, 2> numbers = {0xFFFFFFFF, 0x12345678};
+    const std::array<Corner, 3> corners = {
+        {{{-2, -2, 0, 2}, numbers}, {{6, -2, 0, 2}, numbers}, {{-2, 6, 0, 2}, numbers}}};
+    const HostBuffer vertices = drawing().make_buffer(BufferUse::Vertices, 0);
+    drawing().write_buffer(vertices, bytes_of(corners));
+    const HostProgram both = drawing().make_program({.name = "numbers",
+                                                     .vertex = R"(
+layout(location = 0) in vec4 i_place;
+layout(location = 1) in uvec2 i_numbers;
+layout(location = 0) flat out uvec2 v_numbers;
+void main() { POSITION(i_place); v_numbers = i_numbers; }
+)",
+                                                     .fragment = R"(
+layout(location = 0) flat in uvec2 v_numbers;
+layout(location = 0) out uvec2 o_first;
+layout(location = 1) out uvec2 o_second;
+void main() { o_first = v_numbers; o_second = v_numbers; }
+)"});
+    const HostProgram compare =
+        drawing().make_program({.name = "compare", .vertex = "whole_picture.vert", .fragment = R"(
+TEXTURE(0) usampler2D u_first;
+TEXTURE(1) usampler2D u_second;
+layout(location = 0) out vec4 o_colour;
+void main() {
+    uvec2 first = texelFetch(u_first, ivec2(0), 0).rg;
+    uvec2 second = texelFetch(u_second, ivec2(0), 0).rg;
+    o_colour = vec4(first == uvec2(7, 9), first == uvec2(0xFFFFFFFFu, 0x12345678u),
+                    second == uvec2(0xFFFFFFFFu, 0x12345678u), 1);
+}
+)"});
+    const std::array pictures = {drawing().make_picture(TexelFormat::Rg32U, width, height),
+                                 drawing().make_picture(TexelFormat::Rg32U, width, height)};
+    for (const bool second_alone : {true, false}) {
+        drawing().begin_pass({.colour = {pictures[0], Begin::Clear, {7, 9, 0, 0}},
+                              .second_colour = {pictures[1], Begin::Clear}});
+        drawing().bind_vertices(vertices, HostBuffer::None);
+        drawing().draw({.program = both,
+                        .vertices = &layout,
+                        .write_colour = !second_alone,
+                        .write_alpha = !second_alone},
+                       0, 3);
+        drawing().end_pass();
+        drawing().begin_pass({.colour = {picture_, Begin::Anything}});
+        drawing().bind_texture(0, pictures[0], HostSampler::None);
+        drawing().bind_texture(1, pictures[1], HostSampler::None);
+        drawing().draw({.program = compare}, 0, 3);
+        drawing().end_pass();
+        EXPECT_EQ(at(0, 0), second_alone ? 0xFFFF00FF : 0xFFFFFF00);
+    }
 }
 
 TEST_P(DrawingTest, WindowCountsRowsFromTheTop) {

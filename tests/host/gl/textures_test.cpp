@@ -57,6 +57,37 @@ TEST_P(TextureTest, ReadsTexelsOfEachFormat) {
     }
 }
 
+// The palette's entry by the texel's number.
+TEST_P(TextureTest, ReadsWholeNumbers) {
+    const uint8_t texels[] = {1, 255};
+    std::array<uint16_t, 256> colours{};
+    colours[1] = 0x1234;
+    colours[255] = 0xFFFE;
+    const TextureLevel texel_level = {.texels = texels, .width = 2, .height = 1};
+    const TextureLevel palette_level = {.texels = colours.data(), .width = 256, .height = 1};
+    const HostTexture texture = drawing().make_texture(TexelFormat::R8U, {&texel_level, 1});
+    const HostTexture palette = drawing().make_texture(TexelFormat::R16U, {&palette_level, 1});
+    const HostProgram look_up =
+        drawing().make_program({.name = "look_up", .vertex = "whole_picture.vert", .fragment = R"(
+TEXTURE(0) usampler2D u_texture;
+TEXTURE(1) usampler2D u_palette;
+layout(location = 0) out vec4 o_colour;
+void main() {
+    uint texel = texelFetch(u_texture, ivec2(gl_FragCoord.xy), 0).r;
+    uint colour = texelFetch(u_palette, ivec2(texel, 0), 0).r;
+    o_colour = vec4(colour & 255u, colour >> 8, 0, 255) / 255.0;
+}
+)"});
+    const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 2, 1);
+    drawing().begin_pass({.colour = {picture, Begin::Anything}});
+    drawing().bind_texture(0, texture, HostSampler::None);
+    drawing().bind_texture(1, palette, HostSampler::None);
+    drawing().draw({.program = look_up}, 0, 3);
+    drawing().end_pass();
+    EXPECT_EQ(pixel(picture, 2, 0, 0), 0xFF001234);
+    EXPECT_EQ(pixel(picture, 2, 1, 0), 0xFF00FFFE);
+}
+
 TEST_P(TextureTest, TakesPartsOfLargerPictures) {
     std::array<uint16_t, 64> larger;  // eight by eight, numbered
     for (uint16_t i = 0; i < larger.size(); ++i) larger[i] = i;
@@ -78,6 +109,9 @@ TEST_P(TextureTest, TakesPartsOfLargerPictures) {
     EXPECT_EQ(whole[3], colour(11));
     EXPECT_EQ(whole[12], colour(18));
     EXPECT_EQ(show(texture, {.filter = Filter::Trilinear, .lod_bias = 5})[0], colour(63));
+
+    EXPECT_EQ(show(texture, {.nearest_level = true, .lod_bias = 5})[0], colour(63));
+    EXPECT_EQ(show(texture, {.lod_bias = 5})[0], colour(10));
 
     const std::array<uint16_t, 4> written = {1, 2, 3, 4};
     drawing().write_texture(texture, written.data());

@@ -37,6 +37,7 @@ public:
 
     HostTexture make_texture(TexelFormat, std::span<const TextureLevel>) override { return new_texture(); }
     HostTexture make_picture(TexelFormat, uint32_t, uint32_t) override { return new_texture(); }
+    HostTexture make_filter_picture(TexelFormat, uint32_t, uint32_t) override { return new_texture(); }
     void write_texture(HostTexture, const void*) override {}
     void forget_textures(std::span<const HostTexture>) override {}
     HostSampler make_sampler(const SamplerDesc&) override { return HostSampler{++made_}; }

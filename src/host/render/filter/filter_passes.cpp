@@ -118,8 +118,9 @@ bool FilterPasses::fit(uint32_t base_width, const WindowSize& viewport) {
             size.texture_height != picture.size.texture_height) {
             drawing_.forget_textures({&picture.texture, 1});
             const bool floats = i > 0 && preset_.passes[i - 1].float_framebuffer;
-            picture.texture = drawing_.make_picture(floats ? TexelFormat::Rgba32F : TexelFormat::Rgba8,
-                                                    size.texture_width, size.texture_height);
+            picture.texture = drawing_.make_filter_picture(floats ? TexelFormat::Rgba32F : TexelFormat::Rgba8,
+                                                           size.texture_width, size.texture_height);
+            if (picture.texture == HostTexture::None) return refuse("the card has no room for its pictures");
         }
         picture.size = size;
         drawing_.begin_pass({.colour = {picture.texture, Begin::Clear, black}});
