@@ -1,0 +1,170 @@
+// A road to drive on, and a page that shows whether everything on the board works.
+#include <stdbool.h>
+#include <stdint.h>
+
+#include "board.h"
+#include "controls.h"
+#include "drawing.h"
+#include "link.h"
+#include "memory.h"
+#include "scene.h"
+
+static volatile uint16_t frames;
+
+void __attribute__((interrupt_handler)) vblank(void) {
+    VBLANK_SEEN = 0;
+    ++frames;
+}
+
+static void next_frame(void) {
+    const uint16_t now = frames;
+    while (frames == now) {
+    }
+}
+
+// --- Colours
+
+static uint16_t mix(uint16_t dark, uint16_t light, uint16_t shade) {
+    uint16_t colour = 0;
+    for (int16_t place = 0; place < 15; place += 5) {
+        const uint16_t from = dark >> place & 31, to = light >> place & 31;
+        colour |= (uint16_t)((from * (uint16_t)(255 - shade) + to * shade + 128) >> 8) << place;
+    }
+    return colour;
+}
+static void set_colours(Colours bank, uint16_t dark, uint16_t light) {
+    for (uint16_t shade = 0; shade < 256; ++shade) PALETTE[bank * 256 + shade] = mix(dark, light, shade);
+}
+#define RGB(red, green, blue) ((red) << 10 | (green) << 5 | (blue))
+
+static void set_all_colours(void) {
+    set_colours(LetterColours, RGB(0, 0, 0), RGB(31, 31, 31));
+    set_colours(RoadColours, RGB(2, 2, 4), RGB(30, 30, 28));
+    set_colours(GrassColours, RGB(2, 8, 1), RGB(16, 26, 9));
+    set_colours(SkyColours, RGB(6, 12, 26), RGB(29, 25, 22));
+    set_colours(TreeColours, RGB(0, 4, 2), RGB(10, 24, 9));
+    set_colours(WoodColours, RGB(4, 2, 1), RGB(26, 18, 10));
+    set_colours(RedColours, RGB(8, 0, 0), RGB(31, 9, 5));
+    set_colours(BlueColours, RGB(0, 2, 9), RGB(8, 17, 31));
+    set_colours(WhiteColours, RGB(8, 8, 9), RGB(31, 31, 30));
+    set_colours(DarkColours, RGB(0, 0, 0), RGB(9, 10, 12));
+    set_colours(SeeThrough, RGB(0, 0, 0), RGB(2, 2, 3));
+}
+
+// --- Sound: each output alone, then all, then none
+
+static void play_tones(uint16_t frame) {
+    static const uint8_t tones[] = {8, 1, 2, 4, 15, 0};  // main left and right, second left and right
+    static uint8_t playing;
+    const uint16_t part = frame / 32;
+    const uint8_t wanted = part < sizeof tones ? tones[part] : controls.start ? 15 : 0;
+    if (wanted != playing) SOUND_LATCH = playing = wanted;
+}
+
+// --- What the test page has seen. It is kept when the page is left.
+
+enum { ReportSwitches, ReportLowest = 4, ReportHighest = 8, ReportKicks = 12, ReportSound = 18, ReportWords };
+static uint16_t report[ReportWords];
+
+static void begin_report(void) {
+    for (int16_t i = 0; i < ReportWords; ++i) report[i] = i >= ReportLowest && i < ReportHighest ? 0xFF : 0;
+}
+static void add_to_report(void) {
+    for (int16_t i = 0; i < 4; ++i) {
+        const uint8_t value = controls.analog[i];
+        report[ReportSwitches + i] |= controls.switches[i];
+        if (value < report[ReportLowest + i]) report[ReportLowest + i] = value;
+        if (value > report[ReportHighest + i]) report[ReportHighest + i] = value;
+    }
+    for (int16_t i = 0; i < 6; ++i) {
+        const uint8_t value = controls.kicks[i / 3][i % 3];
+        if (value > report[ReportKicks + i]) report[ReportKicks + i] = value;
+    }
+    report[ReportSound] |= (uint16_t)(1 << SOUND_STATUS);
+}
+static void keep_report(void) {
+    for (uint16_t i = 0; i < ReportWords; ++i) write_word(ReportPlace + i, report[i]);
+}
+
+static void draw_test_page(uint16_t frame) {
+    flat_view(15000);
+    piece(DarkColours | InFront, Plain, (Vector){-16000, 8200, 0}, (Vector){32000, 0, 0},
+          (Vector){0, -16400, 0});
+    flat_view(PictureDistance);
+    int16_t y = 180;
+    write_text(-250, y, "TEST");
+    write_text(-250, y -= 40, "SWITCHES");
+    for (int16_t i = 0; i < 4; ++i) write_number((int16_t)(-80 + 70 * i), y, controls.switches[i], 16);
+    write_text(-250, y -= 24, controls.has_kick_chips ? "KICKS" : "CONTROLS");
+    for (int16_t i = 0; i < (controls.has_kick_chips ? 6 : 4); ++i)
+        write_number((int16_t)(-80 + 50 * i), y,
+                     controls.has_kick_chips ? controls.kicks[i / 3][i % 3] : controls.analog[i], 10);
+    write_text(-250, y -= 24, "SOUND");
+    write_number(-80, y, SOUND_STATUS, 10);
+    write_text(-250, y -= 24, "STARTS");
+    write_number(-80, y, read_word(StartsPlace), 10);
+    write_text(-250, y -= 24, "SEAT");
+    write_number(-80, y, seat(), 10);
+    write_text(-250, y -= 24, "OUTPUT");
+    write_number(-80, y, frame / 32 % 8 + 1, 10);
+}
+
+// --- The road
+
+static void draw_signs(uint16_t starts, uint16_t own_seat, bool linked) {
+    flat_view(PictureDistance);
+    write_text(-270, 200, "PROVING GROUND");
+    write_number(write_text(150, 200, "STARTS "), 200, starts, 10);
+    if (own_seat != 0) write_number(write_text(-270, 180, "CABINET "), 180, own_seat, 10);
+    if (linked) write_text(150, 180, "LINKED");
+}
+
+int main(void) {
+    LATCH(GeometryLine) = 1;
+    LATCH(GeometryRuns) = 1;
+    set_all_colours();
+    prepare_memory();
+    const uint16_t own_seat = seat();
+    uint16_t starts = read_word(StartsPlace);
+    bool testing = false, test_before = false, start_before = false;
+    uint16_t page_frames = 0;
+
+    for (uint16_t frame = 0;; ++frame) {
+        read_controls();
+        if (controls.test && !test_before) {
+            if (testing) keep_report();
+            testing = !testing;
+            page_frames = 0;
+            begin_report();
+        }
+        if (controls.start && !start_before && !testing) {
+            write_word(StartsPlace, ++starts);
+            write_word(StartsPlace + 1, (uint16_t)~starts);
+        }
+        test_before = controls.test;
+        start_before = controls.start;
+
+        const int16_t steer = (int16_t)(controls.analog[0] - 128);
+        drive(steer, 24 + controls.analog[1] / 4);
+        WHEEL_MOTOR = (int16_t)(-steer / 2);
+        tell_place(place_on_road());
+        play_tones(testing ? page_frames % 192 : frame < 0x8000 && frame >= 64 ? frame - 64 : 0x7FFF);
+
+        begin_list();
+        if (testing) {
+            for (uint16_t lamp = 0; lamp < 8; ++lamp)
+                if (lamp != ControlsClock && lamp != ControlsStart)
+                    OUTPUT(lamp) = page_frames / 32 % 8 == lamp;
+            add_to_report();
+            draw_test_page(page_frames++);
+        } else {
+            uint8_t other_place;
+            const bool linked = other_cabinet(&other_place);
+            OUTPUT(0) = frame & 32 ? 1 : 0;
+            draw_road(linked, other_place);
+            draw_signs(starts, own_seat, linked);
+        }
+        next_frame();
+        end_list();
+    }
+}

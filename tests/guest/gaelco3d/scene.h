@@ -1,0 +1,9 @@
+// The road, with this cabinet's car and the other one's.
+#pragma once
+
+#include <stdbool.h>
+#include <stdint.h>
+
+void drive(int16_t steer, int16_t speed);  // steer from -128 to 127, speed in units a frame
+uint8_t place_on_road(void);               // 0 to 127
+void draw_road(bool with_other, uint8_t other_place);

@@ -1,0 +1,18 @@
+// Where the pictures lie in the texture chips. The program that makes the chips and the game share this.
+#pragma once
+
+#include <stdint.h>
+
+// Letters stand side by side in the first rows, in the order of their codes from the blank on.
+enum { LetterWidth = 12, LetterHeight = 16, Letters = 64 };
+
+// The others are squares. Around each of them it goes on for a few texels.
+typedef enum { Road, Grass, Sky, Tree, Fence, Planks, Plain, Textures } Texture;
+enum { TextureSide = 128, TextureMargin = 8, FirstTextureRow = 32 };
+
+static inline uint16_t texture_column(Texture texture) {
+    return (uint16_t)(TextureMargin + texture * (TextureSide + 2 * TextureMargin));
+}
+static inline uint16_t texture_row(void) {
+    return FirstTextureRow + TextureMargin;
+}
