@@ -6,32 +6,13 @@
 namespace ivra::gaelco3d {
 
 namespace {
-constexpr uint32_t MHz = 1'000'000;
+constexpr uint32_t megahertz = 1'000'000;
+
 constexpr std::array<Kind, 4> kinds = {{
-    {.name = "gaelco3d",
-     .has_68000 = false,
-     .main_clock = 25 * MHz,
-     .geometry_clock = 25 * MHz,
-     .has_kick_chips = false,
-     .has_woofer = false},
-    {.name = "footbpow",
-     .has_68000 = false,
-     .main_clock = 25 * MHz,
-     .geometry_clock = 25 * MHz,
-     .has_kick_chips = true,
-     .has_woofer = false},
-    {.name = "speedup",
-     .has_68000 = true,
-     .main_clock = 15 * MHz,
-     .geometry_clock = 30 * MHz,
-     .has_kick_chips = false,
-     .has_woofer = true},
-    {.name = "surfplnt",
-     .has_68000 = true,
-     .main_clock = 15 * MHz,
-     .geometry_clock = 30 * MHz,
-     .has_kick_chips = false,
-     .has_woofer = false},
+    {"gaelco3d", false, 25 * megahertz, 25 * megahertz, {2, 2}, {2, 3}, 4, false, false},
+    {"footbpow", false, 25 * megahertz, 25 * megahertz, {2, 2}, {2, 3}, 4, true, false},
+    {"surfplnt", true, 15 * megahertz, 30 * megahertz, {2, 2}, {2, 3}, 4, false, false},
+    {"speedup", true, 15 * megahertz, 30 * megahertz, {3, 8}, {3, 9}, 2, false, true},
 }};
 }  // namespace
 

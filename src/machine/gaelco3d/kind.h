@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string_view>
 
+#include "library/game.h"
+
 namespace ivra::gaelco3d {
 
 struct Kind {
@@ -11,6 +13,8 @@ struct Kind {
     bool has_68000;         // in place of the 68020
     uint32_t main_clock;    // Hz, of that processor
     uint32_t geometry_clock;
+    PortBit service, test;  // where these buttons are read
+    unsigned analog_channels;
     bool has_kick_chips;  // two PIC16C71s in place of the analog converter
     bool has_woofer;
 };
@@ -18,6 +22,12 @@ struct Kind {
 const Kind* find_kind(std::string_view name);  // null: no Gaelco 3D
 
 inline constexpr uint32_t sound_clock = 16'000'000, kick_clock = 4'000'000;  // Hz
+
+// The same time on another clock. All have whole megahertz, so hours of cycles fit.
+constexpr uint64_t on_clock(uint64_t cycles, uint32_t from, uint32_t to) {
+    constexpr uint32_t megahertz = 1'000'000;
+    return cycles * (to / megahertz) / (from / megahertz);
+}
 
 // A frame's 521 lines are run in 200 slices.
 inline constexpr uint32_t line_rate = 31'250;  // Hz

@@ -1,0 +1,30 @@
+// Tells each access to what the board does not have, once, when the player asked for every detail. All of its
+// processors report here, also from the sound board's thread.
+#pragma once
+
+#include <cstdint>
+#include <mutex>
+#include <set>
+#include <string>
+#include <utility>
+
+namespace ivra::gaelco3d {
+
+class AccessLog {
+public:
+    explicit AccessLog(bool on) : on_(on) {}
+
+    void tell(const char* kind, uint32_t address, uint32_t value = 0) {
+        if (on_) tell_once(kind, address, value);
+    }
+
+private:
+    static constexpr size_t most_told = 10'000;
+    void tell_once(const char* kind, uint32_t address, uint32_t value);
+
+    const bool on_;
+    std::mutex lock_;  // guards what was told
+    std::set<std::pair<std::string, uint32_t>> told_;
+};
+
+}  // namespace ivra::gaelco3d

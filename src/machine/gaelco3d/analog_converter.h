@@ -1,0 +1,45 @@
+// The converter of a cabinet's analog controls. It gives the main processor a bit of each channel at a time,
+// the highest first.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra::gaelco3d {
+
+class AnalogConverter {
+public:
+    std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
+
+    // Two falling edges: one shows the next bits and after eight of them takes the inputs, the other one
+    // starts with what was taken.
+    void next_bits() {
+        for (uint8_t& byte : shift_) byte = static_cast<uint8_t>(byte << 1);
+        if (++clocks_ == 8) taken_ = inputs;
+    }
+    void start() {
+        clocks_ = 0;
+        shift_ = taken_;
+    }
+    uint8_t data() const {  // of channel 0 in bit 0
+        return static_cast<uint8_t>(shift_[0] >> 7 | shift_[1] >> 7 << 1 | shift_[2] >> 7 << 2 |
+                                    shift_[3] >> 7 << 3);
+    }
+
+    // A state holds them in two places.
+    template <class Visitor>
+    void visit_shown(Visitor& v) {  // 4 bytes
+        v(shift_);
+    }
+    template <class Visitor>
+    void visit_taken(Visitor& v) {  // 5 bytes
+        v(taken_, clocks_);
+    }
+
+private:
+    std::array<uint8_t, 4> shift_{};
+    std::array<uint8_t, 4> taken_ = inputs;
+    uint8_t clocks_ = 0;
+};
+
+}  // namespace ivra::gaelco3d

@@ -1,0 +1,62 @@
+// What the player holds and presses, as the main processor reads it, and what the program turns on.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "library/game.h"
+#include "machine/board.h"
+#include "machine/gaelco3d/analog_converter.h"
+#include "machine/gaelco3d/kick_chips.h"
+#include "machine/gaelco3d/kind.h"
+#include "machine/port_inputs.h"
+
+namespace ivra::gaelco3d {
+
+class Cabinet {
+public:
+    Cabinet(const Game& game, const Kind& kind, std::span<const uint8_t> kick_program, bool skips_waiting);
+
+    void begin_frame(const CabinetInputs& inputs);
+    void run_until(uint64_t time);  // in cycles of the kick chips
+
+    // --- The main processor's registers, once the chips have run until then
+    uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed one is a 1
+    uint8_t analog_bits() const;                // four, each of a channel or of a player's kick
+    void set_output(unsigned number, bool on);  // 0 to 7; numbers 5 and 6 also clock the analog bits
+
+    std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }  // number 0 in bit 7
+
+    // --- States have these in places of their own
+    template <class Visitor>
+    void visit_outputs(Visitor& v) {  // 1 byte, with number 0 in bit 0
+        uint8_t byte = output_byte(outputs(), 1);
+        v(byte);
+        outputs_ = output_byte({&byte, 1}, 1);
+    }
+    AnalogConverter converter;
+    KickChips* kick_chips() { return kicks_ ? &*kicks_ : nullptr; }
+
+private:
+    struct Stick {
+        std::optional<uint8_t> side, forward;  // channels
+        StickKick kick{};
+    };
+
+    void close(const PortBit& port);
+    void press_buttons(const CabinetInputs& inputs);
+    void measure_kicks(const CabinetInputs& inputs);
+
+    const Game& game_;
+    const Kind& kind_;
+    std::optional<KickChips> kicks_;
+    std::array<Stick, 2> sticks_;  // of both players
+
+    PortInputs inputs_;
+    uint32_t coin_frames_ = 0;  // for which the coin's switch stays closed
+    uint8_t outputs_ = 0;
+};
+
+}  // namespace ivra::gaelco3d

@@ -1,0 +1,117 @@
+#include "machine/gaelco3d/gaelco3d.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "base/bytes.h"
+
+namespace ivra {
+
+using namespace gaelco3d;
+
+bool Gaelco3d::can_run(const Game& game) {
+    const char* name = game.name.c_str();
+    if (game_section_data(game, "program0").empty())
+        std::fprintf(stderr, "ERROR: '%s' has no program\n", name);
+    else if (game_section_data(game, "boot").empty())
+        std::fprintf(stderr, "ERROR: '%s' has no boot code for its picture\n", name);
+    else
+        return true;
+    return false;
+}
+
+Gaelco3d::Gaelco3d(const Game& game, const Options& options)
+    : game_(game),
+      kind_(*find_kind(game.mach)),
+      log_(options.verbose),
+      roms_(game),
+      widescreen_(roms_),
+      video_(roms_, widescreen_.side_textures()),
+      geometry_(roms_, shared_ram_, video_, log_),
+      sound_({.rom = roms_.sound,
+              .has_woofer = kind_.has_woofer,
+              .woofer_cutoff = options.woofer_cutoff,
+              .skips_waiting = options.skip_waiting},
+             log_),
+      link_(game, options.link),
+      cabinet_(game, kind_, roms_.kick_program, options.skip_waiting),
+      wheel_(kind_.has_68000 ? find_force_variables(roms_.program) : std::nullopt),
+      main_(kind_, roms_.program,
+            {.shared_ram = shared_ram_,
+             .video = video_,
+             .geometry = geometry_,
+             .sound = sound_,
+             .link = link_,
+             .cabinet = cabinet_,
+             .wheel = wheel_},
+            options.skip_waiting, log_) {
+    if (options.keep_ranges && kind_.has_68000) ranges_.emplace(find_range_record(roms_.program));
+}
+
+// --- A frame
+
+void Gaelco3d::run_frame(const FrameInputs& inputs) {
+    constexpr uint32_t silent_frames = 50;  // after power-on
+    cabinet_.begin_frame(inputs.cabinet);
+    video_.begin_frame(inputs.picture);
+    widescreen_.widen(video_.wide_columns(), geometry_.core);
+    sound_.begin_frame(kind_.has_68000 && frame_count_ <= silent_frames);
+    link_.begin_frame();
+
+    for (uint32_t slice = 0; slice < frame_slices; ++slice) run_slice();
+
+    video_.end_frame();
+    sound_.end_frame();
+    main_.begin_vertical_blank();
+    ++frame_count_;
+    link_.end_frame(frame_count_);
+    wheel_.end_frame();
+    if (ranges_) ranges_->end_frame(shared_ram_);
+}
+
+void Gaelco3d::run_slice() {
+    ++slices_;
+    link_.begin_slice();
+    main_.update_interrupt();
+    main_.run_until(slice_end(kind_.main_clock, slices_));
+    geometry_.core.run_until(slice_end(kind_.geometry_clock, slices_));
+    cabinet_.run_until(slice_end(kick_clock, slices_));
+    sound_.run_until(slice_end(sound_clock, slices_));
+}
+
+// --- What the player feels
+
+std::optional<int> Gaelco3d::wheel_force() const {
+    if (!game_.wheel_motor) return {};
+    return wheel_.force();
+}
+
+std::optional<std::pair<uint16_t, uint16_t>> Gaelco3d::rumble() const {
+    if (!game_.wheel_motor) return {};
+    return wheel_.rumble();
+}
+
+// --- What the cabinet keeps
+
+std::vector<KeptMemory> Gaelco3d::kept_memories() const {
+    std::vector<KeptMemory> memories = {{"kept", {main_.eeprom.bytes.begin(), main_.eeprom.bytes.end()}}};
+    if (ranges_ && ranges_->kept()) {
+        const auto bytes = bytes_of(*ranges_->kept());
+        memories.push_back({"calibration", {bytes.begin(), bytes.end()}});
+    }
+    return memories;
+}
+
+bool Gaelco3d::restore_memory(const KeptMemory& memory) {
+    if (memory.name == "kept" && memory.bytes.size() == main_.eeprom.bytes.size()) {
+        std::ranges::copy(memory.bytes, main_.eeprom.bytes.begin());
+        return true;
+    }
+    LearnedRanges::Ranges ranges;
+    if (memory.name != "calibration" || memory.bytes.size() != sizeof ranges || !ranges_) return false;
+    std::memcpy(&ranges, memory.bytes.data(), sizeof ranges);
+    return ranges_->restore(ranges);
+}
+
+}  // namespace ivra

@@ -1,0 +1,109 @@
+// The Gaelco 3D board: a main processor that runs the game, a TMS32031 that computes its picture, a sound
+// board, and the cabinet around them.
+//
+//   main processor ─┬─ registers ─── sound board, link to other cabinets, EEPROM, cabinet
+//                   ├─ palette ───── video
+//                   └─ shared RAM ── TMS32031 ── video
+//
+// Each of them runs for a two-hundredth of a frame at a time, the sound board beside all others. What the
+// processors see stands in main_processor.h, geometry.h and sound_board.h.
+//
+//     if (!Gaelco3d::can_run(game)) return;  // says why not
+//     Gaelco3d board(game, {});              // switched on; the game outlives it
+//     board.restore_memory(...);             // what was kept of board.kept_memories()
+//     board.run_frame(inputs);
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "library/game.h"
+#include "machine/board.h"
+#include "machine/gaelco3d/access_log.h"
+#include "machine/gaelco3d/cabinet.h"
+#include "machine/gaelco3d/geometry.h"
+#include "machine/gaelco3d/kind.h"
+#include "machine/gaelco3d/learned_ranges.h"
+#include "machine/gaelco3d/link.h"
+#include "machine/gaelco3d/main_processor.h"
+#include "machine/gaelco3d/ram.h"
+#include "machine/gaelco3d/rom_images.h"
+#include "machine/gaelco3d/sound_board.h"
+#include "machine/gaelco3d/video.h"
+#include "machine/gaelco3d/wheel_motor.h"
+#include "machine/gaelco3d/widescreen.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+namespace gaelco3d {
+struct Options {
+    bool verbose = false;        // tells what programs look for and the board does not have
+    bool skip_waiting = true;    // loops in which any of its programs only waits
+    bool keep_ranges = false;    // that a game has seen of its analog controls
+    double woofer_cutoff = 120;  // Hz
+    NetLinkSettings link = {};
+};
+}  // namespace gaelco3d
+
+class Gaelco3d : public Board {
+public:
+    // False, after one error line, for a game without a program.
+    static bool can_run(const Game& game);
+
+    Gaelco3d(const Game& game, const gaelco3d::Options& options);
+
+    const std::string& game_name() const override { return game_.name; }
+    uint32_t frame_count() const override { return frame_count_; }
+    void run_frame(const FrameInputs& inputs) override;
+    int64_t frame_period() const override { return gaelco3d::frame_nanoseconds; }
+
+    std::shared_ptr<const BoardScene> scene() const override { return video_.scene(); }
+    const std::vector<int16_t>& sound_samples(uint8_t output) const override {
+        return output == 0 ? sound_.main_samples() : sound_.second_samples();
+    }
+    uint32_t sound_rate() const override { return gaelco3d::SoundBoard::sample_rate; }
+
+    std::span<const uint8_t> outputs() const override { return cabinet_.outputs(); }
+    std::optional<int> wheel_force() const override;
+    std::optional<std::pair<uint16_t, uint16_t>> rumble() const override;
+    LinkStatus link_status() const override { return link_.status(); }
+
+    // "kept" is the EEPROM, "calibration" what a driving game has learned of its controls.
+    std::vector<KeptMemory> kept_memories() const override;
+    bool restore_memory(const KeptMemory& memory) override;
+
+    // --- state.cpp
+    bool save_state(StateFile& file, const ScreenPictures* pictures) override;
+    bool load_state(StateFile& file, ScreenPictures* pictures) override;
+
+private:
+    void run_slice();
+    bool list_state(StateFile& state);
+
+    const Game& game_;
+    const gaelco3d::Kind& kind_;
+    gaelco3d::AccessLog log_;
+
+    gaelco3d::RomImages roms_;
+    gaelco3d::Widescreen widescreen_;
+    gaelco3d::Ram shared_ram_;
+    gaelco3d::Video video_;
+    gaelco3d::Geometry geometry_;
+    gaelco3d::SoundBoard sound_;
+    gaelco3d::LinkPort link_;
+    gaelco3d::Cabinet cabinet_;
+    gaelco3d::WheelMotor wheel_;
+    std::optional<gaelco3d::LearnedRanges> ranges_;
+    gaelco3d::MainProcessor main_;
+
+    uint32_t frame_count_ = 0;
+    uint64_t slices_ = 0;
+};
+
+}  // namespace ivra

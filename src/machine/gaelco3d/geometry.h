@@ -1,0 +1,36 @@
+// The TMS32031, which computes the picture, and what it sees. Its words have 32 bits.
+//
+//   000000-007FFF  the RAM that it shares with the main processor, 16 bits at each address, with their sign
+//   400000-7FFFFF  its data ROM
+//   C00000-C00007  out: polygons, to the video
+//
+// The main processor holds it in reset until its program is in the shared RAM, and drives its INT0.
+#pragma once
+
+#include <cstdint>
+
+#include "machine/chips/tms32031/tms32031.h"
+#include "machine/gaelco3d/access_log.h"
+#include "machine/gaelco3d/ram.h"
+#include "machine/gaelco3d/rom_images.h"
+#include "machine/gaelco3d/video.h"
+
+namespace ivra::gaelco3d {
+
+class Geometry : private Tms32031Bus {
+public:
+    Geometry(const RomImages& roms, Ram& shared_ram, Video& video, AccessLog& log);
+
+    Tms32031 core;
+
+private:
+    uint32_t read(uint32_t address) override;
+    void write(uint32_t address, uint32_t value) override;
+    void end_list(uint32_t) override { video_.end_list(); }
+
+    Ram& ram_;
+    Video& video_;
+    AccessLog& log_;
+};
+
+}  // namespace ivra::gaelco3d

@@ -1,0 +1,31 @@
+// Two PIC16C71s, one for each player's ball: they measure kicks and tell them to the main processor on a line
+// each, which it clocks with a line for both.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "machine/chips/pic16c71/pic16c71.h"
+#include "machine/gaelco3d/stick_kick.h"
+
+namespace ivra::gaelco3d {
+
+class KickChips {
+public:
+    static constexpr size_t program_words = 512;
+
+    // Nothing runs without a whole program.
+    static bool is_whole(std::span<const uint8_t> program) { return program.size() >= 2 * program_words; }
+    KickChips(std::span<const uint8_t> program, bool skips_waiting);
+
+    void set_sensors(unsigned player, const StickKick::Sensors& sensors);
+    void run_until(uint64_t time);  // in their cycles, since they were switched on
+    void set_clock(bool level);
+    uint8_t data() const;  // of player 1 in bit 1, of player 2 in bit 0
+
+    std::array<uint16_t, program_words> program;
+    std::array<Pic16c71, 2> chips;
+};
+
+}  // namespace ivra::gaelco3d

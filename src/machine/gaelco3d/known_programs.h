@@ -1,0 +1,78 @@
+// What the board knows of single programs: where they only wait, and where they keep what it has to know. A
+// program that nobody knows runs as well, but longer, and without such help.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "machine/gaelco3d/ram.h"
+
+namespace ivra::gaelco3d {
+
+using Program = std::span<const uint8_t>;  // of the main processor, a word's high byte first
+
+// The loop in which the main program waits for interrupts.
+struct MainLoop {
+    enum class Test : uint8_t { Counters, Count, Bit, Word };
+
+    uint32_t address;   // of its first instruction
+    Test test;          // what shows that it goes on waiting
+    uint32_t flag = 0;  // the variable that this looks at
+    uint32_t job = 0;   // the same for a second one
+
+    bool waits(const Ram& ram) const;
+    bool operator==(const MainLoop&) const = default;
+};
+
+// Two pieces tell a program from others.
+struct KnownMainLoop {
+    struct Piece {
+        uint32_t start, bytes;
+        uint64_t fingerprint;
+    };
+    MainLoop loop;
+    std::array<Piece, 2> pieces;
+};
+extern const std::array<KnownMainLoop, 5> known_68020_loops;
+
+std::optional<MainLoop> find_68020_loop(Program program,
+                                        std::span<const KnownMainLoop> known = known_68020_loops);
+std::optional<MainLoop> find_68000_loop(Program program);
+
+// The loop in which the sound program waits for commands.
+struct SoundLoop {
+    uint16_t address;
+    uint8_t counters;  // the first of the words that tell, in the memory on the chip
+
+    bool waits(std::span<const uint16_t> data) const;
+    bool operator==(const SoundLoop&) const = default;
+};
+std::optional<SoundLoop> find_sound_loop(std::span<const uint32_t> program);
+
+// The loop in which the program of a kick chip waits: its first instruction.
+std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program);
+
+// The variables from which a driving game computes the force on its wheel.
+struct ForceVariables {
+    std::array<uint32_t, 2> factors;  // words
+    uint32_t on_ground;               // a word
+    uint32_t off_road;                // a byte
+
+    bool operator==(const ForceVariables&) const = default;
+};
+std::optional<ForceVariables> find_force_variables(Program program);
+
+// Where a driving game keeps which range it has seen of each analog control.
+struct RangeRecord {
+    static constexpr uint32_t valid = 0x00FEA000;
+
+    uint32_t entries;  // four, of four bytes: anything, lowest, highest, middle
+    uint32_t marker;   // a long, `valid` once they are set up
+
+    bool operator==(const RangeRecord&) const = default;
+};
+std::optional<RangeRecord> find_range_record(Program program);
+
+}  // namespace ivra::gaelco3d

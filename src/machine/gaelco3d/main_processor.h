@@ -1,0 +1,151 @@
+// The main processor, a 68020 or a 68000, and what it sees:
+//
+//   000000-1FFFFF  program
+//   400000-40FFFF  palette: a word for each of 32,768 colours, 5 bits each of red, green and blue
+//   510000-5101FF  registers, below
+//   FE0000-FFFFFF  the RAM that it shares with the TMS32031: 64 KiB, and the same again
+//
+// Registers that are read, in longs:
+//
+//   51000C, 51001C, 51003C  high word: switches, of which closed ones read 0
+//   51002C                  high word: a bit of each analog control, four switches, ones
+//   510040                  low byte: the sound board's status
+//   510100                  high word: ones, the EEPROM's inverted data in bit 2, the link's status below
+//                           low byte: what came over the link
+//
+// Registers that are written, a byte each:
+//
+//   510041          a command for the sound board
+//   510044, 510045  the wheel's motor, a word
+//   510101          the vertical blank's interrupt has been seen
+//   510105          to the link
+//   510103 + 8n     bit 0: loops the link back, holds its line low; the EEPROM's data, clock and select; lets
+//                   the TMS32031 run, and keeps its INT0 off
+//   510107 + 16n    bit 0: the cabinet's outputs. 5 and 6 also clock the analog controls
+//
+// Interrupts: 2 at the vertical blank, 6 when a byte came over the link or has left.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <optional>
+
+#include "base/state_file.h"
+#include "machine/chips/eeprom_93c46/eeprom_93c46.h"
+#include "machine/chips/m68000/m68000.h"
+#include "machine/chips/m68020/m68020.h"
+#include "machine/gaelco3d/access_log.h"
+#include "machine/gaelco3d/cabinet.h"
+#include "machine/gaelco3d/geometry.h"
+#include "machine/gaelco3d/kind.h"
+#include "machine/gaelco3d/known_programs.h"
+#include "machine/gaelco3d/link.h"
+#include "machine/gaelco3d/ram.h"
+#include "machine/gaelco3d/sound_board.h"
+#include "machine/gaelco3d/video.h"
+#include "machine/gaelco3d/wheel_motor.h"
+
+namespace ivra::gaelco3d {
+
+class MainProcessor : private M68020Bus, private M68000Bus {
+public:
+    // Who answers at its registers.
+    struct Neighbours {
+        Ram& shared_ram;
+        Video& video;
+        Geometry& geometry;
+        SoundBoard& sound;
+        LinkPort& link;
+        Cabinet& cabinet;
+        WheelMotor& wheel;
+    };
+
+    MainProcessor(const Kind& kind, Program program, const Neighbours& neighbours, bool skips_waiting,
+                  AccessLog& log);
+
+    // --- main_processor.cpp: time, in cycles since it was switched on
+    void run_until(uint64_t time);  // the last instruction may end later
+    uint64_t time() const { return kind_.has_68000 ? m68000_.cycles : m68020_.cycles; }
+    void begin_vertical_blank();
+    void update_interrupt();  // after each change of the link's
+
+    Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
+
+    // --- States
+    // time() is compared while the processor holds the state.
+    template <class Sound>
+    [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
+        if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);
+        return state.part(m68020_, time_is_sound);
+    }
+    template <class Visitor>
+    void visit_registers(Visitor& v);  // 25 bytes, also of its neighbours
+    Ram& palette() { return palette_; }
+    void state_loaded();
+
+private:
+    // --- memory_map.cpp
+    template <std::unsigned_integral T>
+    T read(uint32_t address);
+    template <std::unsigned_integral T>
+    void write(uint32_t address, T value);
+
+    uint8_t read8(uint32_t address) override { return read<uint8_t>(address); }
+    uint16_t read16(uint32_t address) override { return read<uint16_t>(address); }
+    uint32_t read32(uint32_t address) override { return read<uint32_t>(address); }
+    void write8(uint32_t address, uint8_t value) override { write(address, value); }
+    void write16(uint32_t address, uint16_t value) override { write(address, value); }
+    void write32(uint32_t address, uint32_t value) override { write(address, value); }
+    uint8_t read8(uint32_t address, M68000FunctionCode) override { return read<uint8_t>(address); }
+    uint16_t read16(uint32_t address, M68000FunctionCode) override { return read<uint16_t>(address); }
+    void write8(uint32_t address, uint8_t value, M68000FunctionCode) override { write(address, value); }
+    void write16(uint32_t address, uint16_t value, M68000FunctionCode) override { write(address, value); }
+    bool idle() override { return loop_->waits(ram_); }
+
+    // --- registers.cpp
+    uint32_t read_register(uint32_t address, unsigned bytes);
+    uint32_t read_analog_bits();
+    uint32_t read_sound_status(bool takes_last_byte);
+    uint32_t read_serial_lines(bool takes_status, bool takes_data);
+    void write_register(uint32_t address, uint8_t value);
+    void command_sound(uint8_t command);
+    void set_latch(unsigned number, bool on);
+    void set_output(unsigned number, bool on);
+
+    // The present on another clock.
+    uint64_t now(uint32_t clock) const { return on_clock(time(), kind_.main_clock, clock); }
+    // Calls the function with the processor that is there.
+    template <class Function>
+    decltype(auto) with_core(Function function) {
+        return kind_.has_68000 ? function(m68000_) : function(m68020_);
+    }
+
+    const Kind& kind_;
+    const Program program_;
+    Ram& ram_;
+    const Neighbours others_;
+    AccessLog& log_;
+
+    M68020Core m68020_{*this};
+    M68000Core m68000_{*this};
+    std::optional<MainLoop> loop_;
+
+    Ram palette_;
+    bool vertical_blank_ = false;  // not seen yet
+    uint8_t latches_ = 0;          // at 510103 + 8n, the first in bit 0
+};
+
+template <class Visitor>
+void MainProcessor::visit_registers(Visitor& v) {
+    AnalogConverter& converter = others_.cabinet.converter;
+    v(latches_);
+    others_.cabinet.visit_outputs(v);
+    v.gap(1);
+    v(vertical_blank_);
+    others_.sound.visit_latches(v);
+    converter.visit_shown(v);
+    v(others_.link);
+    converter.visit_taken(v);
+}
+
+}  // namespace ivra::gaelco3d

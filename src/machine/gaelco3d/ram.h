@@ -1,0 +1,35 @@
+// 64 KiB in the order of the 68000 family, a word's high byte first, held in longs of this computer: the
+// TMS32031 finds the halves of the same longs.
+#pragma once
+
+#include <array>
+#include <concepts>
+#include <cstdint>
+
+namespace ivra::gaelco3d {
+
+class Ram {
+public:
+    // Aligned; of an address its low 16 bits count.
+    template <std::unsigned_integral T>
+    T read(uint32_t address) const {
+        return static_cast<T>(long_at(address) >> shift<T>(address));
+    }
+    template <std::unsigned_integral T>
+    void write(uint32_t address, T value) {
+        constexpr uint32_t lane = static_cast<T>(~T{0});
+        uint32_t& whole = longs[address / 4 % longs.size()];
+        whole = (whole & ~(lane << shift<T>(address))) | uint32_t{value} << shift<T>(address);
+    }
+
+    std::array<uint32_t, 0x4000> longs{};
+
+private:
+    uint32_t long_at(uint32_t address) const { return longs[address / 4 % longs.size()]; }
+    template <class T>
+    static unsigned shift(uint32_t address) {
+        return 8 * (4 - sizeof(T) - address % 4);
+    }
+};
+
+}  // namespace ivra::gaelco3d

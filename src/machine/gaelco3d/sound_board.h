@@ -1,0 +1,141 @@
+// The sound board: an ADSP-2115, and the serial port that carries its samples to the amplifiers. What the
+// processor sees beside its own memory, in words of 16 bits:
+//
+//   0000-1FFF  a bank of the sound ROM; writing to 0000 or 0001 chooses it
+//   2000       in: the main processor's command. out: the status for it
+//
+// The board runs on a thread of its own. The main processor's side only tells how far, and waits where it has
+// to see what the board did:
+//
+//     sound.begin_frame(false);
+//     sound.run_until(time);          // returns at once
+//     sound.write_command(command);   // when all of that has run
+//     sound.end_frame();
+//     ... sound.main_samples()
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <thread>
+#include <vector>
+
+#include "base/low_pass.h"
+#include "machine/chips/adsp2115/adsp2115.h"
+#include "machine/gaelco3d/access_log.h"
+#include "machine/gaelco3d/known_programs.h"
+
+namespace ivra::gaelco3d {
+
+struct SoundSetup {
+    std::span<const uint8_t> rom;  // with the program
+    bool has_woofer = false;       // it takes one of the four channels
+    double woofer_cutoff = 0;      // Hz
+    bool skips_waiting = true;
+};
+
+class SoundBoard : private Adsp2115Bus {
+public:
+    // Serial port 1 sends a buffer again and again: every `step`th word, from where an I register points.
+    struct SerialPort {
+        bool on;
+        uint64_t period, due;  // cycles
+        uint8_t i_register;
+        uint16_t start;
+        uint16_t step;
+        uint16_t length;
+
+        unsigned groups() const { return length / (4U * step); }  // a sample for each of four channels
+        bool is_in_time(uint64_t now) const;  // false: it would send without end, or not for long
+    };
+
+    static constexpr uint32_t sample_rate = 20'833;  // pairs a second, as all programs set it
+
+    SoundBoard(const SoundSetup& setup, AccessLog& log);
+    ~SoundBoard() override;
+
+    // --- Time, in cycles since the board was switched on
+    void run_until(uint64_t time);
+    void catch_up();
+
+    // --- The main processor's registers
+    void write_command(uint8_t command);
+    uint8_t read_status();
+
+    // --- A frame's samples, in pairs of left and right
+    void begin_frame(bool silent);
+    void end_frame();
+    const std::vector<int16_t>& main_samples() const { return main_; }
+    const std::vector<int16_t>& second_samples() const { return second_; }
+
+    // --- States, after catch_up()
+    template <class Visitor>
+    void visit_latches(Visitor& v) {  // 4 bytes
+        v(command_, status_);
+        v.gap(1);
+        v(port_.on);
+    }
+    template <class Visitor>
+    void visit_port(Visitor& v);  // 56 bytes
+    Adsp2115& core() { return core_; }
+    const SerialPort& port() const { return port_; }
+    void state_loaded();
+
+private:
+    // --- sound_board.cpp: on the board's thread
+    void work();
+    void run_core(uint64_t time);
+
+    // --- serial_port.cpp
+    void start_port();
+    void send_buffer();
+    void send_group(const std::array<int16_t, 4>& channels);
+    void add_woofer();
+
+    // --- What the processor calls
+    uint16_t read_data(uint16_t address) override;
+    void write_data(uint16_t address, uint16_t value) override;
+    uint32_t read_program(uint16_t) override { return 0; }
+    void write_program(uint16_t, uint32_t) override {}
+    void control_written(unsigned number, uint16_t value) override;
+    void autobuffer(unsigned port, uint16_t value) override;
+    uint16_t receive(unsigned) override { return 0; }
+    bool idle() override { return loop_->waits(core_.data); }
+
+    const std::span<const uint8_t> rom_;
+    const bool has_woofer_;
+    AccessLog& log_;
+
+    // All of this is the thread's until `done_` is what the board was asked for.
+    Adsp2115 core_{*this};
+    std::optional<SoundLoop> loop_;
+    uint8_t bank_ = 0;
+    uint8_t command_ = 0, status_ = 0;
+    SerialPort port_{};
+    bool silent_ = false;
+    std::vector<int16_t> main_, second_, woofer_;  // the last one is mono
+    LowPass woofer_filter_;
+
+    uint64_t asked_ = 0;                            // to run until then
+    std::atomic<uint64_t> allowed_ = 0, done_ = 0;  // the thread may run until, and has run until then
+    std::thread thread_;
+};
+
+template <class Visitor>
+void SoundBoard::visit_port(Visitor& v) {
+    const auto wide = [&](auto& field, uint64_t size) {
+        uint64_t value = field;
+        v.index(value, size);
+        field = static_cast<std::remove_reference_t<decltype(field)>>(value);
+    };
+    v(port_.period, port_.due);
+    wide(bank_, 0x100);
+    wide(port_.i_register, 8);
+    wide(port_.start, 0x10000);
+    wide(port_.step, 0x10000);
+    wide(port_.length, 0x4000);
+}
+
+}  // namespace ivra::gaelco3d

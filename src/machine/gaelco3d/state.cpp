@@ -1,0 +1,140 @@
+// A state is a list of parts in the order of the file format.
+#include <algorithm>
+#include <cstdio>
+
+#include "base/state_file.h"
+#include "machine/gaelco3d/gaelco3d.h"
+
+namespace ivra {
+
+using namespace gaelco3d;
+
+namespace {
+
+struct Timing {
+    static constexpr uint64_t most_slices = uint64_t{1} << 40;  // years
+
+    uint64_t& slices;
+    SoundBoard& sound;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        uint64_t lines = frame_lines;
+        v.index(slices, most_slices);
+        sound.visit_port(v);
+        v.range(lines, frame_lines, frame_lines);
+    }
+};
+
+// When the processors were switched on, on their own clocks.
+struct Starts {
+    std::array<uint64_t, 3> cycles{};
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        for (uint64_t& start : cycles) v.range(start, 0, 0);
+    }
+};
+
+struct Registers {
+    MainProcessor& main;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        main.visit_registers(v);
+    }
+};
+
+struct Kicks {
+    KickChips* chips;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        if (chips)
+            v(chips->chips);
+        else
+            v.gap(256);
+    }
+};
+
+struct Eeprom {
+    Eeprom93c66& chip;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        chip.visit_state(v, false);
+        v.gap(4);
+    }
+};
+
+// A clock that lies behind would have to catch up for ever, one far ahead would stand still.
+bool is_at_end_of(uint64_t slice, uint32_t clock, uint64_t cycles) {
+    constexpr uint64_t longest_instruction = 2000;
+    return cycles - slice_end(clock, slice) <= longest_instruction;
+}
+
+}  // namespace
+
+bool Gaelco3d::list_state(StateFile& state) {
+    Timing timing{slices_, sound_};
+    Starts starts;
+    Registers registers{main_};
+    Kicks kicks{cabinet_.kick_chips()};
+    Eeprom eeprom{main_.eeprom};
+
+    // Of the state, while it is checked.
+    uint64_t slices = 0;
+    SoundBoard::SerialPort port{};
+    const auto note_timing = [&] {
+        slices = slices_;
+        port = sound_.port();
+        return true;
+    };
+    const auto note_port = [&] {
+        port.on = sound_.port().on;
+        return true;
+    };
+    const auto main_is_in_time = [&] { return is_at_end_of(slices, kind_.main_clock, main_.time()); };
+    const auto geometry_is_in_time = [&] {
+        return is_at_end_of(slices, kind_.geometry_clock, geometry_.core.cycles());
+    };
+    const auto sound_is_in_time = [&] {
+        const uint64_t now = sound_.core().cycles();
+        return is_at_end_of(slices, sound_clock, now) && port.is_in_time(now);
+    };
+    const auto kicks_are_in_time = [&] {
+        return !kicks.chips || std::ranges::all_of(kicks.chips->chips, [&](const Pic16c71& chip) {
+            return is_at_end_of(slices, kick_clock, chip.cycles());
+        });
+    };
+    return state.part(frame_count_) && state.part(timing, note_timing) && state.part(starts) &&
+           state.part(registers, note_port) && main_.list_core(state, main_is_in_time) &&
+           state.part(geometry_.core, geometry_is_in_time) && state.part(sound_.core(), sound_is_in_time) &&
+           state.part(kicks, kicks_are_in_time) && state.part(eeprom) && state.part(shared_ram_.longs) &&
+           state.part(main_.palette().longs) && video_.list_state(state);
+}
+
+bool Gaelco3d::save_state(StateFile& file, const ScreenPictures*) {
+    return file.of_game(game_.name) && list_state(file);
+}
+
+bool Gaelco3d::load_state(StateFile& file, ScreenPictures*) {
+    const auto list = [&] {
+        if (file.of_game(game_.name)) return list_state(file);
+        if (!file.game().empty())
+            std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", file.game().c_str());
+        return false;
+    };
+    if (!file.restore(list)) {
+        std::fprintf(stderr, "ERROR: load state: it is not a state of '%s'\n", game_.name.c_str());
+        return false;
+    }
+    wheel_.reset();
+    sound_.state_loaded();
+    main_.state_loaded();
+    widescreen_.state_loaded(geometry_.core);
+    video_.state_loaded();
+    return true;
+}
+
+}  // namespace ivra

@@ -1,0 +1,42 @@
+// The force on a driving cabinet's steering wheel, and how a pad shakes in its place.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <utility>
+
+#include "machine/gaelco3d/known_programs.h"
+#include "machine/gaelco3d/ram.h"
+
+namespace ivra::gaelco3d {
+
+class WheelMotor {
+public:
+    explicit WheelMotor(std::optional<ForceVariables> variables) : variables_(variables) {}
+
+    void reset() { *this = WheelMotor(variables_); }
+
+    // The program writes the motor's word byte by byte. What it computed it from then stands in the RAM.
+    void write(bool low_byte, uint8_t value, const Ram& ram);
+
+    void end_frame();
+    int force() const;  // -63 to 63
+    std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return rumble_; }
+
+private:
+    uint16_t jolt();  // of a car that comes down
+
+    std::optional<ForceVariables> variables_;
+    int16_t motor_ = 0;
+
+    // As the program last had them.
+    int16_t steady_force_ = 0;  // without what shakes the wheel
+    bool on_ground_ = false;
+    bool off_road_ = false;
+
+    uint32_t air_frames_ = 0;
+    bool left_off_road_ = false;                           // where the car took off
+    std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // of the slow and the fast motor
+};
+
+}  // namespace ivra::gaelco3d
