@@ -1,0 +1,20 @@
+// Our own game for this board, as tests/guest/gaelco3d builds it. It has a name for each kind of the board:
+// proving, provball, provfast and provsurf.
+#pragma once
+
+#include <string>
+
+#include "library/rom_sections.h"
+
+namespace ivra {
+
+// Without a name where a chip is missing.
+inline Game test_game(const std::string& name) {
+    const std::string folder = IVRA_SOURCE_DIR "/tests/guest/gaelco3d";
+    GameList games;
+    if (!games.load(folder + "/ivra-games.json")) return {};
+    RomFinder finder(folder + "/roms", "");
+    return game_load_roms(games, finder, name).value_or(Game{});
+}
+
+}  // namespace ivra
