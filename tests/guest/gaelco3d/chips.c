@@ -33,7 +33,8 @@ static void draw_letters(void) {
     for (int letter = 0; letter < Letters; ++letter) {
         uint8_t edge[LetterWidth * LetterHeight] = {0}, face[LetterWidth * LetterHeight] = {0};
         const char code = (char)(' ' + letter);
-        LetterSize size = {.left = 2, .top = 2, .unit = 1.75f, .half_width = 1.9f};
+        const float unit = 1.75f, left = (LetterWidth - letter_width(code) * unit) / 2;
+        LetterSize size = {.left = left, .top = 2.5f, .unit = unit, .half_width = 1.7f};
         draw_letter(edge, LetterWidth, LetterHeight, code, &size);
         size.half_width = 0.7f;
         draw_letter(face, LetterWidth, LetterHeight, code, &size);
@@ -170,6 +171,7 @@ static void write_sound(const char* page) {
 int main(int count, char** arguments) {
     if (count != 3) return 1;
     folder = arguments[2];
+    memset(sheet, 128, sizeof sheet);  // where a distant piece ends, the board also shows what is beside it
     draw_letters();
     draw_textures();
     write_textures();

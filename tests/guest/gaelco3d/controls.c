@@ -34,6 +34,7 @@ static void read_lines(void) {
         const uint8_t* const bytes = (const uint8_t*)&lines[line];
         if (line < 2 && controls.has_kick_chips) {
             for (int16_t i = 0; i < 3; ++i) controls.kicks[1 - line][i] = bytes[1 + i];
+            controls.analog[line] = 128;
         } else {
             controls.analog[line] = (uint8_t)(lines[line] >> (KickBits + 1 - 8));
         }

@@ -4,7 +4,7 @@
 #include <stdint.h>
 
 // Letters stand side by side in the first rows, in the order of their codes from the blank on.
-enum { LetterWidth = 12, LetterHeight = 16, Letters = 64 };
+enum { LetterWidth = 13, LetterHeight = 16, Letters = 64 };
 
 // The others are squares. Around each of them it goes on for a few texels.
 typedef enum { Road, Grass, Sky, Tree, Fence, Planks, Plain, Textures } Texture;
