@@ -70,7 +70,9 @@ struct Eeprom {
 // A clock that lies behind would have to catch up for ever, one far ahead would stand still.
 bool is_at_end_of(uint64_t slice, uint32_t clock, uint64_t cycles) {
     constexpr uint64_t longest_instruction = 2000;
-    return cycles - slice_end(clock, slice) <= longest_instruction;
+    if (cycles - slice_end(clock, slice) <= longest_instruction) return true;
+    std::fprintf(stderr, "ERROR: load state: its processors stand at different times\n");
+    return false;
 }
 
 }  // namespace
@@ -100,7 +102,10 @@ bool Gaelco3d::list_state(StateFile& state) {
     };
     const auto sound_is_in_time = [&] {
         const uint64_t now = sound_.core().cycles();
-        return is_at_end_of(slices, sound_clock, now) && port.is_in_time(now);
+        if (!is_at_end_of(slices, sound_clock, now)) return false;
+        if (port.is_in_time(now)) return true;
+        std::fprintf(stderr, "ERROR: load state: its sound would never go on\n");
+        return false;
     };
     const auto kicks_are_in_time = [&] {
         return !kicks.chips || std::ranges::all_of(kicks.chips->chips, [&](const Pic16c71& chip) {
@@ -125,10 +130,7 @@ bool Gaelco3d::load_state(StateFile& file, ScreenPictures*) {
             std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", file.game().c_str());
         return false;
     };
-    if (!file.restore(list)) {
-        std::fprintf(stderr, "ERROR: load state: it is not a state of '%s'\n", game_.name.c_str());
-        return false;
-    }
+    if (!file.restore(list)) return false;
     wheel_.reset();
     sound_.state_loaded();
     main_.state_loaded();
