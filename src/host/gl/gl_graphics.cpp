@@ -13,6 +13,8 @@ namespace ivra {
 
 namespace {
 
+constexpr const char* api = "OpenGL";
+
 const char* text_of(GLenum name) {
     const GLubyte* const text = glGetString(name);
     return text ? reinterpret_cast<const char*>(text) : "";
@@ -21,10 +23,11 @@ const char* text_of(GLenum name) {
 class GlGraphics final : public HostGraphics {
 public:
     GlGraphics(SDL_Window* window, SDL_GLContext context, GlVersion newest)
-        : window_(window), context_(context), card_(newest) {}
+        : window_(window), context_(context), card_(newest), card_name_(text_of(GL_RENDERER)) {}
     ~GlGraphics() override { SDL_GL_DestroyContext(context_); }
 
-    const char* api_name() const override { return "OpenGL"; }
+    const char* api_name() const override { return api; }
+    const std::string& card_name() const override { return card_name_; }
 
     void make_current() override { set_current(context_); }
     void release_current() override {
@@ -34,8 +37,19 @@ public:
     }
 
     std::unique_ptr<Drawing> make_drawing() override { return std::make_unique<GlDrawing>(card_, state_); }
-    void present() override { SDL_GL_SwapWindow(window_); }
-    bool set_vsync(bool wait) override { return SDL_GL_SetSwapInterval(wait ? 1 : 0); }
+
+    bool set_wait(const DisplayWait& wait) override {
+        wait_ = wait;
+        // Some drivers refuse every choice. That frames do not wait is all right then.
+        if (wait_for_display(wait.on_time) || !wait.on_time) return true;
+        wait_ = {};
+        return false;
+    }
+
+    void present(bool late) override {
+        wait_for_display(late ? wait_.late : wait_.on_time);
+        SDL_GL_SwapWindow(window_);
+    }
 
     std::vector<uint8_t> read_window(uint32_t width, uint32_t height) override {
         std::vector<uint8_t> pixels(size_t{3} * width * height);
@@ -47,6 +61,12 @@ public:
     }
 
 private:
+    bool wait_for_display(bool wait) {
+        if (wait == waits_now_) return true;
+        waits_now_ = SDL_GL_SetSwapInterval(wait ? 1 : 0) && wait;
+        return wait == waits_now_;
+    }
+
     void set_current(SDL_GLContext context) {
         if (!SDL_GL_MakeCurrent(window_, context))
             renderer_fatal("handing over the window's context: %s", SDL_GetError());
@@ -55,7 +75,10 @@ private:
     SDL_Window* const window_;
     const SDL_GLContext context_;
     const GlCard card_;
+    const std::string card_name_;
     GlState state_;  // one for all drawings
+    DisplayWait wait_;
+    bool waits_now_ = false;
 };
 
 SDL_GLContext make_context(SDL_Window* window, GlVersion newest) {
@@ -88,9 +111,7 @@ void print_context() {
     std::printf("renderer: %d samples on %d ms buffers\n", samples, buffers);
 }
 
-}  // namespace
-
-void set_gl_window_attributes() {
+void set_window_attributes() {
     static constexpr std::pair<SDL_GLAttr, int> attributes[] = {
         {SDL_GL_RED_SIZE, 8},
         {SDL_GL_GREEN_SIZE, 8},
@@ -116,7 +137,7 @@ void set_gl_window_attributes() {
     for (const auto& [attribute, value] : attributes) SDL_GL_SetAttribute(attribute, value);
 }
 
-std::unique_ptr<HostGraphics> make_gl_graphics(SDL_Window* window, GlVersion newest) {
+std::unique_ptr<HostGraphics> make_graphics(SDL_Window* window, GlVersion newest) {
     const SDL_GLContext context = make_context(window, newest);
     if (!context) return nullptr;
     SDL_GL_SetSwapInterval(0);
@@ -128,6 +149,15 @@ std::unique_ptr<HostGraphics> make_gl_graphics(SDL_Window* window, GlVersion new
     while (glGetError()) {
     }
     return std::make_unique<GlGraphics>(window, context, newest);
+}
+
+}  // namespace
+
+GraphicsInterface open_gl(GlVersion newest) {
+    return {.name = api,
+            .window_flags = SDL_WINDOW_OPENGL,
+            .set_window_attributes = set_window_attributes,
+            .make = [newest](SDL_Window* window) { return make_graphics(window, newest); }};
 }
 
 }  // namespace ivra

@@ -1,30 +1,54 @@
-// The graphics interface of a window: it makes the Drawing and shows what was drawn. host/gl/gl_graphics.h
-// makes the one for OpenGL. Except where it says otherwise, every call comes from the drawing thread.
+// The graphics interface of a window: it makes the Drawing and shows what was drawn. Each has a
+// GraphicsInterface by which it is found: OpenGL's stands in host/gl/gl_graphics.h.
 #pragma once
 
+#include <SDL3/SDL_video.h>
+
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "host/render/drawing.h"
 
 namespace ivra {
 
+// Which frames wait for the display before they are shown.
+struct DisplayWait {
+    bool on_time = false, late = false;  // frames that came when they were due, and others
+
+    bool operator==(const DisplayWait&) const = default;
+};
+
+// Except where it says otherwise, every call comes from the drawing thread.
 class HostGraphics {
 public:
     virtual ~HostGraphics() = default;
 
-    virtual const char* api_name() const = 0;  // "OpenGL" or "Vulkan"
+    // On any thread.
+    virtual const char* api_name() const = 0;          // "OpenGL" or "Vulkan"
+    virtual const std::string& card_name() const = 0;  // as the driver tells it
 
     // The main thread calls these too, before the drawing thread's first job and after its last.
     virtual void make_current() = 0;
     virtual void release_current() = 0;
 
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
-    virtual void present() = 0;             // shows the window's picture
-    virtual bool set_vsync(bool wait) = 0;  // false when refused
+    // At first no frame waits. False when it is refused: then none does either.
+    virtual bool set_wait(const DisplayWait& wait) = 0;
+    virtual void present(bool late) = 0;  // shows the window's picture, of a frame that is late or on time
     // The window's picture before it is shown: red, green, blue, bottom row first.
     virtual std::vector<uint8_t> read_window(uint32_t width, uint32_t height) = 0;
+};
+
+struct GraphicsInterface {
+    const char* name = "";  // as api_name() tells it
+    SDL_WindowFlags window_flags = 0;
+    void (*set_window_attributes)() = [] {};  // before SDL makes the window
+    // Current on the calling thread; it goes before the window does. None, after one error line, when this
+    // computer lacks something.
+    std::function<std::unique_ptr<HostGraphics>(SDL_Window* window)> make;
 };
 
 }  // namespace ivra

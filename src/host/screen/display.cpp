@@ -7,10 +7,12 @@
 #include <cstdio>
 #include <future>
 #include <utility>
+#include <vector>
 
 #include "base/folders.h"
 #include "base/text.h"
 #include "host/gl/gl_graphics.h"
+#include "host/screen/vsync.h"
 
 namespace ivra {
 
@@ -54,11 +56,25 @@ WindowSize first_size(const DisplayOptions& options) {
 // --- From the window's start to its end
 
 std::unique_ptr<Display> make_display(const RunOptions& options, const ScreenSwitches& switches) {
+    std::vector<GraphicsInterface> interfaces;
     if (options.display.vulkan) std::fprintf(stderr, "ERROR: there is no Vulkan yet: using OpenGL\n");
-    std::unique_ptr<Window> window = Window::open(SDL_WINDOW_OPENGL, set_gl_window_attributes);
-    std::unique_ptr<HostGraphics> graphics = window ? make_gl_graphics(window->sdl()) : nullptr;
-    if (!graphics) return nullptr;
-    return std::make_unique<Display>(std::move(window), std::move(graphics), options, switches);
+    interfaces.push_back(open_gl());
+    return make_display(interfaces, options, switches);
+}
+
+std::unique_ptr<Display> make_display(std::span<const GraphicsInterface> interfaces,
+                                      const RunOptions& options, const ScreenSwitches& switches) {
+    for (size_t i = 0; i < interfaces.size(); ++i) {
+        if (i > 0)
+            std::fprintf(stderr, "ERROR: %s does not work on this computer: using %s\n",
+                         interfaces[i - 1].name, interfaces[i].name);
+        // A window is made for one interface and takes no other.
+        std::unique_ptr<Window> window = Window::open(interfaces[i]);
+        std::unique_ptr<HostGraphics> graphics = window ? interfaces[i].make(window->sdl()) : nullptr;
+        if (graphics)
+            return std::make_unique<Display>(std::move(window), std::move(graphics), options, switches);
+    }
+    return nullptr;
 }
 
 Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> graphics,

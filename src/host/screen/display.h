@@ -17,6 +17,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 
 #include "base/worker.h"
@@ -117,8 +118,11 @@ private:
     Times times_;
 };
 
-// None, after one error line, when there is no screen to show anything on.
+// None, after error lines, when there is no screen to show anything on.
 std::unique_ptr<Display> make_display(const RunOptions& options,
                                       const ScreenSwitches& switches = screen_switches());
+// Through the first of these interfaces that works on this computer.
+std::unique_ptr<Display> make_display(std::span<const GraphicsInterface> interfaces,
+                                      const RunOptions& options, const ScreenSwitches& switches);
 
 }  // namespace ivra

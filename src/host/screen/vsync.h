@@ -3,15 +3,10 @@
 
 #include <optional>
 
+#include "host/render/host_graphics.h"
 #include "options/run_options.h"
 
 namespace ivra {
-
-struct DisplayWait {
-    bool on_time = false, late = false;  // frames that came when they were due, and others
-
-    bool operator==(const DisplayWait&) const = default;
-};
 
 // A display that shows fewer frames than the games have would slow them down, so then only the adaptive
 // choice waits: a late frame does not. Nothing is known of some displays.

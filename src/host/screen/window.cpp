@@ -52,14 +52,14 @@ WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area) {
     return wanted;
 }
 
-std::unique_ptr<Window> Window::open(SDL_WindowFlags graphics, void (*set_attributes)()) {
+std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
     if (!SDL_InitSubSystem(SDL_INIT_VIDEO)) {
         std::fprintf(stderr, "ERROR: could not initialize SDL: '%s'\n", SDL_GetError());
         return nullptr;
     }
-    set_attributes();
-    SDL_Window* const window =
-        SDL_CreateWindow("Ivra", smallest.width, smallest.height, graphics | SDL_WINDOW_RESIZABLE);
+    graphics.set_window_attributes();
+    SDL_Window* const window = SDL_CreateWindow("Ivra", smallest.width, smallest.height,
+                                                graphics.window_flags | SDL_WINDOW_RESIZABLE);
     if (!window) {
         std::fprintf(stderr, "ERROR: could not create SDL window: '%s'\n", SDL_GetError());
         SDL_QuitSubSystem(SDL_INIT_VIDEO);

@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "host/render/host_graphics.h"
 #include "host/render/placement.h"
 
 namespace ivra {
@@ -17,9 +18,8 @@ WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area);
 
 class Window {
 public:
-    // Of 640 by 480, in the middle of the display. `set_attributes` tells SDL what the graphics interface
-    // needs of it. None, after one error line, when there can be no window.
-    static std::unique_ptr<Window> open(SDL_WindowFlags graphics, void (*set_attributes)());
+    // Of 640 by 480, in the middle of the display. None, after one error line, when there can be no window.
+    static std::unique_ptr<Window> open(const GraphicsInterface& graphics);
     ~Window();
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;

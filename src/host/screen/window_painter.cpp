@@ -27,7 +27,6 @@ void WindowPainter::paint(const WindowFrame& frame, BoardPicture& board) {
     place_picture(frame);
     board.placed();
     paint_around(frame);
-    wait_for_display(frame.late ? wait_.late : wait_.on_time);
     show(frame, "game");
     board.shown();
 }
@@ -95,7 +94,7 @@ void WindowPainter::paint_loading(const WindowFrame& frame, const std::string& t
 
 void WindowPainter::show(const WindowFrame& frame, const char* name) {
     captures_.take_window(graphics_, frame.window, name, frame.number);
-    graphics_.present();
+    graphics_.present(frame.late);
 }
 
 void WindowPainter::set_bezel(const std::optional<BezelPicture>& bezel) {
@@ -104,18 +103,9 @@ void WindowPainter::set_bezel(const std::optional<BezelPicture>& bezel) {
 }
 
 bool WindowPainter::set_wait(const DisplayWait& wait) {
-    wait_ = wait;
-    // Some drivers refuse every choice. That frames do not wait is all right then.
-    if (wait_for_display(wait.on_time) || !wait.on_time) return true;
+    if (graphics_.set_wait(wait)) return true;
     std::fprintf(stderr, "ERROR: screen: no vsync: '%s'\n", SDL_GetError());
-    wait_ = {};
     return false;
-}
-
-bool WindowPainter::wait_for_display(bool wait) {
-    if (wait == waits_now_) return true;
-    waits_now_ = graphics_.set_vsync(wait) && wait;
-    return wait == waits_now_;
 }
 
 }  // namespace ivra

@@ -16,7 +16,6 @@
 #include "host/render/side_glow.h"
 #include "host/screen/captures.h"
 #include "host/screen/switches.h"
-#include "host/screen/vsync.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -54,7 +53,6 @@ private:
     void paint_around(const WindowFrame& frame);
     void clear(const WindowFrame& frame);
     void show(const WindowFrame& frame, const char* name);
-    bool wait_for_display(bool wait);
 
     HostGraphics& graphics_;
     const std::unique_ptr<Drawing> drawing_;
@@ -63,8 +61,6 @@ private:
     std::optional<SideGlow> glow_;  // made when it is first wanted
     std::optional<BezelOverlay> bezel_;
     PictureInfo picture_;
-    DisplayWait wait_;
-    bool waits_now_ = false;
 };
 
 }  // namespace ivra

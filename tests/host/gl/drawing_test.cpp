@@ -285,7 +285,7 @@ void main() { o_colour = vec4(floor(gl_FragCoord.y) / 255, 0, 1, 1); }
     EXPECT_EQ(from_top(10), (Rgb{10, 0, 255}));
     EXPECT_EQ(from_top(39), (Rgb{39, 0, 255}));
     EXPECT_EQ(from_top(40), (Rgb{0, 0, 0}));
-    window().graphics().present();
+    window().graphics().present(false);
 }
 
 // Without these functions only the draw itself is left.

@@ -10,12 +10,13 @@
 namespace ivra {
 namespace {
 
-class GraphicsTest : public OpenGlTest {};
-INSTANTIATE_TEST_SUITE_P(OpenGl, GraphicsTest, each_gl_version, gl_version_name);
+class GraphicsTest : public GraphicsCardTest {};
+INSTANTIATE_TEST_SUITE_P(Cards, GraphicsTest, each_card, card_name);
 
 TEST_P(GraphicsTest, DrawsOnAnotherThread) {
     HostGraphics& graphics = window().graphics();
-    EXPECT_EQ(drawing().has_fragment_lists(), GetParam() == GlVersion::V4_3 && GLEW_VERSION_4_3);
+    EXPECT_EQ(graphics.api_name(), std::string(GetParam().graphics().name));
+    EXPECT_NE(graphics.card_name(), "");
     std::vector<uint8_t> pixels;
     graphics.release_current();
     std::thread([&] {
@@ -24,7 +25,7 @@ TEST_P(GraphicsTest, DrawsOnAnotherThread) {
         drawing().clear({639, 0, 1, 1}, {1, 0.2f, 0, 1});
         drawing().end_pass();
         pixels = graphics.read_window(640, 480);
-        graphics.present();
+        graphics.present(false);
         graphics.release_current();
     }).join();
     graphics.make_current();
@@ -37,7 +38,7 @@ TEST(OldCard, DrawsTheSame) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");
     EXPECT_EQ(std::system(("MESA_GL_VERSION_OVERRIDE=4.1 MESA_GLSL_VERSION_OVERRIDE=410 '" + program +
-                           "' --gtest_filter='*/4_3' --gtest_brief=1")
+                           "' --gtest_filter='*/OpenGl_4_3' --gtest_brief=1")
                               .c_str()),
               0);
 }

@@ -10,7 +10,7 @@
 namespace ivra {
 namespace {
 
-class ProgramTest : public OpenGlTest {
+class ProgramTest : public GraphicsCardTest {
 protected:
     HostProgram make(const std::string& colour) {
         return drawing().make_program({.name = "one",
@@ -34,7 +34,7 @@ void main() { o_colour = COLOUR * texture(u_light, vec2(0)); }
         return pixel(picture, 1, 0, 0);
     }
 };
-INSTANTIATE_TEST_SUITE_P(OpenGl, ProgramTest, each_gl_version, gl_version_name);
+INSTANTIATE_TEST_SUITE_P(Cards, ProgramTest, each_card, card_name);
 
 TEST_P(ProgramTest, KeepsCompiledPrograms) {
     const TemporaryFolder folder;

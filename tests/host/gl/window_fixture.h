@@ -1,7 +1,7 @@
-// A real window with a real OpenGL context, for tests of everything that draws:
+// A real window and the graphics card behind it, for tests of everything that draws:
 //
-//     class MyTest : public OpenGlTest {};
-//     INSTANTIATE_TEST_SUITE_P(OpenGl, MyTest, each_gl_version, gl_version_name);
+//     class MyTest : public GraphicsCardTest {};
+//     INSTANTIATE_TEST_SUITE_P(Cards, MyTest, each_card, card_name);
 //
 //     TEST_P(MyTest, DrawsSomething) {
 //         const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 64, 48);
@@ -9,7 +9,7 @@
 //         EXPECT_EQ(pixel(picture, 10, 20), 0xFF0000FF);
 //     }
 //
-// Each test runs at OpenGL 4.3 and 4.1. A test of something else may hold a GlWindow instead.
+// Each test runs on every kind of card that Ivra draws with. A test of something else may hold a CardWindow.
 #pragma once
 
 #include <SDL3/SDL.h>
@@ -24,24 +24,25 @@
 
 namespace ivra {
 
-class GlWindow {
+class CardWindow {
 public:
-    explicit GlWindow(GlVersion newest = GlVersion::V4_3, int width = 640, int height = 480) {
+    explicit CardWindow(const GraphicsInterface& graphics = open_gl(), int width = 640, int height = 480) {
         // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
         static const bool has_video = XDisplay::is_there() && SDL_InitSubSystem(SDL_INIT_VIDEO);
         if (!has_video) return;
-        set_gl_window_attributes();
-        window_ = SDL_CreateWindow("Ivra's tests", width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
-        if (window_) graphics_ = make_gl_graphics(window_, newest);
+        graphics.set_window_attributes();
+        window_ =
+            SDL_CreateWindow("Ivra's tests", width, height, graphics.window_flags | SDL_WINDOW_RESIZABLE);
+        if (window_) graphics_ = graphics.make(window_);
         if (graphics_) drawing_ = graphics_->make_drawing();
     }
-    ~GlWindow() {
+    ~CardWindow() {
         drawing_.reset();
         graphics_.reset();
         if (window_) SDL_DestroyWindow(window_);
     }
-    GlWindow(const GlWindow&) = delete;
-    GlWindow& operator=(const GlWindow&) = delete;
+    CardWindow(const CardWindow&) = delete;
+    CardWindow& operator=(const CardWindow&) = delete;
 
     explicit operator bool() const { return drawing_ != nullptr; }
     SDL_Window* window() { return window_; }
@@ -54,7 +55,18 @@ private:
     std::unique_ptr<Drawing> drawing_;
 };
 
-class OpenGlTest : public testing::TestWithParam<GlVersion> {
+struct TestedCard {
+    const char* name;
+    GraphicsInterface (*graphics)();
+};
+inline const auto each_card =
+    testing::Values(TestedCard{"OpenGl_4_3", [] { return open_gl(); }},
+                    TestedCard{"OpenGl_4_1", [] { return open_gl(GlVersion::V4_1); }});
+inline std::string card_name(const testing::TestParamInfo<TestedCard>& info) {
+    return info.param.name;
+}
+
+class GraphicsCardTest : public testing::TestWithParam<TestedCard> {
 protected:
     void SetUp() override {
         if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
@@ -62,7 +74,7 @@ protected:
     }
     void TearDown() override { EXPECT_FALSE(window_ && drawing().take_errors()); }
 
-    GlWindow& window() { return window_; }
+    CardWindow& window() { return window_; }
     Drawing& drawing() { return window_.drawing(); }
 
     // 0xAABBGGRR, rows from the bottom.
@@ -72,12 +84,15 @@ protected:
     }
 
 private:
-    GlWindow window_{GetParam()};
+    CardWindow window_{GetParam().graphics()};
 };
 
-inline const auto each_gl_version = testing::Values(GlVersion::V4_3, GlVersion::V4_1);
-inline std::string gl_version_name(const testing::TestParamInfo<GlVersion>& info) {
-    return info.param == GlVersion::V4_3 ? "4_3" : "4_1";
-}
+// Older names, until the Hikaru's tests use the new ones.
+using OpenGlTest = GraphicsCardTest;
+inline const auto& each_gl_version = each_card;
+inline const auto gl_version_name = card_name;
+struct GlWindow : CardWindow {
+    explicit GlWindow(GlVersion newest = GlVersion::V4_3) : CardWindow(open_gl(newest)) {}
+};
 
 }  // namespace ivra

@@ -5,8 +5,8 @@
 namespace ivra {
 namespace {
 
-class SideGlowTest : public OpenGlTest {};
-INSTANTIATE_TEST_SUITE_P(OpenGl, SideGlowTest, each_gl_version, gl_version_name);
+class SideGlowTest : public GraphicsCardTest {};
+INSTANTIATE_TEST_SUITE_P(Cards, SideGlowTest, each_card, card_name);
 
 // Left half one colour, right half another: each side of the window takes its own, and fades outwards.
 TEST_P(SideGlowTest, FadesFromThePicturesEdgeToTheWindows) {

@@ -5,7 +5,7 @@
 namespace ivra {
 namespace {
 
-class WindowPictureTest : public OpenGlTest {
+class WindowPictureTest : public GraphicsCardTest {
 protected:
     // Rows from the bottom, 0xAABBGGRR.
     PictureInfo picture(uint32_t width, uint32_t height, const std::vector<uint32_t>& pixels) {
@@ -14,7 +14,7 @@ protected:
         return {texture, width, height};
     }
 };
-INSTANTIATE_TEST_SUITE_P(OpenGl, WindowPictureTest, each_gl_version, gl_version_name);
+INSTANTIATE_TEST_SUITE_P(Cards, WindowPictureTest, each_card, card_name);
 
 TEST_P(WindowPictureTest, EachPixelIsTheMeanOfWhatItCovers) {
     const PictureInfo card = picture(4, 2,

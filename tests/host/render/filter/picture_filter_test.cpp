@@ -27,7 +27,7 @@ out vec4 colour;
 uniform sampler2D Texture;
 )";
 
-class PictureFilterTest : public OpenGlTest {
+class PictureFilterTest : public GraphicsCardTest {
 protected:
     std::string shader(const char* name, const std::string& fragment) {
         return folder_.write(name, vertex_stage + fragment + "\n#endif\n");
@@ -59,7 +59,7 @@ protected:
 private:
     int presets_ = 0;
 };
-INSTANTIATE_TEST_SUITE_P(OpenGl, PictureFilterTest, each_gl_version, gl_version_name);
+INSTANTIATE_TEST_SUITE_P(Cards, PictureFilterTest, each_card, card_name);
 
 constexpr WindowSize whole_window = {640, 480};
 constexpr Area place = {100, 50, 320, 240};
