@@ -69,45 +69,55 @@ SettingPairs Settings::section(std::string_view name) const {
     return pairs;
 }
 
+void Settings::change(std::span<const SettingChange> changes) {
+    for (const auto& [section, key, value] : changes) {
+        if (value && !setting_reads_back(section, key, *value)) {
+            std::fprintf(stderr, "ERROR: settings: [%s]: the file cannot hold this value: %s\n",
+                         section.c_str(), key.c_str());
+            continue;
+        }
+        const std::string place = resolve_section(section).value_or(section);
+        for (const std::string& clone : clone_sections(place)) {
+            const auto found = sections.find(clone);
+            if (found != sections.end()) remove_key(found->second, key);
+        }
+        SettingPairs& pairs = sections[place];
+        remove_key(pairs, key);
+        if (value) pairs.emplace_back(key, *value);
+
+        const auto is_same = [&](const SettingChange& old) { return old.section == place && old.key == key; };
+        std::erase_if(unwritten_, is_same);  // a slider that is dragged changes it again and again
+        unwritten_.push_back({place, key, value});
+    }
+}
+
+bool Settings::write(const std::string& path) {
+    if (unwritten_.empty()) return true;
+    const FolderLock lock = lock_for_change(path);
+    const auto text = settings_read_text(path);
+    if (!text) return false;
+    const std::string changed = edited(*text);
+    if (write_file_replacing(path, bytes_of(changed))) unwritten_.clear();
+    sections.clear();
+    settings_parse(sections, changed, path);
+    return unwritten_.empty();
+}
+
+std::string Settings::edited(std::string text) const {
+    for (const auto& [section, key, value] : unwritten_) {
+        const SettingDefault* known = find_default(defaults, section, key);
+        text =
+            settings_edit_text(text, section, key, value, known ? std::optional(known->value) : std::nullopt);
+        for (const std::string& clone : clone_sections(section))
+            text = settings_edit_text(text, clone, key, {}, {});
+    }
+    return text;
+}
+
 void Settings::put(const std::string& path, std::string_view section, std::string_view key,
                    const std::optional<std::string>& value) {
-    if (value && !setting_reads_back(section, key, *value)) {
-        std::fprintf(stderr, "ERROR: settings: [%.*s]: the file cannot hold this value: %.*s\n",
-                     static_cast<int>(section.size()), section.data(), static_cast<int>(key.size()),
-                     key.data());
-        return;
-    }
-    const std::string place = resolve_section(section).value_or(std::string(section));
-    if (path.empty())
-        set_in_memory(place, key, value);
-    else
-        set(path, place, key, value);
-}
-
-void Settings::set(const std::string& path, std::string_view section, std::string_view key,
-                   const std::optional<std::string>& value) {
-    const FolderLock lock = lock_for_change(path);
-    auto text = settings_read_text(path);
-    if (!text) return;
-    const SettingDefault* known = find_default(defaults, section, key);
-    text = settings_edit_text(*text, section, key, value, known ? std::optional(known->value) : std::nullopt);
-    for (const std::string& clone : clone_sections(section)) {
-        text = settings_edit_text(*text, clone, key, {}, {});
-    }
-    if (!write_file_replacing(path, bytes_of(*text))) return;
-    sections.clear();
-    settings_parse(sections, *text, path);
-}
-
-void Settings::set_in_memory(std::string_view section, std::string_view key,
-                             const std::optional<std::string>& value) {
-    for (const std::string& clone : clone_sections(section)) {
-        const auto found = sections.find(clone);
-        if (found != sections.end()) remove_key(found->second, key);
-    }
-    SettingPairs& pairs = sections[std::string(section)];
-    remove_key(pairs, key);
-    if (value) pairs.emplace_back(key, *value);
+    change({{{std::string(section), std::string(key), value}}});
+    if (!path.empty()) write(path);
 }
 
 std::optional<std::string> Settings::resolve_section(std::string_view name) const {

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -17,6 +18,12 @@ struct SettingDefault {
     std::string section;
     std::string key;
     std::string value;
+};
+
+struct SettingChange {
+    std::string section;
+    std::string key;
+    std::optional<std::string> value;  // none: back to its default
 };
 
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
@@ -38,7 +45,15 @@ public:
     // The pairs that a reader of the section sees; a clone's own come after its parent's.
     SettingPairs section(std::string_view name) const;
 
-    // Changes one setting, in the file too when there is one. Without a value it goes back to its default.
+    // Changes settings. They hold at once; write() puts them into the file.
+    void change(std::span<const SettingChange> changes);
+    // All changes since the last write, in one go. Settings that somebody else wrote into the file meanwhile
+    // are taken over. False, after one error line, when it cannot be written: the changes hold until the
+    // program ends, and are written with the next ones.
+    bool write(const std::string& path);
+    bool is_written() const { return unwritten_.empty(); }
+
+    // Changes and writes one setting. Without a path it lasts until the program ends.
     void put(const std::string& path, std::string_view section, std::string_view key,
              const std::optional<std::string>& value);
 
@@ -46,10 +61,9 @@ public:
     std::vector<std::string> clone_sections(std::string_view name) const;
 
 private:
-    void set(const std::string& path, std::string_view section, std::string_view key,
-             const std::optional<std::string>& value);
-    void set_in_memory(std::string_view section, std::string_view key,
-                       const std::optional<std::string>& value);
+    std::string edited(std::string text) const;  // with all that is not written yet
+
+    std::vector<SettingChange> unwritten_;
 };
 
 // One line that names a value that a reader cannot use.

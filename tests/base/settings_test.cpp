@@ -222,7 +222,7 @@ TEST_F(SettingsFile, ThatCannotBeReadIsLeftAlone) {
         settings.complete_file(path);
         settings.put(path, "sound", "volume", "6");
         EXPECT_EQ(testing::internal::GetCapturedStderr(), line + line + line);
-        EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "5"}}));
+        EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "6"}}));  // it was chosen all the same
     };
     const std::string archive("PK\3\4\0\0\n[sound]\n", 15);
     write(archive);
@@ -232,6 +232,29 @@ TEST_F(SettingsFile, ThatCannotBeReadIsLeftAlone) {
     std::filesystem::create_directory(path);
     refuse("ERROR: settings: cannot read '" + path + "'\n");
     EXPECT_TRUE(std::filesystem::is_directory(path));
+}
+
+TEST_F(SettingsFile, TakesSeveralChangesInOneGoAndLaterWhatItCouldNotTakeAtFirst) {
+    Settings settings;
+    settings.defaults = known;
+    const auto change = [&](const char* section, const char* key, const std::optional<std::string>& value) {
+        const SettingChange changed{section, key, value};
+        settings.change({&changed, 1});
+    };
+    std::filesystem::create_directory(path);
+    for (const char* volume : {"1", "2", "3"}) change("sound", "volume", volume);
+    change("display", "scale", "4");
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(settings.write(path));
+    EXPECT_NE(testing::internal::GetCapturedStderr(), "");
+    EXPECT_FALSE(settings.is_written());
+
+    std::filesystem::remove(path);
+    write("[sound]\nvolume = 9\ndevice = new\n");  // by hand, meanwhile
+    change("display", "scale", {});
+    EXPECT_TRUE(settings.write(path) && settings.is_written());
+    EXPECT_EQ(written(), "[sound]\nvolume = 3\ndevice = new\n\n[display]\n# scale = 1\n");
+    EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "3"}, {"device", "new"}}));
 }
 
 TEST_F(SettingsFile, MayBeginWithAByteOrderMark) {
