@@ -18,6 +18,9 @@ struct PictureSettings {
     uint32_t anisotropy = 1;
     UpscaleMode upscale_mode = UpscaleMode::Raw;  // of flat pieces: text, gauges
     bool wide_edges = false;  // polygons of a Gaelco 3D cover half a board pixel more on each side
+
+    uint32_t width() const { return scale * (640 + 2 * widen); }  // of the finished picture
+    uint32_t height() const { return scale * 480; }
 };
 
 // A finished picture on the card; it belongs to whoever drew it.

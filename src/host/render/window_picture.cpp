@@ -34,10 +34,9 @@ void WindowPicture::show(const PictureInfo& picture, const Area& place, const Wi
     draw(to_window_, picture);
 }
 
-void WindowPicture::copy(const PictureInfo& from, const PictureInfo& to) {
-    const Area place = {0, 0, static_cast<int32_t>(to.width), static_cast<int32_t>(to.height)};
+void WindowPicture::copy(const PictureInfo& from, HostTexture to, const Area& place) {
     drawing_.write_buffer(block_, bytes_of(place_block(place)));
-    drawing_.begin_pass({.colour = {to.texture, Begin::Keep}});
+    drawing_.begin_pass({.colour = {to, Begin::Keep}});
     drawing_.set_viewport(place);
     draw(to_picture_, from);
 }

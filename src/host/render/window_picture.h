@@ -16,8 +16,8 @@ public:
 
     // The rest of the window becomes black.
     void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
-    // Into the lower left of another picture's texture, as large as `to` says. Its rest stays as it is.
-    void copy(const PictureInfo& from, const PictureInfo& to);
+    // Into an area of another picture, whose rest stays as it is.
+    void copy(const PictureInfo& from, HostTexture to, const Area& place);
 
 private:
     void draw(HostProgram program, const PictureInfo& picture);

@@ -35,7 +35,8 @@ TEST_P(WindowPictureTest, EachPixelIsTheMeanOfWhatItCovers) {
     WindowPicture window_picture(drawing());
     for (const auto& c : cases) {
         const PictureInfo copy = picture(c.width, c.height, std::vector<uint32_t>(c.width * c.height));
-        window_picture.copy(card, copy);
+        window_picture.copy(card, copy.texture,
+                            {0, 0, static_cast<int32_t>(c.width), static_cast<int32_t>(c.height)});
         const std::vector<uint8_t> pixels = drawing().read_picture(copy.texture);
         for (size_t i = 0; i < c.pixels.size(); ++i)
             EXPECT_EQ(load_le<uint32_t>(&pixels[4 * i]), c.pixels[i]) << c.width << " wide, pixel " << i;

@@ -166,7 +166,8 @@ bool FilterPasses::show(const PictureInfo& picture, const Area& place, const Win
     if (!fit(base_width, viewport)) return false;
 
     drawing_.check_errors("a picture");  // from here on it is the filter's fault
-    copier_.copy(picture, {pictures_[0].texture, base_width, filter_base_height});
+    copier_.copy(picture, pictures_[0].texture,
+                 {0, 0, static_cast<int32_t>(base_width), static_cast<int32_t>(filter_base_height)});
     drawing_.bind_vertices(corners_, HostBuffer::None);
     for (size_t i = 0; i < passes_.size(); ++i) {
         if (!set(i, "FrameCount", frame_count_)) return false;

@@ -1,0 +1,39 @@
+// The pictures that a board has drawn itself, as large as what the graphics card would draw for it. A board
+// that changes between both holds one beside its own drawing:
+//
+//     void take(scene) { pixels_.take(scene); ... }
+//     PictureInfo draw(drawing, settings) {
+//         if (pixels_.has_scene()) return pixels_.draw(drawing, settings);
+//         ...
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "host/render/board_picture.h"
+#include "host/render/window_picture.h"
+#include "machine/pixel_scene.h"
+
+namespace ivra {
+
+class PixelPicture : public BoardPicture {
+public:
+    void take(std::shared_ptr<const BoardScene> scene) override;  // it leaves other kinds alone
+    bool has_scene() const { return scene_ != nullptr; }          // the newest is of its kind
+
+    void prepare(Drawing& drawing, const Progress& progress) override;
+    // Black where there was no scene yet.
+    PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override;
+    void release(Drawing& drawing) override;
+    ScreenPictures pictures(Drawing&) override { return {}; }
+    void restore(Drawing&, const ScreenPictures&) override {}
+
+private:
+    void upload(Drawing& drawing);
+
+    std::shared_ptr<const PixelScene> scene_;
+    std::optional<WindowPicture> stretcher_;
+    PictureInfo pixels_, finished_;
+};
+
+}  // namespace ivra
