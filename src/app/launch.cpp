@@ -54,7 +54,7 @@ SindenBorder light_gun_border(const Game& game, const Settings& settings) {
 
 bool load_first_state(const std::string& path, Board& board, Display& display) {
     if (path.empty()) return true;
-    if (!load_state(board, display, path)) return false;
+    if (!States(board, display).load(path)) return false;
     std::printf("loaded state '%s', frame %u\n", path.c_str(), board.frame_count());
     return true;
 }

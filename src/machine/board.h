@@ -83,6 +83,7 @@ public:
     // as it was.
     virtual bool save_state(StateFile& file, const ScreenPictures* pictures) = 0;
     virtual bool load_state(StateFile& file, ScreenPictures* pictures) = 0;
+    virtual size_t state_size() const { return 1 << 20; }  // about; memory for it is made ready
 };
 
 // Output n, counted from 1. What a machine does not tell is off, and at full level.

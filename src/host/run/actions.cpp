@@ -79,16 +79,16 @@ std::string GameRun::quick_state_path() const {
 }
 
 void GameRun::save_quick_state() {
-    state_saver_.save(game_.board, game_.display, quick_state_path());
+    states_.save(quick_state_path());
 }
 
 void GameRun::load_quick_state() {
-    state_saver_.finish();
+    states_.finish();
     const std::string path = quick_state_path();
     std::error_code ignored;
     if (!std::filesystem::exists(path, ignored))
         std::fprintf(stderr, "no state '%s' to load yet\n", path.c_str());
-    else if (load_state(game_.board, game_.display, path))
+    else if (states_.load(path))
         std::printf("loaded state '%s'\n", path.c_str());
 }
 

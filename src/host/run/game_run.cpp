@@ -11,6 +11,7 @@ namespace ivra {
 
 RunEnd GameRun::run() {
     const auto frame_limit = static_cast<uint32_t>(game_.options.stop_frame);
+    states_.prepare();
     while (true) {
         take_events();
         if (end_) return *end_;
@@ -47,8 +48,7 @@ void GameRun::play_sound() {
 void GameRun::save_listed_state() {
     const auto frame = static_cast<int32_t>(game_.board.frame_count());
     if (!std::ranges::count(game_.options.save_frames, frame)) return;
-    state_saver_.save(game_.board, game_.display,
-                      game_.board.game_name() + format_text("-%06d.ivrastate", frame));
+    states_.save(game_.board.game_name() + format_text("-%06d.ivrastate", frame));
 }
 
 void GameRun::wait_while_paused() {

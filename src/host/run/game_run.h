@@ -58,7 +58,7 @@ struct RunningGame {
 
 class GameRun {
 public:
-    explicit GameRun(RunningGame game) : game_(std::move(game)) {}
+    explicit GameRun(RunningGame game) : game_(std::move(game)), states_(game_.board, game_.display) {}
 
     RunEnd run();
 
@@ -82,7 +82,7 @@ private:
     std::string quick_state_path() const;
 
     RunningGame game_;
-    StateSaver state_saver_;
+    States states_;
     Pacing pacing_;
     bool paused_ = false;
     bool window_changed_ = false;  // it may show less than the whole picture now

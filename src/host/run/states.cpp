@@ -2,35 +2,47 @@
 
 #include <cstdio>
 #include <memory>
+#include <utility>
 
 #include "base/state_file.h"
 
 namespace ivra {
 
-void StateSaver::save(Board& board, Display& display, const std::string& path) {
-    const ScreenPictures pictures = display.pictures();
-    const auto file = std::make_shared<StateFile>();
-    const bool is_whole = board.save_state(*file, &pictures);
-    writer_.post([is_whole, file, path] {
+void States::prepare() {
+    writer_.post([this, size = board_.state_size()] {
+        memory_.resize(size);  // touches it
+        memory_.clear();
+    });
+}
+
+void States::save(const std::string& path) {
+    const ScreenPictures pictures = display_.pictures();
+    writer_.wait_idle();
+    const auto file = std::make_shared<StateFile>(std::move(memory_));
+    const bool is_whole = board_.save_state(*file, &pictures);
+    writer_.post([this, is_whole, file, path] {
         if (is_whole && file->save(path))
             std::printf("saved state '%s'\n", path.c_str());
         else
             std::fprintf(stderr, "ERROR: failed to save state '%s'\n", path.c_str());
+        memory_ = std::move(*file).take_memory();
     });
 }
 
-bool load_state(Board& board, Display& display, const std::string& path) {
+bool States::load(const std::string& path) {
+    writer_.wait_idle();
     ScreenPictures pictures;
-    auto file = StateFile::load(path);
+    auto file = StateFile::load(path, std::move(memory_));
     if (!file)
         std::fprintf(stderr, "ERROR: load state: '%s' is missing or is not a state of this build\n",
                      path.c_str());
-    if (file && board.load_state(*file, &pictures)) {
-        display.restore(pictures);
-        return true;
-    }
-    std::fprintf(stderr, "ERROR: failed to load state '%s'\n", path.c_str());
-    return false;
+    const bool is_loaded = file && board_.load_state(*file, &pictures);
+    if (file) memory_ = std::move(*file).take_memory();
+    if (is_loaded)
+        display_.restore(pictures);
+    else
+        std::fprintf(stderr, "ERROR: failed to load state '%s'\n", path.c_str());
+    return is_loaded;
 }
 
 }  // namespace ivra
