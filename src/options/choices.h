@@ -1,0 +1,61 @@
+// What the player chose, while Ivra runs. The menu, its bar and the hotkeys change settings here and nowhere
+// else, and all that runs is told by the records that a start reads. So a running Ivra never differs from one
+// that was started anew:
+//
+//     choices.change({{"display", "scale", "3"}});
+//     ...
+//     if (choices.version() != seen) {  // in every frame
+//         seen = choices.version();
+//         display.set_options(choices.run());  // each compares, and takes what can be taken now
+//         ...
+//     }
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <span>
+#include <string>
+
+#include "base/settings.h"
+#include "options/known_settings.h"
+#include "options/run_options.h"
+
+namespace ivra {
+
+class Choices {
+public:
+    // `file`: empty, and changes last until the program ends.
+    Choices(Settings& settings, std::string file, RunOptions command_line);
+
+    // --- As the next start of a game will have them. Records of a game are read from the settings.
+    const Settings& settings() const { return settings_; }
+    const RunOptions& run() const { return run_; }
+    const LibrarySettings& library() const { return library_; }
+    const NetLinkSettings& link() const { return link_; }
+    const OutputSettings& outputs() const { return outputs_; }
+
+    // Goes up with every change.
+    uint32_t version() const { return version_; }
+
+    // Holds at once, and is written at once.
+    void change(std::initializer_list<SettingChange> changes) { change(std::span(changes)); }
+    void change(std::span<const SettingChange> changes);
+    // Holds at once, and is written by save(): a slider that is being dragged.
+    void try_out(const SettingChange& change);
+    void save();
+    bool is_saved() const { return file_.empty() || settings_.is_written(); }
+
+private:
+    void read();
+
+    Settings& settings_;
+    const std::string file_;
+    const RunOptions command_line_;
+    RunOptions run_;
+    LibrarySettings library_;
+    NetLinkSettings link_;
+    OutputSettings outputs_;
+    uint32_t version_ = 0;
+};
+
+}  // namespace ivra

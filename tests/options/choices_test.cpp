@@ -1,0 +1,49 @@
+#include "options/choices.h"
+
+#include "base/temporary_folder.h"
+
+namespace ivra {
+namespace {
+
+TEST(Choices, HoldAtOnceAndAfterARestart) {
+    const TemporaryFolder folder;
+    const std::string file = folder / "ivra.ini";
+    RunOptions command_line;
+    command_line.sound_mode = SoundMode::Quad;
+    command_line.sound_mode_given = true;
+    Settings settings;
+    Choices choices(settings, file, command_line);
+
+    choices.change({{"display", "scale", "3"}, {"network", "board", "ring"}, {"sound", "volume", "40"}});
+    choices.change({{"display", "window", "800x600"}, {"sound", "volume", {}}});
+    EXPECT_EQ(choices.run().display.scale, 3);
+    EXPECT_EQ(choices.run().display.window_width, 800u);
+    EXPECT_EQ(choices.run().volume, 100);
+    EXPECT_EQ(choices.run().sound_mode, SoundMode::Quad);
+    EXPECT_EQ(choices.link().board, NetBoardMode::Ring);
+
+    Settings anew;
+    ASSERT_TRUE(anew.load(file));
+    const Choices later(anew, file, command_line);
+    EXPECT_EQ(later.run(), choices.run());
+    EXPECT_EQ(later.link(), choices.link());
+}
+
+TEST(Choices, AreOnlyWrittenWhenASliderIsLetGo) {
+    const TemporaryFolder folder;
+    const std::string file = folder / "ivra.ini";
+    Settings settings;
+    Choices choices(settings, file, {});
+    const uint32_t before = choices.version();
+    for (const char* volume : {"90", "80", "70"}) choices.try_out({"sound", "volume", volume});
+    EXPECT_NE(choices.version(), before);
+    EXPECT_EQ(choices.run().volume, 70);
+    EXPECT_FALSE(choices.is_saved());
+    EXPECT_EQ(folder.entries(), 0u);
+    choices.save();
+    EXPECT_TRUE(choices.is_saved());
+    EXPECT_EQ(folder.read("ivra.ini"), "[sound]\nvolume = 70\n");
+}
+
+}  // namespace
+}  // namespace ivra
