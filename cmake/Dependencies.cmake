@@ -37,6 +37,7 @@ ivra_packages(jansson jansson)
 ivra_packages(glew glew gl)
 ivra_packages(png libpng)
 ivra_packages(udev libudev)
+ivra_packages(fontconfig fontconfig)
 ivra_packages(gtest gtest_main gmock)
 ivra_built(sevenzip)
 

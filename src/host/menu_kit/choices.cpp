@@ -10,10 +10,6 @@ namespace {
 constexpr float greyed = 0.4f;
 constexpr std::string_view arrow = "▾";
 
-ImDrawList& window_list() {
-    return *ImGui::GetWindowDrawList();
-}
-
 // Letters of tags in frames stand apart.
 TextStyle tag_style() {
     return {.spacing = 0.12f * ImGui::GetFontSize()};

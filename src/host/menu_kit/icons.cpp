@@ -45,11 +45,21 @@ public:
         return *this;
     }
     void stroke(bool closed = false, float thickness = 1) {
+        drop_repeated_points();
         list_.PathStroke(colour_, closed ? ImDrawFlags_Closed : ImDrawFlags_None, thickness * line_);
     }
     void fill() { list_.PathFillConcave(colour_); }
 
 private:
+    // An arc may begin where the line before it ends; ImGui draws a spike there.
+    void drop_repeated_points() {
+        ImVector<ImVec2>& points = list_._Path;
+        const auto is_near = [](const ImVec2& a, const ImVec2& b) {
+            return std::abs(a.x - b.x) + std::abs(a.y - b.y) < 0.01f;
+        };
+        points.resize(static_cast<int>(std::unique(points.begin(), points.end(), is_near) - points.begin()));
+        if (points.size() > 2 && is_near(points.front(), points.back())) points.pop_back();
+    }
     ImVec2 at(const ImVec2& place) const {
         return {origin_.x + place.x * unit_, origin_.y + place.y * unit_};
     }

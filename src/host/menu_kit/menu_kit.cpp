@@ -12,7 +12,7 @@
 #include <string>
 #include <utility>
 
-#include "host/menu_kit/font.h"
+#include "host/menu_kit/fonts.h"
 
 // Where ImGui finds itself misused. A menu that looks odd is better than a game that ends.
 void menu_complaint(const char* condition) {
@@ -96,7 +96,8 @@ MenuSize menu_size(float window_width, float window_height) {
 
 // --- From its start to its end
 
-MenuKit::MenuKit(SDL_Window* window) : window_(window), context_(ImGui::CreateContext()) {
+MenuKit::MenuKit(SDL_Window* window)
+    : window_(window), other_fonts_(other_alphabets()), context_(ImGui::CreateContext()) {
     use();
     ImGuiIO& io = ImGui::GetIO();
     io.IniFilename = io.LogFilename = nullptr;
@@ -107,7 +108,8 @@ MenuKit::MenuKit(SDL_Window* window) : window_(window), context_(ImGui::CreateCo
     const PointerHints unchanged;
     ImGui_ImplSDL3_InitForOther(window);
     ImGui_ImplSDL3_SetGamepadMode(ImGui_ImplSDL3_GamepadMode_Manual);
-    add_font();
+    add_font(menu_font(), 0);
+    for (const FontFile& font : other_fonts_) add_font(font.file.bytes(), font.number);
 }
 
 MenuKit::~MenuKit() {
@@ -124,12 +126,14 @@ void MenuKit::use() const {
     ImGui::SetCurrentContext(context_);
 }
 
-void MenuKit::add_font() {
+void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
+    ImFontAtlas& fonts = *ImGui::GetIO().Fonts;
     ImFontConfig config;
     config.FontDataOwnedByAtlas = false;
-    const std::span<const uint8_t> font = menu_font();
-    ImGui::GetIO().Fonts->AddFontFromMemoryTTF(const_cast<uint8_t*>(font.data()),
-                                               static_cast<int>(font.size()), letter_height, &config);
+    config.FontNo = number;
+    config.MergeMode = !fonts.Fonts.empty();  // the first one has the last word
+    fonts.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data()), static_cast<int>(file.size()),
+                               letter_height, &config);
 }
 
 // --- A frame

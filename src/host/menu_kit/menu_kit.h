@@ -19,9 +19,11 @@
 
 #include <map>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "host/menu_kit/focus.h"
+#include "host/menu_kit/fonts.h"
 #include "host/menu_kit/theme.h"
 #include "host/menu_kit/widgets.h"
 #include "host/render/menu_picture.h"
@@ -64,12 +66,13 @@ public:
 
 private:
     void use() const;  // ImGui works on one context at a time
-    void add_font();
+    void add_font(std::span<const uint8_t> file, uint32_t number);
     void fit_style(const MenuTheme& theme);
     void steer_popup(const MenuSteps& steps) const;
     void take_letters(const ImDrawData& drawn);
 
     SDL_Window* const window_;
+    const std::vector<FontFile> other_fonts_;
     ImGuiContext* const context_;
     MenuFocus* focus_ = nullptr;  // of the frame that is being made
     bool close_popups_ = false;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "host/menu_kit/widgets.h"
@@ -8,10 +9,6 @@ namespace ivra {
 namespace {
 
 constexpr float title_spacing = 0.12f;  // between its letters, in font sizes
-
-ImDrawList& window_list() {
-    return *ImGui::GetWindowDrawList();
-}
 
 }  // namespace
 
@@ -45,53 +42,81 @@ void WidgetContext::titled_text(std::string_view title, std::string_view text) {
 
 // --- Any row
 
+// The label, and what stands under it.
+class WidgetContext::RowLabel {
+public:
+    RowLabel(const WidgetContext& widgets, const RowText& text, float room, float control_width)
+        : widgets_(widgets), text_(text), size_(ImGui::GetFontSize()) {
+        const ThemeColours& colours = widgets.colours;
+        const bool has_warning = !text.override_note.empty();
+        lines_ = {{{text.label, text.disabled ? colours.dim_text : colours.text},
+                   {has_warning ? text.override_note : text.help_line,
+                    has_warning ? colours.warning : colours.dim_text},
+                   {text.note, colours.dim_text}}};
+        mark_width_ = text.help.empty() ? 0 : text_width(mark) + widgets.scaled(5);
+        const float beside = room - widgets.scaled(14) - control_width;
+        const float needed = text.help.empty() ? 0 : text_width(text.label) + mark_width_;
+        is_beside = beside >= std::max(widgets.scaled(120), needed);
+        width_ = std::max(is_beside ? beside : room, size_);
+        for (const Line& line : lines_)
+            if (!line.text.empty()) height += wrapped_height(line.text, width_) + widgets.scaled(2);
+        height = std::max(height - widgets.scaled(2), size_);
+    }
+
+    void draw(ImVec2 place) const {
+        const float label_height = std::max(wrapped_height(text_.label, width_), size_);
+        if (!text_.help.empty()) {
+            const float x = place.x + std::min(width_ - mark_width_, text_width(text_.label));
+            draw_text(window_list(), {x + widgets_.scaled(5), place.y}, widgets_.colours.dim_text, mark);
+            if (ImGui::IsWindowHovered() &&
+                ImGui::IsMouseHoveringRect(place, {place.x + width_, place.y + label_height}))
+                widgets_.tooltip(text_.help);
+        }
+        for (const auto& [text, colour] : lines_) {
+            if (text.empty()) continue;
+            draw_wrapped_text(window_list(), place, colour, text, width_);
+            place.y += wrapped_height(text, width_) + widgets_.scaled(2);
+        }
+    }
+
+    bool is_beside;  // its control; otherwise it stands above that
+    float height = 0;
+
+private:
+    static constexpr std::string_view mark = "(?)";
+    struct Line {
+        std::string_view text;
+        Colour colour;
+    };
+
+    const WidgetContext& widgets_;
+    const RowText& text_;
+    const float size_;
+    std::array<Line, 3> lines_;
+    float width_, mark_width_;
+};
+
 WidgetContext::Row WidgetContext::begin_row(const RowText& text, const ImVec2& control_size,
                                             bool takes_focus) {
     push_id(text.label);
     const ImVec2 origin = ImGui::GetCursorScreenPos();
-    const float width = ImGui::GetContentRegionAvail().x;
-    ImDrawList& list = window_list();
+    const float width = ImGui::GetContentRegionAvail().x, margin = scaled(8);
     if (!first_row_)
-        list.AddLine({origin.x + 1, origin.y}, {origin.x + width - 1, origin.y}, colours.divider, hairline());
+        window_list().AddLine({origin.x + 1, origin.y}, {origin.x + width - 1, origin.y}, colours.divider,
+                              hairline());
     first_row_ = false;
     row_is_looked_at_ = false;
 
-    // The label stands beside the control where there is room, otherwise above it.
-    constexpr std::string_view help_mark = "(?)";
-    const float size = ImGui::GetFontSize(), margin = scaled(8);
-    const float label_width = text_width(text.label);
-    const float mark_width = text.help.empty() ? 0 : text_width(help_mark) + scaled(5);
-    const float beside = width - control_size.x - scaled(14) - 2 * margin;
-    const bool is_beside = beside >= scaled(120) && (text.help.empty() || beside >= label_width + mark_width);
-    const float column = std::max(is_beside ? beside : width - 2 * margin, size);
+    const RowLabel label(*this, text, width - 2 * margin, control_size.x);
+    const float inside =
+        label.is_beside ? std::max(label.height, control_size.y) : label.height + scaled(6) + control_size.y;
+    const auto centred = [&](float height) { return origin.y + margin + std::floor((inside - height) / 2); };
+    label.draw({origin.x + margin, label.is_beside ? centred(label.height) : origin.y + margin});
+    const float control_y =
+        label.is_beside ? centred(control_size.y) : origin.y + margin + inside - control_size.y;
 
-    const ImVec2 label = {origin.x + margin, origin.y + margin};
-    draw_wrapped_text(list, label, text.disabled ? colours.dim_text : colours.text, text.label, column);
-    float height = std::max(wrapped_height(text.label, column), size);
-    if (!text.help.empty()) {
-        const float x = label.x + std::min(column - mark_width, label_width) + scaled(5);
-        draw_text(list, {x, label.y}, colours.dim_text, help_mark);
-        if (ImGui::IsWindowHovered() &&
-            ImGui::IsMouseHoveringRect(label, {label.x + column, label.y + height}))
-            tooltip(text.help);
-    }
-    const auto add_line = [&](std::string_view line, Colour colour) {
-        if (line.empty()) return;
-        height += scaled(2);
-        draw_wrapped_text(list, {label.x, label.y + height}, colour, line, column);
-        height += wrapped_height(line, column);
-    };
-    if (text.override_note.empty())
-        add_line(text.help_line, colours.dim_text);
-    else
-        add_line(text.override_note, colours.warning);
-    add_line(text.note, colours.dim_text);
-
-    const float row_height =
-        2 * margin + (is_beside ? std::max(control_size.y, height) : height + scaled(6) + control_size.y);
-    const float control_y = is_beside ? (row_height - control_size.y) / 2 : margin + height + scaled(6);
-    Row row = {.box = {origin, {origin.x + width, origin.y + row_height}},
-               .control = {origin.x + width - margin - control_size.x, origin.y + control_y},
+    Row row = {.box = {origin, {origin.x + width, origin.y + inside + 2 * margin}},
+               .control = {origin.x + width - margin - control_size.x, control_y},
                .enabled = !text.disabled && text.note.empty(),
                .focused = false};
     row.focused = takes_focus && focus_item(row.box, -1, text.help);

@@ -220,7 +220,7 @@ void fill_box(ImDrawList& list, const Box& box, float cut, Colour colour) {
 
 void outline_box(ImDrawList& list, const Box& box, float cut, Colour colour, float thickness) {
     if (!is_visible(colour)) return;
-    const auto points = corners(box, cut);
+    const auto points = corners(box.grown(-thickness / 2), cut);  // within the box, where nothing clips it
     list.AddPolyline(points.data(), static_cast<int>(points.size()), colour, ImDrawFlags_Closed, thickness);
 }
 

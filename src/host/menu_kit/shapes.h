@@ -12,6 +12,11 @@
 
 namespace ivra {
 
+// Of the Dear ImGui window that is open.
+inline ImDrawList& window_list() {
+    return *ImGui::GetWindowDrawList();
+}
+
 // --- Texts. Arrows, buttons' marks and numbers in circles are drawn as shapes: ▲ ▼ ◀ ▶ ▾ ← → ↑ ↓ ↔ ↕ ⏎ ✕ ○ □
 // △ ‹ › − ⌫ ① to ⑨. A size of 0 is the current one.
 struct TextStyle {

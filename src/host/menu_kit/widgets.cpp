@@ -7,10 +7,6 @@ namespace ivra {
 
 namespace {
 
-ImDrawList& window_list() {
-    return *ImGui::GetWindowDrawList();
-}
-
 // As high as a line of text between margins, and at least as wide as that.
 ImVec2 label_size(std::string_view text, float margins, float least_margins) {
     const float height = ImGui::GetFontSize() + least_margins;
@@ -211,7 +207,7 @@ bool WidgetContext::tabs(std::span<const Tab> tabs, int32_t& page, bool only_cur
 
 // --- The rest
 
-void WidgetContext::tooltip(std::string_view text) {
+void WidgetContext::tooltip(std::string_view text) const {
     ImGui::PushStyleColor(ImGuiCol_PopupBg, colours.background);
     ImGui::PushStyleColor(ImGuiCol_Border, colours.strong_outline);
     ImGui::PushStyleColor(ImGuiCol_Text, colours.text);

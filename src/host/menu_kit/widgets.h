@@ -19,6 +19,7 @@
 #include <imgui.h>
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
@@ -104,8 +105,9 @@ public:
     // For what only the mouse reaches, in the same frame.
     WidgetContext without_focus() const { return {colours, scale_, nullptr, images_}; }
 
-    float scaled(float length) const { return length * scale_; }
-    float hairline() const { return scale_ < 1.5f ? 1 : static_cast<float>(static_cast<int>(scale_ + 0.5f)); }
+    // In whole pixels, so that lines are sharp.
+    float scaled(float length) const { return std::round(length * scale_); }
+    float hairline() const { return scaled(1); }  // as thin as a line can be, and thicker in large windows
 
     // --- Panels: titled frames around rows
     void panel_title(std::string_view title);
@@ -170,12 +172,13 @@ public:
     // --- The rest
     // Fills the width with tabs in the middle and up to two key caps beside them. True when the page changed.
     bool tabs(std::span<const Tab> tabs, int32_t& page, bool only_current_label, const Labels& keycaps);
-    void tooltip(std::string_view text);  // by the mouse
+    void tooltip(std::string_view text) const;  // by the mouse
     void draw_image(const Box& box, const std::shared_ptr<const MenuImage>& image, float opacity = 1);
     // Filled and outlined, with cut corners.
     void draw_box(const Box& box, float cut, Colour fill, Colour outline);
 
 private:
+    class RowLabel;
     struct ValueRow {
         Row row;
         float middle;  // height of its text's

@@ -1,0 +1,40 @@
+// What stands behind the menu: a soft, dark copy of what the player saw before, over the whole window.
+//
+//     backdrop.keep(picture);  // when the menu opens
+//     backdrop.prepare(window);
+//     drawing.begin_window_pass(...);
+//     backdrop.draw();
+#pragma once
+
+#include "host/render/board_picture.h"
+#include "host/render/drawing.h"
+#include "host/render/placement.h"
+#include "host/render/window_picture.h"
+
+namespace ivra {
+
+class Backdrop {
+public:
+    explicit Backdrop(Drawing& drawing);
+    ~Backdrop();
+    Backdrop(const Backdrop&) = delete;
+    Backdrop& operator=(const Backdrop&) = delete;
+
+    void keep(const PictureInfo& picture);
+    void prepare(const WindowSize& window);
+    void draw();
+
+private:
+    void fit(const PictureInfo& picture);
+    void blur(HostTexture from, HostProgram program, HostTexture to);
+
+    Drawing& drawing_;
+    const HostProgram across_, down_, show_;
+    const HostSampler smooth_;
+    const HostBuffer block_;
+    WindowPicture shrink_;
+    PictureInfo kept_;  // small and soft, once there is one
+    HostTexture between_ = HostTexture::None;
+};
+
+}  // namespace ivra

@@ -1,0 +1,111 @@
+#include "host/render/menu_painter.h"
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+
+#include "base/bytes.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, offsetof(MenuVertex, place)},
+                                          {1, VertexFormat::Float2, offsetof(MenuVertex, texel)},
+                                          {2, VertexFormat::Byte4Normalized, offsetof(MenuVertex, colour)}};
+constexpr VertexLayout layout = {sizeof(MenuVertex), attributes};
+
+constexpr Blending over = {Factor::SourceAlpha, Factor::OneMinusSourceAlpha, Factor::One,
+                           Factor::OneMinusSourceAlpha};
+
+}  // namespace
+
+MenuPainter::MenuPainter(Drawing& drawing)
+    : drawing_(drawing),
+      program_(drawing.make_program({.name = "menu", .vertex = "menu.vert", .fragment = "menu.frag"})),
+      vertices_(drawing.make_buffer(BufferUse::Vertices, 0)),
+      indices_(drawing.make_buffer(BufferUse::Indices, 0)),
+      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(std::array<float, 4>))),
+      samplers_{drawing.make_sampler({.filter = Filter::Nearest}),
+                drawing.make_sampler({.filter = Filter::Linear}),
+                drawing.make_sampler({.filter = Filter::Trilinear})} {}
+
+MenuPainter::~MenuPainter() {
+    for (const KeptTexture& texture : textures_) drawing_.forget_textures({&texture.texture, 1});
+    drawing_.forget_program(program_);
+    for (const HostBuffer buffer : {vertices_, indices_, block_}) drawing_.forget_buffer(buffer);
+    for (const HostSampler sampler : samplers_) drawing_.forget_sampler(sampler);
+}
+
+void MenuPainter::take(std::shared_ptr<const MenuPicture> picture) {
+    if (picture == picture_) return;
+    picture_ = std::move(picture);
+    bindings_.clear();
+    forget_unused();
+    if (!picture_ || picture_->draws.empty()) return;
+    for (const auto& image : picture_->images)
+        bindings_.push_back({texture(image), samplers_[static_cast<size_t>(image->filter)]});
+    drawing_.write_buffer(vertices_, bytes_of(picture_->vertices));
+    drawing_.write_buffer(indices_, bytes_of(picture_->indices));
+    const WindowSize& window = picture_->window;
+    const std::array<float, 4> block = {static_cast<float>(window.width), static_cast<float>(window.height)};
+    drawing_.write_buffer(block_, bytes_of(block));
+}
+
+void MenuPainter::forget_unused() {
+    std::erase_if(textures_, [&](const KeptTexture& texture) {
+        const bool is_unused = texture.image.use_count() == 1;
+        if (is_unused) drawing_.forget_textures({&texture.texture, 1});
+        return is_unused;
+    });
+}
+
+HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) {
+    const auto known = std::ranges::find(textures_, image, &KeptTexture::image);
+    if (known != textures_.end()) return known->texture;
+    const auto& [width, height, pixels] = image->image;
+    const TextureLevel level = {.texels = pixels.data(), .width = width, .height = height};
+    const HostTexture made = image->filter == Filter::Trilinear
+                                 ? make_texture(drawing_, image->image)
+                                 : drawing_.make_texture(TexelFormat::Rgba8, {&level, 1});
+    textures_.push_back({image, made});
+    return made;
+}
+
+void MenuPainter::draw() {
+    if (!picture_) return;
+    // In a window that was resized since, it stays in the corner until there is a new one.
+    draw({0, 0, static_cast<int32_t>(picture_->window.width), static_cast<int32_t>(picture_->window.height)},
+         std::identity());
+}
+
+PictureInfo MenuPainter::draw_apart() {
+    if (!picture_) return {};
+    const auto [width, height] = picture_->window;
+    const PictureInfo apart = {drawing_.make_picture(TexelFormat::Rgba8, width, height), width, height};
+    const auto rows = static_cast<int32_t>(height);
+    drawing_.begin_pass({.colour = {apart.texture, Begin::Clear, {0, 0, 0, 1}}});
+    draw({0, 0, static_cast<int32_t>(width), rows}, [&](Area area) {
+        area.y = rows - area.y - area.height;  // from the bottom
+        return area;
+    });
+    drawing_.end_pass();
+    return apart;
+}
+
+void MenuPainter::draw(const Area& viewport, const std::function<Area(const Area&)>& place) {
+    if (picture_->draws.empty()) return;
+    drawing_.set_viewport(viewport);
+    drawing_.bind_block(0, block_, 0, sizeof(std::array<float, 4>));
+    drawing_.bind_vertices(vertices_, indices_);
+    const Pipeline pipeline = {.program = program_, .vertices = &layout, .blending = over};
+    for (const MenuDraw& menu_draw : picture_->draws) {
+        const auto& [texture, sampler] = bindings_[menu_draw.image];
+        drawing_.set_scissor(place(menu_draw.clip));
+        drawing_.bind_texture(0, texture, sampler);
+        drawing_.draw_indexed(pipeline, menu_draw.first_index, menu_draw.index_count);
+    }
+    drawing_.set_scissor({});
+}
+
+}  // namespace ivra
