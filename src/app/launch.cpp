@@ -10,6 +10,7 @@
 #include "host/run/states.h"
 #include "library/artwork.h"
 #include "library/rom_sections.h"
+#include "machine/gaelco3d/kind.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -38,6 +39,7 @@ void choose_cabinet(Game& game, const Settings& settings) {
 
 RunEnd run_machine(const Host& host, const RunOptions& options, const Game& game) {
     if (game.mach == "hikaru") return run_hikaru(host, options, game);
+    if (gaelco3d::find_kind(game.mach)) return run_gaelco3d(host, options, game);
     std::fprintf(stderr, "ERROR: failed to load '%s': it is a %s game, not a Hikaru game\n",
                  game.name.c_str(), game.mach.c_str());
     return RunEnd::NotStarted;

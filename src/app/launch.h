@@ -29,6 +29,7 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
 // --- A launch for each kind of machine, and what they share
 
 RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game);
+RunEnd run_gaelco3d(const Host& host, const RunOptions& options, const Game& game);
 
 // Its picture is attached to the display.
 RunEnd run_board(const Host& host, const RunOptions& options, const Game& game, Board& board,
