@@ -10,9 +10,6 @@
 
 namespace ivra::gaelco3d {
 
-inline constexpr uint32_t bank_colours = 256, palette_banks = 128,
-                          palette_entries = bank_colours * palette_banks;
-
 using Pixels = std::vector<uint32_t>;  // red in the lowest byte, then green and blue; the top row first
 
 class ScanOut {

@@ -12,6 +12,10 @@
 
 namespace ivra::gaelco3d {
 
+// Texels are numbers of colours in one of the palette's banks.
+inline constexpr uint32_t bank_colours = 256, palette_banks = 128,
+                          palette_entries = bank_colours * palette_banks;
+
 struct TextureRoms {
     static constexpr uint32_t row_texels = 4096, page_rows = 1024;
     static constexpr uint32_t address_mask = 0x1FFFFFF, page_mask = 0x1C00000;
@@ -19,7 +23,7 @@ struct TextureRoms {
     // 4 or 8 chips of 4 MB. The mask has a bit for each texel of the first page.
     TextureRoms(std::span<const std::span<const uint8_t>> chips, std::span<const uint8_t> mask_chip);
 
-    std::vector<uint8_t> texels;       // numbers of colours in a bank of the palette
+    std::vector<uint8_t> texels;
     std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first lowest
     uint32_t last_texel;               // addresses go round after it
     uint32_t unmasked;                 // an address with one of these bits is never transparent

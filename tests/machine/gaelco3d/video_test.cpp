@@ -29,7 +29,7 @@ protected:
     void write_palette(uint32_t entry, uint16_t colour) {
         video.write_palette(entry, colour);
         other_video.write_palette(entry, colour);
-        plain.palette[entry] = colour;
+        colours.palette[entry] = colour;
     }
     void draw(const TestPolygon& polygon) {
         for (const uint32_t word : polygon.words()) {
@@ -61,7 +61,8 @@ protected:
     }
 
     Video video{roms(), {}, 1}, other_video{roms(), {}, 2};
-    PlainVideo plain{textures()};
+    PlainColours colours{textures()};
+    PlainVideo plain{colours};
     int32_t field = 0;
 };
 

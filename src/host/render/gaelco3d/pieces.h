@@ -1,0 +1,57 @@
+// A frame's polygons cut into triangles that cover what the board would fill.
+//
+// At a finer scale than the board's, a polygon still goes from its leftmost edge to its rightmost one. So it
+// is cut where other edges become the outermost, and each piece has straight sides.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "machine/gaelco3d/scene.h"
+
+namespace ivra::gaelco3d {
+
+// In a picture of 640 by 480, which a scale makes larger.
+inline constexpr float board_pixels_per_pixel = 0.9F;
+
+// A corner of a piece with all of its polygon's terms.
+struct Gaelco3dVertex {
+    // Besides the palette's bank.
+    static constexpr uint32_t board_pixels = 0x100;  // it covers whole pixels of the board
+    static constexpr uint32_t empty = 0x200;         // black, behind everything
+
+    float x, y;  // pixels of the board from its picture's top left
+    float z;
+    Slope u, w, v;
+    uint32_t texel;
+    uint32_t look;
+};
+static_assert(sizeof(Gaelco3dVertex) == 56);
+
+struct Pieces {
+    struct Range {
+        uint32_t first, count;  // vertices
+        bool see_through;
+        bool hides_all;  // whatever its depth is
+
+        bool operator==(const Range&) const = default;
+    };
+    // A real frame has a tenth of them.
+    static constexpr size_t most_vertices = 1 << 20;
+
+    std::vector<Gaelco3dVertex> vertices;
+    std::vector<Range> ranges;  // in the order in which they are drawn
+    bool complete = true;       // otherwise the last polygons are missing
+};
+
+struct PieceShapes {
+    uint32_t widen = 0;         // columns added on each side of a picture of 640
+    bool board_pixels = false;  // flat pieces cover whole pixels of the board
+    bool wide_edges = false;    // the others are half a pixel of the board larger all around
+};
+
+Pieces cut_into_pieces(const Gaelco3dScene& scene, const PieceShapes& shapes);
+
+}  // namespace ivra::gaelco3d

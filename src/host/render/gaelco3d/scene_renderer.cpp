@@ -1,0 +1,139 @@
+#include "host/render/gaelco3d/scene_renderer.h"
+
+#include <array>
+#include <cstddef>
+
+#include "base/bytes.h"
+#include "base/log.h"
+#include "host/render/gaelco3d/pieces.h"
+
+namespace ivra::gaelco3d {
+
+namespace {
+
+constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, offsetof(Gaelco3dVertex, x)},
+                                          {1, VertexFormat::Float4, offsetof(Gaelco3dVertex, z)},
+                                          {2, VertexFormat::Float4, offsetof(Gaelco3dVertex, w)},
+                                          {3, VertexFormat::Float2, offsetof(Gaelco3dVertex, v.y)},
+                                          {4, VertexFormat::UInt2, offsetof(Gaelco3dVertex, texel)}};
+constexpr VertexLayout layout = {sizeof(Gaelco3dVertex), attributes};
+
+// As in gaelco3d.glsl.
+struct Block {
+    float left, step;
+    uint32_t lines, unmasked, last_texel;
+    std::array<uint32_t, 3> unused{};
+};
+constexpr uint32_t all_lines = 2;
+
+HostTexture make_texture(Drawing& drawing, TexelFormat format, uint32_t width, uint32_t height,
+                         const void* texels) {
+    const TextureLevel level = {.texels = texels, .width = width, .height = height};
+    return drawing.make_texture(format, {&level, 1});
+}
+
+}  // namespace
+
+SceneRenderer::SceneRenderer(Drawing& drawing)
+    : drawing_(drawing),
+      texels_program_(drawing.make_program(
+          {.name = "gaelco3d_texels", .vertex = "gaelco3d_texels.vert", .fragment = "gaelco3d_texels.frag"})),
+      colours_program_(drawing.make_program(
+          {.name = "gaelco3d_colours", .vertex = "whole_picture.vert", .fragment = "gaelco3d_colours.frag"})),
+      vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Gaelco3dVertex))),
+      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
+      palette_texture_(make_texture(drawing, TexelFormat::R16U, bank_colours, palette_banks,
+                                    std::vector<uint16_t>(palette_entries).data())) {}
+
+SceneRenderer::~SceneRenderer() {
+    forget_pictures();
+    forget_chips();
+    drawing_.forget_textures({&palette_texture_, 1});
+    for (const HostBuffer buffer : {vertices_, block_}) drawing_.forget_buffer(buffer);
+    for (const HostProgram program : {texels_program_, colours_program_}) drawing_.forget_program(program);
+}
+
+void SceneRenderer::forget_chips() {
+    if (roms_) drawing_.forget_textures(std::array{texels_, transparent_});
+}
+
+void SceneRenderer::forget_pictures() {
+    if (has_drawn()) drawing_.forget_textures(std::array{shown_, see_through_, depths_, picture_.texture});
+}
+
+void SceneRenderer::take_chips(const Gaelco3dScene& scene) {
+    if (roms_ != scene.roms) {
+        forget_chips();
+        roms_ = scene.roms;
+        texels_ = make_texture(drawing_, TexelFormat::R8U, TextureRoms::row_texels, roms_->rows(),
+                               roms_->texels.data());
+        transparent_ = make_texture(drawing_, TexelFormat::R8U, TextureRoms::row_texels / 8,
+                                    TextureRoms::page_rows, roms_->transparent.data());
+    }
+    if (palette_ != scene.palette) {
+        palette_ = scene.palette;
+        drawing_.write_texture(palette_texture_, palette_->data());
+    }
+}
+
+void SceneRenderer::set_size(const PictureSettings& settings) {
+    const uint32_t width = settings.width(), height = settings.height();
+    if (picture_.width == width && picture_.height == height) return;
+    forget_pictures();
+    const auto make = [&](TexelFormat format) { return drawing_.make_picture(format, width, height); };
+    shown_ = make(TexelFormat::Rg32U);
+    see_through_ = make(TexelFormat::Rg32U);
+    depths_ = make(TexelFormat::Depth32F);
+    picture_ = {make(TexelFormat::Rgba8), width, height};
+    drawing_.begin_pass({.colour = {shown_, Begin::Clear},
+                         .second_colour = {see_through_, Begin::Clear},
+                         .depth = {.picture = depths_, .begin = Begin::Clear, .clear = 0}});
+    drawing_.end_pass();
+}
+
+void SceneRenderer::draw(const Gaelco3dScene& scene, const PictureSettings& settings) {
+    take_chips(scene);
+    set_size(settings);
+
+    const Pieces pieces =
+        cut_into_pieces(scene, {.widen = settings.widen,
+                                .board_pixels = settings.upscale_mode == UpscaleMode::Native,
+                                .wide_edges = settings.wide_edges});
+    if (!pieces.complete)
+        log_once_printf(stderr,
+                        "gaelco3d: the program sends more polygons than can be drawn; some are missing\n");
+    const Block block = {.left = -board_pixels_per_pixel * static_cast<float>(settings.widen),
+                         .step = board_pixels_per_pixel / static_cast<float>(settings.scale),
+                         .lines = scene.both_fields ? scene.field : all_lines,
+                         .unmasked = roms_->unmasked,
+                         .last_texel = roms_->last_texel};
+    drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
+    drawing_.write_buffer(vertices_, bytes_of(pieces.vertices));
+
+    drawing_.begin_pass({.colour = {shown_}, .second_colour = {see_through_}, .depth = {depths_}});
+    drawing_.bind_block(0, block_, 0, sizeof(Block));
+    drawing_.bind_texture(0, transparent_, HostSampler::None);
+    drawing_.bind_vertices(vertices_, HostBuffer::None);
+    for (const Pieces::Range& range : pieces.ranges)
+        drawing_.draw({.program = texels_program_,
+                       .vertices = &layout,
+                       .depth_test = range.hides_all ? DepthTest::Always : DepthTest::Less,
+                       .depth_write = true,
+                       .write_colour = !range.see_through,
+                       .write_alpha = !range.see_through},
+                      range.first, range.count);
+    drawing_.end_pass();
+}
+
+PictureInfo SceneRenderer::colours() {
+    drawing_.begin_pass({.colour = {picture_.texture, Begin::Anything}});
+    drawing_.bind_block(0, block_, 0, sizeof(Block));
+    const HostTexture textures[] = {shown_, see_through_, texels_, palette_texture_};
+    for (uint32_t place = 0; place < std::size(textures); ++place)
+        drawing_.bind_texture(place, textures[place], HostSampler::None);
+    drawing_.draw({.program = colours_program_}, 0, 3);
+    drawing_.end_pass();
+    return picture_;
+}
+
+}  // namespace ivra::gaelco3d
