@@ -7,6 +7,7 @@
 #include "base/fatal.h"
 #include "base/folders.h"
 #include "base/log.h"
+#include "host/render/renderer_fatal.h"
 #include "host/run/states.h"
 #include "library/artwork.h"
 #include "library/rom_sections.h"
@@ -104,7 +105,17 @@ RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board
         if (hook) hook(text);
     });
     std::printf("Running\n");
-    const RunEnd end = run.run();
+    RunEnd end;
+    try {
+        end = run.run();
+    } catch (const RendererFailed&) {
+        set_fatal_hook(hook);
+        if (board.memories_are_spoilt())
+            kept.put_back();
+        else
+            static_cast<void>(kept.finish());
+        throw;
+    }
     set_fatal_hook(hook);
     return end;
 }

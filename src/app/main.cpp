@@ -1,6 +1,7 @@
 #include <SDL3/SDL.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <span>
 #include <string>
 #include <vector>
@@ -11,6 +12,7 @@
 #include "base/fatal.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "host/render/renderer_fatal.h"
 #include "options/command_line.h"
 #include "options/known_settings.h"
 #include "platform/signals.h"
@@ -84,5 +86,9 @@ int main(int count, char** arguments) {
     const std::unique_ptr<Display> display = make_display(options);
     if (!display) return 1;
     Keyboard keyboard;
-    return run_games({games, settings, settings_file, *display, keyboard}, options);
+    try {
+        return run_games({games, settings, settings_file, *display, keyboard}, options);
+    } catch (const RendererFailed&) {
+        std::abort();  // while there is a display: it could not end what it draws
+    }
 }

@@ -27,9 +27,11 @@ void Worker::post(std::function<void()> job) {
 }
 
 void Worker::wait_idle() {
-    if (!busy_) return;
-    std::unique_lock hold(lock_);
-    idle_.wait(hold, [this] { return !busy_; });
+    if (busy_) {
+        std::unique_lock hold(lock_);
+        idle_.wait(hold, [this] { return !busy_; });
+    }
+    if (thrown_) std::rethrow_exception(std::exchange(thrown_, nullptr));
 }
 
 void Worker::run() {
@@ -38,7 +40,11 @@ void Worker::run() {
         wake_.wait(hold, [this] { return busy_ || stopping_; });
         if (!busy_) return;
         hold.unlock();
-        std::exchange(job_, nullptr)();  // what the job holds is freed before the owner goes on
+        try {
+            std::exchange(job_, nullptr)();  // what the job holds is freed before the owner goes on
+        } catch (...) {
+            thrown_ = std::current_exception();
+        }
         hold.lock();
         busy_ = false;
         idle_.notify_all();

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <exception>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -16,7 +17,7 @@ public:
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
 
-    // Both wait for the job before. Only the owner calls them, never a job.
+    // Both wait for the job before, and throw what it has thrown. Only the owner calls them, never a job.
     void post(std::function<void()> job);
     void wait_idle();
 
@@ -25,10 +26,12 @@ public:
 private:
     void run();
 
-    std::mutex lock_;  // guards all below; `busy_` is only read without it
+    std::mutex
+        lock_;  // guards all below; the owner reads `busy_`, and `thrown_` of an idle thread, without it
     std::condition_variable wake_;
     std::condition_variable idle_;
     std::function<void()> job_;
+    std::exception_ptr thrown_;
     std::atomic<bool> busy_ = false;
     bool stopping_ = false;
     std::thread thread_;

@@ -12,7 +12,23 @@ namespace {
 
 struct Ended {};
 
-class Launch : public WindowTest {};
+class Launch : public WindowTest {
+protected:
+    // Until the board or the screen ends it.
+    void play(Board& board, KeptMemories& kept) {
+        const GameList games;
+        Settings settings;
+        RunOptions options;
+        options.unthrottled = true;  // and without sound, whose drivers keep memory to the end
+        const auto display = make_display(options);
+        ASSERT_TRUE(display);
+        display->attach({"Small", std::make_unique<TestPicture>(screen_), 0});
+        Keyboard keyboard;
+        run_board({games, settings, "", *display, keyboard}, options, {}, board, kept);
+    }
+
+    TestPicture::Calls screen_;
+};
 
 // The game has chosen a display mode that ends the program, and has kept that choice already.
 TEST_F(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
@@ -31,18 +47,24 @@ TEST_F(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
         };
 
         set_fatal_hook([](const char*) { throw Ended(); });
-        const GameList games;
-        Settings settings;
-        RunOptions options;
-        options.unthrottled = true;  // and without sound, whose drivers keep memory to the end
-        const auto display = make_display(options);
-        ASSERT_TRUE(display);
-        TestPicture::Calls calls;
-        display->attach({"Small", std::make_unique<TestPicture>(calls), 0});
-        Keyboard keyboard;
-        EXPECT_THROW(run_board({games, settings, "", *display, keyboard}, options, {}, board, *kept), Ended);
+        EXPECT_THROW(play(board, *kept), Ended);
         set_fatal_hook({});
         kept.reset();  // which waits for what it writes
+        EXPECT_EQ(folder.read("nvram"), is_spoilt ? "ab" : "cd");
+    }
+}
+
+TEST_F(Launch, TroubleWithTheCardLosesNothingThatTheCabinetKeeps) {
+    for (const bool is_spoilt : {false, true}) {
+        const TemporaryFolder folder;
+        folder.write("nvram", "ab");
+        TestBoard board;
+        board.memories["nvram"] = {0, 0};
+        board.spoilt = is_spoilt;
+        KeptMemories kept(board, folder.path(), [&](const std::string& memory) { return folder / memory; });
+        board.in_frame = [&](uint32_t) { board.memories["nvram"] = {'c', 'd'}; };
+        screen_.in_trouble = true;
+        EXPECT_THROW(play(board, kept), RendererFailed);
         EXPECT_EQ(folder.read("nvram"), is_spoilt ? "ab" : "cd");
     }
 }

@@ -39,5 +39,17 @@ TEST(Worker, IsIdleOnlyWhenTheJobAndWhatItHoldsAreGone) {
     EXPECT_TRUE(held.expired());
 }
 
+TEST(Worker, HandsOverWhatAJobThrows) {
+    Worker worker;
+    worker.post([] { throw 1; });
+    EXPECT_THROW(worker.post([] {}), int);
+    worker.post([] { throw 2; });
+    EXPECT_THROW(worker.wait_idle(), int);
+    bool done = false;
+    worker.post([&] { done = true; });  // once only
+    worker.wait_idle();
+    EXPECT_TRUE(done);
+}
+
 }  // namespace
 }  // namespace ivra

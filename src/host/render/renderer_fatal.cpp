@@ -2,7 +2,6 @@
 
 #include <cstdarg>
 #include <cstdio>
-#include <cstdlib>
 
 namespace ivra {
 
@@ -13,7 +12,7 @@ void renderer_fatal(const char* format, ...) {
     std::vfprintf(stderr, format, arguments);
     va_end(arguments);
     std::fputc('\n', stderr);
-    std::abort();
+    throw RendererFailed();
 }
 
 }  // namespace ivra

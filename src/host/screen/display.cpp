@@ -189,22 +189,22 @@ void Display::prepare_programs() {
     constexpr uint64_t between_pictures = 16'666'666;
     wait_drawn();
     std::atomic<WindowSize> size = window_->pixels();
-    std::promise<void> done;
-    worker_->post([&, frame = next_frame(), last = uint64_t{0}]() mutable {
+    std::packaged_task<void()> prepare([&, frame = next_frame(), last = uint64_t{0}]() mutable {
         board_.picture->prepare(painter_->drawing(), [&](uint32_t ready, uint32_t total) {
             if (ready != 0 && ready < total && now() - last < between_pictures) return;
             last = now();
             frame.window = size;
             painter_->paint_loading(frame, board_.title, ready, total);
         });
-        done.set_value();
     });
-    const std::future<void> prepared = done.get_future();
+    std::future<void> prepared = prepare.get_future();
+    worker_->post([&] { prepare(); });
     while (prepared.wait_for(16ms) != std::future_status::ready) {
         SDL_PumpEvents();
         size = window_->pixels();
     }
     worker_->wait_idle();
+    prepared.get();  // which throws what the task has thrown
 }
 
 // --- Its frames

@@ -5,6 +5,7 @@
 
 #include "base/environment_variable.h"
 #include "base/temporary_folder.h"
+#include "host/gl/gl_graphics.h"
 #include "host/render/png_file.h"
 #include "host/screen/screenshot.h"
 #include "host/screen/test_card.h"
@@ -217,6 +218,40 @@ TEST_F(DisplayTest, SaysOnceWhetherFramesWaitForTheDisplay) {
     };
     EXPECT_EQ(times("screen: the frames on time wait for the display") + times("ERROR: screen: no vsync"), 1U)
         << told;
+}
+
+TEST_F(DisplayTest, TroubleWithTheCardReachesTheMainThread) {
+    open();
+    calls_.in_trouble = true;
+    show(1);
+    EXPECT_THROW(show(2), RendererFailed);
+    calls_.in_trouble = false;
+    show(3);
+
+    struct Unprepared : TestPicture {
+        using TestPicture::TestPicture;
+        void prepare(Drawing&, const Progress&) override { renderer_fatal("no program"); }
+    };
+    EXPECT_THROW(display_->attach({"Test Card", std::make_unique<Unprepared>(calls_), 0}), RendererFailed);
+}
+
+TEST_F(DisplayTest, AnotherGraphicsInterfaceGetsAWindowOfItsOwn) {
+    bool has_met_window = false;
+    const GraphicsInterface interfaces[] = {{.name = "Paint",
+                                             .make =
+                                                 [&](SDL_Window* window) {
+                                                     has_met_window = window != nullptr;
+                                                     return nullptr;
+                                                 }},
+                                            open_gl()};
+    testing::internal::CaptureStderr();
+    display_ = make_display(interfaces, options_, switches_);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "ERROR: Paint does not work on this computer: using OpenGL\n");
+    EXPECT_TRUE(has_met_window);
+    ASSERT_TRUE(display_);
+    EXPECT_TRUE(SDL_GetWindowFlags(display_->sdl_window()) & SDL_WINDOW_OPENGL);
+    EXPECT_FALSE(make_display(std::span(interfaces, 1), options_, switches_));
 }
 
 TEST_F(DisplayTest, TitleNamesTheGame) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "host/render/board_picture.h"
+#include "host/render/renderer_fatal.h"
 
 namespace ivra {
 
@@ -38,7 +39,8 @@ public:
     struct Calls {
         uint32_t taken = 0, drawn = 0, restored = 0;
         bool released = false;
-        bool traced = false;  // set by the test
+        bool traced = false;  // this and the next are set by the test
+        bool in_trouble = false;
         PictureSettings settings;
     };
     explicit TestPicture(Calls& calls) : calls_(calls) {}
@@ -52,6 +54,7 @@ public:
         for (uint32_t i = 0; i <= 10; ++i) progress(i, 10);
     }
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override {
+        if (calls_.in_trouble) renderer_fatal("a card that is in trouble");
         ++calls_.drawn;
         calls_.settings = settings;
         const uint32_t width = settings.scale * (640 + 2 * settings.widen), height = settings.scale * 480;
