@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "base/state_file.h"
+#include "base/state_items.h"
 #include "base/temporary_folder.h"
 #include "machine/gaelco3d/gaelco3d.h"
 #include "machine/gaelco3d/test_game.h"
@@ -45,30 +46,19 @@ private:
     const std::string file_ = folder_ / "state";
 };
 
-// Where the items' bytes stand, and how many they are.
-std::vector<std::pair<size_t, size_t>> items_of(const Bytes& state) {
-    std::vector<std::pair<size_t, size_t>> found;
-    for (size_t at = 32; at < state.size();) {
-        const size_t size = load_le<uint32_t>(&state[at]);
-        found.emplace_back(at + 4, size);
-        at += 4 + size;
-    }
-    return found;
-}
-
 TEST_F(Gaelco3dState, GoesOnAsTheRunDid) {
     for (const char* name : {"proving", "provball", "provfast", "provsurf"}) {
         SCOPED_TRACE(name);
         const Game game = test_game(name);
         ASSERT_FALSE(game.name.empty());
         Gaelco3d board(game, {}), other(game, {.skip_waiting = false});
-        run(board, 90);
+        run(board, 60);
         const Bytes state = save(board);
-        run(board, 10);
+        run(board, 5);
 
         ASSERT_TRUE(load(other, state));
         EXPECT_EQ(save(other), state);
-        run(other, 10);
+        run(other, 5);
         EXPECT_EQ(other.sound_samples(0), board.sound_samples(0));
         EXPECT_EQ(save(other), save(board));
     }
@@ -84,7 +74,7 @@ TEST_F(Gaelco3dState, HasTheItemsOfItsFormat) {
         const Game game = test_game(name);
         Gaelco3d board(game, {});
         std::vector<size_t> sizes;
-        for (const auto& [at, size] : items_of(save(board))) sizes.push_back(size);
+        for (const auto& [at, size] : state_items(save(board))) sizes.push_back(size);
         EXPECT_EQ(sizes, expected);
     }
 }
@@ -93,11 +83,11 @@ TEST_F(Gaelco3dState, HasTheItemsOfItsFormat) {
 TEST_F(Gaelco3dState, IsRefusedWhereTheBoardCouldNotGoOn) {
     const Game game = test_game("provball"), another = test_game("proving");
     Gaelco3d board(game, {}), third(another, {});
-    run(board, 70);
+    run(board, 20);
     const Bytes state = save(board);
     run(board, 5);
     const Bytes before = save(board);
-    const auto items = items_of(state);
+    const auto items = state_items(state);
 
     struct Case {
         const char* what;

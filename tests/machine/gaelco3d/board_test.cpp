@@ -1,0 +1,136 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "base/bytes.h"
+#include "base/state_file.h"
+#include "base/state_items.h"
+#include "machine/gaelco3d/gaelco3d.h"
+#include "machine/gaelco3d/test_game.h"
+
+namespace ivra {
+namespace {
+
+TEST(Gaelco3d, RefusesOnlyAGameWithoutPrograms) {
+    Game game;
+    game.mach = "gaelco3d";
+    EXPECT_FALSE(Gaelco3d::can_run(game));
+    game.roms = {{"program0", {0}}};
+    EXPECT_FALSE(Gaelco3d::can_run(game));
+    game.roms.push_back({"boot", {0}});
+    EXPECT_TRUE(Gaelco3d::can_run(game));
+    Gaelco3d board(game, {});
+    board.run_frame({});
+    EXPECT_EQ(board.frame_count(), 1u);
+}
+
+std::vector<uint8_t> state_bytes(Gaelco3d& board) {
+    StateFile state;
+    EXPECT_TRUE(board.save_state(state, nullptr));
+    return std::move(state).take_memory();
+}
+
+// Programs that wait as known ones do. Each frame the main one sends the sound board a number.
+Game waiting_game(const char* machine) {
+    std::vector<uint16_t> main(0x1000);
+    const auto put = [](auto& memory, size_t at, const auto&... words) {
+        ((memory[at++] = static_cast<std::remove_reference_t<decltype(memory[0])>>(words)), ...);
+    };
+    put(main, 0, 0xFE, 0xF000, 0, 0x10A4);
+    put(main, 0x68 / 2, 0, 0x500);                                    // the vertical blank's
+    put(main, 0x500 / 2, 0x5279, 0xFE, 0x04B2, 0x13F9, 0xFE, 0x04B3,  // counts, and tells it
+        0x51, 0x0041, 0x4239, 0x51, 0x0101, 0x4E73);                  //
+    put(main, 0x10A4 / 2, 0x33FC, 1, 0xFE, 0x0510, 0x46FC, 0x2000,    // waits for a count
+        0x4A79, 0xFE, 0x04B2, 0x67EC,                                 //
+        0x33F9, 0x51, 0x0042, 0xFE, 0x0600, 0x5279, 0xFE, 0x0602,     // what came back
+        0x5379, 0xFE, 0x04B2, 0x4EF9, 0, 0x10A4);
+
+    std::vector<uint32_t> sound(0x200);
+    put(sound, 0, 0x400010, 0x938050, 0x3C0044, 0x18010F);  // jump 0x10
+    put(sound, 4, 0x820000, 0x9380C0, 0x0A001F);            // a command comes
+    put(sound, 0x10, 0x3C0203, 0x18043F);                   //
+    put(sound, 67, 0x838040, 0x838054, 0x22E00F, 0x1C1435, 0x8380C0, 0x22780F, 0x1C04B1, 0x18043F);
+    put(sound, 75, 0x920000, 0x400000, 0x9380C0, 0x0A000F);  // and goes back
+
+    std::vector<uint16_t> kicks(512);
+    put(kicks, 0x165, 0x0A8C, 0x0008);  // counts a falling clock
+    put(kicks, 502, 0x0064, 0x1A06, 0x141E, 0x1E06, 0x019E, 0x189E, 0x29F6, 0x181E, 0x2165, 0x29F6);
+
+    Game game;
+    game.mach = machine;
+    game.roms = {{"program0", {}}, {"program1", {}}, {"boot", {0}}, {"adsp", {}}, {"pic", {}}};
+    for (const uint16_t word : main) {
+        game.roms[0].second.push_back(static_cast<uint8_t>(word >> 8));
+        game.roms[1].second.push_back(static_cast<uint8_t>(word));
+    }
+    for (const uint32_t word : sound)
+        for (const int shift : {16, 8, 0, -1}) {
+            game.roms[3].second.push_back(
+                static_cast<uint8_t>(shift < 0 ? sound.size() / 8 - 1 : word >> shift));
+            game.roms[3].second.push_back(0);
+        }
+    game.roms[4].second.assign(bytes_of(kicks).begin(), bytes_of(kicks).end());
+    return game;
+}
+
+TEST(Gaelco3d, SkipsWaitingWithoutATrace) {
+    for (const char* machine : {"surfplnt", "footbpow"}) {
+        const Game game = waiting_game(machine);
+        Gaelco3d plain(game, {.skip_waiting = false}), skipping(game, {});
+        for (unsigned frame = 0; frame < 6; ++frame) {
+            plain.run_frame({});
+            skipping.run_frame({});
+        }
+        const std::vector<uint8_t> state = state_bytes(plain);
+        EXPECT_EQ(state_bytes(skipping), state) << machine;
+        const auto items = state_items(state);
+        const auto ram = std::ranges::find(items, 65536U, &std::pair<size_t, size_t>::second);
+        EXPECT_EQ(load_le<uint32_t>(&state[ram->first + 0x600]), 0x00010005U) << "five frames were counted";
+    }
+}
+
+// All processors run noise, among it what programs really have; chips are cut off anywhere.
+TEST(Gaelco3d, EndsItsFrameWhateverItsProgramsDo) {
+    std::mt19937 random(7);
+    const Game whole = test_game("provball");
+    for (const char* machine : {"gaelco3d", "footbpow", "speedup", "surfplnt"}) {
+        for (unsigned round = 0; round < 2; ++round) {
+            Game game = whole;
+            game.mach = machine;
+            for (auto& [name, bytes] : game.roms) {
+                if (name.starts_with("tex")) continue;
+                for (unsigned i = 0; i < bytes.size() / (1 + 3 * round); ++i)
+                    bytes[random() % bytes.size()] = static_cast<uint8_t>(random());
+                bytes.resize(1 + random() % bytes.size());
+            }
+            SCOPED_TRACE(testing::Message() << machine << " " << round);
+            Gaelco3d board(game, {.skip_waiting = round % 2 == 0});
+            for (unsigned frame = 0; frame < 3; ++frame) board.run_frame({});
+            EXPECT_EQ(board.frame_count(), 3u);
+            EXPECT_LT(board.sound_samples(0).size(), 10'000u);
+        }
+    }
+}
+
+TEST(Gaelco3d, KeepsItsEeprom) {
+    const Game game = test_game("proving");
+    Gaelco3d board(game, {});
+    FrameInputs start;
+    start.cabinet.switches[0] = 0x8000;
+    for (unsigned frame = 0; frame < 12; ++frame) board.run_frame({});
+    const KeptMemory before = board.kept_memories().front();
+    for (unsigned frame = 0; frame < 4; ++frame) board.run_frame(start);
+    KeptMemory kept = board.kept_memories().front();
+    EXPECT_NE(kept.bytes, before.bytes) << "the game counts how often it was started";
+
+    Gaelco3d other(game, {});
+    EXPECT_TRUE(other.restore_memory(kept));
+    EXPECT_EQ(other.kept_memories().front().bytes, kept.bytes);
+    kept.bytes.resize(511);
+    EXPECT_FALSE(other.restore_memory(kept));
+    EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
+}
+
+}  // namespace
+}  // namespace ivra
