@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -62,4 +62,4 @@ void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, b
     std::printf("network board: the seat waits for the settings the game makes at its first power-on\n");
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,7 +9,7 @@
 #include "machine/hikaru/hikaru.h"
 #include "options/known_settings.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 using MieEeprom = std::span<uint8_t, 2 * settings_page_bytes>;
 
@@ -23,4 +23,4 @@ void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link
 // settings, and to be switched on again; so they must be kept.
 void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,11 +5,13 @@
 #include "base/environment.h"
 #include "base/files.h"
 #include "base/folders.h"
-#include "host/render/hikaru/hikaru_picture.h"
+#include "host/render/hikaru/picture.h"
 #include "host/run/cards.h"
 #include "machine/hikaru/hikaru.h"
 
 namespace ivra {
+
+using namespace hikaru;
 
 namespace {
 
@@ -43,7 +45,7 @@ void tell_clock(const Hikaru& board, const std::string& path, bool was_loaded) {
 
 RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game) {
     if (!Hikaru::can_run(game)) return RunEnd::NotStarted;
-    HikaruOptions board_options = read_hikaru_options(options.verbose);
+    Options board_options = read_options(options.verbose);
     board_options.link = choose_link(read_net_link_settings(host.settings), game);
     const bool dumps = env_flag("IVRA_DUMPS");
     Hikaru board(game, board_options);
@@ -62,10 +64,9 @@ RunEnd run_hikaru(const Host& host, const RunOptions& options, const Game& game)
     hand_out_card(board.card_reader(), path_join(folder, "cards"), host.settings, game.name);
 
     const auto is_held = [&](uint32_t key) { return host.keyboard.is_held(key); };
-    host.display.attach(
-        {.title = game.title,
-         .picture = std::make_unique<HikaruPicture>(hikaru_picture_options(game.name, is_held)),
-         .wide_columns = game.widescreen ? hikaru_width : 0});
+    host.display.attach({.title = game.title,
+                         .picture = std::make_unique<Picture>(picture_options(game.name, is_held)),
+                         .wide_columns = game.widescreen ? screen_width : 0});
     const RunEnd end = run_board(host, options, game, board, kept);
     host.display.detach();
 

@@ -5,7 +5,7 @@
 #include "app/program.h"
 #include "machine/hikaru/cabinet/card_terminal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using testing::HasSubstr;
@@ -43,4 +43,4 @@ TEST(PlayersCard, IsMovedByItsKeyAndRemembered) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

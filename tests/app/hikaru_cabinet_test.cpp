@@ -8,7 +8,7 @@
 #include "base/bytes.h"
 #include "machine/hikaru/scripted_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using Eeprom = std::array<uint8_t, 128>;
@@ -59,7 +59,7 @@ TEST(HikaruCabinet, SeatIsWrittenOrToldWhyNot) {
         Game game = scripted_game({});
         game.link_cabinets = 2;
         game.link_seat = place;
-        HikaruOptions options;  // without a network board, which it does not take
+        Options options;  // without a network board, which it does not take
         options.link.cabinet = cabinet;
         Hikaru board(game, options);
         options.link.board = NetBoardMode::Ring;
@@ -83,4 +83,4 @@ TEST(HikaruCabinet, NewOneHasTheSettingsOfTheGamesList) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

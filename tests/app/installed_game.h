@@ -7,7 +7,7 @@
 #include "base/temporary_folder.h"
 #include "machine/hikaru/scripted_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // The Hikaru "scripted", whose master makes these accesses. `cabinet` is what else its entry says.
 inline void install_game(const TemporaryFolder& here, const Script& master, const std::string& cabinet) {
@@ -25,4 +25,4 @@ inline void install_game(const TemporaryFolder& here, const Script& master, cons
         )" + cabinet + "}]}");
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

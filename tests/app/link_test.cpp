@@ -6,7 +6,7 @@
 #include "host/screen/window_manager.h"
 #include "machine/link/this_computer.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using testing::HasSubstr;
@@ -46,4 +46,4 @@ TEST(LinkedCabinets, TakeTheirSeatsAndFindEachOther) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,6 +4,8 @@
 
 namespace ivra {
 
+using namespace hikaru;
+
 namespace {
 
 constexpr uint32_t onchip = 0x1F000000;  // from here on each SH-4 answers itself
@@ -15,7 +17,7 @@ constexpr uint8_t any = 15, up_to_4 = 7, pairs = 6, four = 4;
 
 // A memory, or a device that somebody answers for. `any` and so on are the sizes that get an answer.
 struct Hikaru::Area {
-    using Memory = HikaruMemories::Bytes HikaruMemories::*;
+    using Memory = Memories::Bytes Memories::*;
     using Read = std::optional<uint64_t> (Hikaru::*)(Side, uint32_t address, uint32_t size);
     using Write = bool (Hikaru::*)(Side, uint32_t address, uint32_t size, uint64_t value);
 
@@ -52,7 +54,7 @@ struct Hikaru::Area {
 };
 
 std::span<const Hikaru::Area> Hikaru::areas(Side side) {
-    using M = HikaruMemories;
+    using M = Memories;
     using H = Hikaru;
     using enum Area::Pages;
     constexpr auto waits = Area::Waiting::Yes;

@@ -7,6 +7,8 @@
 
 namespace ivra {
 
+using namespace hikaru;
+
 namespace {
 
 constexpr uint32_t mib = 1 << 20;

@@ -8,6 +8,8 @@
 
 namespace ivra {
 
+using namespace hikaru;
+
 // --- Banked areas, also for the SH-4's own transfers
 
 std::optional<uint64_t> Hikaru::banked_read(Side side, uint32_t address, uint32_t size) {

@@ -8,6 +8,8 @@
 
 namespace ivra {
 
+using namespace hikaru;
+
 namespace {
 
 // What the MIE's port D means. Whatever is not said to run is held in reset.
@@ -60,7 +62,7 @@ void Hikaru::schedule_line() {
 
 // All run for as long as the master did. It stops early when it starts the graphics chips.
 void Hikaru::run_slice(uint32_t cycles) {
-    const HikaruGpu::CommandRun commands = gpu_.run_commands(cycles);
+    const Gpu::CommandRun commands = gpu_.run_commands(cycles);
     if (commands.ended) cycles = commands.executed;
     part_times_.spent_on(PartTimes::GraphicsChips);
 

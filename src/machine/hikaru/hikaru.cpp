@@ -8,6 +8,8 @@
 
 namespace ivra {
 
+using namespace hikaru;
+
 namespace {
 
 constexpr uint32_t boot_rom_bytes = 2 << 20, mie_rom_bytes = 2048;
@@ -24,8 +26,8 @@ void print_banner(std::span<const uint8_t> boot_rom) {
 }
 
 // As they are when the board is switched on.
-HikaruMemories memories_of(const Game& game) {
-    HikaruMemories memories;
+Memories memories_of(const Game& game) {
+    Memories memories;
     const auto boot_rom = game_section_data(game, "bootrom");
     std::copy_n(boot_rom.begin(), std::min(boot_rom.size(), memories.boot_rom.size()),
                 memories.boot_rom.begin());
@@ -59,7 +61,7 @@ bool Hikaru::can_run(const Game& game) {
     return false;
 }
 
-Hikaru::Hikaru(const Game& game, const HikaruOptions& options)
+Hikaru::Hikaru(const Game& game, const Options& options)
     : game_name_(game.name),
       options_(options),
       memories_(memories_of(game)),

@@ -10,7 +10,7 @@
 // MIE resets the others.
 //
 //     if (!Hikaru::can_run(game)) return;                // says why not
-//     Hikaru board(game, read_hikaru_options(verbose));  // switched on; the game outlives it
+//     Hikaru board(game, hikaru::read_options(verbose));  // switched on; the game outlives it
 //     board.restore_memory(...);                         // what was kept of board.kept_memories()
 //     board.run_frame(inputs);
 #pragma once
@@ -46,7 +46,7 @@ public:
     // False, after one error line, for a game whose chips do not make a Hikaru.
     static bool can_run(const Game& game);
 
-    Hikaru(const Game& game, const HikaruOptions& options);
+    Hikaru(const Game& game, const hikaru::Options& options);
     ~Hikaru() override;
 
     // --- hikaru.cpp
@@ -81,10 +81,10 @@ public:
     // --- frame.cpp
     // The only screen there is: 31 kHz.
     static constexpr uint32_t pixel_clock = 25'947'290;  // Hz
-    static constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = hikaru_height;
+    static constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = hikaru::screen_height;
     void run_frame(const FrameInputs& inputs) override;
     bool memories_are_spoilt() const override;
-    const PartTimes& part_times() const { return part_times_; }
+    const hikaru::PartTimes& part_times() const { return part_times_; }
 
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;
@@ -116,7 +116,7 @@ private:
     };
 
     // --- hikaru.cpp
-    CabinetSetup cabinet_setup(const Game& game);
+    hikaru::CabinetSetup cabinet_setup(const Game& game);
     void switch_on();  // with empty memories
     bool restore_clock(const std::string& text);
 
@@ -200,20 +200,20 @@ private:
     void report_totals();
 
     const std::string game_name_;
-    const HikaruOptions options_;
+    const hikaru::Options options_;
 
-    HikaruMemories memories_;
-    RomBoard rom_board_;
-    std::array<MemCtl, 2> controllers_;
-    CommunicationBox box_;
+    hikaru::Memories memories_;
+    hikaru::RomBoard rom_board_;
+    std::array<hikaru::MemCtl, 2> controllers_;
+    hikaru::CommunicationBox box_;
     Eeprom93c46 eeprom_;
-    HikaruGpu gpu_;
-    std::array<SoundBoard, 2> sound_;  // the main one and the optional one
+    hikaru::Gpu gpu_;
+    std::array<hikaru::SoundBoard, 2> sound_;  // the main one and the optional one
     std::array<Bus, 2> buses_;
     std::array<Sh4Core, 2> cores_;
-    Cabinet cabinet_;
+    hikaru::Cabinet cabinet_;
     const std::span<uint8_t, 128> mie_eeprom_;
-    HikaruLink link_;
+    hikaru::NetworkLink link_;
     const LinkSeat seat_;  // where the game keeps its own
     bool seat_waits_ = false, wants_restart_ = false;
 
@@ -235,8 +235,8 @@ private:
     Side running_ = Master;
     std::array<TraceFile, 2> core_traces_, arm7_files_;
     std::array<Arm7Trace, 2> arm7_traces_;
-    PartTimes part_times_;
-    PartTimes reported_times_ = part_times_;
+    hikaru::PartTimes part_times_;
+    hikaru::PartTimes reported_times_ = part_times_;
     uint64_t slices_ = 0;
 };
 

@@ -7,7 +7,7 @@
 #include "base/folders.h"
 #include "options/setting_values.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -53,8 +53,8 @@ uint8_t read_cabinet_number() {
 
 }  // namespace
 
-HikaruOptions read_hikaru_options(bool verbose) {
-    HikaruOptions options;
+Options read_options(bool verbose) {
+    Options options;
     options.verbose = verbose;
     options.statistics = env_flag("IVRA_STATS");
 
@@ -105,10 +105,10 @@ NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game) {
     return none;
 }
 
-std::string HikaruOptions::kept_file(std::string_view folder, std::string_view memory) const {
+std::string Options::kept_file(std::string_view folder, std::string_view memory) const {
     if (memory == "mie_eeprom" && !mie_eeprom_file.empty()) return mie_eeprom_file;
     if (memory == "clock" && !clock_file.empty()) return clock_file;
     return path_join(folder, memory);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,9 +9,9 @@
 #include "library/game.h"
 #include "options/known_settings.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-struct HikaruOptions {
+struct Options {
     bool verbose = false;     // every access to a device is printed, and every vertical blank
     bool statistics = false;  // where the host's time goes, every 60 frames and at the end
 
@@ -49,9 +49,9 @@ struct HikaruOptions {
 };
 
 // As the environment has it, with an error line for what makes no sense.
-HikaruOptions read_hikaru_options(bool verbose);
+Options read_options(bool verbose);
 
 // The settings' link for a game that links cabinets, or what IVRA_NETBD and its like choose for any game.
 NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

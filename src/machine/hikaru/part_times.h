@@ -5,7 +5,7 @@
 #include <chrono>
 #include <cstdint>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class PartTimes {
 public:
@@ -37,4 +37,4 @@ private:
     std::array<Clock::duration, Parts> spent_{};
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -10,6 +10,8 @@
 
 namespace ivra {
 
+using namespace hikaru;
+
 namespace {
 
 constexpr char letters[] = {'M', 'S'};

@@ -7,6 +7,8 @@
 
 namespace ivra {
 
+using namespace hikaru;
+
 namespace {
 
 constexpr int32_t round_cycles = 10;

@@ -6,7 +6,7 @@
 
 #include "machine/clocks.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -198,4 +198,4 @@ uint64_t SoundBoard::peek(uint32_t address, uint32_t bytes) {
     return offset < Aica::register_bytes ? aica_.peek(offset, bytes) : ~uint64_t{0};
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -17,7 +17,7 @@
 #include "machine/chips/aica/aica.h"
 #include "machine/chips/arm7/arm7.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // How many samples a stretch of the main board's time holds. What is left over counts next time.
 class SampleTime {
@@ -116,4 +116,4 @@ void SoundBoard::visit_state(Visitor& v) {
     v.gap(6);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -8,6 +8,8 @@
 
 namespace ivra {
 
+using namespace hikaru;
+
 namespace {
 
 // The board's time, and when events are due. Only a video line's end ever is.
@@ -77,7 +79,7 @@ bool refuse(const char* parts) {
 
 bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
     const auto all = [&state](auto&... parts) { return (state.part(parts) && ...); };
-    HikaruMemories& m = memories_;
+    Memories& m = memories_;
 
     if (!state.of_game(game_name_)) {
         if (!state.game().empty())

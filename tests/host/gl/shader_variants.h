@@ -14,10 +14,10 @@ struct ShaderVariant {
 };
 
 // Between them they reach all lines of the mesh shaders.
-inline std::vector<MeshProgramDesc> mesh_program_samples() {
-    std::vector<MeshProgramDesc> samples(5);
+inline std::vector<hikaru::MeshProgramDesc> mesh_program_samples() {
+    std::vector<hikaru::MeshProgramDesc> samples(5);
     for (uint8_t i = 0; i < samples.size(); ++i) {
-        MeshProgramDesc& desc = samples[i];
+        hikaru::MeshProgramDesc& desc = samples[i];
         desc.has_texture = i < 4;
         desc.has_lighting = true;
         desc.tex_mode = i;
@@ -37,7 +37,7 @@ inline std::vector<MeshProgramDesc> mesh_program_samples() {
 
 inline std::vector<ShaderVariant> mesh_variants() {
     std::vector<ShaderVariant> variants;
-    for (const MeshProgramDesc& desc : mesh_program_samples())
+    for (const hikaru::MeshProgramDesc& desc : mesh_program_samples())
         for (const char* file : {"mesh.vert", "mesh.frag"})
             variants.push_back({file, mesh_program_defines(desc)});
     return variants;

@@ -26,8 +26,9 @@ std::string picture_after(const Game& game, const std::function<void(Controls&)>
         if (frame == 50) steer(controls);
         for (SDL_Event event; SDL_PollEvent(&event);) controls.handle_event(event);
         board.run_frame({.cabinet = controls.inputs(), .picture = {}});
-        const auto scene = std::dynamic_pointer_cast<const HikaruScene>(board.scene());
-        if (const std::string lines = display_list_lines(*scene, true); !lines.empty()) picture = lines;
+        const auto scene = std::dynamic_pointer_cast<const hikaru::Scene>(board.scene());
+        if (const std::string lines = hikaru::display_list_lines(*scene, true); !lines.empty())
+            picture = lines;
     }
     return picture;
 }

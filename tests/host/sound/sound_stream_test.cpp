@@ -92,9 +92,9 @@ double level_at(const std::vector<double>& samples, double frequency, double rat
 
 TEST(SoundStream, SoundBoardIsHeardAsItPlays) {
     constexpr uint32_t clock = 200'000'000, frames = 240;
-    std::vector<uint8_t> ram(SoundBoard::ram_bytes);
-    SoundBoard board(clock, ram);
-    sound_program::start_tones(board);
+    std::vector<uint8_t> ram(hikaru::SoundBoard::ram_bytes);
+    hikaru::SoundBoard board(clock, ram);
+    hikaru::sound_program::start_tones(board);
     Device device;
     SoundStream stream = device.open();
     std::array<std::vector<double>, 2> made;

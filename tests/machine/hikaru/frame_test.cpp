@@ -3,7 +3,7 @@
 #include "machine/hikaru/gpu/command_list.h"
 #include "machine/hikaru/scripted_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using enum Step::Kind;
@@ -41,7 +41,7 @@ TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
                                                              {Read32, 0xB5000088},
                                                          });
     test.run_frames(1);
-    const auto scene = std::dynamic_pointer_cast<const HikaruScene>(test.board.scene());
+    const auto scene = std::dynamic_pointer_cast<const Scene>(test.board.scene());
     ASSERT_TRUE(scene && scene->list);
     EXPECT_EQ(scene->list->mesh_count, 1u);
     EXPECT_EQ(test.results("ram-m", 2), (Words{0, 0x84}));
@@ -115,4 +115,4 @@ TEST(HikaruFrame, ResetIsLikeANewBoardButForItsKeptMemories) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

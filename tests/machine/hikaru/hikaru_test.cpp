@@ -5,7 +5,7 @@
 #include "base/environment_variable.h"
 #include "machine/hikaru/scripted_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using enum Step::Kind;
@@ -81,27 +81,27 @@ TEST(Hikaru, ClockKeepsItsLeadOnTheHosts) {
 }
 
 TEST(Hikaru, OptionsComeFromTheEnvironment) {
-    const std::tuple<const char*, const char*, bool (*)(const HikaruOptions&)> cases[] = {
-        {"IVRA_SH4_MHZ", "1", [](const HikaruOptions& o) { return o.sh4_clock == 1'000'000; }},
-        {"IVRA_SH4_MHZ", "201", [](const HikaruOptions& o) { return o.sh4_clock == 200'000'000; }},
-        {"IVRA_SH4_MHZ", "abc", [](const HikaruOptions& o) { return o.sh4_clock == 200'000'000; }},
-        {"IVRA_SH4_TRANSLATE", "false", [](const HikaruOptions& o) { return !o.translate_sh4; }},
-        {"IVRA_TURNS", "0", [](const HikaruOptions& o) { return !o.skip_waiting; }},
-        {"IVRA_CARD", "none", [](const HikaruOptions& o) { return o.card_reader == false; }},
-        {"IVRA_CARD", "READER", [](const HikaruOptions& o) { return !o.card_reader; }},
-        {"IVRA_IO", "imitation", [](const HikaruOptions& o) { return o.imitate_io_board; }},
-        {"IVRA_MIE_TRACE_START", "8000", [](const HikaruOptions& o) { return o.mie_trace_start == 0x8000; }},
+    const std::tuple<const char*, const char*, bool (*)(const Options&)> cases[] = {
+        {"IVRA_SH4_MHZ", "1", [](const Options& o) { return o.sh4_clock == 1'000'000; }},
+        {"IVRA_SH4_MHZ", "201", [](const Options& o) { return o.sh4_clock == 200'000'000; }},
+        {"IVRA_SH4_MHZ", "abc", [](const Options& o) { return o.sh4_clock == 200'000'000; }},
+        {"IVRA_SH4_TRANSLATE", "false", [](const Options& o) { return !o.translate_sh4; }},
+        {"IVRA_TURNS", "0", [](const Options& o) { return !o.skip_waiting; }},
+        {"IVRA_CARD", "none", [](const Options& o) { return o.card_reader == false; }},
+        {"IVRA_CARD", "READER", [](const Options& o) { return !o.card_reader; }},
+        {"IVRA_IO", "imitation", [](const Options& o) { return o.imitate_io_board; }},
+        {"IVRA_MIE_TRACE_START", "8000", [](const Options& o) { return o.mie_trace_start == 0x8000; }},
         {"IVRA_CLOCK_FILE", "/c",
-         [](const HikaruOptions& o) {
+         [](const Options& o) {
              return o.kept_file("/saves", "clock") == "/c" &&
                     o.kept_file("/saves", "nvram") == "/saves/nvram";
          }},
     };
     for (const auto& [variable, value, expected] : cases) {
         const EnvironmentVariable chosen(variable, value);
-        EXPECT_TRUE(expected(read_hikaru_options(false))) << variable << "=" << value;
+        EXPECT_TRUE(expected(read_options(false))) << variable << "=" << value;
     }
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

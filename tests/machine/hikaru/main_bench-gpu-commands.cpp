@@ -6,12 +6,13 @@
 #include "machine/hikaru/gpu/full_frame.h"
 
 using namespace ivra;
+using namespace ivra::hikaru;
 
 int main() {
     GpuMachine machine;
     const CommandList list = full_frame();
     double fastest = 1e9;
-    std::shared_ptr<const HikaruScene> scene;
+    std::shared_ptr<const Scene> scene;
     for (int frame = 0; frame < 300; ++frame) {
         const auto start = std::chrono::steady_clock::now();
         machine.start(list);

@@ -11,6 +11,7 @@
 #include "machine/hikaru/hikaru.h"
 
 using namespace ivra;
+using namespace ivra::hikaru;
 
 int main(int count, char** arguments) {
     const unsigned frames = count > 1 ? static_cast<unsigned>(std::atoi(arguments[1])) : 1200;
@@ -23,7 +24,7 @@ int main(int count, char** arguments) {
     const auto game = game_load_roms(games, finder, name);
     if (!game || !Hikaru::can_run(*game)) return 2;
 
-    HikaruOptions options = read_hikaru_options(false);
+    Options options = read_options(false);
     options.statistics = true;
     Hikaru board(*game, options);
     const PartTimes before = board.part_times();

@@ -20,7 +20,7 @@
 #include "machine/chips/sh4/sh4_machine.h"
 #include "machine/hikaru/scripted_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 class Dice {
@@ -195,10 +195,10 @@ int run(const std::string& what, int seconds, uint32_t seed) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru
 
 int main(int count, char** arguments) {
     if (count < 3) return std::fprintf(stderr, "fuzz-hikaru accesses|states SECONDS [SEED]\n"), 2;
-    return ivra::run(arguments[1], std::atoi(arguments[2]),
-                     count > 3 ? static_cast<uint32_t>(std::atoi(arguments[3])) : 1);
+    return ivra::hikaru::run(arguments[1], std::atoi(arguments[2]),
+                             count > 3 ? static_cast<uint32_t>(std::atoi(arguments[3])) : 1);
 }

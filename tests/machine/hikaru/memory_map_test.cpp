@@ -3,7 +3,7 @@
 #include "machine/chips/sh4/sh4_machine.h"
 #include "machine/hikaru/scripted_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using enum Step::Kind;
@@ -168,4 +168,4 @@ TEST(HikaruMemoryMap, SizesThatARegisterDoesNotTakeEndTheProgram) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

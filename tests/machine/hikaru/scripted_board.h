@@ -9,7 +9,7 @@
 #include "base/bytes.h"
 #include "machine/hikaru/hikaru.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 struct Step {
     enum Kind : uint32_t { End, Write8, Write16, Write32, Read8, Read16, Read32, WaitFor, Call };
@@ -87,9 +87,9 @@ inline Game scripted_game(const Script& master, const Script& slave = {}) {
 
 class ScriptedBoard {
 public:
-    explicit ScriptedBoard(const Script& master, const Script& slave = {}, const HikaruOptions& options = {})
+    explicit ScriptedBoard(const Script& master, const Script& slave = {}, const Options& options = {})
         : ScriptedBoard(scripted_game(master, slave), options) {}
-    explicit ScriptedBoard(Game with, const HikaruOptions& options = {})
+    explicit ScriptedBoard(Game with, const Options& options = {})
         : game(std::move(with)), board(game, options) {}
 
     void run_frames(unsigned count) {
@@ -115,4 +115,4 @@ public:
     Hikaru board;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -8,7 +8,7 @@
 #include "base/state.h"
 #include "machine/hikaru/sound_program.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using namespace sound_program;
@@ -179,4 +179,4 @@ TEST(SoundBoard, GoesOnFromAState) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,7 +9,7 @@
 
 #include "machine/hikaru/sound_board.h"
 
-namespace ivra::sound_program {
+namespace ivra::hikaru::sound_program {
 
 // Where the SH-4s see RAM and registers, and where the ARM7 has its registers.
 inline constexpr uint32_t ram = 0x800000, registers = 0x700000, arm_registers = 0x800000;
@@ -63,4 +63,4 @@ inline void start_tones(SoundBoard& board) {
     start(board, stores);
 }
 
-}  // namespace ivra::sound_program
+}  // namespace ivra::hikaru::sound_program

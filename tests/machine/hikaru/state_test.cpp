@@ -12,7 +12,7 @@
 #include "machine/hikaru/own_game.h"
 #include "machine/hikaru/scripted_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using enum Step::Kind;
@@ -65,7 +65,7 @@ std::vector<Shown> show(ScriptedBoard& test, unsigned frames) {
     std::vector<Shown> shown;
     for (unsigned i = 0; i < frames; ++i) {
         test.run_frames(1);
-        const auto scene = std::dynamic_pointer_cast<const HikaruScene>(test.board.scene());
+        const auto scene = std::dynamic_pointer_cast<const Scene>(test.board.scene());
         const auto layer = scene->layer_words[0];
         shown.push_back({test.board.sound_samples(0), framebuffer_line(*scene),
                          display_list_lines(*scene, true),
@@ -128,7 +128,7 @@ TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
     struct Case {
         Game game;
         unsigned frame;
-        std::vector<HikaruOptions> ways;  // in which it goes on
+        std::vector<Options> ways;  // in which it goes on
     };
     const Case cases[] = {{live_game(), 3, {{.translate_sh4 = false}, {.skip_waiting = false}}},
                           {own_game(), 300, {{.translate_sh4 = false}}}};
@@ -138,7 +138,7 @@ TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
         test.run_frames(frame);
         save(test);
         std::vector<std::unique_ptr<ScriptedBoard>> others;
-        for (const HikaruOptions& way : ways) {
+        for (const Options& way : ways) {
             others.push_back(std::make_unique<ScriptedBoard>(game, way));
             ASSERT_TRUE(load(*others.back()));
             EXPECT_EQ(others.back()->board.frame_count(), frame);
@@ -217,4 +217,4 @@ TEST_F(HikaruState, RefusedStateLeavesTheGameAsItWas) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

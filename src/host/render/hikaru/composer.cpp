@@ -4,7 +4,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 Composer::Composer(Drawing& drawing)
     : drawing_(drawing),
@@ -18,7 +18,7 @@ Composer::~Composer() {
     drawing_.forget_program(program_);
 }
 
-PictureInfo Composer::compose(const Composition& composition, HostTexture list, const HikaruLayers& layers) {
+PictureInfo Composer::compose(const Composition& composition, HostTexture list, const Layers& layers) {
     const SceneSize size = {composition.scale, composition.widen};
     if (finished_.width != size.width() || finished_.height != size.height()) {
         drawing_.forget_textures({&finished_.texture, 1});
@@ -36,4 +36,4 @@ PictureInfo Composer::compose(const Composition& composition, HostTexture list, 
     return finished_;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

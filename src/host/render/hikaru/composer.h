@@ -6,7 +6,7 @@
 #include "host/render/hikaru/composition.h"
 #include "host/render/hikaru/layers.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class Composer {
 public:
@@ -16,7 +16,7 @@ public:
     Composer& operator=(const Composer&) = delete;
 
     // All pictures have the composition's size.
-    PictureInfo compose(const Composition& composition, HostTexture list, const HikaruLayers& layers);
+    PictureInfo compose(const Composition& composition, HostTexture list, const Layers& layers);
 
 private:
     Drawing& drawing_;
@@ -25,4 +25,4 @@ private:
     PictureInfo finished_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

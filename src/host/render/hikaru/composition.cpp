@@ -2,7 +2,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -19,20 +19,20 @@ struct Choice {
     uint32_t number;
 };
 
-Choice first_choice(const HikaruScene& scene) {
+Choice first_choice(const Scene& scene) {
     return Choice(bits(scene.fb_combiner, 16, 2));
 }
-Choice second_choice(const HikaruScene& scene) {
+Choice second_choice(const Scene& scene) {
     return Choice(bits(scene.fb_combiner, 24, 2));
 }
 
-uint32_t blending_factor(const HikaruScene& scene) {
+uint32_t blending_factor(const Scene& scene) {
     return bit(scene.fb_blending, 24) ? bits(scene.fb_blending, 16, 8) : 0;
 }
 
 }  // namespace
 
-KeepRule keep_rule(const HikaruScene& scene) {
+KeepRule keep_rule(const Scene& scene) {
     const Choice first = first_choice(scene), second = second_choice(scene);
     KeepRule rule = {.keep_into = 0, .merge_from = {}, .merge_mode = blending_factor(scene)};
     if (!first.layer)
@@ -43,7 +43,7 @@ KeepRule keep_rule(const HikaruScene& scene) {
     return rule;
 }
 
-Composition composition_of(const HikaruScene& scene, const LayersShown& shown, const SceneSize& size) {
+Composition composition_of(const Scene& scene, const LayersShown& shown, const SceneSize& size) {
     using Source = Composition::Source;
     const Choice first = first_choice(scene), second = second_choice(scene);
     const auto strength = [&](uint32_t layer) {
@@ -76,4 +76,4 @@ Composition composition_of(const HikaruScene& scene, const LayersShown& shown, c
     return c;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

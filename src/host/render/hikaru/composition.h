@@ -9,7 +9,7 @@
 #include "host/render/hikaru/scene_blocks.h"
 #include "machine/hikaru/gpu/scene.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // What becomes of a display list's picture. There are two that a game can keep.
 struct KeepRule {
@@ -17,7 +17,7 @@ struct KeepRule {
     std::optional<uint32_t> merge_from;  // first it is mixed with this one
     uint32_t merge_mode = 0;             // 0 to 255: how much of the kept one is in the mixture
 };
-KeepRule keep_rule(const HikaruScene& scene);
+KeepRule keep_rule(const Scene& scene);
 
 // A front and a back picture become one, which the layers then cover or show behind. It lies in the shader's
 // block (host/shaders/compose.frag) as it lies here.
@@ -36,6 +36,6 @@ struct alignas(16) Composition {
 };
 
 using LayersShown = std::array<bool, 2>;
-Composition composition_of(const HikaruScene& scene, const LayersShown& shown, const SceneSize& size);
+Composition composition_of(const Scene& scene, const LayersShown& shown, const SceneSize& size);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -1,6 +1,6 @@
 #include "host/render/hikaru/debug_keys.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -43,4 +43,4 @@ std::string DebugKeys::values() const {
     return values;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

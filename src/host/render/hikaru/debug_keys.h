@@ -13,7 +13,7 @@
 #include "host/render/hikaru/composition.h"
 #include "host/render/hikaru/mesh_state.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 struct PictureSwitches {
     SceneSwitches scene;
@@ -36,4 +36,4 @@ private:
     std::array<bool, count> held_{};
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

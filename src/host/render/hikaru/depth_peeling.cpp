@@ -1,6 +1,6 @@
 #include "host/render/hikaru/depth_peeling.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 DepthPeeling::DepthPeeling(Drawing& drawing)
     : drawing_(drawing),
@@ -90,4 +90,4 @@ void DepthPeeling::blend_layer(HostTexture below, const Blended& from, const Ble
     drawing_.end_pass();
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

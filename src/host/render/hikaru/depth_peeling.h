@@ -8,7 +8,7 @@
 #include "host/render/drawing.h"
 #include "host/render/hikaru/scene_blocks.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class DepthPeeling {
 public:
@@ -38,4 +38,4 @@ private:
     std::array<Blended, 2> blended_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

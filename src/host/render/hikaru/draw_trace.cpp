@@ -6,11 +6,11 @@
 #include "base/text.h"
 #include "machine/hikaru/gpu/describe.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-std::string describe_material(const HikaruMaterial& m) {
+std::string describe_material(const Material& m) {
     return format_text(
         "#%02X%02X%02X #%02X%02X%02X #%02X%02X%02X,%02X #%04X,%04X,%04X 081=%08X 881=%08X A81=%08X C81=%08X",
         m.diffuse[0], m.diffuse[1], m.diffuse[2], m.ambient[0], m.ambient[1], m.ambient[2], m.specular[0],
@@ -20,7 +20,7 @@ std::string describe_material(const HikaruMaterial& m) {
 
 }  // namespace
 
-std::string describe_modelview(const HikaruModelview& modelview) {
+std::string describe_modelview(const Modelview& modelview) {
     std::string text;
     for (const auto& row : modelview.rows)
         text += format_text("%s|%f %f %f %f|", text.empty() ? "" : " ", row[0], row[1], row[2], row[3]);
@@ -36,7 +36,7 @@ void draw_trace_line(const char* format, ...) {
     std::fputc('\n', stdout);
 }
 
-void trace_mesh(const HikaruDisplayList& list, const HikaruMesh& mesh) {
+void trace_mesh(const DisplayList& list, const Mesh& mesh) {
     const auto* const address = static_cast<const void*>(&mesh);
     draw_trace_line("==== DRAWING MESH @%p (#vertices=%u #instances=%u 103alpha=%.3f addr=%08X) ====",
                     address, mesh.triangles * 3, mesh.instances, mesh.alpha, mesh.open_address);
@@ -51,4 +51,4 @@ void trace_mesh(const HikaruDisplayList& list, const HikaruMesh& mesh) {
     state("ls: ", describe_light(list.lightsets[mesh.lightset]));
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,11 +5,11 @@
 
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 [[gnu::format(printf, 1, 2)]] void draw_trace_line(const char* format, ...);
 
-std::string describe_modelview(const HikaruModelview& modelview);
-void trace_mesh(const HikaruDisplayList& list, const HikaruMesh& mesh);  // and the state that it names
+std::string describe_modelview(const Modelview& modelview);
+void trace_mesh(const DisplayList& list, const Mesh& mesh);  // and the state that it names
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -11,7 +11,7 @@
 #include "host/render/drawing.h"
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // One draw call. Blocks are named by where they begin in DrawnScene::blocks.
 struct MeshDraw {
@@ -39,11 +39,11 @@ struct DrawnScene {
         std::optional<uint32_t> fragments;  // a fetch of how many translucent ones it wanted
     };
 
-    std::shared_ptr<const HikaruDisplayList> list;  // nothing: not drawn yet
-    std::array<Group, HikaruDisplayList::groups> groups;
+    std::shared_ptr<const DisplayList> list;  // nothing: not drawn yet
+    std::array<Group, DisplayList::groups> groups;
     std::vector<MeshDraw> draws;
     std::vector<uint8_t> blocks;
     uint32_t fragment_room = 0;  // for each group's translucent fragments, when it was drawn
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,13 +4,13 @@
 
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // Whether all of a mesh lies in one depth.
-bool is_flat_piece(const HikaruDisplayList& list, const HikaruMesh& mesh);
+bool is_flat_piece(const DisplayList& list, const Mesh& mesh);
 
 // Whether its corners may be moved to the corners of the board's pixels: all lie before the eye, and no
 // triangle turns over.
-bool can_snap(const HikaruDisplayList& list, const HikaruMesh& mesh);
+bool can_snap(const DisplayList& list, const Mesh& mesh);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

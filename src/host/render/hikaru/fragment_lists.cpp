@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <utility>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 FragmentLists::FragmentLists(Drawing& drawing)
     : drawing_(drawing),
@@ -28,7 +28,7 @@ void FragmentLists::set_size(const SceneSize& size) {
     heads_ = drawing_.make_picture(TexelFormat::R32U, size.width(), size.height());
     below_ = drawing_.make_picture(TexelFormat::Rgba8, size.width(), size.height());
     whole_ = {0, 0, static_cast<int32_t>(size.width()), static_cast<int32_t>(size.height())};
-    constexpr uint32_t least = 4 * hikaru_width * hikaru_height;
+    constexpr uint32_t least = 4 * screen_width * screen_height;
     size_fragment_lists(std::max(size.width() * size.height(), least));
 }
 
@@ -79,4 +79,4 @@ void FragmentLists::blend(HostTexture picture) {
     drawing_.end_pass();
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

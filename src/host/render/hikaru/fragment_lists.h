@@ -8,7 +8,7 @@
 #include "host/render/drawing.h"
 #include "host/render/hikaru/scene_blocks.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class FragmentLists {
 public:
@@ -43,4 +43,4 @@ private:
     bool no_room_told_ = false;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -8,40 +8,39 @@
 #include "host/render/hikaru/scene_blocks.h"
 #include "host/render/renderer_fatal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
 constexpr uint32_t format_16_bits = 0, format_32_bits = 8;
 
 HostTexture make_layer(Drawing& drawing, uint32_t format) {
-    const std::vector<uint32_t> black(hikaru_width * hikaru_height);
-    const TextureLevel level = {.texels = black.data(), .width = hikaru_width, .height = hikaru_height};
+    const std::vector<uint32_t> black(screen_width * screen_height);
+    const TextureLevel level = {.texels = black.data(), .width = screen_width, .height = screen_height};
     return drawing.make_texture(format == format_16_bits ? TexelFormat::Rgb5A1 : TexelFormat::Rgb10A2,
                                 {&level, 1});
 }
 
 // Each row begins with its words. The left one of a word's two pixels lies in the upper half.
-std::vector<uint32_t> pixels_of_16_bits(const HikaruLayerWords& words) {
+std::vector<uint32_t> pixels_of_16_bits(const LayerWords& words) {
     std::vector<uint32_t> pixels(words.size() / 2);
-    for (uint32_t y = 0; y < hikaru_height; ++y)
-        std::transform(&words[y * hikaru_width], &words[y * hikaru_width] + hikaru_width / 2,
-                       &pixels[y * hikaru_width / 2], [](uint32_t word) { return std::rotl(word, 16); });
+    for (uint32_t y = 0; y < screen_height; ++y)
+        std::transform(&words[y * screen_width], &words[y * screen_width] + screen_width / 2,
+                       &pixels[y * screen_width / 2], [](uint32_t word) { return std::rotl(word, 16); });
     return pixels;
 }
 
 }  // namespace
 
-HikaruLayers::HikaruLayers(Drawing& drawing) : drawing_(drawing) {
+Layers::Layers(Drawing& drawing) : drawing_(drawing) {
     for (Shown& shown : shown_) shown.texture = make_layer(drawing, shown.format);
 }
 
-HikaruLayers::~HikaruLayers() {
+Layers::~Layers() {
     drawing_.forget_textures(std::array{shown_[0].texture, shown_[1].texture});
 }
 
-void HikaruLayers::upload(uint32_t number, const HikaruLayer& layer,
-                          std::shared_ptr<const HikaruLayerWords> words) {
+void Layers::upload(uint32_t number, const Layer& layer, std::shared_ptr<const LayerWords> words) {
     if (layer.format != format_16_bits && layer.format != format_32_bits)
         renderer_fatal("a layer of a format that is not known");
     Shown& shown = shown_[number];
@@ -57,4 +56,4 @@ void HikaruLayers::upload(uint32_t number, const HikaruLayer& layer,
         drawing_.write_texture(shown.texture, shown.words->data());
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

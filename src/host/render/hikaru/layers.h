@@ -7,27 +7,27 @@
 #include "host/render/drawing.h"
 #include "machine/hikaru/gpu/scene.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-class HikaruLayers {
+class Layers {
 public:
-    explicit HikaruLayers(Drawing& drawing);
-    ~HikaruLayers();
-    HikaruLayers(const HikaruLayers&) = delete;
-    HikaruLayers& operator=(const HikaruLayers&) = delete;
+    explicit Layers(Drawing& drawing);
+    ~Layers();
+    Layers(const Layers&) = delete;
+    Layers& operator=(const Layers&) = delete;
 
-    void upload(uint32_t number, const HikaruLayer& layer, std::shared_ptr<const HikaruLayerWords> words);
+    void upload(uint32_t number, const Layer& layer, std::shared_ptr<const LayerWords> words);
     HostTexture texture(uint32_t number) const { return shown_[number].texture; }  // the top row first
 
 private:
     struct Shown {
         HostTexture texture = HostTexture::None;
         uint32_t format = 0;
-        std::shared_ptr<const HikaruLayerWords> words;  // that the texture holds
+        std::shared_ptr<const LayerWords> words;  // that the texture holds
     };
 
     Drawing& drawing_;
     std::array<Shown, 2> shown_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,11 +5,11 @@
 #include "base/bytes.h"
 #include "host/render/renderer_fatal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-constexpr Area board = {0, 0, hikaru_width, hikaru_height};
+constexpr Area board = {0, 0, screen_width, screen_height};
 
 }  // namespace
 
@@ -92,8 +92,8 @@ void ListPictures::save(ScreenPictures& saved) {
         std::vector<uint8_t>& small = saved.pictures[i];
         small.resize(ScreenPictures::picture_bytes);
         uint8_t* to = small.data();
-        for (uint32_t y = 0; y < hikaru_height; ++y) {
-            for (uint32_t x = 0; x < hikaru_width; ++x, to += 4) {
+        for (uint32_t y = 0; y < screen_height; ++y) {
+            for (uint32_t x = 0; x < screen_width; ++x, to += 4) {
                 const size_t column = static_cast<uint32_t>(area.x) + x * size_.scale;
                 std::copy_n(&pixels[4 * (size_t{y} * size_.scale * size_.width() + column)], 4, to);
             }
@@ -102,7 +102,7 @@ void ListPictures::save(ScreenPictures& saved) {
 }
 
 void ListPictures::load(const ScreenPictures& saved) {
-    const HostTexture small = drawing_.make_picture(TexelFormat::Rgba8, hikaru_width, hikaru_height);
+    const HostTexture small = drawing_.make_picture(TexelFormat::Rgba8, screen_width, screen_height);
     for (size_t i = 0; i < pictures_.size(); ++i) {
         if (saved.pictures[i].size() != ScreenPictures::picture_bytes)
             renderer_fatal("a save state of another size");
@@ -112,4 +112,4 @@ void ListPictures::load(const ScreenPictures& saved) {
     drawing_.forget_textures({&small, 1});
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,7 +9,7 @@
 #include "host/render/hikaru/scene_blocks.h"
 #include "machine/board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class ListPictures {
 public:
@@ -46,4 +46,4 @@ private:
     HostTexture unmixed_ = HostTexture::None;  // made when a game first mixes pictures
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,7 +4,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -69,4 +69,4 @@ std::string mesh_program_defines(const MeshProgramDesc& desc) {
     return lines;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 struct MeshProgramDesc {
     struct Light {
@@ -37,4 +37,4 @@ std::optional<MeshProgramDesc> unpack_mesh_program_key(uint64_t key);  // nothin
 
 std::string mesh_program_defines(const MeshProgramDesc& desc);  // a line for each switch
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,7 +9,7 @@
 #include "base/files.h"
 #include "base/text.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -103,4 +103,4 @@ HostProgram MeshPrograms::build(uint64_t key, const MeshProgramDesc& desc) {
     return program;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

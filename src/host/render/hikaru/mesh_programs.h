@@ -17,7 +17,7 @@
 #include "host/render/drawing.h"
 #include "host/render/hikaru/mesh_program.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class MeshPrograms {
 public:
@@ -48,4 +48,4 @@ private:
     std::unique_ptr<std::FILE, Close> list_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

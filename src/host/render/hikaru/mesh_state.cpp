@@ -2,7 +2,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -10,26 +10,25 @@ bool is_blended(PolygonType type) {
     return type == PolygonType::Background || type == PolygonType::Translucent;
 }
 
-MeshProgramDesc::Light light_of(const HikaruLight& light) {
+MeshProgramDesc::Light light_of(const Light& light) {
     const auto has = [&](uint32_t flags) { return (light.flags & flags) == flags; };
     MeshProgramDesc::Light desc = {.on = true, .att_type = static_cast<uint8_t>(light.attenuation_type())};
-    if (has(HikaruLight::PositionSet)) desc.type = has(HikaruLight::SpotSet | HikaruLight::ConeOn) ? 2 : 1;
+    if (has(Light::PositionSet)) desc.type = has(Light::SpotSet | Light::ConeOn) ? 2 : 1;
 
     constexpr std::array<float, 2> at_full_strength = {1, 1};
     if (light.attenuation_type() != 0 || light.attenuation != at_full_strength) return desc;
     desc.att_type = 4;
     constexpr std::array<float, 3> nowhere = {0, 0, 0};
-    if (has(HikaruLight::DirectionSet)) desc.type = light.direction == nowhere ? 3 : 0;
+    if (has(Light::DirectionSet)) desc.type = light.direction == nowhere ? 3 : 0;
     return desc;
 }
 
 }  // namespace
 
-MeshProgramDesc mesh_program_of(const HikaruDisplayList& list, const HikaruMesh& mesh,
-                                const SceneSwitches& switches) {
+MeshProgramDesc mesh_program_of(const DisplayList& list, const Mesh& mesh, const SceneSwitches& switches) {
     const uint32_t material = list.materials[mesh.material].word_881;
-    const HikaruViewport& viewport = list.viewports[mesh.viewport];
-    const HikaruLightSet& lightset = list.lightsets[mesh.lightset];
+    const Viewport& viewport = list.viewports[mesh.viewport];
+    const LightSet& lightset = list.lightsets[mesh.lightset];
     const bool blended = is_blended(static_cast<PolygonType>(mesh.polygon_type));
 
     MeshProgramDesc desc;
@@ -57,7 +56,7 @@ MeshProgramDesc mesh_program_of(const HikaruDisplayList& list, const HikaruMesh&
     return desc;
 }
 
-MeshBlending mesh_blending_of(const HikaruMaterial& material, PolygonType type, bool has_cue) {
+MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue) {
     // The alpha of a scene is how much of what lies behind it still shows.
     using enum Factor;
     constexpr Blending replaces = {One, Zero, Zero, Zero};
@@ -72,4 +71,4 @@ MeshBlending mesh_blending_of(const HikaruMaterial& material, PolygonType type, 
     return {.blending = blendings[mode], .mode = mode, .weigh_by_alpha = !bit(material.word_A81, 16)};
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 #include "host/render/hikaru/mesh_program.h"
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // What can be left out of a scene, to see what a picture is made of.
 struct SceneSwitches {
@@ -33,14 +33,13 @@ inline constexpr PolygonState polygon_states[] = {
 };
 
 // All but `collect`, `native_2d` and `families`, which are not the mesh's alone.
-MeshProgramDesc mesh_program_of(const HikaruDisplayList& list, const HikaruMesh& mesh,
-                                const SceneSwitches& switches);
+MeshProgramDesc mesh_program_of(const DisplayList& list, const Mesh& mesh, const SceneSwitches& switches);
 
 struct MeshBlending {
     Blending blending;
     uint32_t mode = 0;            // of translucent fragments: 1 multiplies, 2 adds, others cover
     bool weigh_by_alpha = false;  // the colour, before it is blended
 };
-MeshBlending mesh_blending_of(const HikaruMaterial& material, PolygonType type, bool has_cue);
+MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 #include "base/environment.h"
 #include "options/setting_values.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -16,7 +16,7 @@ std::optional<uint32_t> env_number(const char* variable, int32_t least) {
 
 }  // namespace
 
-HikaruPictureOptions hikaru_picture_options(const std::string& game, const DebugKeys::IsHeld& is_held) {
+PictureOptions picture_options(const std::string& game, const DebugKeys::IsHeld& is_held) {
     return {.programs = program_lists(game),
             .trace = env_flag("IVRA_DRAW_TRACE"),
             .trace_frame = env_number("IVRA_DRAW_TRACE_FRAME", 1),
@@ -27,4 +27,4 @@ HikaruPictureOptions hikaru_picture_options(const std::string& game, const Debug
             .is_held = env_flag("IVRA_DEBUG_KEYS") ? is_held : nullptr};
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

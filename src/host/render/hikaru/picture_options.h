@@ -8,9 +8,9 @@
 #include "host/render/hikaru/debug_keys.h"
 #include "host/render/program_lists.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-struct HikaruPictureOptions {
+struct PictureOptions {
     ProgramLists programs = {};
 
     // For whoever works on the picture.
@@ -24,6 +24,6 @@ struct HikaruPictureOptions {
 };
 
 // The lists of a game's programs, and what the environment asks for. The keys are there if it does.
-HikaruPictureOptions hikaru_picture_options(const std::string& game, const DebugKeys::IsHeld& is_held);
+PictureOptions picture_options(const std::string& game, const DebugKeys::IsHeld& is_held);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

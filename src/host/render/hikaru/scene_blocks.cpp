@@ -5,7 +5,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -24,19 +24,19 @@ Vec3 colour_of(const Number* parts) {
 
 }  // namespace
 
-std::array<Vec4, 4> projection_of(const HikaruViewport& v, uint32_t widen) {
-    const float width = static_cast<float>(hikaru_width + 2 * widen), height = hikaru_height;
+std::array<Vec4, 4> projection_of(const Viewport& v, uint32_t widen) {
+    const float width = static_cast<float>(screen_width + 2 * widen), height = screen_height;
     const float near = v.clip_n;
     std::array<Vec4, 4> columns{};
     columns[0][0] = 2 * v.clip_f / width;
     columns[1][1] = 2 * v.clip_f2 / height;
-    columns[2] = {(hikaru_width - 2 * v.offset[0]) / width, (2 * v.offset[1] - height) / height,
+    columns[2] = {(screen_width - 2 * v.offset[0]) / width, (2 * v.offset[1] - height) / height,
                   -(far_plane + near) / (far_plane - near), -1};
     columns[3][2] = -(2 * far_plane * near) / (far_plane - near);
     return columns;
 }
 
-ViewBlock view_block(const HikaruViewport& v, uint32_t widen, bool ambient) {
+ViewBlock view_block(const Viewport& v, uint32_t widen, bool ambient) {
     ViewBlock block = {.projection = projection_of(v, widen)};
     const float begin = v.clip_n / v.queue_q;
     if (v.queue_p > 0 && v.queue_q > 0) {
@@ -48,11 +48,11 @@ ViewBlock view_block(const HikaruViewport& v, uint32_t widen, bool ambient) {
     return block;
 }
 
-LightsBlock lights_block(const HikaruLightSet& lightset, const HikaruLightTable& tables, bool colours) {
+LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours) {
     LightsBlock block;
     for (uint32_t i = 0; i < block.lights.size(); ++i) {
         if (bit(lightset.lights_off(), i)) continue;
-        const HikaruLight& from = lightset.lights[i];
+        const Light& from = lightset.lights[i];
         LightsBlock::Light& to = block.lights[i];
         to.position = from.position;
         to.direction = from.direction;
@@ -66,18 +66,18 @@ LightsBlock lights_block(const HikaruLightSet& lightset, const HikaruLightTable&
     return block;
 }
 
-std::optional<Area> scissor_of(const HikaruViewport& viewport, const SceneSize& size) {
+std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size) {
     const auto [left, right, top, bottom] = viewport.clip;
     if (!(left <= right && top <= bottom)) return {};
     const auto scale = static_cast<int32_t>(size.scale), widen = static_cast<int32_t>(size.widen);
     const auto width = static_cast<int32_t>(size.width()), height = static_cast<int32_t>(size.height());
 
     int32_t x0 = 0, x1 = width;
-    if (left > 0 || right < hikaru_width) {
+    if (left > 0 || right < screen_width) {
         x0 = scale * (widen + whole_part(left));
         x1 = scale * (widen + whole_part(right));
     }
-    const int32_t y0 = scale * (static_cast<int32_t>(hikaru_height) - whole_part(bottom));
+    const int32_t y0 = scale * (static_cast<int32_t>(screen_height) - whole_part(bottom));
     const int32_t y1 = y0 + scale * whole_part(bottom - top);
     // Outside the picture there is nothing to draw.
     x0 = std::clamp(x0, 0, width);
@@ -86,11 +86,11 @@ std::optional<Area> scissor_of(const HikaruViewport& viewport, const SceneSize& 
     return Area{x0, low, x1 - x0, high - low};
 }
 
-bool is_mirrored(const HikaruViewport& v) {
+bool is_mirrored(const Viewport& v) {
     return (v.clip_n / v.clip_f2) * (v.clip_n / v.clip_f) < 0;
 }
 
-int32_t depth_code(const HikaruMesh& mesh) {
+int32_t depth_code(const Mesh& mesh) {
     return whole_part(mesh.depth_bias);
 }
 
@@ -102,4 +102,4 @@ uint32_t pattern_mask(uint32_t pattern) {
     return masks[pattern % masks.size()];
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

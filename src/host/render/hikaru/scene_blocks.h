@@ -8,15 +8,15 @@
 #include "host/render/drawing.h"
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // Every picture is a multiple of the board's, and may be wider.
 struct SceneSize {
     uint32_t scale = 1;
     uint32_t widen = 0;  // columns on each side, at scale 1
 
-    uint32_t width() const { return scale * (hikaru_width + 2 * widen); }
-    uint32_t height() const { return scale * hikaru_height; }
+    uint32_t width() const { return scale * (screen_width + 2 * widen); }
+    uint32_t height() const { return scale * screen_height; }
     bool operator==(const SceneSize&) const = default;
 };
 
@@ -56,7 +56,7 @@ struct LightsBlock {
 };
 
 struct MeshBlock {
-    HikaruModelview modelview, second_modelview;
+    Modelview modelview, second_modelview;
     float depth_scale = 1;  // brings the mesh nearer, on its pixels
     float sort_scale = 1;   // and before others that are translucent
     float alpha_ref = -1;   // fragments with no more than this are not drawn
@@ -71,18 +71,18 @@ struct MeshBlock {
 };
 
 // Without the near plane, which the ratios do not depend on: some viewports have none.
-std::array<Vec4, 4> projection_of(const HikaruViewport& viewport, uint32_t widen);
-ViewBlock view_block(const HikaruViewport& viewport, uint32_t widen, bool ambient);
-LightsBlock lights_block(const HikaruLightSet& lightset, const HikaruLightTable& tables, bool colours);
+std::array<Vec4, 4> projection_of(const Viewport& viewport, uint32_t widen);
+ViewBlock view_block(const Viewport& viewport, uint32_t widen, bool ambient);
+LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours);
 
 // The part of the picture that a viewport draws in. Nothing when its sides are swapped or no numbers.
-std::optional<Area> scissor_of(const HikaruViewport& viewport, const SceneSize& size);
-bool is_mirrored(const HikaruViewport& viewport);  // front faces run clockwise
+std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
+bool is_mirrored(const Viewport& viewport);  // front faces run clockwise
 
 // A mesh's depth bias as the board's number: a level in bits 0 to 9, and whether it is flagged in bit 10.
-int32_t depth_code(const HikaruMesh& mesh);
+int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 
 uint32_t pattern_mask(uint32_t pattern);  // of 4 by 4 pixels, the top left one in bit 0
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,7 +9,7 @@
 #include "host/render/hikaru/flat_pieces.h"
 #include "machine/hikaru/gpu/describe.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -17,25 +17,24 @@ constexpr uint32_t none = 0xFFFFFFFF;
 
 // What a vertex calls `extra` the shaders call its ambient colour, and `ambient` its second one.
 constexpr VertexAttribute vertex_attributes[] = {
-    {0, VertexFormat::Float3, offsetof(HikaruVertex, position)},
-    {1, VertexFormat::Float3, offsetof(HikaruVertex, normal)},
-    {2, VertexFormat::Byte4Normalized, offsetof(HikaruVertex, diffuse)},
-    {3, VertexFormat::Float3, offsetof(HikaruVertex, extra)},
-    {4, VertexFormat::Byte4Normalized, offsetof(HikaruVertex, specular)},
-    {5, VertexFormat::Byte4Normalized, offsetof(HikaruVertex, ambient)},
-    {6, VertexFormat::Float2, offsetof(HikaruVertex, texcoord)},
+    {0, VertexFormat::Float3, offsetof(Vertex, position)},
+    {1, VertexFormat::Float3, offsetof(Vertex, normal)},
+    {2, VertexFormat::Byte4Normalized, offsetof(Vertex, diffuse)},
+    {3, VertexFormat::Float3, offsetof(Vertex, extra)},
+    {4, VertexFormat::Byte4Normalized, offsetof(Vertex, specular)},
+    {5, VertexFormat::Byte4Normalized, offsetof(Vertex, ambient)},
+    {6, VertexFormat::Float2, offsetof(Vertex, texcoord)},
 };
 
-bool has_families(const HikaruDisplayList& list, uint32_t group) {
+bool has_families(const DisplayList& list, uint32_t group) {
     return std::ranges::any_of(polygon_states, [&](const PolygonState& state) {
         return state.depth_bias &&
-               std::ranges::any_of(list.meshes_of(group, state.type), [](const HikaruMesh& mesh) {
-                   return (depth_code(mesh) & flagged_bit) != 0;
-               });
+               std::ranges::any_of(list.meshes_of(group, state.type),
+                                   [](const Mesh& mesh) { return (depth_code(mesh) & flagged_bit) != 0; });
     });
 }
 
-void report_faults(const HikaruViewport& v) {
+void report_faults(const Viewport& v) {
     if (!std::isfinite(v.clip_f) || !std::isfinite(v.clip_n) || v.clip_n < 0)
         log_once_printf(stderr, "ERROR: a viewport without a usable near plane: %s\n",
                         describe_viewport(v).c_str());
@@ -46,7 +45,7 @@ void report_faults(const HikaruViewport& v) {
 
 class SceneBuild {
 public:
-    SceneBuild(DrawnScene& scene, const HikaruDisplayList& list, const SceneSources& from,
+    SceneBuild(DrawnScene& scene, const DisplayList& list, const SceneSources& from,
                const SceneSettings& settings)
         : scene_(scene),
           list_(list),
@@ -59,7 +58,7 @@ public:
                    static_cast<int32_t>(settings.size.height())} {
         scene_.draws.clear();
         scene_.blocks.clear();
-        for (uint32_t group = 0; group < HikaruDisplayList::groups; ++group) add_group(group);
+        for (uint32_t group = 0; group < DisplayList::groups; ++group) add_group(group);
     }
 
 private:
@@ -69,13 +68,13 @@ private:
         group.families = families_ = has_families(list_, number);
         order_ = 0;
         for (const PolygonState& state : polygon_states) {
-            const std::vector<HikaruMesh>& meshes = list_.meshes_of(number, state.type);
+            const std::vector<Mesh>& meshes = list_.meshes_of(number, state.type);
             if (!meshes.empty()) add_batch(group, number, state, meshes);
         }
     }
 
     void add_batch(DrawnScene::Group& group, uint32_t number, const PolygonState& state,
-                   const std::vector<HikaruMesh>& meshes) {
+                   const std::vector<Mesh>& meshes) {
         const auto type = static_cast<uint32_t>(state.type), count = static_cast<uint32_t>(meshes.size());
         const SceneSwitches& switches = settings_.switches;
         if (switches.trace) draw_trace_line("POLYTYPE %u: %u meshes", type, count);
@@ -84,7 +83,7 @@ private:
 
         const auto first = static_cast<uint32_t>(scene_.draws.size());
         uint32_t triangles = 0;
-        for (const HikaruMesh& mesh : meshes) {
+        for (const Mesh& mesh : meshes) {
             if (switches.trace) trace_mesh(list_, mesh);
             add_mesh(mesh, state);
             triangles += mesh.triangles * mesh.instances;
@@ -93,7 +92,7 @@ private:
         if (draws > 0) group.batches.push_back({state.type, first, draws, count, triangles});
     }
 
-    void add_mesh(const HikaruMesh& mesh, const PolygonState& state) {
+    void add_mesh(const Mesh& mesh, const PolygonState& state) {
         if (mesh.triangles == 0) return;
         choose_viewport(mesh.viewport);
         const int32_t depth = depth_code(mesh);
@@ -151,7 +150,7 @@ private:
     void choose_viewport(uint32_t number) {
         if (number == viewport_) return;
         viewport_ = number;
-        const HikaruViewport& viewport = list_.viewports[number];
+        const Viewport& viewport = list_.viewports[number];
         scissor_ = scissor_of(viewport, settings_.size).value_or(scissor_);
         mirrored_ = is_mirrored(viewport);
         if (view_blocks_[number] != none) return;
@@ -162,7 +161,7 @@ private:
     }
 
     // Flat pieces are drawn on the board's own pixels. Whether the corners are moved there.
-    bool choose_grid(const HikaruMesh& mesh, MeshProgramDesc& desc) const {
+    bool choose_grid(const Mesh& mesh, MeshProgramDesc& desc) const {
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))
             return false;
@@ -192,7 +191,7 @@ private:
     void choose_texture(uint32_t number) {
         if (number == texhead_) return;
         texhead_ = number;
-        const HikaruTexhead& texhead = list_.texheads[number];
+        const Texhead& texhead = list_.texheads[number];
         const bool decodes = from_.textures.would_decode(texhead);
         const Stage stage = decodes ? from_.times.mark(Stage::Textures) : Stage::None;
         texture_ = from_.textures.upload(texhead);
@@ -203,7 +202,7 @@ private:
     uint32_t lights_block_of(uint32_t number) {
         uint32_t& block = lights_blocks_[number];
         if (block != none) return block;
-        const HikaruLightSet& lightset = list_.lightsets[number];
+        const LightSet& lightset = list_.lightsets[number];
         if (settings_.switches.trace)
             draw_trace_line("lights %u, mask %X: %s", number, lightset.lights_off(),
                             describe_light(lightset).c_str());
@@ -227,7 +226,7 @@ private:
     }
 
     DrawnScene& scene_;
-    const HikaruDisplayList& list_;
+    const DisplayList& list_;
     const SceneSources& from_;
     const SceneSettings& settings_;
     const size_t alignment_;
@@ -249,11 +248,11 @@ private:
 
 }  // namespace
 
-const VertexLayout mesh_vertices = {sizeof(HikaruVertex), vertex_attributes};
+const VertexLayout mesh_vertices = {sizeof(Vertex), vertex_attributes};
 
-void build_scene(DrawnScene& scene, const HikaruDisplayList& list, const SceneSources& sources,
+void build_scene(DrawnScene& scene, const DisplayList& list, const SceneSources& sources,
                  const SceneSettings& settings) {
     SceneBuild(scene, list, sources, settings);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

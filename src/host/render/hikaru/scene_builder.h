@@ -11,7 +11,7 @@
 #include "host/render/hikaru/stage_times.h"
 #include "host/render/hikaru/texture_cache.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 extern const VertexLayout mesh_vertices;
 
@@ -25,11 +25,11 @@ struct SceneSettings {
 struct SceneSources {
     const Drawing& drawing;
     MeshPrograms& programs;
-    HikaruTextureCache& textures;
+    TextureCache& textures;
     StageTimes& times;
 };
 
-void build_scene(DrawnScene& scene, const HikaruDisplayList& list, const SceneSources& sources,
+void build_scene(DrawnScene& scene, const DisplayList& list, const SceneSources& sources,
                  const SceneSettings& settings);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -1,7 +1,7 @@
 #include "base/bytes.h"
 #include "host/render/hikaru/scene_renderer.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -127,4 +127,4 @@ void SceneRenderer::draw_mesh(const MeshDraw& draw) {
     drawing_.draw_indexed(draw.pipeline, draw.first_index, draw.indices);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -6,7 +6,7 @@
 
 #include "host/render/renderer_fatal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 SceneRenderer::SceneRenderer(Drawing& drawing, StageTimes& times)
     : drawing_(drawing),
@@ -65,7 +65,7 @@ void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPictu
     const HostTexture colour = drawing_.make_picture(TexelFormat::Rgba8, side, side);
     const HostTexture eye = drawing_.make_picture(TexelFormat::Rg32F, side, side);
     const HostTexture depth = drawing_.make_picture(TexelFormat::Depth24, side, side);
-    const std::vector<uint8_t> zeros(std::max(sizeof(LightsBlock), 3 * sizeof(HikaruVertex)));
+    const std::vector<uint8_t> zeros(std::max(sizeof(LightsBlock), 3 * sizeof(Vertex)));
     drawing_.write_buffer(vertices_, zeros);
     drawing_.write_buffer(blocks_, zeros);
 
@@ -88,8 +88,8 @@ void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPictu
 
 // --- Scenes
 
-void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const HikaruDisplayList> list,
-                         HikaruTextureCache& textures, HostTexture picture) {
+void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
+                         HostTexture picture) {
     take_count(scene);
     times_.mark(Stage::Buffers);
     scene.list = std::move(list);
@@ -123,4 +123,4 @@ void SceneRenderer::draw_again(DrawnScene& scene, HostTexture picture) {
     draw_scene(scene, picture, Counting::AtOnce);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -30,7 +30,7 @@
 #include "host/render/program_lists.h"
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class SceneRenderer {
 public:
@@ -51,7 +51,7 @@ public:
     void size_fragment_lists(uint32_t fragments);
 
     // `scene` keeps its memory, so one that was drawn before is best used again.
-    void draw(DrawnScene& scene, std::shared_ptr<const HikaruDisplayList> list, HikaruTextureCache& textures,
+    void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
     // Whether there was no room for all of the scene's translucent fragments, and there is more now. Waits
     // for the card if it must. If not, the scene is done with, and lets go of its list.
@@ -94,4 +94,4 @@ private:
     Target target_ = Target::None;             // of the open pass
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

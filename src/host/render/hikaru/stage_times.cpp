@@ -4,7 +4,7 @@
 #include <chrono>
 #include <cstdio>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -160,4 +160,4 @@ void StageTimes::report() const {
     std::fputc('\n', stderr);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -15,7 +15,7 @@
 
 #include "host/render/drawing.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 enum class Stage : uint32_t {
     ListBefore,  // counted and kept; every frame begins with it
@@ -85,4 +85,4 @@ private:
     uint32_t largest_count_ = 0;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -10,22 +10,22 @@
 #include "host/render/renderer_fatal.h"
 #include "machine/hikaru/gpu/describe.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-std::optional<TexelFormat> texel_format(const HikaruTexhead& texhead) {
+std::optional<TexelFormat> texel_format(const Texhead& texhead) {
     switch (texhead.format()) {
         case 0: return TexelFormat::Rgb5A1;
         case 1:
-        case HikaruTexhead::i4: return TexelFormat::Rgba4;
+        case Texhead::i4: return TexelFormat::Rgba4;
         case 4: return TexelFormat::La8;
         default: return {};
     }
 }
 
 // Filtering, wrapping and mode don't matter to the texels.
-uint32_t entry_key(const HikaruTexhead& texhead) {
+uint32_t entry_key(const Texhead& texhead) {
     return (texhead.word_4C1 & 0xFFFF0000) | bits(texhead.word_4C1, 12, 1) << 9 |
            bits(texhead.word_2C1, 16, 6) << 3 | texhead.format();
 }
@@ -66,11 +66,11 @@ void expand(const TexelArea& area, std::span<const uint16_t> bank, uint32_t* to)
 
 }  // namespace
 
-HikaruTextureCache::HikaruTextureCache(Drawing& drawing) : drawing_(drawing) {
+TextureCache::TextureCache(Drawing& drawing) : drawing_(drawing) {
     for (auto& bank : banks_) bank.resize(TexelArea::bank_width * TexelArea::bank_height);
 }
 
-HikaruTextureCache::~HikaruTextureCache() {
+TextureCache::~TextureCache() {
     drop_if([](const Entry&) { return true; });
     drop_samplers();
     delete_dropped();
@@ -78,8 +78,8 @@ HikaruTextureCache::~HikaruTextureCache() {
 
 // --- Texture memory
 
-void HikaruTextureCache::take(const HikaruTexels& texels) {
-    for (const HikaruTexels::Copy& copy : texels.copies) {
+void TextureCache::take(const Texels& texels) {
+    for (const Texels::Copy& copy : texels.copies) {
         const TexelArea& area = copy.area;
         for (uint32_t row = 0; row < area.height; ++row)
             std::copy_n(&copy.texels[size_t{row} * area.width], area.width,
@@ -88,7 +88,7 @@ void HikaruTextureCache::take(const HikaruTexels& texels) {
     for (const TexelArea& area : texels.written) invalidate(area);
 }
 
-void HikaruTextureCache::invalidate(const TexelArea& written) {
+void TextureCache::invalidate(const TexelArea& written) {
     // Games that write the whole bank know nothing of levels in the other one.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
@@ -97,12 +97,12 @@ void HikaruTextureCache::invalidate(const TexelArea& written) {
     });
 }
 
-void HikaruTextureCache::drop_bank(uint32_t bank) {
+void TextureCache::drop_bank(uint32_t bank) {
     drop_if([&](const Entry& entry) { return entry.levels.areas[0].bank == bank; });
 }
 
 template <class Condition>
-void HikaruTextureCache::drop_if(const Condition& outdated) {
+void TextureCache::drop_if(const Condition& outdated) {
     std::erase_if(entries_, [&](const auto& keyed) {
         const Entry& entry = keyed.second;
         if (!outdated(entry)) return false;
@@ -111,7 +111,7 @@ void HikaruTextureCache::drop_if(const Condition& outdated) {
     });
 }
 
-HikaruTextureCache::Levels HikaruTextureCache::levels_of(const HikaruTexhead& texhead) {
+TextureCache::Levels TextureCache::levels_of(const Texhead& texhead) {
     const TexelArea largest = texhead.first_level();
     const int count = std::bit_width(std::min(largest.width, largest.height));
     Levels levels = {.count = static_cast<uint32_t>(count), .areas = {largest}};
@@ -121,11 +121,11 @@ HikaruTextureCache::Levels HikaruTextureCache::levels_of(const HikaruTexhead& te
 
 // --- Textures
 
-bool HikaruTextureCache::would_decode(const HikaruTexhead& texhead) const {
+bool TextureCache::would_decode(const Texhead& texhead) const {
     return texhead.has_slot() && !entries_.contains(entry_key(texhead));
 }
 
-HostTexture HikaruTextureCache::upload(const HikaruTexhead& texhead) {
+HostTexture TextureCache::upload(const Texhead& texhead) {
     if (!texhead.has_slot()) return HostTexture::None;
     const auto [place, is_new] = entries_.try_emplace(entry_key(texhead));
     Entry& entry = place->second;
@@ -136,7 +136,7 @@ HostTexture HikaruTextureCache::upload(const HikaruTexhead& texhead) {
     return entry.texture;
 }
 
-HostTexture HikaruTextureCache::make_texture(const HikaruTexhead& texhead, const Levels& levels) {
+HostTexture TextureCache::make_texture(const Texhead& texhead, const Levels& levels) {
     if (trace_) draw_trace_line("TEXUPLOAD %s", describe_texhead(texhead).c_str());
     const std::optional<TexelFormat> format = texel_format(texhead);
     if (!format) return HostTexture::None;
@@ -146,7 +146,7 @@ HostTexture HikaruTextureCache::make_texture(const HikaruTexhead& texhead, const
 
     std::array<TextureLevel, 12> made;
     const uint32_t count = mip_levels_ ? levels.count : 1;
-    const bool expands = texhead.format() == HikaruTexhead::i4;
+    const bool expands = texhead.format() == Texhead::i4;
     // All levels together are less than half as large again as the first.
     if (expands)
         expanded_.resize(std::max<size_t>(expanded_.size(), size_t{largest.width} * largest.height * 3));
@@ -169,7 +169,7 @@ HostTexture HikaruTextureCache::make_texture(const HikaruTexhead& texhead, const
     return drawing_.make_texture(*format, std::span(made).first(count));
 }
 
-void HikaruTextureCache::set_mip_levels(bool on) {
+void TextureCache::set_mip_levels(bool on) {
     if (on == mip_levels_) return;
     mip_levels_ = on;
     drop_if([](const Entry&) { return true; });
@@ -177,7 +177,7 @@ void HikaruTextureCache::set_mip_levels(bool on) {
 
 // --- Samplers
 
-HostSampler HikaruTextureCache::sampler(const HikaruTexhead& texhead) {
+HostSampler TextureCache::sampler(const Texhead& texhead) {
     const uint32_t filter = bits(texhead.word_0C1, 16, 2), bias = bits(texhead.word_0C1, 20, 8);
     const uint32_t wrapping = bits(texhead.word_2C1, 22, 4);
     HostSampler& sampler = samplers_[wrapping | filter << 4 | bias << 6];
@@ -197,22 +197,22 @@ HostSampler HikaruTextureCache::sampler(const HikaruTexhead& texhead) {
     return sampler;
 }
 
-void HikaruTextureCache::set_anisotropy(uint32_t anisotropy) {
+void TextureCache::set_anisotropy(uint32_t anisotropy) {
     if (anisotropy == anisotropy_) return;
     anisotropy_ = anisotropy;
     drop_samplers();
 }
 
-void HikaruTextureCache::drop_samplers() {
+void TextureCache::drop_samplers() {
     for (const auto& [key, sampler] : samplers_) dropped_samplers_.push_back(sampler);
     samplers_.clear();
 }
 
-void HikaruTextureCache::delete_dropped() {
+void TextureCache::delete_dropped() {
     if (!dropped_textures_.empty()) drawing_.forget_textures(dropped_textures_);
     dropped_textures_.clear();
     for (const HostSampler sampler : dropped_samplers_) drawing_.forget_sampler(sampler);
     dropped_samplers_.clear();
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

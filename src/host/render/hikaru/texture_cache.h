@@ -17,23 +17,23 @@
 #include "host/render/drawing.h"
 #include "machine/hikaru/gpu/scene.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-class HikaruTextureCache {
+class TextureCache {
 public:
-    explicit HikaruTextureCache(Drawing& drawing);
-    ~HikaruTextureCache();
-    HikaruTextureCache(const HikaruTextureCache&) = delete;
-    HikaruTextureCache& operator=(const HikaruTextureCache&) = delete;
+    explicit TextureCache(Drawing& drawing);
+    ~TextureCache();
+    TextureCache(const TextureCache&) = delete;
+    TextureCache& operator=(const TextureCache&) = delete;
 
     // --- Texture memory
-    void take(const HikaruTexels& texels);
+    void take(const Texels& texels);
     void drop_bank(uint32_t bank);  // all textures whose first level lies in it
 
     // --- What meshes are drawn with
-    HostTexture upload(const HikaruTexhead& texhead);  // none: the texhead names no place or no format
-    bool would_decode(const HikaruTexhead& texhead) const;
-    HostSampler sampler(const HikaruTexhead& texhead);
+    HostTexture upload(const Texhead& texhead);  // none: the texhead names no place or no format
+    bool would_decode(const Texhead& texhead) const;
+    HostSampler sampler(const Texhead& texhead);
 
     // Textures and samplers that were dropped live until then, for scenes that are drawn again.
     void delete_dropped();
@@ -53,8 +53,8 @@ private:
     };
 
     void invalidate(const TexelArea& written);  // textures that lie there, with any of their levels
-    static Levels levels_of(const HikaruTexhead& texhead);
-    HostTexture make_texture(const HikaruTexhead& texhead, const Levels& levels);
+    static Levels levels_of(const Texhead& texhead);
+    HostTexture make_texture(const Texhead& texhead, const Levels& levels);
     template <class Condition>
     void drop_if(const Condition& outdated);
     void drop_samplers();
@@ -72,4 +72,4 @@ private:
     bool trace_ = false;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -8,7 +8,7 @@
 #include "machine/clocks.h"
 #include "machine/hikaru/options.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -20,7 +20,7 @@ std::vector<uint8_t> first_bytes(std::span<const uint8_t> rom, size_t size) {
 
 }  // namespace
 
-DriveBoardSetup drive_board_of(const Game& game, const HikaruOptions& options) {
+DriveBoardSetup drive_board_of(const Game& game, const Options& options) {
     DriveBoardSetup setup{.first_output = game.drive_board_first_output};
     if (!options.imitate_drive_board) setup.rom = game_section_data(game, "drive_rom");
     for (const GameControl& control : game.controls) {
@@ -30,7 +30,7 @@ DriveBoardSetup drive_board_of(const Game& game, const HikaruOptions& options) {
     return setup;
 }
 
-CardReaderSetup card_reader_of(const Game& game, const HikaruOptions& options) {
+CardReaderSetup card_reader_of(const Game& game, const Options& options) {
     return {.is_there = options.card_reader.value_or(!game.card_reader.empty()),
             .is_left_out = options.card_reader == false,
             .card_file = options.card_file,
@@ -256,4 +256,4 @@ bool Cabinet::bus_granted() {
     return granted;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

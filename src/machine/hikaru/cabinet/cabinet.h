@@ -28,9 +28,12 @@
 #include "machine/hikaru/cabinet/mie_board.h"
 
 namespace ivra {
-
-struct HikaruOptions;
 class StateFile;
+}
+
+namespace ivra::hikaru {
+
+struct Options;
 
 struct DriveBoardSetup {
     uint32_t first_output = 0;       // of the eight that give its command; 0: there is none
@@ -69,8 +72,8 @@ struct CabinetSetup {
 };
 
 // As the game's cabinet has them, unless the player chose otherwise.
-DriveBoardSetup drive_board_of(const Game& game, const HikaruOptions& options);
-CardReaderSetup card_reader_of(const Game& game, const HikaruOptions& options);
+DriveBoardSetup drive_board_of(const Game& game, const Options& options);
+CardReaderSetup card_reader_of(const Game& game, const Options& options);
 
 class Cabinet {
 public:
@@ -177,4 +180,4 @@ void Cabinet::visit_state(Visitor& v) {
     if (io_board_ && v.keeps()) io_board_->set_now(time_ * Mie::cycle + static_cast<uint64_t>(int64_t{lead}));
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

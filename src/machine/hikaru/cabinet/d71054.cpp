@@ -5,7 +5,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 constexpr uint8_t rate_generator = 2, square_wave = 3;  // modes
@@ -58,4 +58,4 @@ void D71054::refuse() {
     std::fprintf(stderr, "ERROR: 837-13741: the D71054 set in a way that is not run\n");
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdint>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class D71054 {
 public:
@@ -47,4 +47,4 @@ private:
     uint64_t next_pulse_ = never;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 constexpr uint16_t ram_begin = 0xE000;
@@ -149,4 +149,4 @@ uint32_t Drive838_13366::timer_period() const {
     return timer_[0].count() * (bit(timer_[0].control, 5) ? 256 : 16) * timer_[1].count();
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -22,7 +22,7 @@
 #include "machine/chips/idle_rounds.h"
 #include "machine/chips/z80/z80.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class Drive838_13366 final : private Z80Bus {
 public:
@@ -115,4 +115,4 @@ void Drive838_13366::visit_state(Visitor& v) {
     idle_rounds_.disturb();
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -1,6 +1,6 @@
 #include "machine/hikaru/cabinet/io_837_13551.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -65,4 +65,4 @@ std::array<uint8_t, 4> Io837_13551::outputs() const {
     return {static_cast<uint8_t>(on << 2)};
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

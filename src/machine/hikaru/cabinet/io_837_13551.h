@@ -9,7 +9,7 @@
 #include "machine/chips/tmp90ph44/tmp90ph44.h"
 #include "machine/hikaru/cabinet/io_line_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class Io837_13551 final : public IoLineBoard, private Tmp90ph44Board {
 public:
@@ -49,4 +49,4 @@ private:
     std::array<uint8_t, 8> latches_{}, directions_{};
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,7 +4,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -86,4 +86,4 @@ std::array<uint8_t, 4> Io837_13741::outputs() const {
     return bytes;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -13,7 +13,7 @@
 #include "machine/hikaru/cabinet/d71054.h"
 #include "machine/hikaru/cabinet/io_line_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class Io837_13741 final : public IoLineBoard, private MieHost {
 public:
@@ -61,4 +61,4 @@ private:
     uint64_t cycles_ = 0;  // at the begin of the MIE's present run
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

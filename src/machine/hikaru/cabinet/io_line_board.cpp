@@ -5,7 +5,7 @@
 
 #include "base/fatal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 void IoLineBoard::reset() {
     reset_chip();
@@ -132,4 +132,4 @@ void IoLineBoard::scan_inputs() {
     }
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

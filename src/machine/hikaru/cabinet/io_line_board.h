@@ -10,7 +10,7 @@
 #include "machine/chips/mie/mie.h"
 #include "machine/frame_inputs.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // Where the inputs of a board come from: for bit 0 to 7 of ports 0 to 7 the number of a source.
 struct IoBoardWiring {
@@ -127,4 +127,4 @@ private:
     std::array<uint8_t, 8> input_levels_{}, analog_{};
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

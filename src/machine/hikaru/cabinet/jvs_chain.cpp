@@ -5,7 +5,7 @@
 #include <ranges>
 #include <utility>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -134,4 +134,4 @@ std::optional<MieReply> JvsChain::run_commands(JvsIoBoard& board, std::span<cons
     return reply;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -13,7 +13,7 @@
 #include "machine/chips/mie/host.h"
 #include "machine/hikaru/cabinet/jvs_io_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class JvsChain {
 public:
@@ -44,4 +44,4 @@ private:
     uint32_t received_ = 0;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

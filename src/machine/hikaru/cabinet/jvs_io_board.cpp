@@ -4,7 +4,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -112,4 +112,4 @@ bool JvsIoBoard::set_outputs(std::span<const uint8_t> values) {
     return true;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

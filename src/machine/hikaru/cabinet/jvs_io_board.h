@@ -9,7 +9,7 @@
 
 #include "machine/frame_inputs.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 enum class JvsResult : uint8_t { Done, Refused, Unknown };
 
@@ -92,4 +92,4 @@ private:
     std::array<uint8_t, 4> outputs_{};
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

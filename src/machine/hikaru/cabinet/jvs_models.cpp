@@ -1,7 +1,7 @@
 // The I/O boards of the Hikaru's cabinets, as they answer.
 #include "machine/hikaru/cabinet/jvs_io_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -98,4 +98,4 @@ const JvsModel& jvs_model(std::string_view name) {
     return models[name == models[1].name ? 1 : 0];
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -1,6 +1,6 @@
 #include "machine/hikaru/cabinet/mie_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 enum Port { InterruptReasons = 1, InterruptMask = 2, PortD = 3, Eeprom = 5, BoardInputs = 6 };
@@ -52,4 +52,4 @@ std::optional<uint8_t> MieBoard::jvs_status() {
     return jvs.all_addressed() ? 0x8E : 0x8C;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -27,7 +27,7 @@
 #include "machine/frame_inputs.h"
 #include "machine/hikaru/cabinet/jvs_chain.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class MieBoard : private MieHost {
 public:
@@ -64,4 +64,4 @@ private:
     uint8_t host_requests_ = 0;  // a bit for each SH-4 that wants the MIE's bus
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

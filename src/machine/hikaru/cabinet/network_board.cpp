@@ -5,7 +5,7 @@
 #include <bit>
 #include <utility>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 void NetBoard837_13404::reset() {
     running_ = false;
@@ -190,4 +190,4 @@ void NetBoard837_13404::shift_frames(uint64_t by) {
     }
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

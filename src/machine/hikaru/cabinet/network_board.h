@@ -20,7 +20,7 @@
 #include "machine/chips/m68000/m68000.h"
 #include "machine/link/net_link.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class NetBoard837_13404 : private M68000Bus {
 public:
@@ -192,4 +192,4 @@ void NetBoard837_13404::visit_frames(Visitor& v) {
     shift_frames(time());
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

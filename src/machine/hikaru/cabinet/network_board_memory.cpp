@@ -2,7 +2,7 @@
 #include "base/bytes.h"
 #include "machine/hikaru/cabinet/network_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -193,4 +193,4 @@ void NetBoard837_13404::window_write(uint32_t offset, unsigned size, uint32_t va
     }
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,9 +4,9 @@
 
 #include "machine/clocks.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-HikaruLink::HikaruLink(const HikaruLinkSetup& setup) : sh4_clock_(setup.sh4_clock) {
+NetworkLink::NetworkLink(const NetworkLinkSetup& setup) : sh4_clock_(setup.sh4_clock) {
     const NetLinkSettings& settings = setup.settings;
     if (settings.board == NetBoardMode::None) return;
     const auto next = parse_host_port(settings.next, settings.port);
@@ -28,7 +28,7 @@ HikaruLink::HikaruLink(const HikaruLinkSetup& setup) : sh4_clock_(setup.sh4_cloc
     std::printf("network board: 837-13404, its ring closed on itself\n");
 }
 
-void HikaruLink::join_ring(const HikaruLinkSetup& setup, const HostPort& next) {
+void NetworkLink::join_ring(const NetworkLinkSetup& setup, const HostPort& next) {
     runner_ = std::make_unique<NetBoardRunner>(*board_);
     cable_ = NetCable::open(
         *runner_,
@@ -46,11 +46,11 @@ void HikaruLink::join_ring(const HikaruLinkSetup& setup, const HostPort& next) {
 }
 
 // The board no longer sends when the cable ends, and the cable no longer brings anything when the rest does.
-HikaruLink::~HikaruLink() {
+NetworkLink::~NetworkLink() {
     if (runner_) runner_->stop();
 }
 
-LinkStatus HikaruLink::status() const {
+LinkStatus NetworkLink::status() const {
     return {.wanted = has_board(),
             .open = cable_ != nullptr,
             .failed = failed_,
@@ -58,43 +58,43 @@ LinkStatus HikaruLink::status() const {
             .next_connected = cable_ && cable_->next_connected()};
 }
 
-void HikaruLink::pass(uint32_t sh4_cycles) {
+void NetworkLink::pass(uint32_t sh4_cycles) {
     time_ += convert_cycles(sh4_cycles, sh4_clock_, NetBoard837_13404::clock, time_rest_);
 }
 
 // The board as it is now, and nobody else's until the lock is given up.
-std::unique_lock<std::mutex> HikaruLink::hold_board() const {
+std::unique_lock<std::mutex> NetworkLink::hold_board() const {
     if (runner_) return runner_->hold_board();
     if (board_) board_->run(time_);
     return {};
 }
 
-void HikaruLink::reset() {
+void NetworkLink::reset() {
     const auto hold = hold_board();
     board_->reset();
 }
 
-uint32_t HikaruLink::read(uint32_t offset, unsigned size) {
+uint32_t NetworkLink::read(uint32_t offset, unsigned size) {
     const auto hold = hold_board();
     return board_->window_read(offset, size);
 }
 
-void HikaruLink::write(uint32_t offset, unsigned size, uint32_t value) {
+void NetworkLink::write(uint32_t offset, unsigned size, uint32_t value) {
     const auto hold = hold_board();
     board_->window_write(offset, size, value);
 }
 
-NetBoard837_13404::Counters HikaruLink::counters() const {
+NetBoard837_13404::Counters NetworkLink::counters() const {
     const auto hold = hold_board();
     return board_->counters();
 }
 
-std::vector<uint8_t> HikaruLink::board_state() const {
+std::vector<uint8_t> NetworkLink::board_state() const {
     const auto hold = hold_board();
     return state_of(*board_);
 }
 
-bool HikaruLink::list_state(StateFile& state) {
+bool NetworkLink::list_state(StateFile& state) {
     constexpr uint32_t state_bytes = 197'288;
     const bool has_state = state.writes() ? has_board() : state.peek_item_size() == state_bytes;
     if (!has_board()) return !has_state || (state.skip_item() && state.skip_item());
@@ -106,4 +106,4 @@ bool HikaruLink::list_state(StateFile& state) {
     return true;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -15,7 +15,7 @@
 #include "machine/link/net_cable.h"
 #include "options/known_settings.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // A cable from the board to itself.
 class NetLoop : public NetLink {
@@ -29,7 +29,7 @@ private:
     NetBoard837_13404& board_;
 };
 
-struct HikaruLinkSetup {
+struct NetworkLinkSetup {
     std::string game;
     uint32_t cabinets = 0;  // that the game links
     NetLinkSettings settings = {};
@@ -37,10 +37,10 @@ struct HikaruLinkSetup {
     bool skips_waiting = true;
 };
 
-class HikaruLink {
+class NetworkLink {
 public:
-    explicit HikaruLink(const HikaruLinkSetup& setup);  // without a board after an error line
-    ~HikaruLink();
+    explicit NetworkLink(const NetworkLinkSetup& setup);  // without a board after an error line
+    ~NetworkLink();
 
     bool has_board() const { return board_ != nullptr; }
     bool is_ring() const { return runner_ != nullptr; }
@@ -64,7 +64,7 @@ public:
 
 private:
     std::unique_lock<std::mutex> hold_board() const;
-    void join_ring(const HikaruLinkSetup& setup, const HostPort& next);
+    void join_ring(const NetworkLinkSetup& setup, const HostPort& next);
 
     const uint32_t sh4_clock_;
     uint64_t time_ = 0;       // as the board counts it
@@ -78,7 +78,7 @@ private:
 };
 
 template <class Visitor>
-void HikaruLink::visit_state(Visitor& v) {
+void NetworkLink::visit_state(Visitor& v) {
     constexpr uint64_t longest_instruction = 1000;
     uint64_t ahead = board_->time() - time_;
     v(*board_);
@@ -87,4 +87,4 @@ void HikaruLink::visit_state(Visitor& v) {
     if (v.keeps()) time_ = board_->time() - ahead;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

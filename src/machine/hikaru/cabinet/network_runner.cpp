@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -97,4 +97,4 @@ NetBoardRunner::Clock::time_point NetBoardRunner::host_time(uint64_t time) const
     return start_ + BoardTime(static_cast<int64_t>(time - start_time_));
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

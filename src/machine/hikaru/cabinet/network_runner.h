@@ -13,7 +13,7 @@
 
 #include "machine/hikaru/cabinet/network_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // Finds out how far another board's clock is from this one's, by the frames that took the shortest way.
 class SenderClock {
@@ -78,4 +78,4 @@ private:
     std::thread thread_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -53,4 +53,4 @@ bool has_whole_settings(std::span<const uint8_t> backup_ram) {
            std::ranges::equal(settings, backup_ram.subspan(first_byte + settings.size(), settings.size()));
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -7,7 +7,7 @@
 #include "library/game.h"
 #include "library/settings_block.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 struct SeatMemories {
     std::span<uint8_t, 2 * settings_page_bytes> mie_eeprom;
@@ -21,4 +21,4 @@ bool write_seat(const LinkSeat& place, unsigned seat, SeatMemories memories);
 // The game has written all its settings, and is not about to do so.
 bool has_whole_settings(std::span<const uint8_t> backup_ram);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

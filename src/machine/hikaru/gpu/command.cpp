@@ -3,20 +3,20 @@
 #include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-void refuse(HikaruCommandProcessor& processor, const HikaruCommand& command) {
+void refuse(CommandProcessor& processor, const Command& command) {
     processor.fatal("instruction form not known", command[0]);
 }
 
-std::string unknown_text(const HikaruCommand&) {
+std::string unknown_text(const Command&) {
     return "unknown form";
 }
 
 // For words that begin like a command, but are none.
-constexpr HikaruCommandRow unknown_form = {0, 0, 0, refuse, ~0u, unknown_text};
+constexpr CommandRow unknown_form = {0, 0, 0, refuse, ~0u, unknown_text};
 
 // By the lowest bits of the first word.
 class Table {
@@ -25,15 +25,14 @@ public:
 
     Table() {
         for (const auto rows :
-             {hikaru_flow_commands(), hikaru_viewport_commands(), hikaru_material_commands(),
-              hikaru_light_commands(), hikaru_mesh_commands()}) {
-            for (const HikaruCommandRow& row : rows) add(row);
+             {flow_commands(), viewport_commands(), material_commands(), light_commands(), mesh_commands()}) {
+            for (const CommandRow& row : rows) add(row);
         }
     }
-    const HikaruCommandRow* find(uint32_t word) const { return rows_[word % size]; }
+    const CommandRow* find(uint32_t word) const { return rows_[word % size]; }
 
 private:
-    void add(const HikaruCommandRow& row) {
+    void add(const CommandRow& row) {
         for (uint32_t word = 0; word < size; ++word) {
             if ((word & row.mask) == row.word)
                 rows_[word] = &row;
@@ -42,19 +41,19 @@ private:
         }
     }
 
-    std::array<const HikaruCommandRow*, size> rows_{};
+    std::array<const CommandRow*, size> rows_{};
 };
 
 const Table table;
 
 }  // namespace
 
-const HikaruCommandRow* find_hikaru_command(uint32_t word) {
+const CommandRow* find_command(uint32_t word) {
     return table.find(word);
 }
 
-HikaruCommandLine describe_command(const HikaruCommand& command, bool mesh_open) {
-    const HikaruCommandRow* row = find_hikaru_command(command[0]);
+CommandText describe_command(const Command& command, bool mesh_open) {
+    const CommandRow* row = find_command(command[0]);
     if (!row) row = &unknown_form;
     const bool odd = (command[0] & row->unknown) || row == &unknown_form || (row->odd && row->odd(command));
 
@@ -65,4 +64,4 @@ HikaruCommandLine describe_command(const HikaruCommand& command, bool mesh_open)
     return {line + row->text(command), odd};
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -11,12 +11,12 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-class HikaruCommandProcessor;
+class CommandProcessor;
 
 // A command with its address. The words beyond its size are those that follow it.
-struct HikaruCommand {
+struct Command {
     uint32_t address = 0;
     std::array<uint32_t, 8> words{};
 
@@ -30,33 +30,33 @@ struct HikaruCommand {
     int16_t signed_high(unsigned word) const { return static_cast<int16_t>(high(word)); }
 };
 
-struct HikaruCommandRow {
+struct CommandRow {
     // A command that changes anything closes the open mesh first, unless it keeps it.
     enum Flag : uint8_t { SetsPc = 1, OpensMesh = 2, KeepsMesh = 4 };
 
     uint16_t word;  // the lowest bits of the first word, 13 at most, where `mask` has them
     uint16_t mask;
     uint8_t flags;
-    void (*run)(HikaruCommandProcessor&, const HikaruCommand&);  // none: without an effect
-    uint32_t unknown;  // bits of the first word whose meaning nobody knows
-    std::string (*text)(const HikaruCommand&);
-    bool (*odd)(const HikaruCommand&) = nullptr;  // other signs of an unknown meaning
+    void (*run)(CommandProcessor&, const Command&);  // none: without an effect
+    uint32_t unknown;                                // bits of the first word whose meaning nobody knows
+    std::string (*text)(const Command&);
+    bool (*odd)(const Command&) = nullptr;  // other signs of an unknown meaning
 };
 
-std::span<const HikaruCommandRow> hikaru_flow_commands();
-std::span<const HikaruCommandRow> hikaru_viewport_commands();
-std::span<const HikaruCommandRow> hikaru_material_commands();
-std::span<const HikaruCommandRow> hikaru_light_commands();
-std::span<const HikaruCommandRow> hikaru_mesh_commands();
+std::span<const CommandRow> flow_commands();
+std::span<const CommandRow> viewport_commands();
+std::span<const CommandRow> material_commands();
+std::span<const CommandRow> light_commands();
+std::span<const CommandRow> mesh_commands();
 
 // The row of a command's first word; none when no command begins like this.
-const HikaruCommandRow* find_hikaru_command(uint32_t word);
+const CommandRow* find_command(uint32_t word);
 
 // A line of the trace. `odd` when the command holds something whose meaning is not known.
-struct HikaruCommandLine {
+struct CommandText {
     std::string text;
     bool odd = false;
 };
-HikaruCommandLine describe_command(const HikaruCommand& command, bool mesh_open);
+CommandText describe_command(const Command& command, bool mesh_open);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -8,14 +8,14 @@
 #include "base/fatal.h"
 #include "base/log.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-void HikaruCommandProcessor::reset() {
+void CommandProcessor::reset() {
     state = {};
     builder.reset();
 }
 
-void HikaruCommandProcessor::start(uint32_t address, uint32_t stack) {
+void CommandProcessor::start(uint32_t address, uint32_t stack) {
     if (trace_) std::printf(" ==== CP BEGIN ==== \n");
     builder.close_mesh(state.pc);
     builder.forget_vertices();
@@ -39,7 +39,7 @@ void HikaruCommandProcessor::start(uint32_t address, uint32_t stack) {
     state.material_base = state.texhead_base = state.lightset_base = 0;
 }
 
-HikaruCommandProcessor::Run HikaruCommandProcessor::run(uint32_t budget) {
+CommandProcessor::Run CommandProcessor::run(uint32_t budget) {
     for (uint32_t executed = 0; executed < budget;) {
         step();
         ++executed;
@@ -50,38 +50,38 @@ HikaruCommandProcessor::Run HikaruCommandProcessor::run(uint32_t budget) {
     return {budget, false};
 }
 
-void HikaruCommandProcessor::step() {
+void CommandProcessor::step() {
     const std::span<const uint8_t> memory = memory_from(state.pc);
     if (memory.size() < 4) {
         log_once_printf(stderr, "ERROR: CP %08X: invalid PC, skipping CS\n", state.pc);
         return stop();
     }
-    HikaruCommand command{state.pc};
+    Command command{state.pc};
     std::memcpy(command.words.data(), memory.data(), std::min(memory.size(), sizeof command.words));
 
-    const HikaruCommandRow* row = find_hikaru_command(command[0]);
+    const CommandRow* row = find_command(command[0]);
     if (!row) {
         log_once_printf(stderr, "ERROR: CP @%08X: invalid instruction [%08X]\n", state.pc, command[0]);
         return stop();
     }
-    if (!(row->flags & HikaruCommandRow::KeepsMesh)) builder.close_mesh(state.pc);
-    if (row->flags & HikaruCommandRow::OpensMesh && !builder.mesh_open()) builder.open_mesh(state.pc, state);
+    if (!(row->flags & CommandRow::KeepsMesh)) builder.close_mesh(state.pc);
+    if (row->flags & CommandRow::OpensMesh && !builder.mesh_open()) builder.open_mesh(state.pc, state);
     if (trace_) {
-        const HikaruCommandLine line = describe_command(command, builder.mesh_open());
+        const CommandText line = describe_command(command, builder.mesh_open());
         std::printf("%s\n", line.text.c_str());
         if (line.odd) log_once_printf(stderr, "ERROR: CP @%08X : unhandled instruction\n", state.pc);
     }
     if (row->run) row->run(*this, command);
-    if (!(row->flags & HikaruCommandRow::SetsPc)) state.pc += command.size() * 4;
+    if (!(row->flags & CommandRow::SetsPc)) state.pc += command.size() * 4;
 }
 
-void HikaruCommandProcessor::stop() {
+void CommandProcessor::stop() {
     builder.close_mesh(state.pc);
     state.running = false;
 }
 
 // Up to the end of the memory that the address is in; nothing where there is none.
-std::span<const uint8_t> HikaruCommandProcessor::memory_from(uint32_t address) const {
+std::span<const uint8_t> CommandProcessor::memory_from(uint32_t address) const {
     const auto from = [](std::span<const uint8_t> memory, size_t offset) {
         return memory.subspan(std::min(offset, memory.size()));
     };
@@ -94,32 +94,32 @@ std::span<const uint8_t> HikaruCommandProcessor::memory_from(uint32_t address) c
     }
 }
 
-uint8_t* HikaruCommandProcessor::stack_cell() {
+uint8_t* CommandProcessor::stack_cell() {
     const size_t offset = state.sp & 0xFFFFFF;
     if (state.sp >> 24 != 0x48 || offset + 4 > command_memory_.size())
         fatal("stack out of the command RAM", state.sp);
     return &command_memory_[offset];
 }
 
-void HikaruCommandProcessor::push_address(uint32_t address) {
+void CommandProcessor::push_address(uint32_t address) {
     store_le<uint32_t>(stack_cell(), address);
     state.sp -= 4;
 }
 
-uint32_t HikaruCommandProcessor::pop_address() {
+uint32_t CommandProcessor::pop_address() {
     state.sp += 4;
     return load_le<uint32_t>(stack_cell());
 }
 
-void HikaruCommandProcessor::tell_polygon_type(uint32_t address) {
+void CommandProcessor::tell_polygon_type(uint32_t address) {
     const uint32_t type = state.polygon_type;
     if (bit(uint32_t{polygon_types_met_}, type)) return;
     polygon_types_met_ |= static_cast<uint8_t>(1 << type);
     log_once_printf(stderr, "ERROR: CP @%08X : polygon type %u, never met\n", address, type);
 }
 
-void HikaruCommandProcessor::fatal(const char* message, uint32_t value) const {
+void CommandProcessor::fatal(const char* message, uint32_t value) const {
     ivra::fatal("antarctic: %s (%08X) at %08X", message, value, state.pc);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,17 +9,17 @@
 #include "machine/hikaru/gpu/command_state.h"
 #include "machine/hikaru/gpu/list_builder.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-class HikaruCommandProcessor {
+class CommandProcessor {
 public:
     struct Run {
         uint32_t executed = 0;  // commands, one a cycle
         bool ended = false;     // the list came to its end with the last of them
     };
 
-    HikaruCommandProcessor(std::span<uint8_t> command_memory, std::span<const uint8_t> slave_memory,
-                           HikaruListBuilder::List list, bool trace)
+    CommandProcessor(std::span<uint8_t> command_memory, std::span<const uint8_t> slave_memory,
+                     ListBuilder::List list, bool trace)
         : builder(std::move(list)),
           command_memory_(command_memory),
           slave_memory_(slave_memory),
@@ -29,8 +29,8 @@ public:
     void start(uint32_t address, uint32_t stack);
     Run run(uint32_t budget);
 
-    HikaruCommandState state;
-    HikaruListBuilder builder;
+    CommandState state;
+    ListBuilder builder;
     float widening = 0;  // columns that the screen adds on each side
 
     // --- For commands
@@ -52,4 +52,4 @@ private:
     uint8_t polygon_types_met_ = 0b0111'0010;  // a bit each; these are in every game
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -1,12 +1,12 @@
 #include "machine/hikaru/gpu/command_state.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-HikaruModelview HikaruCommandState::modelview() const {
+Modelview CommandState::modelview() const {
     if (!use_product) return matrix_a;
     const auto& a = matrix_a.rows;
     const auto& b = matrix_b.rows;
-    HikaruModelview product;
+    Modelview product;
     for (unsigned row = 0; row < 4; ++row) {
         for (unsigned axis = 0; axis < 3; ++axis) {
             float& sum = product.rows[row][axis];
@@ -18,4 +18,4 @@ HikaruModelview HikaruCommandState::modelview() const {
     return product;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

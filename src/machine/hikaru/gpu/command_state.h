@@ -11,9 +11,9 @@
 #include "base/bytes.h"
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-struct HikaruCommandState {
+struct CommandState {
     // --- The way through the list
     uint32_t pc = 0;             // of the next command
     uint32_t sp = 0;             // grows downwards
@@ -39,21 +39,21 @@ struct HikaruCommandState {
     std::array<uint8_t, 4> clear_colour{};
 
     // --- Viewports and matrices
-    std::array<HikaruViewport, 8> viewports{};
-    HikaruViewport edited_viewport, active_viewport;
-    std::array<HikaruViewport, 32> viewport_stack{};
+    std::array<Viewport, 8> viewports{};
+    Viewport edited_viewport, active_viewport;
+    std::array<Viewport, 32> viewport_stack{};
     uint32_t viewport_depth = 0;
 
-    HikaruModelview matrix_a, matrix_b;
+    Modelview matrix_a, matrix_b;
     bool use_product = false;  // of both
-    HikaruModelview matrix_p;
+    Modelview matrix_p;
 
     // --- Materials and textures
-    std::vector<HikaruMaterial> materials = std::vector<HikaruMaterial>(0x10000);
-    HikaruMaterial current_material;
+    std::vector<Material> materials = std::vector<Material>(0x10000);
+    Material current_material;
     uint32_t material_base = 0;
-    std::vector<HikaruTexhead> texheads = std::vector<HikaruTexhead>(0x10000);
-    HikaruTexhead current_texhead;
+    std::vector<Texhead> texheads = std::vector<Texhead>(0x10000);
+    Texhead current_texhead;
     uint32_t texhead_base = 0;
     std::array<uint32_t, 64> alpha_thresholds{};
 
@@ -63,26 +63,26 @@ struct HikaruCommandState {
         bool committed = false;
     };
     std::array<LightNumbers, 256> lightsets{};
-    HikaruLightSet current_lightset;
-    std::vector<HikaruLight> lights = std::vector<HikaruLight>(1024);
-    HikaruLight current_light;
+    LightSet current_lightset;
+    std::vector<Light> lights = std::vector<Light>(1024);
+    Light current_light;
     uint32_t lightset_base = 0;
     std::array<std::array<uint32_t, 32>, 4> light_table{};
 
-    HikaruModelview modelview() const;
+    Modelview modelview() const;
 
     template <class Visitor>
     void visit_state(Visitor& v);
 };
 
 template <class Visitor>
-void HikaruCommandState::visit_state(Visitor& v) {
+void CommandState::visit_state(Visitor& v) {
     // Records of plain numbers without gaps lie in a state as they lie in memory.
     const auto record = [&](auto& one) { v.memory(writable_bytes_of(std::span(&one, 1))); };
-    const auto viewport = [&](HikaruViewport& one) {
+    const auto viewport = [&](Viewport& one) {
         v(one.clip, one.clip_f, one.clip_n, one.clip_f2, one.offset, one.depth_range, one.queue_p,
           one.queue_q, one.queue_mask);
-        v.index(one.depth_func, HikaruDisplayList::groups);
+        v.index(one.depth_func, DisplayList::groups);
         v(one.queue_type, one.queue_behind, one.queue_bit16, one.clear_colour, one.ambient);
         v.gap(2);
         v(one.set_flags);
@@ -90,13 +90,13 @@ void HikaruCommandState::visit_state(Visitor& v) {
 
     v(pc, sp, pattern_stack, running, condition, size_mode, bid, lod_vector, lod_threshold);
     v(depth_bias, pattern);
-    v.index(polygon_type, HikaruDisplayList::polygon_types);
+    v.index(polygon_type, DisplayList::polygon_types);
     v(polygon_alpha, precision, tex_pan, fb_blending, fb_combiner, clear_colour);
 
-    for (HikaruViewport& one : viewports) viewport(one);
+    for (Viewport& one : viewports) viewport(one);
     viewport(edited_viewport);
     viewport(active_viewport);
-    for (HikaruViewport& one : viewport_stack) viewport(one);
+    for (Viewport& one : viewport_stack) viewport(one);
     v.index(viewport_depth, viewport_stack.size());
     v(matrix_a.rows, matrix_b.rows, use_product, matrix_p.rows);
 
@@ -116,4 +116,4 @@ void HikaruCommandState::visit_state(Visitor& v) {
     v(lightset_base, light_table);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,10 +5,10 @@
 
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-std::string describe_viewport(const HikaruViewport& viewport);
-std::string describe_texhead(const HikaruTexhead& texhead);
-std::string describe_light(const HikaruLightSet& lightset);  // a line for each light that is on
+std::string describe_viewport(const Viewport& viewport);
+std::string describe_texhead(const Texhead& texhead);
+std::string describe_light(const LightSet& lightset);  // a line for each light that is on
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -1,8 +1,8 @@
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-void HikaruDisplayList::clear() {
+void DisplayList::clear() {
     viewports.clear();
     modelviews.clear();
     materials.clear();
@@ -15,4 +15,4 @@ void HikaruDisplayList::clear() {
     mesh_count = 0;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

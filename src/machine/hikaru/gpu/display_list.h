@@ -8,10 +8,10 @@
 #include <cstdint>
 #include <vector>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // A picture in the board's own pixels.
-inline constexpr uint32_t hikaru_width = 640, hikaru_height = 480;
+inline constexpr uint32_t screen_width = 640, screen_height = 480;
 
 enum class PolygonType : uint8_t {
     Invalid0,
@@ -24,7 +24,7 @@ enum class PolygonType : uint8_t {
     Invalid7
 };
 
-struct HikaruViewport {
+struct Viewport {
     enum Set : uint32_t { ClipZ = 1, ClipXY = 2, Depth = 4, DepthQueue = 8, Ambient = 16, ClearColour = 32 };
 
     std::array<float, 4> clip{};    // x0, x1, y0, y1
@@ -44,18 +44,18 @@ struct HikaruViewport {
     uint16_t unused = 0;  // always 0, so that equal viewports are equal bytes
     uint32_t set_flags = 0;
 
-    bool operator==(const HikaruViewport&) const = default;
+    bool operator==(const Viewport&) const = default;
 };
-static_assert(sizeof(HikaruViewport) == 88);
+static_assert(sizeof(Viewport) == 88);
 
 // Rows 0 to 2 are the turned axes, row 3 where their origin lies.
-struct HikaruModelview {
+struct Modelview {
     std::array<std::array<float, 4>, 4> rows{};
 
-    bool operator==(const HikaruModelview&) const = default;
+    bool operator==(const Modelview&) const = default;
 };
 
-struct HikaruMaterial {
+struct Material {
     std::array<uint8_t, 3> diffuse{};
     std::array<uint8_t, 3> ambient{};
     std::array<uint8_t, 3> specular{};
@@ -67,9 +67,9 @@ struct HikaruMaterial {
     uint32_t word_C81 = 0;
     uint32_t set_flags = 0;  // a bit for each of the eight above that was set
 
-    bool operator==(const HikaruMaterial&) const = default;
+    bool operator==(const Material&) const = default;
 };
-static_assert(sizeof(HikaruMaterial) == 36);
+static_assert(sizeof(Material) == 36);
 
 // Part of a bank of texture memory, in texels. A bank has 1024 rows of 2048.
 struct TexelArea {
@@ -88,7 +88,7 @@ struct TexelArea {
 };
 
 // Where a texture lies in texture memory, and how it is read.
-struct HikaruTexhead {
+struct Texhead {
     static constexpr uint32_t i4 = 2;  // the format with 2 by 2 texels in a word
     static constexpr uint32_t first_column = 0x80, first_row = 0xC0;  // of slots: squares of 16 by 16 texels
 
@@ -106,10 +106,10 @@ struct HikaruTexhead {
                 16u << (word_2C1 >> 16 & 7), 16u << (word_2C1 >> 19 & 7)};
     }
 
-    bool operator==(const HikaruTexhead&) const = default;
+    bool operator==(const Texhead&) const = default;
 };
 
-struct HikaruLight {
+struct Light {
     enum Flag : uint32_t {
         AttenuationSet = 1 << 0,
         DiffuseSet = 1 << 1,
@@ -131,23 +131,23 @@ struct HikaruLight {
 
     uint32_t attenuation_type() const { return flags >> 5 & 3; }
     uint32_t ambient_index() const { return flags >> 7 & 0xF; }
-    bool operator==(const HikaruLight&) const = default;
+    bool operator==(const Light&) const = default;
 };
 
-struct HikaruLightSet {
-    std::array<HikaruLight, 4> lights{};
+struct LightSet {
+    std::array<Light, 4> lights{};
     uint32_t valid_mask = 0;  // bit 0: recalled from a committed set; bits 1 to 4: lights that are off
 
     uint32_t lights_off() const { return valid_mask >> 1 & 0xF; }
-    bool operator==(const HikaruLightSet&) const = default;
+    bool operator==(const LightSet&) const = default;
 };
 
 // The light table as it was when the light set came into the list: eight entries of each light, the high half
 // first.
-using HikaruLightTable = std::array<std::array<uint16_t, 16>, 4>;
+using LightTable = std::array<std::array<uint16_t, 16>, 4>;
 
 // Lies in the card's memory as it lies here.
-struct HikaruVertex {
+struct Vertex {
     std::array<float, 3> position{};
     std::array<uint8_t, 3> diffuse{};
     uint8_t alpha = 0;
@@ -159,9 +159,9 @@ struct HikaruVertex {
     std::array<uint8_t, 3> ambient{};
     uint8_t bits = 0;  // bit 0: the second modelview; bit 6: not turned; bit 7: not moved
 };
-static_assert(sizeof(HikaruVertex) == 56);
+static_assert(sizeof(Vertex) == 56);
 
-struct HikaruMesh {
+struct Mesh {
     uint32_t first_index = 0;
     uint32_t triangles = 0;
     uint32_t open_address = 0;  // of the commands that opened and closed it
@@ -180,24 +180,24 @@ struct HikaruMesh {
     uint32_t polygon_type = 0;
 };
 
-struct HikaruDisplayList {
+struct DisplayList {
     static constexpr uint32_t groups = 8, polygon_types = 8;
 
-    std::vector<HikaruViewport> viewports;
-    std::vector<HikaruModelview> modelviews;
-    std::vector<HikaruMaterial> materials;
-    std::vector<HikaruTexhead> texheads;
-    std::vector<HikaruLightSet> lightsets;
-    std::vector<HikaruLightTable> light_tables;  // one for each light set
-    std::array<std::vector<HikaruMesh>, groups * polygon_types> meshes;
-    std::vector<HikaruVertex> vertices;
+    std::vector<Viewport> viewports;
+    std::vector<Modelview> modelviews;
+    std::vector<Material> materials;
+    std::vector<Texhead> texheads;
+    std::vector<LightSet> lightsets;
+    std::vector<LightTable> light_tables;  // one for each light set
+    std::array<std::vector<Mesh>, groups * polygon_types> meshes;
+    std::vector<Vertex> vertices;
     std::vector<uint32_t> indices;  // three a triangle
     uint32_t mesh_count = 0;
 
-    const std::vector<HikaruMesh>& meshes_of(uint32_t group, PolygonType type) const {
+    const std::vector<Mesh>& meshes_of(uint32_t group, PolygonType type) const {
         return meshes[group * polygon_types + static_cast<uint32_t>(type)];
     }
     void clear();  // keeps the memory
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,28 +5,28 @@
 #include "base/fingerprint.h"
 #include "base/text.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-Fingerprint of_matrices(const HikaruDisplayList& list, const HikaruMesh& mesh) {
+Fingerprint of_matrices(const DisplayList& list, const Mesh& mesh) {
     Fingerprint print;
     for (uint32_t i = 0; i < mesh.instances; ++i) print.add(list.modelviews[mesh.modelview + i]);
     print.add(list.modelviews[mesh.projection]);
     return print;
 }
 
-Fingerprint of_lights(const HikaruDisplayList& list, const HikaruMesh& mesh) {
+Fingerprint of_lights(const DisplayList& list, const Mesh& mesh) {
     Fingerprint print;
-    const HikaruLightSet& lightset = list.lightsets[mesh.lightset];
-    for (const HikaruLight& light : lightset.lights)
+    const LightSet& lightset = list.lightsets[mesh.lightset];
+    for (const Light& light : lightset.lights)
         print.add(light.position, light.direction, light.attenuation, light.diffuse, light.spot, light.cone,
                   light.flags);
     print.add(lightset.valid_mask, list.light_tables[mesh.lightset]);
     return print;
 }
 
-Fingerprint of_vertices(const HikaruDisplayList& list, const HikaruMesh& mesh) {
+Fingerprint of_vertices(const DisplayList& list, const Mesh& mesh) {
     Fingerprint print;
     for (const uint32_t index : std::span(list.indices).subspan(mesh.first_index, 3 * mesh.triangles))
         print.add(list.vertices[index]);
@@ -35,21 +35,21 @@ Fingerprint of_vertices(const HikaruDisplayList& list, const HikaruMesh& mesh) {
 
 }  // namespace
 
-std::string framebuffer_line(const HikaruScene& scene) {
+std::string framebuffer_line(const Scene& scene) {
     return format_text("FRAMEBUFFER 781=%08X 181=%08X\n", scene.fb_combiner, scene.fb_blending);
 }
 
-std::string display_list_lines(const HikaruScene& scene, bool each_mesh) {
+std::string display_list_lines(const Scene& scene, bool each_mesh) {
     if (!scene.list) return {};
-    const HikaruDisplayList& list = *scene.list;
+    const DisplayList& list = *scene.list;
     std::string lines;
     Fingerprint whole;
     uint32_t meshes = 0, triangles = 0;
     for (uint32_t kind = 0; kind < list.meshes.size(); ++kind) {
-        const uint32_t group = kind / HikaruDisplayList::polygon_types;
-        const uint32_t type = kind % HikaruDisplayList::polygon_types;
+        const uint32_t group = kind / DisplayList::polygon_types;
+        const uint32_t type = kind % DisplayList::polygon_types;
         for (uint32_t number = 0; number < list.meshes[kind].size(); ++number) {
-            const HikaruMesh& mesh = list.meshes[kind][number];
+            const Mesh& mesh = list.meshes[kind][number];
             const std::array parts = {
                 Fingerprint(group, type, mesh.open_address, mesh.close_address, mesh.triangles,
                             mesh.instances, mesh.depth_bias, mesh.pattern, mesh.alpha, mesh.polygon_type,
@@ -79,4 +79,4 @@ std::string display_list_lines(const HikaruScene& scene, bool each_mesh) {
                                static_cast<unsigned long long>(whole.value()), meshes, triangles);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

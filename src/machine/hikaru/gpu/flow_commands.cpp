@@ -5,13 +5,12 @@
 #include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-using Processor = HikaruCommandProcessor;
-using Command = HikaruCommand;
-using enum HikaruCommandRow::Flag;
+using Processor = CommandProcessor;
+using enum CommandRow::Flag;
 
 uint32_t condition(const Command& c) {
     return bits(c[0], 12, 4);
@@ -22,12 +21,12 @@ uint32_t target(const Command& c) {
     return (bit(c[0], 11) ? c.address : 0) + c[1] * 4;
 }
 
-float lod_size(const HikaruCommandState& state) {
+float lod_size(const CommandState& state) {
     return 32 * state.lod_threshold * std::abs(state.active_viewport.clip_f) / state.lod_vector[3];
 }
 
 bool jumps(const Processor& processor, const Command& c) {
-    const HikaruCommandState& state = processor.state;
+    const CommandState& state = processor.state;
     const uint32_t number = c.immediate();
     const auto size = static_cast<float>(number);
     switch (condition(c)) {
@@ -56,7 +55,7 @@ void jump(Processor& processor, const Command& c) {
 }
 
 void call(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     if (!calls_or_returns(processor, c)) {
         state.pc += 8;
         return;
@@ -67,7 +66,7 @@ void call(Processor& processor, const Command& c) {
 }
 
 void ret(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     if (!calls_or_returns(processor, c)) {
         state.pc += 4;
         return;
@@ -96,7 +95,7 @@ void set_lod_vector(Processor& processor, const Command& c) {
 }
 
 void compare_size(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     state.size_mode = true;
     const float size = lod_size(state);
     const uint32_t low = c.low(1), high = c.high(1);
@@ -120,13 +119,13 @@ float sphere_radius(const Command& c) {
 
 // Whether a sphere around the level-of-detail point reaches into the view. With NaN in the numbers it does.
 void test_sphere(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
-    const HikaruViewport& view = state.active_viewport;
+    CommandState& state = processor.state;
+    const Viewport& view = state.active_viewport;
     const float radius = sphere_radius(c);
     state.lod_threshold = radius;
 
     auto [left, right, bottom, top] = view.clip;
-    if (left <= 0 && right >= hikaru_width) {
+    if (left <= 0 && right >= screen_width) {
         left -= processor.widening;
         right += processor.widening;
     }
@@ -155,7 +154,7 @@ const char* call_condition(const Command& c) {
     return names[condition(c)];
 }
 
-constexpr HikaruCommandRow rows[] = {
+constexpr CommandRow rows[] = {
     {0x000, 0x1FF, KeepsMesh, nullptr, 0xFFFFFFFF, [](const Command&) { return format_text("nop"); }},
     {0x012, 0x1FF, SetsPc, jump, 0x600,
      [](const Command& c) {
@@ -189,8 +188,8 @@ constexpr HikaruCommandRow rows[] = {
 
 }  // namespace
 
-std::span<const HikaruCommandRow> hikaru_flow_commands() {
+std::span<const CommandRow> flow_commands() {
     return rows;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,11 +5,11 @@
 
 #include "base/text.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-using R = HikaruGpuRegisters;
+using R = GpuRegisters;
 
-HikaruGpu::HikaruGpu(const Memories& memories, const Traces& traces)
+Gpu::Gpu(const Memories& memories, const Traces& traces)
     : memories_(memories),
       traces_(traces),
       textures_(memories.texture),
@@ -19,7 +19,7 @@ HikaruGpu::HikaruGpu(const Memories& memories, const Traces& traces)
 
 // --- Reset
 
-void HikaruGpu::reset() {
+void Gpu::reset() {
     reset_picture_side();
     reset_display_side();
     port_ = 0;
@@ -28,7 +28,7 @@ void HikaruGpu::reset() {
     memories_replaced();
 }
 
-void HikaruGpu::set_held(bool chips, bool display_side) {
+void Gpu::set_held(bool chips, bool display_side) {
     if (chips && !held_) {
         reset_picture_side();
         reset_display_side();
@@ -39,7 +39,7 @@ void HikaruGpu::set_held(bool chips, bool display_side) {
     display_held_ = display_side;
 }
 
-void HikaruGpu::reset_picture_side() {
+void Gpu::reset_picture_side() {
     std::ranges::fill(registers_.picture_side(), 0);
     registers_[R::InterruptMask] = 0xFF;
     transfers_left_ = 0;
@@ -48,38 +48,38 @@ void HikaruGpu::reset_picture_side() {
     finished_ = shown_ = {};
 }
 
-void HikaruGpu::reset_display_side() {
+void Gpu::reset_display_side() {
     std::ranges::fill(registers_.display_side(), 0);
     layers_ = {};
     keyed_3d_ = false;
     update_interrupts();
 }
 
-void HikaruGpu::memories_replaced() {
+void Gpu::memories_replaced() {
     textures_.replace_all();
 }
 
 // --- Command lists
 
-bool HikaruGpu::running() const {
+bool Gpu::running() const {
     return !held_ && registers_[R::ListControl] == R::list_runs && commands_.state.running;
 }
 
-void HikaruGpu::start_commands() {
+void Gpu::start_commands() {
     if (!started_in_frame_ && list_begun_) finished_ = take_picture();
     commands_.start(registers_[R::ListAddress], registers_[R::ListStack]);
     list_begun_ = started_in_frame_ = started_ = true;
 }
 
-bool HikaruGpu::take_start() {
+bool Gpu::take_start() {
     return std::exchange(started_, false);
 }
 
-HikaruGpu::CommandRun HikaruGpu::run_commands(uint32_t budget) {
+Gpu::CommandRun Gpu::run_commands(uint32_t budget) {
     return running() ? commands_.run(budget) : CommandRun{};
 }
 
-void HikaruGpu::finish_commands() {
+void Gpu::finish_commands() {
     if (commands_.state.running) return;  // an SH-4 has started the next list already
     registers_[R::ListControl] &= ~uint32_t{R::list_runs};
     registers_[R::Busy] &= ~1u;
@@ -88,8 +88,8 @@ void HikaruGpu::finish_commands() {
     update_display_status();
 }
 
-HikaruGpu::Picture HikaruGpu::take_picture() {
-    const HikaruCommandState& state = commands_.state;
+Gpu::Picture Gpu::take_picture() {
+    const CommandState& state = commands_.state;
     commands_.builder.close_mesh(state.pc);
     list_begun_ = false;
     return {commands_.builder.exchange_list(lists_.take()), state.fb_blending, state.fb_combiner,
@@ -98,11 +98,11 @@ HikaruGpu::Picture HikaruGpu::take_picture() {
 
 // --- Frames
 
-void HikaruGpu::begin_frame(float widening) {
+void Gpu::begin_frame(float widening) {
     commands_.widening = widening;
 }
 
-void HikaruGpu::end_line(uint32_t line, uint32_t shown) {
+void Gpu::end_line(uint32_t line, uint32_t shown) {
     if (held_) return;
     run_transfer();
     if (display_held_) return;
@@ -111,14 +111,14 @@ void HikaruGpu::end_line(uint32_t line, uint32_t shown) {
     if (line == shown) position ^= 0x01800000;
 }
 
-void HikaruGpu::end_frame(uint32_t frame) {
+void Gpu::end_frame(uint32_t frame) {
     if (!held_ && !display_held_) latch_layers();
 
     Picture finished = std::exchange(finished_, {});
     if (list_begun_ && !running()) finished = take_picture();
     started_in_frame_ = false;
 
-    const auto scene = std::make_shared<HikaruScene>();
+    const auto scene = std::make_shared<Scene>();
     if (finished.list) shown_ = std::move(finished);
     scene->list = std::exchange(shown_.list, nullptr);
     scene->frame = frame;
@@ -132,11 +132,11 @@ void HikaruGpu::end_frame(uint32_t frame) {
     scene_ = scene;
 }
 
-std::string HikaruGpu::state_text() const {
+std::string Gpu::state_text() const {
     return format_text("@%08X %u 15:58=%u 1A:24=%u 15:84=%X 15:88=%X 1A:18=%X", commands_.state.pc,
                        commands_.state.running ? 1 : 0, registers_[R::ListControl], registers_[R::Busy],
                        registers_[R::InterruptMask], registers_[R::InterruptStatus],
                        registers_[R::DisplayStatus]);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -23,9 +23,9 @@
 #include "machine/hikaru/gpu/scene.h"
 #include "machine/hikaru/gpu/texture_memory.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-class HikaruGpu {
+class Gpu {
 public:
     struct Memories {
         static constexpr size_t framebuffer_row = 4096;  // bytes
@@ -40,10 +40,10 @@ public:
         bool transfers = false;
         bool blits = false;
     };
-    using CommandRun = HikaruCommandProcessor::Run;
+    using CommandRun = CommandProcessor::Run;
 
-    HikaruGpu(const Memories& memories, const Traces& traces);
-    HikaruGpu(const HikaruGpu&) = delete;
+    Gpu(const Memories& memories, const Traces& traces);
+    Gpu(const Gpu&) = delete;
 
     // --- registers.cpp: the SH-4s' accesses. Nothing, or false, where no register answers.
     std::optional<uint64_t> read(uint32_t address, uint32_t size);
@@ -65,7 +65,7 @@ public:
     void finish_commands();  // tells the game, at the end of the slice in which a list ended
     void end_line(uint32_t line, uint32_t shown);  // lines of this frame that have passed, and that are shown
     void end_frame(uint32_t frame);                // after its last line: latches the layers, makes the scene
-    std::shared_ptr<const HikaruScene> scene() const { return scene_; }
+    std::shared_ptr<const Scene> scene() const { return scene_; }
 
     // --- Two items of a state, and what follows when they are taken over
     template <class Visitor>
@@ -76,7 +76,7 @@ public:
 private:
     // What a picture is made of when its command lists have ended.
     struct Picture {
-        std::shared_ptr<const HikaruDisplayList> list;
+        std::shared_ptr<const DisplayList> list;
         uint32_t fb_blending = 0, fb_combiner = 0;
         std::array<uint8_t, 4> clear_colour{};
     };
@@ -97,7 +97,7 @@ private:
 
     // --- layers.cpp
     void latch_layers();
-    std::shared_ptr<const HikaruLayerWords> capture_layer(uint32_t number);
+    std::shared_ptr<const LayerWords> capture_layer(uint32_t number);
 
     // --- gpu.cpp
     void start_commands();
@@ -107,15 +107,15 @@ private:
 
     Memories memories_;
     Traces traces_;
-    Recycler<HikaruDisplayList> lists_;
-    Recycler<HikaruLayerWords> layer_words_;
+    Recycler<DisplayList> lists_;
+    Recycler<LayerWords> layer_words_;
 
-    HikaruGpuRegisters registers_;
+    GpuRegisters registers_;
     uint16_t port_ = 0;  // at 0x400000
     uint32_t transfers_left_ = 0;
     bool held_ = false, display_held_ = false;
-    HikaruTextureMemory textures_;
-    HikaruCommandProcessor commands_;
+    TextureMemory textures_;
+    CommandProcessor commands_;
     bool started_ = false;  // a command list was, since take_start()
 
     // Command lists of one frame add to one display list. It is shown at the end of the frame in which the
@@ -125,24 +125,24 @@ private:
     Picture finished_;               // before that display list, and not shown yet
     Picture shown_;                  // the newest that a scene held
 
-    std::array<HikaruLayer, 4> layers_{};  // as the end of the frame found them
+    std::array<Layer, 4> layers_{};  // as the end of the frame found them
     bool keyed_3d_ = false;
-    std::array<std::shared_ptr<const HikaruLayerWords>, 2> captured_;
-    std::shared_ptr<const HikaruScene> scene_ = std::make_shared<HikaruScene>();
+    std::array<std::shared_ptr<const LayerWords>, 2> captured_;
+    std::shared_ptr<const Scene> scene_ = std::make_shared<Scene>();
 };
 
 template <class Visitor>
-void HikaruGpu::visit_state(Visitor& v) {
+void Gpu::visit_state(Visitor& v) {
     v(commands_.state);
     v.memory(registers_.picture_side());
     v(transfers_left_);
     v.gap(276);  // the format has whole words where a bit is enough
     v.memory(registers_.display_side());
-    for (HikaruLayer& layer : layers_)
+    for (Layer& layer : layers_)
         v(layer.x0, layer.y0, layer.x1, layer.y1, layer.format, layer.enabled, layer.keyed, layer.above);
     v(keyed_3d_);
     v.gap(7);
     v(port_, held_, display_held_);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,25 +5,25 @@
 #include "base/bytes.h"
 #include "machine/hikaru/gpu/gpu.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-using R = HikaruGpuRegisters;
+using R = GpuRegisters;
 
 namespace {
 
-constexpr size_t row_bytes = HikaruGpu::Memories::framebuffer_row, shown_row_bytes = hikaru_width * 4;
-constexpr size_t layer_bytes = (hikaru_height - 1) * row_bytes + shown_row_bytes;
+constexpr size_t row_bytes = Gpu::Memories::framebuffer_row, shown_row_bytes = screen_width * 4;
+constexpr size_t layer_bytes = (screen_height - 1) * row_bytes + shown_row_bytes;
 
-bool holds(const HikaruLayerWords& words, const uint8_t* pixels) {
-    for (size_t y = 0; y < hikaru_height; ++y) {
-        if (std::memcmp(&words[y * hikaru_width], pixels + y * row_bytes, shown_row_bytes) != 0) return false;
+bool holds(const LayerWords& words, const uint8_t* pixels) {
+    for (size_t y = 0; y < screen_height; ++y) {
+        if (std::memcmp(&words[y * screen_width], pixels + y * row_bytes, shown_row_bytes) != 0) return false;
     }
     return true;
 }
 
 }  // namespace
 
-void HikaruGpu::latch_layers() {
+void Gpu::latch_layers() {
     registers_[R::VerticalBlank] |= 1;
     update_display_status();
 
@@ -47,8 +47,8 @@ void HikaruGpu::latch_layers() {
 }
 
 // Nothing for a layer that is not shown. A layer is copied when any of its rows has changed.
-std::shared_ptr<const HikaruLayerWords> HikaruGpu::capture_layer(uint32_t number) {
-    const HikaruLayer& layer = layers_[number];
+std::shared_ptr<const LayerWords> Gpu::capture_layer(uint32_t number) {
+    const Layer& layer = layers_[number];
     const uint32_t combiner = shown_.fb_combiner;
     const bool selected = bits(combiner, 16, 2) == number + 2 || bits(combiner, 24, 2) == number + 2;
     if (!layer.enabled && !selected) return nullptr;
@@ -61,9 +61,9 @@ std::shared_ptr<const HikaruLayerWords> HikaruGpu::capture_layer(uint32_t number
     if (captured_[number] && holds(*captured_[number], pixels)) return captured_[number];
 
     const auto words = layer_words_.take();
-    for (size_t y = 0; y < hikaru_height; ++y)
-        std::memcpy(&(*words)[y * hikaru_width], pixels + y * row_bytes, shown_row_bytes);
+    for (size_t y = 0; y < screen_height; ++y)
+        std::memcpy(&(*words)[y * screen_width], pixels + y * row_bytes, shown_row_bytes);
     return captured_[number] = words;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,31 +5,30 @@
 #include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-using Processor = HikaruCommandProcessor;
-using Command = HikaruCommand;
+using Processor = CommandProcessor;
 
 // --- The current light
 
-void set_flag(HikaruLight& light, HikaruLight::Flag flag, bool on = true) {
+void set_flag(Light& light, Light::Flag flag, bool on = true) {
     light.flags = on ? light.flags | flag : light.flags & ~flag;
 }
 
-void set_bits(HikaruLight& light, unsigned low, unsigned count, uint32_t value) {
+void set_bits(Light& light, unsigned low, unsigned count, uint32_t value) {
     const uint32_t mask = (1u << count) - 1;
     light.flags = (light.flags & ~(mask << low)) | (value & mask) << low;
 }
 
 void set_diffuse(Processor& processor, const Command& c) {
-    HikaruLight& light = processor.state.current_light;
+    Light& light = processor.state.current_light;
     const auto part = [&](unsigned low) { return static_cast<uint16_t>(bits(c[1], low, 10)); };
     light.diffuse = {part(0), part(10), part(20)};
     set_bits(light, 7, 4, c.immediate());  // ambient_index()
     set_bits(light, 11, 1, bits(c[0], 23, 1));
-    set_flag(light, HikaruLight::DiffuseSet);
+    set_flag(light, Light::DiffuseSet);
 }
 
 float cone_cosine(const Command& c) {
@@ -37,30 +36,30 @@ float cone_cosine(const Command& c) {
 }
 
 void set_cone(Processor& processor, const Command& c) {
-    HikaruLight& light = processor.state.current_light;
+    Light& light = processor.state.current_light;
     const float sharpness = 1 + static_cast<float>(bits(c[1], 16, 4)) / 16;
     light.cone = {cone_cosine(c), std::ldexp(sharpness, static_cast<int>(bits(c[1], 20, 4)))};
-    set_flag(light, HikaruLight::ConeOn, !bit(c[0], 24));
-    set_flag(light, HikaruLight::ConeSet);
+    set_flag(light, Light::ConeOn, !bit(c[0], 24));
+    set_flag(light, Light::ConeSet);
 }
 
 void set_attenuation(Processor& processor, const Command& c) {
-    HikaruLight& light = processor.state.current_light;
+    Light& light = processor.state.current_light;
     light.attenuation = {c.real(1), c.real(2)};
     set_bits(light, 5, 2, c.immediate());  // attenuation_type()
-    set_flag(light, HikaruLight::PositionSet, false);
-    set_flag(light, HikaruLight::DirectionSet, false);
-    set_flag(light, HikaruLight::AttenuationSet);
+    set_flag(light, Light::PositionSet, false);
+    set_flag(light, Light::DirectionSet, false);
+    set_flag(light, Light::AttenuationSet);
 }
 
 // A position, or else what is `aimed`: the direction, or that of the light's cone.
-void set_vector(Processor& processor, const Command& c, std::array<float, 3> HikaruLight::*aimed,
-                HikaruLight::Flag aimed_set) {
-    HikaruLight& light = processor.state.current_light;
+void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
+                Light::Flag aimed_set) {
+    Light& light = processor.state.current_light;
     const std::array<float, 3> vector = {c.real(1), c.real(2), c.real(3)};
     switch (c[0] & 0xFF000) {
         case 0x10000:
-        case 0x16000: light.position = vector; return set_flag(light, HikaruLight::PositionSet);
+        case 0x16000: light.position = vector; return set_flag(light, Light::PositionSet);
         case 0x08000: light.*aimed = vector; return set_flag(light, aimed_set);
         default:
             log_once_printf(stderr, "ERROR: CP @%08X: unhandled light 161 param: %08X\n", c.address, c[0]);
@@ -68,11 +67,11 @@ void set_vector(Processor& processor, const Command& c, std::array<float, 3> Hik
 }
 
 void set_vector_9(Processor& processor, const Command& c) {
-    set_vector(processor, c, &HikaruLight::direction, HikaruLight::DirectionSet);
+    set_vector(processor, c, &Light::direction, Light::DirectionSet);
 }
 
 void set_vector_B(Processor& processor, const Command& c) {
-    set_vector(processor, c, &HikaruLight::spot, HikaruLight::SpotSet);
+    set_vector(processor, c, &Light::spot, Light::SpotSet);
 }
 
 // --- The tables
@@ -91,7 +90,7 @@ std::array<uint16_t, 4> light_numbers(const Command& c) {
 }
 
 void commit_lightset(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     const uint32_t number = (c.immediate() & 0xFF) + state.lightset_base, size = state.lightsets.size();
     if (number >= size) {
         log_once_printf(stderr, "ERROR: CP: lightset commit index exceeds MAX (%u >= %u), skipping\n", number,
@@ -102,7 +101,7 @@ void commit_lightset(Processor& processor, const Command& c) {
 }
 
 void recall_lightset(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     const uint32_t number = (c.immediate() & 0xFF) + state.lightset_base, size = state.lightsets.size();
     const uint32_t lights_off = bits(c[0], 24, 4) << 1;
     if (number >= size) {
@@ -112,7 +111,7 @@ void recall_lightset(Processor& processor, const Command& c) {
     }
     state.current_lightset = {};
     state.current_lightset.valid_mask = lights_off;
-    const HikaruCommandState::LightNumbers& set = state.lightsets[number];
+    const CommandState::LightNumbers& set = state.lightsets[number];
     if (!set.committed) {
         log_once_printf(stderr, "ERROR: CP: lightset %u recalled before it is committed\n", number);
         return;
@@ -128,7 +127,7 @@ void set_lightset_base(Processor& processor, const Command& c) {
     recall_lightset(processor, c);
 }
 
-constexpr HikaruCommandRow rows[] = {
+constexpr CommandRow rows[] = {
     {0x051, 0x7FF, 0, set_diffuse, 0xFF70F000,
      [](const Command& c) { return format_text("lit: set diffuse [%X amb=%u]", c[1], c.immediate() & 0xF); },
      [](const Command& c) { return c[1] > 0x3FFFFFFF; }},
@@ -173,8 +172,8 @@ constexpr HikaruCommandRow rows[] = {
 
 }  // namespace
 
-std::span<const HikaruCommandRow> hikaru_light_commands() {
+std::span<const CommandRow> light_commands() {
     return rows;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

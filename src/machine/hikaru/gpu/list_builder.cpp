@@ -5,7 +5,7 @@
 
 #include "base/bytes.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -22,7 +22,7 @@ uint32_t file(std::vector<Record>& records, const Record& record) {
     return static_cast<uint32_t>(records.size() - 1);
 }
 
-uint32_t file_matrix(std::vector<HikaruModelview>& matrices, const HikaruModelview& matrix, int32_t& last) {
+uint32_t file_matrix(std::vector<Modelview>& matrices, const Modelview& matrix, int32_t& last) {
     if (last < 0 || !same_bytes(matrices[static_cast<size_t>(last)], matrix)) {
         last = static_cast<int32_t>(matrices.size());
         matrices.push_back(matrix);
@@ -30,8 +30,8 @@ uint32_t file_matrix(std::vector<HikaruModelview>& matrices, const HikaruModelvi
     return static_cast<uint32_t>(last);
 }
 
-HikaruLightTable light_table_of(const HikaruCommandState& state) {
-    HikaruLightTable table;
+LightTable light_table_of(const CommandState& state) {
+    LightTable table;
     for (size_t light = 0; light < table.size(); ++light) {
         for (size_t entry = 0; entry < table[light].size() / 2; ++entry) {
             const uint32_t both = state.light_table[light][entry];
@@ -42,7 +42,7 @@ HikaruLightTable light_table_of(const HikaruCommandState& state) {
     return table;
 }
 
-void paint(HikaruVertex& vertex, const HikaruMaterial& material) {
+void paint(Vertex& vertex, const Material& material) {
     vertex.diffuse = material.diffuse;
     vertex.specular = material.specular;
     vertex.shininess = material.shininess;
@@ -51,7 +51,7 @@ void paint(HikaruVertex& vertex, const HikaruMaterial& material) {
 }
 
 // Three corners in a line, or in one place.
-bool has_no_area(const HikaruVertex& a, const HikaruVertex& b, const HikaruVertex& c) {
+bool has_no_area(const Vertex& a, const Vertex& b, const Vertex& c) {
     std::array<float, 3> ab, ac;
     for (size_t i = 0; i < 3; ++i) {
         ab[i] = b.position[i] - a.position[i];
@@ -65,7 +65,7 @@ bool has_no_area(const HikaruVertex& a, const HikaruVertex& b, const HikaruVerte
 
 }  // namespace
 
-HikaruListBuilder::List HikaruListBuilder::exchange_list(List next) {
+ListBuilder::List ListBuilder::exchange_list(List next) {
     next->clear();
     list_.swap(next);
     open_kind_ = none;
@@ -74,22 +74,22 @@ HikaruListBuilder::List HikaruListBuilder::exchange_list(List next) {
     return next;
 }
 
-void HikaruListBuilder::reset() {
-    *this = HikaruListBuilder(std::move(list_));
+void ListBuilder::reset() {
+    *this = ListBuilder(std::move(list_));
 }
 
-void HikaruListBuilder::forget_indices() {
+void ListBuilder::forget_indices() {
     for (Slot& one : slots_) one.front_index = one.back_index = -1;
 }
 
-void HikaruListBuilder::open_mesh(uint32_t address, const HikaruCommandState& state) {
-    HikaruDisplayList& list = *list_;
-    HikaruMesh mesh;
+void ListBuilder::open_mesh(uint32_t address, const CommandState& state) {
+    DisplayList& list = *list_;
+    Mesh mesh;
     mesh.viewport = file(list.viewports, state.active_viewport);
     mesh.material = file(list.materials, state.current_material);
     mesh.texhead = file(list.texheads, state.current_texhead);
 
-    const HikaruLightTable table = light_table_of(state);
+    const LightTable table = light_table_of(state);
     if (list.lightsets.empty() || !same_bytes(list.lightsets.back(), state.current_lightset) ||
         list.light_tables.back() != table) {
         list.lightsets.push_back(state.current_lightset);
@@ -107,7 +107,7 @@ void HikaruListBuilder::open_mesh(uint32_t address, const HikaruCommandState& st
     mesh.open_address = address;
     mesh.first_index = static_cast<uint32_t>(list.indices.size());
 
-    open_kind_ = state.active_viewport.depth_func * HikaruDisplayList::polygon_types + state.polygon_type;
+    open_kind_ = state.active_viewport.depth_func * DisplayList::polygon_types + state.polygon_type;
     list.meshes[open_kind_].push_back(mesh);
 
     // What goes on from the mesh before takes the colours of this one.
@@ -117,22 +117,22 @@ void HikaruListBuilder::open_mesh(uint32_t address, const HikaruCommandState& st
     }
 }
 
-void HikaruListBuilder::close_mesh(uint32_t address) {
+void ListBuilder::close_mesh(uint32_t address) {
     if (!mesh_open()) return;
-    HikaruMesh& mesh = list_->meshes[open_kind_].back();
+    Mesh& mesh = list_->meshes[open_kind_].back();
     mesh.triangles = static_cast<uint32_t>(list_->indices.size() - mesh.first_index) / 3;
     mesh.close_address = address;
     open_kind_ = none;
 }
 
-HikaruVertex& HikaruListBuilder::add_vertex(uint32_t push, const HikaruCommandState& state) {
+Vertex& ListBuilder::add_vertex(uint32_t push, const CommandState& state) {
     const bool fan = bit(push, 1);  // the oldest vertex stays
     for (size_t i = fan; i < 2; ++i) std::swap(order_[i], order_[i + 1]);
     vertex_count_ = std::min(vertex_count_ + 1, 3u);
 
     Slot& newest = slot(0);
     newest = {};
-    HikaruVertex& vertex = newest.vertex;
+    Vertex& vertex = newest.vertex;
     paint(vertex, state.current_material);
     const float alpha = static_cast<float>(push >> 24) / 255 * state.polygon_alpha;
     vertex.alpha = alpha > 0 ? static_cast<uint8_t>(std::min(alpha, 1.0f) * 255) : 0;
@@ -140,13 +140,13 @@ HikaruVertex& HikaruListBuilder::add_vertex(uint32_t push, const HikaruCommandSt
     return vertex;
 }
 
-void HikaruListBuilder::set_texcoord(unsigned age, std::array<float, 2> texcoord) {
+void ListBuilder::set_texcoord(unsigned age, std::array<float, 2> texcoord) {
     Slot& one = slot(age);
     one.vertex.texcoord = texcoord;
     one.front_index = one.back_index = -1;
 }
 
-uint32_t HikaruListBuilder::front_index(Slot& one) {
+uint32_t ListBuilder::front_index(Slot& one) {
     if (one.front_index < 0) {
         one.front_index = static_cast<int32_t>(list_->vertices.size());
         list_->vertices.push_back(one.vertex);
@@ -154,7 +154,7 @@ uint32_t HikaruListBuilder::front_index(Slot& one) {
     return static_cast<uint32_t>(one.front_index);
 }
 
-uint32_t HikaruListBuilder::back_index(Slot& one) {
+uint32_t ListBuilder::back_index(Slot& one) {
     if (one.back_index < 0) {
         one.back_index = static_cast<int32_t>(list_->vertices.size());
         list_->vertices.push_back(one.vertex);
@@ -163,7 +163,7 @@ uint32_t HikaruListBuilder::back_index(Slot& one) {
     return static_cast<uint32_t>(one.back_index);
 }
 
-void HikaruListBuilder::add_triangles(uint32_t push) {
+void ListBuilder::add_triangles(uint32_t push) {
     if (vertex_count_ < 3) return;
     Slot &oldest = slot(2), *middle = &slot(1), *newest = &slot(0);
     const bool moves_as_one =
@@ -178,19 +178,19 @@ void HikaruListBuilder::add_triangles(uint32_t push) {
     for (Slot* corner : {&oldest, newest, middle}) indices.push_back(back_index(*corner));
 }
 
-bool HikaruListBuilder::sound() const {
-    const HikaruDisplayList& list = *list_;
+bool ListBuilder::sound() const {
+    const DisplayList& list = *list_;
     const auto names = [](int32_t index, const auto& records) {
         return index >= -1 && index < static_cast<int64_t>(records.size());
     };
     for (const auto& meshes : list.meshes) {
-        for (const HikaruMesh& mesh : meshes) {
+        for (const Mesh& mesh : meshes) {
             const uint64_t end = mesh.first_index + uint64_t{3} * mesh.triangles;
             if (end > list.indices.size() || mesh.viewport >= list.viewports.size() ||
                 mesh.modelview + uint64_t{mesh.instances} > list.modelviews.size() ||
                 mesh.projection >= list.modelviews.size() || mesh.material >= list.materials.size() ||
                 mesh.texhead >= list.texheads.size() || mesh.lightset >= list.lightsets.size() ||
-                mesh.polygon_type >= HikaruDisplayList::polygon_types)
+                mesh.polygon_type >= DisplayList::polygon_types)
                 return false;
         }
     }
@@ -205,4 +205,4 @@ bool HikaruListBuilder::sound() const {
            (!mesh_open() || !list.meshes[open_kind_].empty());
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

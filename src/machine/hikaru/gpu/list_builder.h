@@ -11,13 +11,13 @@
 #include "machine/hikaru/gpu/command_state.h"
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-class HikaruListBuilder {
+class ListBuilder {
 public:
-    using List = std::shared_ptr<HikaruDisplayList>;
+    using List = std::shared_ptr<DisplayList>;
 
-    explicit HikaruListBuilder(List list) : list_(std::move(list)) { list_->clear(); }
+    explicit ListBuilder(List list) : list_(std::move(list)) { list_->clear(); }
 
     // What was built so far, for another list to go on with.
     List exchange_list(List next);
@@ -25,11 +25,11 @@ public:
 
     // --- Meshes. The address is that of the command that asks for it.
     bool mesh_open() const { return open_kind_ != none; }
-    void open_mesh(uint32_t address, const HikaruCommandState& state);
+    void open_mesh(uint32_t address, const CommandState& state);
     void close_mesh(uint32_t address);  // does nothing when none is open
 
     // --- Vertices. `push` is the first word of the command that pushes them.
-    HikaruVertex& add_vertex(uint32_t push, const HikaruCommandState& state);
+    Vertex& add_vertex(uint32_t push, const CommandState& state);
     bool has_three_vertices() const { return vertex_count_ == 3; }
     void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // of the newest vertex: 0, 1 or 2
     void add_triangles(uint32_t push);                               // one, or one for each face, or none
@@ -41,10 +41,10 @@ public:
     bool sound() const;  // all that the list's meshes name is there
 
 private:
-    static constexpr uint32_t none = HikaruDisplayList::groups * HikaruDisplayList::polygon_types;
+    static constexpr uint32_t none = DisplayList::groups * DisplayList::polygon_types;
 
     struct Slot {
-        HikaruVertex vertex;
+        Vertex vertex;
         int32_t front_index = -1, back_index = -1;  // in the list's vertices, once it is there
     };
 
@@ -63,7 +63,7 @@ private:
 };
 
 template <class Visitor>
-void HikaruListBuilder::visit_state(Visitor& v) {
+void ListBuilder::visit_state(Visitor& v) {
     const auto records = [&]<class Record>(std::vector<Record>& all) {
         constexpr size_t most_words = 1 << 24;
         const auto all_bytes = [&] { return writable_bytes_of(all); };
@@ -74,7 +74,7 @@ void HikaruListBuilder::visit_state(Visitor& v) {
         all.resize(words.size() * 4 / sizeof(Record));
         std::ranges::copy(writable_bytes_of(words).first(all_bytes().size()), all_bytes().begin());
     };
-    HikaruDisplayList& list = *list_;
+    DisplayList& list = *list_;
     records(list.viewports);
     records(list.modelviews);
     records(list.materials);
@@ -96,4 +96,4 @@ void HikaruListBuilder::visit_state(Visitor& v) {
     v.range(vertex_count_, 0, 3);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -6,13 +6,12 @@
 #include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-using Processor = HikaruCommandProcessor;
-using Command = HikaruCommand;
-using enum HikaruCommandRow::Flag;
+using Processor = CommandProcessor;
+using enum CommandRow::Flag;
 
 std::array<uint8_t, 3> colour(uint32_t word) {
     const auto all = std::bit_cast<std::array<uint8_t, 4>>(word);
@@ -47,19 +46,19 @@ void set_material_word(Processor& processor, const Command& c) {
     processor.state.current_material.*word = c[0];
     processor.state.current_material.set_flags |= 1 << flag;
 }
-constexpr auto set_word_081 = set_material_word<&HikaruMaterial::word_081, 4>;
-constexpr auto set_word_881 = set_material_word<&HikaruMaterial::word_881, 5>;
-constexpr auto set_word_A81 = set_material_word<&HikaruMaterial::word_A81, 6>;
-constexpr auto set_word_C81 = set_material_word<&HikaruMaterial::word_C81, 7>;
+constexpr auto set_word_081 = set_material_word<&Material::word_081, 4>;
+constexpr auto set_word_881 = set_material_word<&Material::word_881, 5>;
+constexpr auto set_word_A81 = set_material_word<&Material::word_A81, 6>;
+constexpr auto set_word_C81 = set_material_word<&Material::word_C81, 7>;
 
 template <auto word, unsigned flag>
 void set_texhead_word(Processor& processor, const Command& c) {
     processor.state.current_texhead.*word = c[0];
     processor.state.current_texhead.set_flags |= 1 << flag;
 }
-constexpr auto set_word_0C1 = set_texhead_word<&HikaruTexhead::word_0C1, 0>;
-constexpr auto set_word_2C1 = set_texhead_word<&HikaruTexhead::word_2C1, 1>;
-constexpr auto set_word_4C1 = set_texhead_word<&HikaruTexhead::word_4C1, 2>;
+constexpr auto set_word_0C1 = set_texhead_word<&Texhead::word_0C1, 0>;
+constexpr auto set_word_2C1 = set_texhead_word<&Texhead::word_2C1, 1>;
+constexpr auto set_word_4C1 = set_texhead_word<&Texhead::word_4C1, 2>;
 
 void set_panning(Processor& processor, const Command& c) {
     processor.state.tex_pan[c.immediate() & 3] = {c.signed_low(1), c.signed_high(1)};
@@ -74,16 +73,14 @@ void set_alpha_threshold(Processor& processor, const Command& c) {
 template <class Record>
 struct Table {
     const char* name;
-    std::vector<Record> HikaruCommandState::*records;
-    Record HikaruCommandState::*current;
-    uint32_t HikaruCommandState::*base;
+    std::vector<Record> CommandState::*records;
+    Record CommandState::*current;
+    uint32_t CommandState::*base;
 };
-constexpr Table<HikaruMaterial> materials = {"material", &HikaruCommandState::materials,
-                                             &HikaruCommandState::current_material,
-                                             &HikaruCommandState::material_base};
-constexpr Table<HikaruTexhead> texheads = {"texhead", &HikaruCommandState::texheads,
-                                           &HikaruCommandState::current_texhead,
-                                           &HikaruCommandState::texhead_base};
+constexpr Table<Material> materials = {"material", &CommandState::materials, &CommandState::current_material,
+                                       &CommandState::material_base};
+constexpr Table<Texhead> texheads = {"texhead", &CommandState::texheads, &CommandState::current_texhead,
+                                     &CommandState::texhead_base};
 
 template <const auto& table>
 void set_base(Processor& processor, const Command& c) {
@@ -92,7 +89,7 @@ void set_base(Processor& processor, const Command& c) {
 
 template <const auto& table>
 void commit(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     auto& records = state.*table.records;
     const uint32_t number = c.immediate() + state.*table.base;
     if (number < records.size())
@@ -104,7 +101,7 @@ void commit(Processor& processor, const Command& c) {
 
 template <const auto& table>
 void recall(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     const auto& records = state.*table.records;
     const uint32_t number = c.immediate() + state.*table.base;
     if (number < records.size())
@@ -118,7 +115,7 @@ bool lacks_bit_12(const Command& c) {
     return !bit(c[0], 12);
 }
 
-constexpr HikaruCommandRow rows[] = {
+constexpr CommandRow rows[] = {
     {0x091, 0xFFF, KeepsMesh, set_diffuse, 0xFFFFF800,
      [](const Command& c) { return format_text("mat: set diffuse [%08X]", c[1]); }},
     {0x291, 0xFFF, KeepsMesh, set_ambient, 0xFFFFF800,
@@ -191,8 +188,8 @@ constexpr HikaruCommandRow rows[] = {
 
 }  // namespace
 
-std::span<const HikaruCommandRow> hikaru_material_commands() {
+std::span<const CommandRow> material_commands() {
     return rows;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,13 +4,12 @@
 #include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-using Processor = HikaruCommandProcessor;
-using Command = HikaruCommand;
-using enum HikaruCommandRow::Flag;
+using Processor = CommandProcessor;
+using enum CommandRow::Flag;
 
 // --- What is set for the next mesh
 
@@ -67,22 +66,21 @@ std::array<float, 2> texels(const Command& c, unsigned word) {
 
 // From texels to parts of the texture.
 void set_texcoord(Processor& processor, uint32_t push, unsigned age, std::array<float, 2> texcoord) {
-    const HikaruTexhead& texhead = processor.state.current_texhead;
+    const Texhead& texhead = processor.state.current_texhead;
     const uint32_t format = texhead.word_2C1;
     const uint32_t pan = bits(push, 18, 2);
     for (unsigned axis = 0; axis < 2; ++axis) {
         float& value = texcoord[axis];
         if (bit(format, 14)) value *= 16;
         if (pan != 0) value += static_cast<float>(processor.state.tex_pan[pan][axis]) / 16;
-        const uint32_t size_exponent =
-            4 + bits(format, 16 + 3 * axis, 3) + (texhead.format() == HikaruTexhead::i4);
+        const uint32_t size_exponent = 4 + bits(format, 16 + 3 * axis, 3) + (texhead.format() == Texhead::i4);
         value /= static_cast<float>(1u << size_exponent);
     }
     processor.builder.set_texcoord(age, texcoord);
 }
 
 void push_short_position(Processor& processor, const Command& c) {
-    HikaruVertex& vertex = processor.builder.add_vertex(c[0], processor.state);
+    Vertex& vertex = processor.builder.add_vertex(c[0], processor.state);
     const float scale = processor.state.precision / 64;
     for (unsigned axis = 0; axis < 3; ++axis) {
         const uint32_t word = c[1 + axis];
@@ -98,7 +96,7 @@ void push_position(Processor& processor, const Command& c) {
 }
 
 void push_all(Processor& processor, const Command& c) {
-    HikaruVertex& vertex = processor.builder.add_vertex(c[0], processor.state);
+    Vertex& vertex = processor.builder.add_vertex(c[0], processor.state);
     vertex.position = {c.real(1), c.real(2), c.real(3)};
     vertex.normal = {c.real(5), c.real(6), c.real(7)};
     set_texcoord(processor, c[0], 0, texels(c, 4));
@@ -112,7 +110,7 @@ void push_texcoord(Processor& processor, const Command& c) {
 
 // Those of the three newest vertices. Another texture makes another mesh.
 void push_three_texcoords(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     const uint32_t number = state.texhead_base + c.immediate();
     if (number < state.texheads.size() && state.texheads[number] != state.current_texhead) {
         processor.builder.close_mesh(c.address);
@@ -128,7 +126,7 @@ void push_three_texcoords(Processor& processor, const Command& c) {
 
 constexpr uint8_t vertex = OpensMesh | KeepsMesh;
 
-constexpr HikaruCommandRow rows[] = {
+constexpr CommandRow rows[] = {
     {0x101, 0xFFF, 0, set_depth_bias, 0xF800F000,
      [](const Command& c) { return format_text("mesh: set depth bias [%d]", depth_bias(c)); }},
     {0x301, 0xFFF, 0, nullptr, 0xFF00F000,
@@ -160,8 +158,8 @@ constexpr HikaruCommandRow rows[] = {
 
 }  // namespace
 
-std::span<const HikaruCommandRow> hikaru_mesh_commands() {
+std::span<const CommandRow> mesh_commands() {
     return rows;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 template <class T>
 class Recycler {
@@ -42,4 +42,4 @@ private:
     std::shared_ptr<Shelf> shelf_ = std::make_shared<Shelf>();
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,70 +5,66 @@
 #include "machine/hikaru/gpu/gpu.h"
 #include "machine/hikaru/memory/memories.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-using R = HikaruGpuRegisters;
+using R = GpuRegisters;
 
 // What reads and writes of registers do. All have 32 bits.
-struct HikaruGpu::RegisterAccess {
+struct Gpu::RegisterAccess {
     // Where a function is missing, nothing answers.
     struct Row {
         uint32_t first, last;
-        uint32_t (*read)(const HikaruGpu& gpu, uint32_t address);
-        void (*write)(HikaruGpu& gpu, uint32_t address, uint32_t value);
+        uint32_t (*read)(const Gpu& gpu, uint32_t address);
+        void (*write)(Gpu& gpu, uint32_t address, uint32_t value);
     };
     static const Row rows[];
     static const Row* find(uint32_t address);
 
     // --- Plain registers
 
-    static uint32_t word(const HikaruGpu& gpu, uint32_t address) { return gpu.registers_[address]; }
-    static void set_word(HikaruGpu& gpu, uint32_t address, uint32_t value) {
-        gpu.registers_[address] = value;
-    }
-    static uint32_t port(const HikaruGpu& gpu, uint32_t) { return gpu.port_; }
-    static void set_port(HikaruGpu& gpu, uint32_t, uint32_t value) {
-        gpu.port_ = static_cast<uint16_t>(value);
-    }
+    static uint32_t word(const Gpu& gpu, uint32_t address) { return gpu.registers_[address]; }
+    static void set_word(Gpu& gpu, uint32_t address, uint32_t value) { gpu.registers_[address] = value; }
+    static uint32_t port(const Gpu& gpu, uint32_t) { return gpu.port_; }
+    static void set_port(Gpu& gpu, uint32_t, uint32_t value) { gpu.port_ = static_cast<uint16_t>(value); }
 
     // --- What is always the same. What it means is not known.
 
     template <uint32_t value>
-    static uint32_t always(const HikaruGpu&, uint32_t) {
+    static uint32_t always(const Gpu&, uint32_t) {
         return value;
     }
-    static void ignore(HikaruGpu&, uint32_t, uint32_t) {}
+    static void ignore(Gpu&, uint32_t, uint32_t) {}
     template <uint32_t known>
-    static void check(HikaruGpu& gpu, uint32_t address, uint32_t value) {
+    static void check(Gpu& gpu, uint32_t address, uint32_t value) {
         if (value != known)
             gpu.commands_.fatal(format_text("write to %08X not known", address).c_str(), value);
     }
     template <uint32_t known, uint32_t also_known>
-    static void check_display(HikaruGpu&, uint32_t address, uint32_t value) {
+    static void check_display(Gpu&, uint32_t address, uint32_t value) {
         if (value != known && value != also_known) refuse_display_write("write not known", address, value);
     }
 
     // --- What starts something, or changes how texels are written
 
-    static void start_transfers(HikaruGpu& gpu, uint32_t, uint32_t value) {
+    static void start_transfers(Gpu& gpu, uint32_t, uint32_t value) {
         if (bit(value, 0)) gpu.transfers_left_ = gpu.registers_[R::TransferCount];
         gpu.registers_[R::TransferBusy] = gpu.transfers_left_ != 0;
     }
-    static void control_list(HikaruGpu& gpu, uint32_t, uint32_t value) {
+    static void control_list(Gpu& gpu, uint32_t, uint32_t value) {
         gpu.registers_[R::ListControl] = value;
         if (value == R::list_runs)
             gpu.start_commands();
         else
             gpu.registers_[R::Busy] = 0;
     }
-    static void set_busy(HikaruGpu& gpu, uint32_t, uint32_t value) {
+    static void set_busy(Gpu& gpu, uint32_t, uint32_t value) {
         gpu.registers_[R::Busy] = gpu.registers_[R::ListControl] == R::list_runs ? value : 0;
     }
-    static void set_blit(HikaruGpu& gpu, uint32_t address, uint32_t value) {
+    static void set_blit(Gpu& gpu, uint32_t address, uint32_t value) {
         gpu.registers_[address] = value;
         if (address == R::Blit + 12 && bit(value, 0)) gpu.blit();
     }
-    static void set_texel_order(HikaruGpu& gpu, uint32_t address, uint32_t value) {
+    static void set_texel_order(Gpu& gpu, uint32_t address, uint32_t value) {
         if (value != R::linear_texels && value != R::interleaved_texels)
             gpu.commands_.fatal("texture RAM mode not known", value);
         gpu.registers_[address] = value;
@@ -76,22 +72,22 @@ struct HikaruGpu::RegisterAccess {
 
     // --- Interrupts
 
-    static void set_interrupt_mask(HikaruGpu& gpu, uint32_t address, uint32_t value) {
+    static void set_interrupt_mask(Gpu& gpu, uint32_t address, uint32_t value) {
         gpu.registers_[address] = value;
         gpu.update_interrupts();
     }
-    static void acknowledge(HikaruGpu& gpu, uint32_t address, uint32_t value) {
+    static void acknowledge(Gpu& gpu, uint32_t address, uint32_t value) {
         gpu.registers_[address] &= value;
         gpu.update_interrupts();
     }
-    static void acknowledge_source(HikaruGpu& gpu, uint32_t address, uint32_t value) {
+    static void acknowledge_source(Gpu& gpu, uint32_t address, uint32_t value) {
         if (value > 1) refuse_display_write("interrupt acknowledge not known", address, value);
         gpu.registers_[address] &= ~value;
         gpu.update_display_status();
     }
 };
 
-const HikaruGpu::RegisterAccess::Row HikaruGpu::RegisterAccess::rows[] = {
+const Gpu::RegisterAccess::Row Gpu::RegisterAccess::rows[] = {
     {0x00400000, 0x00400000, port, set_port},
 
     {0x15000000, 0x15000008, nullptr, set_word},
@@ -131,14 +127,14 @@ const HikaruGpu::RegisterAccess::Row HikaruGpu::RegisterAccess::rows[] = {
     {0x1A0A1FFC, 0x1A0A1FFC, nullptr, check_display<0x83709075, 0x83709076>},
 };
 
-const HikaruGpu::RegisterAccess::Row* HikaruGpu::RegisterAccess::find(uint32_t address) {
+const Gpu::RegisterAccess::Row* Gpu::RegisterAccess::find(uint32_t address) {
     for (const Row& row : rows) {
         if (address >= row.first && address < row.last + 4) return &row;
     }
     return nullptr;
 }
 
-std::optional<uint64_t> HikaruGpu::read(uint32_t address, uint32_t size) {
+std::optional<uint64_t> Gpu::read(uint32_t address, uint32_t size) {
     const bool has_half = address == R::TransferCount || address == 0x00400000;
     if (size != 4 && !(size == 2 && has_half)) {
         if (address >> 20 == 0x1A0) return 0;
@@ -150,7 +146,7 @@ std::optional<uint64_t> HikaruGpu::read(uint32_t address, uint32_t size) {
     return size == 2 ? value & 0xFFFF : value;
 }
 
-bool HikaruGpu::write(uint32_t address, uint32_t size, uint64_t value) {
+bool Gpu::write(uint32_t address, uint32_t size, uint64_t value) {
     if (size != 4 && !(size == 2 && address == 0x00400000))
         memory_range_error("a write to the graphics chips of that size", address, size);
     const RegisterAccess::Row* row = RegisterAccess::find(address);
@@ -159,29 +155,29 @@ bool HikaruGpu::write(uint32_t address, uint32_t size, uint64_t value) {
     return true;
 }
 
-void HikaruGpu::write_texels(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value) {
+void Gpu::write_texels(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value) {
     textures_.write(bank, offset, size, value, registers_[R::TexelOrder] == R::linear_texels);
 }
 
-void HikaruGpu::refuse_display_write(const char* message, uint32_t address, uint32_t value) {
+void Gpu::refuse_display_write(const char* message, uint32_t address, uint32_t value) {
     fatal("eurasia: %s (%08X = %08X)", message, address, value);
 }
 
-bool HikaruGpu::interrupt() const {
+bool Gpu::interrupt() const {
     return (~registers_[R::InterruptMask] & registers_[R::InterruptStatus] & 0xFF) != 0;
 }
 
-void HikaruGpu::update_display_status() {
+void Gpu::update_display_status() {
     uint32_t sources = 0;
     for (uint32_t i = 0; i < 4; ++i) sources |= (registers_[R::FirstSource + 4 * i] & 1) << i;
     registers_[R::DisplayStatus] = (registers_[R::DisplayStatus] & ~0xFu) | sources;
     update_interrupts();
 }
 
-void HikaruGpu::update_interrupts() {
+void Gpu::update_interrupts() {
     uint32_t& status = registers_[R::InterruptStatus];
     status &= ~uint32_t{R::Display};
     if (registers_[R::DisplayStatus] & 0xF) status |= R::Display;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,9 +9,9 @@
 
 #include "base/fatal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-struct HikaruGpuRegisters {
+struct GpuRegisters {
     enum Address : uint32_t {
         // The side that makes pictures
         TransferTable = 0x1500000C,
@@ -64,4 +64,4 @@ private:
     }
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -11,10 +11,10 @@
 #include "machine/board.h"
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // A layer as the display side's registers describe it at the end of a frame.
-struct HikaruLayer {
+struct Layer {
     uint32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
     uint32_t format = 0;  // 0: 16 bits a pixel, 8: 32 bits
     uint32_t enabled = 0;
@@ -23,9 +23,9 @@ struct HikaruLayer {
 };
 
 // The words of a whole picture, as they lie in the framebuffer memory from the layer's first corner on.
-using HikaruLayerWords = std::array<uint32_t, hikaru_width * hikaru_height>;
+using LayerWords = std::array<uint32_t, screen_width * screen_height>;
 
-struct HikaruTexels {
+struct Texels {
     struct Copy {
         TexelArea area;
         std::vector<uint16_t> texels;  // row after row
@@ -34,22 +34,22 @@ struct HikaruTexels {
     std::vector<TexelArea> written;  // textures that touch these are out of date
 };
 
-struct HikaruScene : BoardScene {
+struct Scene : BoardScene {
     uint32_t frame = 0;
 
     // Nothing while the picture before still stands. The words are those of the moment when the list was
     // finished.
-    std::shared_ptr<const HikaruDisplayList> list;
+    std::shared_ptr<const DisplayList> list;
     uint32_t fb_blending = 0;
     uint32_t fb_combiner = 0;
     std::array<uint8_t, 4> clear_colour{};
 
-    std::array<HikaruLayer, 4> layers;  // the first two are shown
-    bool keyed_3d = false;              // the 3D picture covers only where something was drawn
+    std::array<Layer, 4> layers;  // the first two are shown
+    bool keyed_3d = false;        // the 3D picture covers only where something was drawn
     // Of those two; the same ones as long as nothing changed.
-    std::array<std::shared_ptr<const HikaruLayerWords>, 2> layer_words;
+    std::array<std::shared_ptr<const LayerWords>, 2> layer_words;
 
-    HikaruTexels texels;
+    Texels texels;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -2,10 +2,10 @@
 
 #include "machine/hikaru/gpu/gpu.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-struct HikaruGpu::Unfinished {
-    HikaruGpu& gpu;
+struct Gpu::Unfinished {
+    Gpu& gpu;
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -14,7 +14,7 @@ struct HikaruGpu::Unfinished {
     }
 };
 
-bool HikaruGpu::list_unfinished(StateFile& file) {
+bool Gpu::list_unfinished(StateFile& file) {
     Unfinished unfinished{*this};
     return file.part(unfinished, [&] {
         if (commands_.builder.sound()) return true;
@@ -23,4 +23,4 @@ bool HikaruGpu::list_unfinished(StateFile& file) {
     });
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -6,7 +6,7 @@
 #include "base/bytes.h"
 #include "machine/hikaru/memory/memories.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -25,7 +25,7 @@ uint64_t bits_from_to(uint32_t first, uint32_t last) {
 
 }  // namespace
 
-void HikaruTextureMemory::write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear) {
+void TextureMemory::write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear) {
     written_by_program_[bank] = true;
     if (linear) return store(bank, offset, size, value);
     if (size != 4) memory_range_error("a write to the texture RAM that is not 32 bits wide", offset, size);
@@ -34,13 +34,13 @@ void HikaruTextureMemory::write(uint32_t bank, uint32_t offset, uint32_t size, u
     store_interleaved(bank, texel + 1, static_cast<uint16_t>(value >> 16));
 }
 
-void HikaruTextureMemory::store_interleaved(uint32_t bank, uint32_t texel, uint16_t value) {
+void TextureMemory::store_interleaved(uint32_t bank, uint32_t texel, uint16_t value) {
     const uint32_t x = even_bits(texel & 0xFFFFF) | bits(texel, 20, 1) << 10,
                    y = even_bits(bits(texel, 1, 19));
     store(bank, (y * TexelArea::bank_width + x) * 2, 2, swap_bytes(value));
 }
 
-void HikaruTextureMemory::store(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value) {
+void TextureMemory::store(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value) {
     if (uint64_t{offset} + size > banks_[bank].size())
         memory_range_error("a write past the end of a memory", offset, size);
     std::memcpy(&banks_[bank][offset], &value, size);
@@ -50,7 +50,7 @@ void HikaruTextureMemory::store(uint32_t bank, uint32_t offset, uint32_t size, u
     }
 }
 
-void HikaruTextureMemory::write(const TexelArea& area, std::span<const uint8_t> texels) {
+void TextureMemory::write(const TexelArea& area, std::span<const uint8_t> texels) {
     written_.push_back(area);
     for (uint32_t row = area.y / tile; row <= (area.y + area.height - 1) / tile; ++row)
         changed_[area.bank][row] |= bits_from_to(area.x / tile, (area.x + area.width - 1) / tile);
@@ -64,13 +64,13 @@ void HikaruTextureMemory::write(const TexelArea& area, std::span<const uint8_t> 
     }
 }
 
-void HikaruTextureMemory::replace_all() {
+void TextureMemory::replace_all() {
     for (Tiles& bank : changed_) bank.fill(~uint64_t{0});
     written_by_program_ = {true, true};
 }
 
-HikaruTexels::Copy HikaruTextureMemory::copy(const TexelArea& area) const {
-    HikaruTexels::Copy copy{area, std::vector<uint16_t>(size_t{area.width} * area.height)};
+Texels::Copy TextureMemory::copy(const TexelArea& area) const {
+    Texels::Copy copy{area, std::vector<uint16_t>(size_t{area.width} * area.height)};
     for (uint32_t y = 0; y < area.height; ++y) {
         const size_t from = (size_t{area.y + y} * TexelArea::bank_width + area.x) * 2;
         std::memcpy(&copy.texels[size_t{y} * area.width], &banks_[area.bank][from], area.width * 2);
@@ -78,8 +78,8 @@ HikaruTexels::Copy HikaruTextureMemory::copy(const TexelArea& area) const {
     return copy;
 }
 
-HikaruTexels HikaruTextureMemory::take_changes() {
-    HikaruTexels changes;
+Texels TextureMemory::take_changes() {
+    Texels changes;
     changes.written = std::move(written_);
     written_.clear();
     for (uint32_t bank = 0; bank < banks_.size(); ++bank) {
@@ -105,4 +105,4 @@ HikaruTexels HikaruTextureMemory::take_changes() {
     return changes;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

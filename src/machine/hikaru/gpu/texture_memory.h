@@ -8,12 +8,12 @@
 
 #include "machine/hikaru/gpu/scene.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-class HikaruTextureMemory {
+class TextureMemory {
 public:
     // Texel x, y of a bank lies at (y * 2048 + x) * 2.
-    explicit HikaruTextureMemory(std::array<std::span<uint8_t>, 2> banks) : banks_(banks) { replace_all(); }
+    explicit TextureMemory(std::array<std::span<uint8_t>, 2> banks) : banks_(banks) { replace_all(); }
 
     // A value from an SH-4. Unless texels are in line, offsets name them in squares of 2 by 2, 4 by 4 and so
     // on.
@@ -22,7 +22,7 @@ public:
     void write(const TexelArea& area, std::span<const uint8_t> texels);
     void replace_all();  // somebody else has written everything
 
-    HikaruTexels take_changes();
+    Texels take_changes();
 
 private:
     static constexpr uint32_t tile = 32;  // texels each way
@@ -32,7 +32,7 @@ private:
 
     void store(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value);
     void store_interleaved(uint32_t bank, uint32_t texel, uint16_t value);
-    HikaruTexels::Copy copy(const TexelArea& area) const;
+    Texels::Copy copy(const TexelArea& area) const;
 
     std::array<std::span<uint8_t>, 2> banks_;
     std::array<Tiles, 2> changed_{};
@@ -40,4 +40,4 @@ private:
     std::vector<TexelArea> written_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

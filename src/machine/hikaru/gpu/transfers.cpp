@@ -10,20 +10,20 @@
 #include "machine/hikaru/gpu/describe.h"
 #include "machine/hikaru/gpu/gpu.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-using R = HikaruGpuRegisters;
+using R = GpuRegisters;
 
 // An entry of the table that a game makes of textures to be copied.
-struct HikaruGpu::Transfer {
+struct Gpu::Transfer {
     uint32_t source, bytes, texture, bank;
 
     // As a command list would name the texture.
-    HikaruTexhead texhead() const { return {0, texture & 0x1C3F0000, texture << 16 | (bank & 1) << 12, 0}; }
+    Texhead texhead() const { return {0, texture & 0x1C3F0000, texture << 16 | (bank & 1) << 12, 0}; }
 };
 
 // The next entry, once a line.
-void HikaruGpu::run_transfer() {
+void Gpu::run_transfer() {
     if (transfers_left_ == 0) return;
     const uint32_t address = registers_[R::TransferTable], offset = address & 0xFFFFFF;
     if (address >> 24 != 0x48 || offset + sizeof(Transfer) > memories_.command.size())
@@ -40,8 +40,8 @@ void HikaruGpu::run_transfer() {
     update_interrupts();
 }
 
-void HikaruGpu::copy_texture(const Transfer& t) {
-    const HikaruTexhead texhead = t.texhead();
+void Gpu::copy_texture(const Transfer& t) {
+    const Texhead texhead = t.texhead();
     const auto text = [&] { return describe_texhead(texhead); };
     if (traces_.transfers)
         std::printf("GPU IDMA %08X %08X %08X %08X : %s\n", t.source, t.bytes, t.texture, t.bank,
@@ -87,7 +87,7 @@ void HikaruGpu::copy_texture(const Transfer& t) {
 }
 
 // Copies a rectangle of 16-bit pixels. Where both overlap, what was copied may be copied again.
-void HikaruGpu::blit() {
+void Gpu::blit() {
     const uint32_t from = registers_[R::Blit], to = registers_[R::Blit + 4], size = registers_[R::Blit + 8];
     const uint32_t from_x = bits(from, 0, 11), from_y = bits(from, 11, 11);
     const uint32_t to_x = bits(to, 0, 11), to_y = bits(to, 11, 11);
@@ -109,4 +109,4 @@ void HikaruGpu::blit() {
     registers_[R::Busy] &= ~1u;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -3,12 +3,11 @@
 #include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
-using Processor = HikaruCommandProcessor;
-using Command = HikaruCommand;
+using Processor = CommandProcessor;
 
 uint32_t viewport_number(const Command& c) {
     return c.immediate() & 7;
@@ -24,49 +23,49 @@ float high(const Command& c, unsigned word) {
 // --- The edited viewport
 
 void set_clip_z(Processor& processor, const Command& c) {
-    HikaruViewport& viewport = processor.state.edited_viewport;
+    Viewport& viewport = processor.state.edited_viewport;
     viewport.clip_f = c.real(1);
     viewport.clip_f2 = c.real(2);
     viewport.clip_n = c.real(3);
-    viewport.set_flags |= HikaruViewport::ClipZ;
+    viewport.set_flags |= Viewport::ClipZ;
 }
 
 void set_clip_xy(Processor& processor, const Command& c) {
-    HikaruViewport& viewport = processor.state.edited_viewport;
+    Viewport& viewport = processor.state.edited_viewport;
     viewport.clip = {low(c, 2), low(c, 3), high(c, 2), high(c, 3)};
     viewport.offset = {low(c, 1), high(c, 1)};
-    viewport.set_flags |= HikaruViewport::ClipXY;
+    viewport.set_flags |= Viewport::ClipXY;
 }
 
 void set_depth(Processor& processor, const Command& c) {
-    HikaruViewport& viewport = processor.state.edited_viewport;
+    Viewport& viewport = processor.state.edited_viewport;
     viewport.depth_range = {c.real(2), c.real(1)};
     viewport.depth_func = c[3] >> 29;
-    viewport.set_flags |= HikaruViewport::Depth;
+    viewport.set_flags |= Viewport::Depth;
 }
 
 void set_depth_queue(Processor& processor, const Command& c) {
-    HikaruViewport& viewport = processor.state.edited_viewport;
+    Viewport& viewport = processor.state.edited_viewport;
     viewport.queue_type = bits(c[0], 18, 3);
     viewport.queue_behind = bits(c[0], 17, 1);
     viewport.queue_bit16 = bits(c[0], 16, 1);
     viewport.queue_mask = std::bit_cast<std::array<uint8_t, 4>>(c[1]);
     viewport.queue_p = c.real(2);
     viewport.queue_q = c.real(3);
-    viewport.set_flags |= HikaruViewport::DepthQueue;
+    viewport.set_flags |= Viewport::DepthQueue;
 }
 
 void set_ambient(Processor& processor, const Command& c) {
-    HikaruViewport& viewport = processor.state.edited_viewport;
+    Viewport& viewport = processor.state.edited_viewport;
     viewport.ambient = {c.high(0), c.low(1), c.high(1)};
-    viewport.set_flags |= HikaruViewport::Ambient;
+    viewport.set_flags |= Viewport::Ambient;
 }
 
 void set_clear_colour(Processor& processor, const Command& c) {
-    HikaruViewport& viewport = processor.state.edited_viewport;
+    Viewport& viewport = processor.state.edited_viewport;
     viewport.clear_colour = std::bit_cast<std::array<uint8_t, 4>>(c[1]);
     viewport.clear_colour[3] = bit(c[1], 24) ? 0xFF : 0;
-    viewport.set_flags |= HikaruViewport::ClearColour;
+    viewport.set_flags |= Viewport::ClearColour;
     processor.state.clear_colour = viewport.clear_colour;
 }
 
@@ -79,7 +78,7 @@ void commit_viewport(Processor& processor, const Command& c) {
 enum RecallVariant { Recall = 0, Push = 2, Pop = 4 };
 
 void recall_viewport(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     const uint32_t variant = bits(c[0], 12, 4);
     if (variant == Pop) {
         if (state.viewport_depth == 0) processor.fatal("viewport stack empty", c[0]);
@@ -113,7 +112,7 @@ bool is_object_row(const Command& c) {
 }
 
 void set_matrix_row(Processor& processor, const Command& c) {
-    HikaruCommandState& state = processor.state;
+    CommandState& state = processor.state;
     const uint32_t number = c.immediate() & 3;
     const std::array<float, 4> row = {c.real(1), c.real(2), c.real(3), number == 3 ? 1.0f : 0.0f};
     if (is_object_row(c)) {
@@ -146,7 +145,7 @@ bool lacks_bit_11(const Command& c) {
     return !bit(c[0], 11);
 }
 
-constexpr HikaruCommandRow rows[] = {
+constexpr CommandRow rows[] = {
     {0x003, 0x1FF, 0, recall_viewport, 0xFFF89E00,
      [](const Command& c) { return format_text("vp: recall @%u %s", viewport_number(c), recall_name(c)); },
      [](const Command& c) { return bits(c[0], 13, 2) == 3; }},
@@ -200,8 +199,8 @@ constexpr HikaruCommandRow rows[] = {
 
 }  // namespace
 
-std::span<const HikaruCommandRow> hikaru_viewport_commands() {
+std::span<const CommandRow> viewport_commands() {
     return rows;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

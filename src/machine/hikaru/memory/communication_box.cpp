@@ -3,7 +3,7 @@
 #include "base/bytes.h"
 #include "machine/hikaru/memory/memories.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -44,4 +44,4 @@ bool CommunicationBox::write(uint32_t address, uint32_t size, uint64_t value) {
     return port != nullptr;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <optional>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class CommunicationBox {
 public:
@@ -22,4 +22,4 @@ private:
     std::array<uint8_t, 64> bytes_{};
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

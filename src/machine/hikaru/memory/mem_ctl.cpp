@@ -5,7 +5,7 @@
 #include "base/bytes.h"
 #include "base/fatal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
@@ -97,4 +97,4 @@ bool MemCtl::interrupt() const {
     return load_le<uint16_t>(&registers_[status]) & status_done;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdint>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // Behind the controllers, an address has its bank in bits 24 to 30, and then an offset in it.
 inline constexpr uint32_t bank_bytes = 1 << 24;
@@ -45,4 +45,4 @@ private:
     std::array<uint8_t, register_bytes> registers_{};
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,9 +5,9 @@
 #include "base/bytes.h"
 #include "base/fatal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-void HikaruMemories::clear() {
+void Memories::clear() {
     for (Bytes* memory : {&master_ram, &slave_ram, &command_ram, &framebuffer, &texture_ram[0],
                           &texture_ram[1], &wave_ram[0], &wave_ram[1], &mie_ram, &onchip[0], &onchip[1]})
         std::fill(memory->begin(), memory->end(), uint8_t{0});
@@ -27,4 +27,4 @@ void memory_range_error(const char* message, uint32_t address, uint32_t size) {
     fatal("%s (%u bytes at %08X)", message, size, address);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,7 +9,7 @@
 #include <span>
 #include <vector>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // For vectors of numbers that begin as the system gives memory: as zeros. What nobody uses is never touched.
 template <class Number>
@@ -25,7 +25,7 @@ struct ZeroedMemory {
     bool operator==(const ZeroedMemory&) const = default;
 };
 
-struct HikaruMemories {
+struct Memories {
     using Bytes = std::vector<uint8_t, ZeroedMemory<uint8_t>>;
     static constexpr uint32_t kib = 1 << 10, mib = 1 << 20;
 
@@ -56,4 +56,4 @@ uint64_t bounded_read(std::span<const uint8_t> memory, uint32_t address, uint32_
 void bounded_write(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value);
 [[noreturn]] void memory_range_error(const char* message, uint32_t address, uint32_t size);
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

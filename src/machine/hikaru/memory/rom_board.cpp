@@ -5,7 +5,7 @@
 #include "base/bytes.h"
 #include "machine/hikaru/memory/mem_ctl.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 RomBoard::RomBoard(const Game& game)
     : present_(game.has_rom_board),
@@ -49,4 +49,4 @@ uint64_t RomBoard::read(uint32_t bank_address, uint32_t size) const {
     return position + size <= chips.size() ? load_le_value(&chips[position], size) : 0;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -6,7 +6,7 @@
 
 #include "library/game.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class RomBoard {
 public:
@@ -49,4 +49,4 @@ private:
     std::span<const uint8_t> eproms_, mask_roms_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,7 +4,7 @@
 
 #include <string>
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 TEST(DebugKeysTest, EachPressIsAStepAndTheLastBringsEverythingBack) {
@@ -27,4 +27,4 @@ TEST(DebugKeysTest, EachPressIsAStepAndTheLastBringsEverythingBack) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

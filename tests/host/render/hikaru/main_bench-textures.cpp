@@ -9,10 +9,11 @@
 #include "machine/hikaru/gpu/command_list.h"
 
 using namespace ivra;
+using namespace ivra::hikaru;
 
 int main() {
     CountingDrawing drawing;
-    HikaruTextureCache cache(drawing);
+    TextureCache cache(drawing);
     for (const uint32_t format : {0, 2}) {  // as they are, and expanded
         double fastest = 1e9;
         for (int frame = 0; frame < 200; ++frame) {

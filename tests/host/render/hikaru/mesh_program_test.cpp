@@ -8,7 +8,7 @@
 #include "host/render/counting_drawing.h"
 #include "host/render/hikaru/mesh_programs.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using testing::ElementsAre;
@@ -101,4 +101,4 @@ TEST_F(MeshProgramsTest, NewProgramsJoinThePlayersList) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,13 +9,13 @@
 #include "host/render/hikaru/mesh_state.h"
 #include "host/render/hikaru/scene_blocks.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 // A list with a record of each kind, and one mesh.
 struct OneMesh {
-    HikaruDisplayList list;
-    HikaruMesh mesh;
+    DisplayList list;
+    Mesh mesh;
 
     OneMesh() {
         list.viewports = {
@@ -26,16 +26,16 @@ struct OneMesh {
         list.lightsets.resize(1);
         list.light_tables.resize(1);
     }
-    HikaruViewport& viewport() { return list.viewports[0]; }
-    HikaruMaterial& material() { return list.materials[0]; }
-    HikaruLight& light() { return list.lightsets[0].lights[0]; }
+    Viewport& viewport() { return list.viewports[0]; }
+    Material& material() { return list.materials[0]; }
+    Light& light() { return list.lightsets[0].lights[0]; }
     MeshProgramDesc program(const SceneSwitches& switches = {}) const {
         return mesh_program_of(list, mesh, switches);
     }
 };
 
 TEST(MeshState, LightsByTheirFlags) {
-    using L = HikaruLight;
+    using L = Light;
     constexpr uint32_t cone = L::SpotSet | L::ConeOn;
     const struct {
         const char* name;
@@ -95,14 +95,14 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
         {{0, 640, 0, std::numeric_limits<float>::infinity()}, {1, 0}, Area{0, 0, 640, 480}},
     };
     for (const auto& c : cases) {
-        const HikaruViewport viewport = {.clip = c.clip};
+        const Viewport viewport = {.clip = c.clip};
         EXPECT_EQ(scissor_of(viewport, c.size), c.area) << testing::PrintToString(c.clip);
     }
 }
 
 // The frustum of the viewport's sides at its near plane, which must not lie in the eye for this.
 TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
-    const HikaruViewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
+    const Viewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
     constexpr float widen = 100;
     const float left = (-widen - 300) * 2 / 500, right = (widen + 640 - 300) * 2 / 500;
     const float bottom = (200 - 480) * 2.f / 400, top = 200 * 2.f / 400;
@@ -149,4 +149,4 @@ TEST(FlatPieces, AreFoundByTheirDepthAndKeepTheirTurn) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

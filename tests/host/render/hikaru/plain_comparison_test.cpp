@@ -13,7 +13,7 @@
 #include "machine/hikaru/hikaru.h"
 #include "machine/hikaru/own_game.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using Matrix = CommandList::Matrix;
@@ -218,7 +218,7 @@ const SceneCase scene_cases[] = {
 
 // Both versions of OpenGL are compared with the same ones.
 struct Expected {
-    std::shared_ptr<const HikaruScene> scene;
+    std::shared_ptr<const Scene> scene;
     std::array<PlainPicture, 2> pictures;  // at the two scales
 };
 constexpr uint32_t scales[] = {1, 3};
@@ -253,12 +253,12 @@ TEST_P(PlainComparison, ScenesAreTheSame) {
 }
 
 // A picture of the game, with all that it has written into texture memory until then.
-HikaruScene lantern_river() {
+Scene lantern_river() {
     Hikaru board(own_game(), {});
-    HikaruScene all;
+    Scene all;
     for (int frame = 0; frame < 450; ++frame) {
         board.run_frame({});
-        const auto next = std::static_pointer_cast<const HikaruScene>(board.scene());
+        const auto next = std::static_pointer_cast<const Scene>(board.scene());
         if (next->list) all.list = next->list;
         const auto& copies = next->texels.copies;
         all.texels.copies.insert(all.texels.copies.end(), copies.begin(), copies.end());
@@ -267,7 +267,7 @@ HikaruScene lantern_river() {
 }
 
 TEST_P(PlainComparison, LanternRiverIsTheSame) {
-    static const HikaruScene scene = lantern_river();
+    static const Scene scene = lantern_river();
     ScenePainter painter(drawing());
     const ScenePicture drawn = painter.draw(scene);
     PlainRenderer plain;
@@ -279,4 +279,4 @@ TEST_P(PlainComparison, LanternRiverIsTheSame) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

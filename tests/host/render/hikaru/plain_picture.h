@@ -8,7 +8,7 @@
 
 #include "host/render/hikaru/plain_renderer.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 class PlainHikaru {
 public:
@@ -23,7 +23,7 @@ public:
         }
     }
 
-    const PlainPicture& show(const HikaruScene& scene) {
+    const PlainPicture& show(const Scene& scene) {
         renderer_.take(scene.texels);
         if (newest_) kept_[keep_into_] = lists_[*newest_];
         newest_.reset();
@@ -37,13 +37,13 @@ public:
 private:
     using Vec = plain::Vec;
 
-    static uint32_t front(const HikaruScene& scene) { return bits(scene.fb_combiner, 16, 2); }
-    static uint32_t back(const HikaruScene& scene) { return bits(scene.fb_combiner, 24, 2); }
-    static uint32_t factor(const HikaruScene& scene) {
+    static uint32_t front(const Scene& scene) { return bits(scene.fb_combiner, 16, 2); }
+    static uint32_t back(const Scene& scene) { return bits(scene.fb_combiner, 24, 2); }
+    static uint32_t factor(const Scene& scene) {
         return bit(scene.fb_blending, 24) ? bits(scene.fb_blending, 16, 8) : 0;
     }
 
-    void draw_list(const HikaruScene& scene) {
+    void draw_list(const Scene& scene) {
         newest_ = drawn_ % 3;
         PlainPicture& picture = lists_[*newest_] = renderer_.draw(*scene.list);
         // Numbers from 2 on are layers.
@@ -64,15 +64,15 @@ private:
         ++drawn_;
     }
 
-    struct Layer {
+    struct LayerPixel {
         Vec colour;  // nothing beside the board's own picture
         bool shown = false, covers = false, above = false;
     };
 
-    Layer layer_at(const HikaruScene& scene, uint32_t number, uint32_t x, uint32_t y) const {
-        const HikaruLayer& layer = scene.layers[number];
+    LayerPixel layer_at(const Scene& scene, uint32_t number, uint32_t x, uint32_t y) const {
+        const Layer& layer = scene.layers[number];
         const auto& words = scene.layer_words[number];
-        Layer at = {
+        LayerPixel at = {
             .colour = {}, .shown = words != nullptr, .covers = !layer.keyed, .above = layer.above != 0};
         const uint32_t left = size_.widen * size_.scale;
         if (!at.shown || x < left || x >= left + 640 * size_.scale) return at;
@@ -95,7 +95,7 @@ private:
         return at;
     }
 
-    void compose(const HikaruScene& scene) {
+    void compose(const Scene& scene) {
         const PlainPicture& list = lists_[shown_];
         finished_.doubtful = list.doubtful;
         const bool layers_chosen = front(scene) >= 2 || back(scene) >= 2;
@@ -116,7 +116,7 @@ private:
             for (const bool above : {false, true}) {
                 if (!above && !behind_shows) continue;
                 for (const uint32_t number : {1U, 0U}) {
-                    const Layer& layer = layers[number];
+                    const LayerPixel& layer = layers[number];
                     const bool taken = front(scene) == number + 2 || back(scene) == number + 2;
                     if (layer.shown && !taken && layer.covers && layer.above == above) colour = layer.colour;
                 }
@@ -135,4 +135,4 @@ private:
     std::optional<uint32_t> newest_, next_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -18,7 +18,7 @@
 #include "host/render/hikaru/scene_blocks.h"
 #include "machine/hikaru/gpu/scene.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 struct PlainPicture {
     uint32_t width = 0, height = 0;
@@ -34,9 +34,9 @@ public:
         picture_.height = size.height();
     }
 
-    void take(const HikaruTexels& texels) { memory_.take(texels); }
+    void take(const Texels& texels) { memory_.take(texels); }
 
-    const PlainPicture& draw(const HikaruDisplayList& list) {
+    const PlainPicture& draw(const DisplayList& list) {
         list_ = &list;
         const size_t pixels = size_t{picture_.width} * picture_.height;
         picture_.pixels.assign(pixels, {0, 0, 0, 255});
@@ -77,7 +77,7 @@ private:
 
     // What all fragments of a mesh have in common.
     struct Drawn {
-        const HikaruMesh& mesh;
+        const Mesh& mesh;
         const Kind& kind;
         const plain::Surface surface;
         const int32_t bias;
@@ -93,18 +93,18 @@ private:
         order_ = 0;
         families_ = false;
         for (const Kind& kind : kinds)
-            for (const HikaruMesh& mesh : meshes(group, kind))
+            for (const Mesh& mesh : meshes(group, kind))
                 families_ |= kind.biased && (static_cast<int32_t>(mesh.depth_bias) & 0x400);
         for (const Kind& kind : kinds)
-            for (const HikaruMesh& mesh : meshes(group, kind)) draw_mesh(mesh, kind);
+            for (const Mesh& mesh : meshes(group, kind)) draw_mesh(mesh, kind);
         blend_translucent();
     }
 
-    const std::vector<HikaruMesh>& meshes(uint32_t group, const Kind& kind) const {
+    const std::vector<Mesh>& meshes(uint32_t group, const Kind& kind) const {
         return list_->meshes[group * 8 + kind.type];
     }
 
-    void draw_mesh(const HikaruMesh& mesh, const Kind& kind) {
+    void draw_mesh(const Mesh& mesh, const Kind& kind) {
         const int32_t bias = kind.biased ? static_cast<int32_t>(mesh.depth_bias) : 0;
         const Drawn drawn = {mesh,
                              kind,
@@ -125,7 +125,7 @@ private:
         }
     }
 
-    void set_scissor(const HikaruViewport& viewport) {
+    void set_scissor(const Viewport& viewport) {
         const auto [left, right, top, bottom] = viewport.clip;
         if (!(left <= right && top <= bottom)) return;
         const auto scale = static_cast<int32_t>(size_.scale), widen = static_cast<int32_t>(size_.widen);
@@ -139,17 +139,17 @@ private:
 
     // --- Corners
 
-    static Vec turned(const HikaruModelview& m, const Vec& v) {
+    static Vec turned(const Modelview& m, const Vec& v) {
         return row(m, 0) * v.x + row(m, 1) * v.y + row(m, 2) * v.z;
     }
-    static Vec row(const HikaruModelview& m, size_t number) {
+    static Vec row(const Modelview& m, size_t number) {
         return plain::vec(std::array{m.rows[number][0], m.rows[number][1], m.rows[number][2]});
     }
 
-    Point transformed(const HikaruVertex& vertex, const Drawn& drawn, uint32_t instance) const {
+    Point transformed(const Vertex& vertex, const Drawn& drawn, uint32_t instance) const {
         const bool second = vertex.bits & 1, stays_turned = vertex.bits & 0x40,
                    stays_there = vertex.bits & 0x80;
-        const HikaruModelview& modelview =
+        const Modelview& modelview =
             list_->modelviews[second ? drawn.mesh.projection : drawn.mesh.modelview + instance];
         Point point;
         point.eye = plain::vec(vertex.position);
@@ -170,7 +170,7 @@ private:
         return point;
     }
 
-    Vec projected(const HikaruViewport& v, const Vec& eye) const {
+    Vec projected(const Viewport& v, const Vec& eye) const {
         const double half_width = 320.0 + size_.widen, half_height = 240, far = 100000, near = v.clip_n;
         return {(v.clip_f * eye.x - (v.offset[0] - 320) * eye.z) / half_width,
                 (v.clip_f2 * eye.y - (240 - v.offset[1]) * eye.z) / half_height,
@@ -216,7 +216,7 @@ private:
             const auto &a = corners[i], &b = corners[(i + 1) % corners.size()];
             area += a[0] * b[1] - a[1] * b[0];
         }
-        const HikaruViewport& viewport = list_->viewports[drawn.mesh.viewport];
+        const Viewport& viewport = list_->viewports[drawn.mesh.viewport];
         const bool mirrored = viewport.clip_f * viewport.clip_f2 < 0;
         if (mirrored ? area >= 0 : area <= 0) return;
         if (mirrored) std::ranges::reverse(corners);
@@ -449,7 +449,7 @@ private:
 
     const SceneSize size_;
     plain::TextureMemory memory_;
-    const HikaruDisplayList* list_ = nullptr;
+    const DisplayList* list_ = nullptr;
     PlainPicture picture_;
     Area scissor_;
 
@@ -460,4 +460,4 @@ private:
     uint32_t order_ = 0;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -7,7 +7,7 @@
 #include "host/render/hikaru/plain_vector.h"
 #include "machine/hikaru/gpu/display_list.h"
 
-namespace ivra::plain {
+namespace ivra::hikaru::plain {
 
 // A corner of a triangle, or a point of it.
 struct Point {
@@ -20,7 +20,7 @@ struct Point {
 
 class Surface {
 public:
-    Surface(const HikaruDisplayList& list, const HikaruMesh& mesh, const TextureMemory& memory)
+    Surface(const DisplayList& list, const Mesh& mesh, const TextureMemory& memory)
         : material_(list.materials[mesh.material]),
           viewport_(list.viewports[mesh.viewport]),
           lights_(list.lightsets[mesh.lightset]),
@@ -98,11 +98,11 @@ private:
         }
     }
 
-    static void add_light(const HikaruLight& light, const std::array<uint16_t, 16>& table, const Point& at,
+    static void add_light(const Light& light, const std::array<uint16_t, 16>& table, const Point& at,
                           Vec& diffuse, Vec& specular) {
         const Vec colour = vec(light.diffuse, 255), direction = vec(light.direction);
-        const bool has_place = light.flags & HikaruLight::PositionSet;
-        const bool has_direction = light.flags & HikaruLight::DirectionSet;
+        const bool has_place = light.flags & Light::PositionSet;
+        const bool has_direction = light.flags & Light::DirectionSet;
         const bool everywhere =
             light.attenuation_type() == 0 && light.attenuation[0] == 1 && light.attenuation[1] == 1;
         if (everywhere && has_direction && dot(direction, direction) == 0) {
@@ -122,7 +122,7 @@ private:
             strength =
                 clamp01(light.attenuation[0] * (by_type[light.attenuation_type()] + light.attenuation[1]));
         }
-        constexpr uint32_t cone = HikaruLight::SpotSet | HikaruLight::ConeOn;
+        constexpr uint32_t cone = Light::SpotSet | Light::ConeOn;
         if (from_place && (light.flags & cone) == cone) {
             const double inside = dot(towards, normalized(vec(light.spot) * -1)) - light.cone[0];
             const double where = 15 * clamp01(inside * light.cone[1]);
@@ -139,13 +139,13 @@ private:
             specular = specular + colour * (strength * std::pow(shine, 255 * at.specular.w));
     }
 
-    const HikaruMaterial& material_;
-    const HikaruViewport& viewport_;
-    const HikaruLightSet& lights_;
-    const HikaruLightTable& tables_;
+    const Material& material_;
+    const Viewport& viewport_;
+    const LightSet& lights_;
+    const LightTable& tables_;
     const uint32_t mode_;  // how texture and material are mixed
     const Texture texture_;
     const bool blended_;
 };
 
-}  // namespace ivra::plain
+}  // namespace ivra::hikaru::plain

@@ -8,7 +8,7 @@
 #include "host/render/hikaru/plain_vector.h"
 #include "machine/hikaru/gpu/scene.h"
 
-namespace ivra::plain {
+namespace ivra::hikaru::plain {
 
 class TextureMemory {
 public:
@@ -16,8 +16,8 @@ public:
         for (auto& bank : banks_) bank.resize(2048 * 1024);
     }
 
-    void take(const HikaruTexels& texels) {
-        for (const HikaruTexels::Copy& copy : texels.copies) {
+    void take(const Texels& texels) {
+        for (const Texels::Copy& copy : texels.copies) {
             const uint16_t* from = copy.texels.data();
             for (uint32_t y = copy.area.y; y < copy.area.y + copy.area.height; ++y)
                 for (uint32_t x = copy.area.x; x < copy.area.x + copy.area.width; ++x)
@@ -33,7 +33,7 @@ private:
 
 class Texture {
 public:
-    Texture(const TextureMemory& memory, const HikaruTexhead& head) : memory_(memory), head_(head) {
+    Texture(const TextureMemory& memory, const Texhead& head) : memory_(memory), head_(head) {
         const uint32_t column = bits(head.word_4C1, 16, 8), row = bits(head.word_4C1, 24, 8);
         readable_ = column >= 0x80 && row >= 0xC0 && format_ != 3 && format_ < 5;
         x_ = (column - 0x80) * 16;
@@ -114,10 +114,10 @@ private:
     }
 
     const TextureMemory& memory_;
-    const HikaruTexhead& head_;
+    const Texhead& head_;
     const uint32_t format_ = bits(head_.word_2C1, 26, 3);
     bool readable_ = false;
     uint32_t x_ = 0, y_ = 0;
 };
 
-}  // namespace ivra::plain
+}  // namespace ivra::hikaru::plain

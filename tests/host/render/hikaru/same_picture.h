@@ -9,7 +9,7 @@
 
 #include "host/render/hikaru/plain_renderer.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // `drawn` is what Drawing::read_picture() gives. The parts of a colour may differ by so much, but for a few
 // pixels.
@@ -33,4 +33,4 @@ inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& p
     EXPECT_LT(doubtful, plain.pixels.size() / 20);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

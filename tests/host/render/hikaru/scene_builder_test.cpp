@@ -6,7 +6,7 @@
 #include "host/render/hikaru/scene_renderer.h"
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using testing::HasSubstr;
@@ -14,7 +14,7 @@ using testing::HasSubstr;
 class SceneBuilderTest : public testing::Test {
 protected:
     void draw(const CommandList& list) {
-        const std::shared_ptr<const HikaruScene> shown = machine.show(list);
+        const std::shared_ptr<const Scene> shown = machine.show(list);
         textures.take(shown->texels);
         scenes.draw(scene, shown->list, textures, HostTexture{1});
     }
@@ -26,7 +26,7 @@ protected:
     CountingDrawing card;
     StageTimes times{card, false};
     SceneRenderer scenes{card, times};
-    HikaruTextureCache textures{card};
+    TextureCache textures{card};
     DrawnScene scene;
 };
 
@@ -94,4 +94,4 @@ TEST_F(SceneBuilderTest, TracesWhatItDraws) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -17,7 +17,7 @@
 #include "host/render/hikaru/scene_renderer.h"
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 // Pixels as 0xAABBGGRR, rows from the top as the player sees them.
 struct ScenePicture {
@@ -44,7 +44,7 @@ public:
     }
 
     // With all of its translucent polygons, as it is in the end.
-    ScenePicture draw(const HikaruScene& scene) {
+    ScenePicture draw(const Scene& scene) {
         textures_.take(scene.texels);
         scenes_.draw(drawn_, scene.list, textures_, picture_);
         if (scenes_.lacks_fragments(drawn_)) scenes_.draw_again(drawn_, picture_);
@@ -55,7 +55,7 @@ private:
     Drawing& drawing_;
     StageTimes times_{drawing_, false};
     SceneRenderer scenes_{drawing_, times_};
-    HikaruTextureCache textures_{drawing_};
+    TextureCache textures_{drawing_};
     DrawnScene drawn_;
     HostTexture picture_ = HostTexture::None;
 };
@@ -81,4 +81,4 @@ private:
     std::optional<ScenePainter> painter_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

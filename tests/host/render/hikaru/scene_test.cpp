@@ -11,7 +11,7 @@
 #include "host/gl/shader_variants.h"
 #include "host/render/hikaru/scene_fixture.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 INSTANTIATE_TEST_SUITE_P(OpenGl, SceneTest, each_gl_version, gl_version_name);
@@ -279,7 +279,7 @@ CommandList lit_balls() {
 TEST(Scenes, AreTheSameWithoutFragmentLists) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     GpuMachine machine;
-    const std::shared_ptr<const HikaruScene> scene = machine.show(lit_balls());
+    const std::shared_ptr<const Scene> scene = machine.show(lit_balls());
     std::vector<ScenePicture> pictures;
     for (const GlVersion version : {GlVersion::V4_3, GlVersion::V4_1}) {
         GlWindow window(version);
@@ -300,4 +300,4 @@ TEST_P(SceneTest, PreparesAllKindsOfPrograms) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

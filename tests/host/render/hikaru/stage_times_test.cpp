@@ -5,7 +5,7 @@
 
 #include "host/render/counting_drawing.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using testing::HasSubstr;
@@ -58,4 +58,4 @@ TEST(StageTimes, DoesWithoutTheCardAndWithoutBeingAsked) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

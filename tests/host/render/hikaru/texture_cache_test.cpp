@@ -5,7 +5,7 @@
 #include "host/render/counting_drawing.h"
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 // Tells the texels that it was given, and which textures are left.
@@ -43,10 +43,10 @@ public:
     }
 };
 
-HikaruTexels whole_memory(const std::function<uint16_t(uint32_t bank, uint32_t x, uint32_t y)>& texel) {
-    HikaruTexels texels;
+Texels whole_memory(const std::function<uint16_t(uint32_t bank, uint32_t x, uint32_t y)>& texel) {
+    Texels texels;
     for (uint32_t bank = 0; bank < 2; ++bank) {
-        HikaruTexels::Copy& copy = texels.copies.emplace_back();
+        Texels::Copy& copy = texels.copies.emplace_back();
         copy.area = {bank, 0, 0, TexelArea::bank_width, TexelArea::bank_height};
         for (uint32_t y = 0; y < TexelArea::bank_height; ++y)
             for (uint32_t x = 0; x < TexelArea::bank_width; ++x) copy.texels.push_back(texel(bank, x, y));
@@ -62,7 +62,7 @@ protected:
     }
 
     TexelDrawing drawing;
-    HikaruTextureCache cache{drawing};
+    TextureCache cache{drawing};
 };
 
 TEST_F(TextureCacheTest, LevelsLieInBothBanksHalfwayToTheCorner) {
@@ -112,7 +112,7 @@ TEST_F(TextureCacheTest, EachFormatHasItsTexels) {
 
 TEST_F(TextureCacheTest, OneTextureServesAllThatReadTheSameTexels) {
     const HostTexture texture = cache.upload(texhead_of({}));
-    HikaruTexhead other = texhead_of({.wrap = 5, .filter = 3});
+    Texhead other = texhead_of({.wrap = 5, .filter = 3});
     other.word_2C1 |= 5U << 29;  // its mode
     EXPECT_EQ(cache.upload(other), texture);
     for (const TextureSlot& slot :
@@ -137,7 +137,7 @@ TEST_F(TextureCacheTest, WritesDropWhatTheyTouch) {
     };
     for (const auto& c : cases) {
         const HostTexture texture = cache.upload(texhead_of({}));
-        HikaruTexels texels;
+        Texels texels;
         texels.written.push_back(c.written);
         cache.take(texels);
         EXPECT_EQ(is_forgotten(texture), c.drops) << c.name;
@@ -146,7 +146,7 @@ TEST_F(TextureCacheTest, WritesDropWhatTheyTouch) {
 }
 
 TEST_F(TextureCacheTest, SamplersFilterAndWrapAsTheTexheadSays) {
-    HikaruTexhead head = texhead_of({.wrap = 0b0110, .filter = 1});
+    Texhead head = texhead_of({.wrap = 0b0110, .filter = 1});
     head.word_0C1 |= 0xF8U << 20;  // a bias of -8
     const HostSampler sampler = cache.sampler(head);
     const SamplerDesc expected = {.wrap_s = Wrap::MirroredRepeat,
@@ -163,11 +163,11 @@ TEST_F(TextureCacheTest, SamplersFilterAndWrapAsTheTexheadSays) {
 
 TEST(TextureCacheDeathTest, TexturesBeyondTheirBankEndTheProgram) {
     CountingDrawing drawing;
-    HikaruTextureCache cache(drawing);
+    TextureCache cache(drawing);
     EXPECT_NE(cache.upload(texhead_of({.width = 2048, .height = 1024})), HostTexture::None);
     EXPECT_DEATH(cache.upload(texhead_of({.x = 16, .width = 2048})),
                  "renderer: a texture outside its bank: ");
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -13,7 +13,7 @@
 #include "machine/chips/mie/jvs_terminal.h"
 #include "machine/hikaru/cabinet/jvs_packets.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 struct Machine {
@@ -261,4 +261,4 @@ TEST(Cabinet, MieReachesTheCardReader) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -10,7 +10,7 @@
 #include "base/files.h"
 #include "base/shell.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 // The tables of DES itself, which count from 1.
@@ -127,4 +127,4 @@ TEST(CardCipher, NameCharactersStandInFourRecords) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -6,7 +6,7 @@
 
 #include "base/temporary_folder.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 Card card_of(uint8_t first_track) {
@@ -94,4 +94,4 @@ TEST(CardName, StaysInItsFolder) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

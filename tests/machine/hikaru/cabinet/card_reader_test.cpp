@@ -8,7 +8,7 @@
 #include "base/state.h"
 #include "machine/hikaru/cabinet/card_terminal.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using Bytes = CardTerminal::Bytes;
@@ -216,4 +216,4 @@ TEST(CardReader, TakesAnyBytes) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,7 +4,7 @@
 
 #include <initializer_list>
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 void write(D71054& timer, std::initializer_list<std::pair<unsigned, uint8_t>> values, uint64_t now = 1000) {
@@ -36,4 +36,4 @@ TEST(D71054, TellsOnceWhatItDoesNotRun) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

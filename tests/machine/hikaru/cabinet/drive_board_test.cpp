@@ -6,7 +6,7 @@
 
 #include "base/state.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using Bytes = std::vector<uint8_t>;
@@ -130,4 +130,4 @@ TEST(DriveBoard, SkippingChangesNothingAndStatesGoOn) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 #include "base/state.h"
 #include "machine/hikaru/cabinet/jvs_packets.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 struct Line {
@@ -135,4 +135,4 @@ TEST(JvsChain, TellsHowLongTheBoardTakes) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -7,7 +7,7 @@
 #include <numeric>
 #include <vector>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 using Bytes = std::vector<uint8_t>;
 
@@ -44,4 +44,4 @@ inline Bytes jvs_data(const Bytes& answer) {
     return {bytes.begin() + 2, bytes.end() - 1};
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -12,7 +12,7 @@
 #include "machine/hikaru/cabinet/network_link.h"
 #include "machine/hikaru/cabinet/network_program.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 void run_cabinet() {
@@ -43,9 +43,9 @@ void run_cabinet() {
 }
 
 void run_ring() {
-    HikaruLinkSetup setup;
+    NetworkLinkSetup setup;
     setup.settings.board = NetBoardMode::Ring;
-    HikaruLink link(setup);
+    NetworkLink link(setup);
     if (!link.has_board()) return;
     constexpr uint32_t memory = 0x700, board_register = 0x40000;  // to look at again and again
     for (const uint32_t address : {memory, board_register}) {
@@ -59,9 +59,9 @@ void run_ring() {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru
 
 int main() {
-    ivra::run_cabinet();
-    ivra::run_ring();
+    ivra::hikaru::run_cabinet();
+    ivra::hikaru::run_ring();
 }

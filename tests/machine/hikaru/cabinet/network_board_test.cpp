@@ -6,7 +6,7 @@
 
 #include "machine/hikaru/cabinet/network_program.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using enum NetStep::Kind;
@@ -227,4 +227,4 @@ TEST(NetworkBoard, RefusesStatesThatAreNone) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

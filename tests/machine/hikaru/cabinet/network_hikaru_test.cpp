@@ -7,7 +7,7 @@
 #include "machine/hikaru/cabinet/network_program.h"
 #include "machine/hikaru/scripted_board.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using enum Step::Kind;
@@ -15,8 +15,8 @@ using enum Step::Kind;
 // Where the master sees the network board's window, with bank 0E chosen.
 constexpr uint32_t window = 0xA2000000;
 
-HikaruOptions with_link(NetBoardMode board, uint16_t port = 1) {
-    HikaruOptions options;
+Options with_link(NetBoardMode board, uint16_t port = 1) {
+    Options options;
     options.link.board = board;
     options.link.port = port;
     return options;
@@ -35,7 +35,7 @@ Script send_in_a_loop() {
            Script{{WaitFor, window + 0x100, 0xABCD0000}, {Read32, window + 0x100}, {Read16, window + 0x102}};
 }
 
-TEST(HikaruNetworkBoard, IsReachedThroughItsBank) {
+TEST(NetworkBoard, IsReachedThroughItsBank) {
     ScriptedBoard test(send_in_a_loop(), {}, with_link(NetBoardMode::Loop));
     test.run_frames(3);
     EXPECT_EQ(test.results("ram-m", 2), (std::vector<uint32_t>{0xABCD0000, 0xABCD}));
@@ -43,7 +43,7 @@ TEST(HikaruNetworkBoard, IsReachedThroughItsBank) {
     EXPECT_TRUE(test.board.link_status().wanted);
 }
 
-TEST(HikaruNetworkBoard, TravelsInAState) {
+TEST(NetworkBoard, TravelsInAState) {
     const TemporaryFolder folder;
     const auto save = [&](ScriptedBoard& test) {
         StateFile file;
@@ -69,12 +69,12 @@ TEST(HikaruNetworkBoard, TravelsInAState) {
     EXPECT_EQ(other.board.network_board_state()[0x30292], 0);
 }
 
-TEST(HikaruNetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
+TEST(NetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
     Game game = scripted_game({{Write32, 0xA0C003FC, 0x00038AD1},  // "abc" and its copy
                                {Write32, 0xA0C00400, 0x61636261},
                                {Write16, 0xA0C00404, 0x6362}});
     game.link_seat = {.in = SeatStore::Backup, .byte = 1, .first = 1};
-    HikaruOptions options = with_link(NetBoardMode::None);
+    Options options = with_link(NetBoardMode::None);
     options.link.cabinet = 3;
     ScriptedBoard test(game, options);
     EXPECT_FALSE(test.board.netboard_set_seat());
@@ -86,7 +86,7 @@ TEST(HikaruNetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
     EXPECT_EQ(test.memory("bram")[1028], 3);
 }
 
-TEST(HikaruNetworkBoard, EnvironmentChoosesForAnyGame) {
+TEST(NetworkBoard, EnvironmentChoosesForAnyGame) {
     Game linked, alone;
     linked.link_cabinets = 4;
     const NetLinkSettings settings{.board = NetBoardMode::Ring, .port = 5, .next = "host", .cabinet = 2};
@@ -117,4 +117,4 @@ TEST(HikaruNetworkBoard, EnvironmentChoosesForAnyGame) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

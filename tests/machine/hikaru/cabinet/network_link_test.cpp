@@ -7,7 +7,7 @@
 #include "machine/hikaru/cabinet/network_seat.h"
 #include "machine/link/this_computer.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using enum NetStep::Kind;
@@ -43,11 +43,11 @@ TEST(SenderClock, OddTimesDelayNothing) {
 
 // --- Cabinets
 
-void start(HikaruLink& link, const NetSteps& steps) {
+void start(NetworkLink& link, const NetSteps& steps) {
     start_net_program(steps, [&](uint32_t offset, uint32_t value) { link.write(offset, 4, value); });
 }
 
-HikaruLinkSetup setup(NetBoardMode mode, uint16_t port, const std::string& next) {
+NetworkLinkSetup setup(NetBoardMode mode, uint16_t port, const std::string& next) {
     return {.game = "race", .cabinets = 2, .settings = {.board = mode, .port = port, .next = next}};
 }
 
@@ -55,8 +55,8 @@ const NetSteps send_abcd = NetSteps{{Write16, 0x80000, 0xABCD}} + net_send(0, 2)
 const NetSteps show_next_frame =
     net_receive(0, 1) + NetSteps{{WaitFor, net_received_count, 1}, {Write16, 0x40000, 1}};
 
-TEST(HikaruLink, LoopBringsFramesBackInTheBoardsOwnTime) {
-    HikaruLink link(setup(NetBoardMode::Loop, 1, ""));
+TEST(NetworkLink, LoopBringsFramesBackInTheBoardsOwnTime) {
+    NetworkLink link(setup(NetBoardMode::Loop, 1, ""));
     ASSERT_TRUE(link.has_board() && !link.is_ring());
     start(link, NetSteps{{Write16, 0x80000, 0xABCD}} + net_receive(1, 1) + net_send(0, 2) +
                     NetSteps{{WaitFor, net_received_count, 1}, {Write16, 0x40000, 1}});
@@ -66,17 +66,17 @@ TEST(HikaruLink, LoopBringsFramesBackInTheBoardsOwnTime) {
 }
 
 // Two boards on threads of their own, each with a clock of its own.
-TEST(HikaruLink, RingBringsFramesToTheOtherCabinet) {
+TEST(NetworkLink, RingBringsFramesToTheOtherCabinet) {
     const uint16_t first_port = free_port(), second_port = free_port();
     const auto address = [](uint16_t port) { return "127.0.0.1:" + std::to_string(port); };
-    HikaruLink first(setup(NetBoardMode::Ring, first_port, address(second_port)));
-    HikaruLink second(setup(NetBoardMode::Ring, second_port, address(first_port)));
+    NetworkLink first(setup(NetBoardMode::Ring, first_port, address(second_port)));
+    NetworkLink second(setup(NetBoardMode::Ring, second_port, address(first_port)));
     wait_until([&] {
         const LinkStatus status = first.status();
         return status.previous_connected && status.next_connected && second.status().previous_connected;
     });
     for (auto* const way : {&first, &second}) {
-        HikaruLink& other = way == &first ? second : first;
+        NetworkLink& other = way == &first ? second : first;
         start(other, show_next_frame);
         wait_until([&] { return other.read(0x20000 + 2 * net_timer_count, 4) != 0; });  // it runs
         do {
@@ -86,14 +86,14 @@ TEST(HikaruLink, RingBringsFramesToTheOtherCabinet) {
     }
 }
 
-TEST(HikaruLink, TellsWhyThereIsNoBoard) {
+TEST(NetworkLink, TellsWhyThereIsNoBoard) {
     const uint16_t port = free_port();
     const Descriptor taken = socket_listen(ReachableFrom::Network, port);
-    const HikaruLink no_port(setup(NetBoardMode::Ring, port, ""));
+    const NetworkLink no_port(setup(NetBoardMode::Ring, port, ""));
     EXPECT_TRUE(!no_port.has_board() && no_port.status().failed);
-    const HikaruLink no_address(setup(NetBoardMode::Loop, port, "x:y:z"));
+    const NetworkLink no_address(setup(NetBoardMode::Loop, port, "x:y:z"));
     EXPECT_TRUE(!no_address.has_board() && !no_address.status().failed);
-    EXPECT_FALSE(HikaruLink(setup(NetBoardMode::None, port, "")).has_board());
+    EXPECT_FALSE(NetworkLink(setup(NetBoardMode::None, port, "")).has_board());
 }
 
 // --- The seat
@@ -132,4 +132,4 @@ TEST(LinkSeat, IsWrittenWhereTheGameKeepsIt) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-namespace ivra {
+namespace ivra::hikaru {
 
 struct NetStep {
     // Offsets in the program. After End, at the latest, it only waits.
@@ -86,4 +86,4 @@ void start_net_program(const NetSteps& steps, Write write) {
     write(0x10180, 1);
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,7 +4,7 @@
 //     CommandList list;
 //     list.viewport().polygons(PolygonType::Opaque).diffuse(0xFF, 0, 0);
 //     list.vertex({-1, -1, -5}).vertex({1, -1, -5}).vertex({0, 1, -5}, Triangle::Strip);
-//     std::shared_ptr<const HikaruScene> scene = machine.show(list);
+//     std::shared_ptr<const Scene> scene = machine.show(list);
 //
 // show() ends the list. Calls take what a game would mean; word() writes anything else. Whatever a list does
 // not set is as the lists before it left it, or 0.
@@ -22,7 +22,7 @@
 #include "base/bytes.h"
 #include "machine/hikaru/gpu/gpu.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 using Point = std::array<float, 3>;
 
@@ -181,7 +181,7 @@ inline CommandList plain_scene() {
 }
 
 // The texture as a display list names it.
-inline HikaruTexhead texhead_of(const TextureSlot& slot) {
+inline Texhead texhead_of(const TextureSlot& slot) {
     const std::vector<uint32_t> words = CommandList().texture(slot).words;
     return {words[0], words[1], words[2], 7};
 }
@@ -190,7 +190,7 @@ inline HikaruTexhead texhead_of(const TextureSlot& slot) {
 struct GpuMachine {
     static constexpr uint32_t list_address = 0x48000000, stack_address = 0x48300000;
 
-    explicit GpuMachine(const HikaruGpu::Traces& traces = {})
+    explicit GpuMachine(const Gpu::Traces& traces = {})
         : gpu({command, slave, {texture[0], texture[1]}, framebuffer}, traces) {}
 
     void start(const CommandList& list, uint32_t address = list_address, uint32_t stack = stack_address) {
@@ -205,11 +205,11 @@ struct GpuMachine {
             if (gpu.run_commands(1000).ended) gpu.finish_commands();
         }
     }
-    std::shared_ptr<const HikaruScene> end_frame() {
+    std::shared_ptr<const Scene> end_frame() {
         gpu.end_frame(frame++);
         return gpu.scene();
     }
-    std::shared_ptr<const HikaruScene> show(CommandList list) {
+    std::shared_ptr<const Scene> show(CommandList list) {
         start(list.kill());
         run();
         return end_frame();
@@ -234,8 +234,8 @@ struct GpuMachine {
     std::array<std::vector<uint8_t>, 2> texture = {std::vector<uint8_t>(4 << 20),
                                                    std::vector<uint8_t>(4 << 20)};
     std::vector<uint8_t> framebuffer = std::vector<uint8_t>(8 << 20);
-    HikaruGpu gpu;
+    Gpu gpu;
     uint32_t frame = 0;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -2,7 +2,7 @@
 
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 constexpr uint32_t nop = 0x000, kill = 0x1C2, call = 0x052, ret = 0x082, jump = 0x012, relative = 1 << 11;
@@ -26,7 +26,7 @@ constexpr uint32_t pattern(uint32_t value) {
     return 0x501 | value << 16;
 }
 
-TEST(HikaruCommands, JumpsAskForConditions) {
+TEST(Commands, JumpsAskForConditions) {
     // A sphere in front of the eye is seen, one behind it is not; then a size of 100 is compared.
     constexpr uint32_t seen = 0x561, threshold = 0x055, compare = 0x4095;
     const auto jumps = [&](uint32_t condition, uint32_t number, bool in_view, bool compared) {
@@ -63,7 +63,7 @@ TEST(HikaruCommands, JumpsAskForConditions) {
 }
 
 // A sphere at the left edge of a picture that the screen widens by 100 columns.
-TEST(HikaruCommands, TheWholeWidthIsWidened) {
+TEST(Commands, TheWholeWidthIsWidened) {
     GpuMachine machine;
     machine.gpu.begin_frame(100);
     const auto seen = [&](int x1, float x) {
@@ -80,7 +80,7 @@ TEST(HikaruCommands, TheWholeWidthIsWidened) {
 }
 
 // Seven calls within each other. After each return a vertex opens a mesh, which has the pattern.
-TEST(HikaruCommands, CallsKeepSixPatterns) {
+TEST(Commands, CallsKeepSixPatterns) {
     constexpr uint32_t calls = 7, vertex = 0x1AC, words_between_calls = 8;
     CommandList list;
     list.polygons(PolygonType::Opaque);
@@ -91,12 +91,12 @@ TEST(HikaruCommands, CallsKeepSixPatterns) {
 
     GpuMachine machine;
     std::vector<uint32_t> patterns;
-    for (const HikaruMesh& mesh : machine.show(list)->list->meshes_of(0, PolygonType::Opaque))
+    for (const Mesh& mesh : machine.show(list)->list->meshes_of(0, PolygonType::Opaque))
         patterns.push_back(mesh.pattern);
     EXPECT_EQ(patterns, (std::vector<uint32_t>{7, 6, 5, 4, 3, 2, 0}));
 }
 
-TEST(HikaruCommands, AListEndsWithinItsBudget) {
+TEST(Commands, AListEndsWithinItsBudget) {
     GpuMachine machine;
     machine.start(CommandList().word({nop, nop, nop, kill}));
     EXPECT_TRUE(machine.gpu.take_start());
@@ -112,7 +112,7 @@ TEST(HikaruCommands, AListEndsWithinItsBudget) {
     EXPECT_EQ(machine.gpu.run_commands(2).executed, 0u);
 }
 
-TEST(HikaruCommands, NonsenseEndsTheList) {
+TEST(Commands, NonsenseEndsTheList) {
     struct Case {
         const char* what;
         uint32_t address;
@@ -133,7 +133,7 @@ TEST(HikaruCommands, NonsenseEndsTheList) {
 }
 
 // What is missing of it reads as 0, and the list goes on at the memory's beginning.
-TEST(HikaruCommands, TheMemoryEndsWithinACommand) {
+TEST(Commands, TheMemoryEndsWithinACommand) {
     GpuMachine machine;
     machine.show(CommandList().viewport());
     machine.start(CommandList().word({0, 0, 0, 0x004, 0x003, 0x1AC, 0, 0, 0, kill}));
@@ -142,7 +142,7 @@ TEST(HikaruCommands, TheMemoryEndsWithinACommand) {
     EXPECT_EQ(machine.end_frame()->list->viewports.at(0).clip_f, 0);
 }
 
-TEST(HikaruCommands, TablesEnd) {
+TEST(Commands, TablesEnd) {
     constexpr uint32_t set_base = 0x083, commit = 0x1084, recall = 0x1083;
     GpuMachine machine;
     CommandList list;
@@ -152,7 +152,7 @@ TEST(HikaruCommands, TablesEnd) {
     EXPECT_EQ(scene->list->materials.at(0).diffuse, (std::array<uint8_t, 3>{4, 5, 6}));
 }
 
-TEST(HikaruCommands, ViewportsAreStacked) {
+TEST(Commands, ViewportsAreStacked) {
     GpuMachine machine;
     constexpr uint32_t recall = 0x003, push = 0x2003, pop = 0x4003;
     CommandList list;
@@ -164,7 +164,7 @@ TEST(HikaruCommands, ViewportsAreStacked) {
     EXPECT_EQ(scene->list->viewports[1].clip_f, 1);
 }
 
-TEST(HikaruCommandsDeathTest, WhatIsNotKnownEndsTheProgram) {
+TEST(CommandsDeathTest, WhatIsNotKnownEndsTheProgram) {
     const auto run = [](const std::vector<uint32_t>& words, uint32_t stack = GpuMachine::stack_address) {
         GpuMachine machine;
         CommandList list;
@@ -183,4 +183,4 @@ TEST(HikaruCommandsDeathTest, WhatIsNotKnownEndsTheProgram) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

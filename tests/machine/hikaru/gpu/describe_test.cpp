@@ -7,7 +7,7 @@
 
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 constexpr uint32_t one = 0x3F800000, minus_two = 0xC0000000;  // as floating point numbers
@@ -66,7 +66,7 @@ TEST(HikaruTrace, CommandsAreNamed) {
         {{0x001}, "unknown form", true},
     };
     for (const Case& c : cases) {
-        const HikaruCommandLine line = describe_command({0x48000000, c.words}, false);
+        const CommandText line = describe_command({0x48000000, c.words}, false);
         const std::string start = c.odd ? "!   " : "    ";
         const size_t words_end = std::string_view("CP @48000000 : ").size() + 8 * 9;
         EXPECT_EQ(line.text.substr(words_end), start + c.text);
@@ -107,9 +107,9 @@ TEST(HikaruTrace, TexturesAreDescribed) {
 }
 
 TEST(HikaruTrace, OnlyLightsThatAreOnAreDescribed) {
-    HikaruLightSet set;
+    LightSet set;
     set.lights[2].position = {1, 2, 3};
-    set.lights[2].flags = HikaruLight::PositionSet | 1 << 5;
+    set.lights[2].flags = Light::PositionSet | 1 << 5;
     set.valid_mask = 0b1011 << 1;
     EXPECT_EQ(
         describe_light(set),
@@ -120,4 +120,4 @@ TEST(HikaruTrace, OnlyLightsThatAreOnAreDescribed) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

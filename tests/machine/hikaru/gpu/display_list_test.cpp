@@ -2,7 +2,7 @@
 
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using enum Triangle;
@@ -15,11 +15,11 @@ CommandList opaque() {
     return list;
 }
 
-const HikaruMesh& only_mesh(const HikaruScene& scene) {
+const Mesh& only_mesh(const Scene& scene) {
     return scene.list->meshes_of(0, PolygonType::Opaque).at(0);
 }
 
-TEST(HikaruDisplayList, TrianglesShareVertices) {
+TEST(DisplayList, TrianglesShareVertices) {
     constexpr uint32_t both = CommandList::moved | CommandList::both_faces;
     struct Case {
         const char* what;
@@ -49,7 +49,7 @@ TEST(HikaruDisplayList, TrianglesShareVertices) {
     }
 }
 
-TEST(HikaruDisplayList, BackFacesLookTheOtherWay) {
+TEST(DisplayList, BackFacesLookTheOtherWay) {
     GpuMachine machine;
     CommandList list = opaque();
     for (const Point& corner : {a, b, c})
@@ -61,14 +61,14 @@ TEST(HikaruDisplayList, BackFacesLookTheOtherWay) {
 }
 
 // Colours may change from vertex to vertex of a mesh, everything else makes another one.
-TEST(HikaruDisplayList, MeshesNameTheirStateOnce) {
+TEST(DisplayList, MeshesNameTheirStateOnce) {
     GpuMachine machine;
     CommandList list = opaque();
     list.diffuse(1, 2, 3).vertex(a).diffuse(4, 5, 6).vertex(b).vertex(c, Strip);
     list.depth_bias(-2).vertex(d, Strip);
     list.depth_bias(0).diffuse(7, 8, 9).vertex(a, Strip);
     const auto scene = machine.show(list);
-    const HikaruDisplayList& shown = *scene->list;
+    const DisplayList& shown = *scene->list;
 
     const auto& meshes = shown.meshes_of(0, PolygonType::Opaque);
     ASSERT_EQ(meshes.size(), 3u);
@@ -85,7 +85,7 @@ TEST(HikaruDisplayList, MeshesNameTheirStateOnce) {
               (std::array<uint8_t, 3>{7, 8, 9}));
 }
 
-TEST(HikaruDisplayList, TextureCoordinatesArePartsOfTheTexture) {
+TEST(DisplayList, TextureCoordinatesArePartsOfTheTexture) {
     struct Case {
         TextureSlot texture;
         uint32_t format_bits;
@@ -113,7 +113,7 @@ TEST(HikaruDisplayList, TextureCoordinatesArePartsOfTheTexture) {
 }
 
 // One command names a texture and gives its corners to the three newest vertices.
-TEST(HikaruDisplayList, ThreeTexcoordsMayBringAnotherTexture) {
+TEST(DisplayList, ThreeTexcoordsMayBringAnotherTexture) {
     GpuMachine machine;
     constexpr uint32_t commit = 0x10C4, recall = 0x10C3, push = 0x0E8 | 7 << 9;
     CommandList list = opaque();
@@ -126,14 +126,14 @@ TEST(HikaruDisplayList, ThreeTexcoordsMayBringAnotherTexture) {
     const auto scene = machine.show(list);
     const auto& meshes = scene->list->meshes_of(0, PolygonType::Opaque);
     ASSERT_EQ(meshes.size(), 3u);
-    const auto newest = [&](const HikaruMesh& mesh) {
+    const auto newest = [&](const Mesh& mesh) {
         return scene->list->vertices[scene->list->indices[mesh.first_index + 2]].texcoord;
     };
     EXPECT_EQ(newest(meshes[0]), (std::array<float, 2>{1, 0}));
     EXPECT_EQ(newest(meshes[1]), (std::array<float, 2>{0.5f, 0}));
 }
 
-TEST(HikaruDisplayList, AVertexHasItsPolygonsAlpha) {
+TEST(DisplayList, AVertexHasItsPolygonsAlpha) {
     GpuMachine machine;
     for (const auto& [polygon, vertex, expected] :
          {std::array{0xFFu, 0xFFu, 0xFFu}, std::array{0x80u, 0xFFu, 0x80u}, std::array{0x80u, 0x80u, 0x40u},
@@ -145,7 +145,7 @@ TEST(HikaruDisplayList, AVertexHasItsPolygonsAlpha) {
     }
 }
 
-TEST(HikaruDisplayList, ShortVerticesAreScaled) {
+TEST(DisplayList, ShortVerticesAreScaled) {
     GpuMachine machine;
     constexpr uint32_t push = 0x12C | 3 << 13;
     const auto packed = [](int position, int normal) {
@@ -154,12 +154,12 @@ TEST(HikaruDisplayList, ShortVerticesAreScaled) {
     CommandList list = opaque();
     list.word({0x901 | 142 << 16});  // precision: 2
     list.word({push, packed(64, 256), packed(-32, -128), 0}).vertex(b).vertex(c, Strip);
-    const HikaruVertex vertex = machine.show(list)->list->vertices.at(0);
+    const Vertex vertex = machine.show(list)->list->vertices.at(0);
     EXPECT_EQ(vertex.position, (Point{2, -1, 0}));
     EXPECT_EQ(vertex.normal, (Point{1, -0.5f, 0}));
 }
 
-TEST(HikaruDisplayList, LightsComeInSetsOfFour) {
+TEST(DisplayList, LightsComeInSetsOfFour) {
     GpuMachine machine;
     CommandList list = opaque();
     list.light_colour(0x3FF, 1, 2).light_attenuation(2, 3, 4).light_position({5, 6, 7}).commit_light(9);
@@ -167,21 +167,21 @@ TEST(HikaruDisplayList, LightsComeInSetsOfFour) {
     list.use_lights({0, 9, 0, 0}, 0b1000, 200);
     list.vertex(a);
     const auto scene = machine.show(list);
-    const HikaruLightSet& set = scene->list->lightsets.at(0);
+    const LightSet& set = scene->list->lightsets.at(0);
     EXPECT_EQ(set.lights_off(), 0b1000u);
     EXPECT_TRUE(set.valid_mask & 1);
-    const HikaruLight& light = set.lights[1];
+    const Light& light = set.lights[1];
     EXPECT_EQ(light.diffuse, (std::array<uint16_t, 3>{0x3FF, 1, 2}));
     EXPECT_EQ(light.attenuation_type(), 2u);
     EXPECT_EQ(light.position, (Point{5, 6, 7}));
-    EXPECT_TRUE(light.flags & HikaruLight::PositionSet);
-    EXPECT_FALSE(light.flags & HikaruLight::DirectionSet);
+    EXPECT_TRUE(light.flags & Light::PositionSet);
+    EXPECT_FALSE(light.flags & Light::DirectionSet);
     EXPECT_EQ(scene->list->light_tables.at(0)[1][14], 0x1234);
     EXPECT_EQ(scene->list->light_tables.at(0)[1][15], 0x5678);
 }
 
 // Of two matrices the second is turned and moved by the first, until a row of the first is set again.
-TEST(HikaruDisplayList, ModelviewsMayBeProducts) {
+TEST(DisplayList, ModelviewsMayBeProducts) {
     GpuMachine machine;
     constexpr CommandList::Matrix turned = {{{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {10, 0, 0}}};
     CommandList list = opaque();
@@ -193,7 +193,7 @@ TEST(HikaruDisplayList, ModelviewsMayBeProducts) {
     list.modelview(turned).vertex(a);
     const auto scene = machine.show(list);
     const auto& meshes = scene->list->meshes_of(0, PolygonType::Opaque);
-    const auto row = [&](const HikaruMesh& mesh, unsigned number) {
+    const auto row = [&](const Mesh& mesh, unsigned number) {
         return scene->list->modelviews[mesh.modelview].rows[number];
     };
     EXPECT_EQ(row(meshes.at(0), 0), (std::array<float, 4>{0, 1, 0, 0}));
@@ -201,7 +201,7 @@ TEST(HikaruDisplayList, ModelviewsMayBeProducts) {
     EXPECT_EQ(row(meshes.at(1), 3), (std::array<float, 4>{10, 0, 0, 1}));
 }
 
-TEST(HikaruDisplayListDeathTest, TriangleBitsAreAllOrNone) {
+TEST(DisplayListDeathTest, TriangleBitsAreAllOrNone) {
     EXPECT_DEATH(
         {
             GpuMachine machine;
@@ -211,4 +211,4 @@ TEST(HikaruDisplayListDeathTest, TriangleBitsAreAllOrNone) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,13 +4,13 @@
 
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 using testing::HasSubstr;
 using testing::MatchesRegex;
 
-TEST(HikaruFingerprint, TellsMeshesAndTheWhole) {
+TEST(Fingerprint, TellsMeshesAndTheWhole) {
     GpuMachine machine;
     CommandList list;
     list.viewport(640, 1, 3).modelview().polygons(PolygonType::Translucent).vertex({});
@@ -27,7 +27,7 @@ TEST(HikaruFingerprint, TellsMeshesAndTheWhole) {
     EXPECT_EQ(display_list_lines(*machine.end_frame(), true), "");
 }
 
-TEST(HikaruFingerprint, ChangesWithWhatIsDrawn) {
+TEST(Fingerprint, ChangesWithWhatIsDrawn) {
     const auto fingerprint = [](float corner, uint8_t colour) {
         GpuMachine machine;
         CommandList list;
@@ -41,4 +41,4 @@ TEST(HikaruFingerprint, ChangesWithWhatIsDrawn) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -4,7 +4,7 @@
 
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 inline CommandList full_frame() {
     constexpr uint32_t meshes = 1000, triangles_each = 30, meshes_each_look = 5;
@@ -29,4 +29,4 @@ inline CommandList full_frame() {
     return list.kill();
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

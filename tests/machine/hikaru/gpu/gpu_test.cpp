@@ -9,7 +9,7 @@
 
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 constexpr uint32_t transfer_table = 0x1500000C, transfer_count = 0x15000010, transfer_busy = 0x15000014,
@@ -21,7 +21,7 @@ uint16_t texel(const GpuMachine& machine, uint32_t bank, uint32_t x, uint32_t y)
     return load_le<uint16_t>(&machine.texture[bank][(y * 2048 + x) * 2]);
 }
 
-TEST(HikaruGpu, RegistersAnswerWhereTheyStand) {
+TEST(Gpu, RegistersAnswerWhereTheyStand) {
     using Answer = std::optional<uint64_t>;
     struct Case {
         uint32_t address;
@@ -47,9 +47,9 @@ TEST(HikaruGpu, RegistersAnswerWhereTheyStand) {
     EXPECT_EQ(machine.gpu.read(0x1A000100, 1), Answer(0));
 }
 
-TEST(HikaruGpuDeathTest, WhatIsNotKnownEndsTheProgram) {
+TEST(GpuDeathTest, WhatIsNotKnownEndsTheProgram) {
     GpuMachine machine;
-    HikaruGpu& gpu = machine.gpu;
+    Gpu& gpu = machine.gpu;
     EXPECT_DEATH(gpu.read(interrupt_status, 2),
                  "a read of the graphics chips of that size .2 bytes at 15000088");
     EXPECT_DEATH(gpu.write(0x1A000100, 8, 0),
@@ -62,9 +62,9 @@ TEST(HikaruGpuDeathTest, WhatIsNotKnownEndsTheProgram) {
     EXPECT_DEATH(gpu.write_texels(0, 0, 2, 0), "not 32 bits wide .2 bytes at 00000000.");
 }
 
-TEST(HikaruGpu, AListThatEndsInterrupts) {
+TEST(Gpu, AListThatEndsInterrupts) {
     GpuMachine machine;
-    HikaruGpu& gpu = machine.gpu;
+    Gpu& gpu = machine.gpu;
     gpu.write(interrupt_mask, 4, ~0x80u);
     machine.start(CommandList().kill());
     gpu.write(busy, 4, 1);
@@ -83,9 +83,9 @@ TEST(HikaruGpu, AListThatEndsInterrupts) {
     EXPECT_FALSE(gpu.interrupt());
 }
 
-TEST(HikaruGpu, TheDisplaySideFollowsTheLines) {
+TEST(Gpu, TheDisplaySideFollowsTheLines) {
     GpuMachine machine;
-    HikaruGpu& gpu = machine.gpu;
+    Gpu& gpu = machine.gpu;
     gpu.end_line(479, 480);
     EXPECT_EQ(gpu.read(line, 4), 478u << 11);
     gpu.end_line(480, 480);
@@ -103,7 +103,7 @@ TEST(HikaruGpu, TheDisplaySideFollowsTheLines) {
     EXPECT_EQ(gpu.read(display_status, 4), 0u);
 }
 
-TEST(HikaruGpu, HoldingTheChipsStopsAList) {
+TEST(Gpu, HoldingTheChipsStopsAList) {
     GpuMachine machine;
     machine.start(CommandList().word({0, 0}).kill());
     machine.gpu.run_commands(1);
@@ -116,7 +116,7 @@ TEST(HikaruGpu, HoldingTheChipsStopsAList) {
 
 // --- Texels
 
-TEST(HikaruGpu, TexelsLieInSquaresOrInLines) {
+TEST(Gpu, TexelsLieInSquaresOrInLines) {
     GpuMachine machine;
     machine.gpu.write_texels(0, 0, 4, 0x33441122);
     machine.gpu.write_texels(0, 4, 4, 0x77885566);
@@ -149,9 +149,9 @@ struct Transfers : GpuMachine {
     }
 };
 
-TEST(HikaruGpu, TransfersBringSmallerLevelsToo) {
+TEST(Gpu, TransfersBringSmallerLevelsToo) {
     Transfers machine;
-    HikaruGpu& gpu = machine.gpu;
+    Gpu& gpu = machine.gpu;
     machine.transfer(0, 0, 0xC080);  // not ready yet
     EXPECT_EQ(gpu.read(transfer_busy, 4), 1u);
     machine.transfer((256 + 64 + 16 + 4 + 1) * 2, 0, 0xC080);
@@ -175,7 +175,7 @@ TEST(HikaruGpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(texel(machine, 0, 1922, 960), 1024 + 256 + 64 + 16);
 }
 
-TEST(HikaruGpu, TransfersWithoutAPlaceAreLeftOut) {
+TEST(Gpu, TransfersWithoutAPlaceAreLeftOut) {
     Transfers machine;
     machine.transfer(512, 0, 0xC000);  // no slot
     machine.transfer(512, 7, 0xC0FF);  // 2048 columns from the last slot on
@@ -186,7 +186,7 @@ TEST(HikaruGpu, TransfersWithoutAPlaceAreLeftOut) {
 
 // --- The framebuffer
 
-TEST(HikaruGpu, BlitsCopyPixels) {
+TEST(Gpu, BlitsCopyPixels) {
     GpuMachine machine;
     const auto pixel = [&](uint32_t x, uint32_t y) -> uint8_t& {
         return machine.framebuffer[y * 4096 + (x ^ 1) * 2];
@@ -212,4 +212,4 @@ TEST(HikaruGpu, BlitsCopyPixels) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -9,7 +9,7 @@
 
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 constexpr uint32_t nop = 0;
@@ -23,17 +23,17 @@ CommandList marked_list(int mark, uint32_t commands = 0) {
     return list.clear_colour(static_cast<uint8_t>(mark), 0, 0).vertex({}).kill();
 }
 
-std::vector<int> marks(const HikaruScene& scene) {
+std::vector<int> marks(const Scene& scene) {
     std::vector<int> found;
     if (!scene.list) return found;
-    for (const HikaruMesh& mesh : scene.list->meshes_of(0, PolygonType::Opaque))
+    for (const Mesh& mesh : scene.list->meshes_of(0, PolygonType::Opaque))
         found.push_back(static_cast<int>(mesh.depth_bias));
     return found;
 }
 
 using Marks = std::vector<int>;
 
-TEST(HikaruScene, APictureIsShownWhenItsListHasEnded) {
+TEST(Scene, APictureIsShownWhenItsListHasEnded) {
     GpuMachine machine;
     machine.start(marked_list(1, 100));
     machine.gpu.run_commands(50);
@@ -50,7 +50,7 @@ TEST(HikaruScene, APictureIsShownWhenItsListHasEnded) {
     EXPECT_EQ(machine.gpu.scene()->clear_colour[0], 1);
 }
 
-TEST(HikaruScene, ListsOfAFrameMakeOnePicture) {
+TEST(Scene, ListsOfAFrameMakeOnePicture) {
     GpuMachine machine;
     machine.start(marked_list(1));
     machine.run();
@@ -68,11 +68,11 @@ TEST(HikaruScene, ListsOfAFrameMakeOnePicture) {
     EXPECT_EQ(marks(*machine.end_frame()), (Marks{3, 3}));
 }
 
-TEST(HikaruScene, ListsAreUsedAgainWhenNobodyHoldsThem) {
+TEST(Scene, ListsAreUsedAgainWhenNobodyHoldsThem) {
     GpuMachine machine;
     const auto held = machine.show(marked_list(1));
-    const HikaruDisplayList* first = held->list.get();
-    std::vector<const HikaruDisplayList*> others;
+    const DisplayList* first = held->list.get();
+    std::vector<const DisplayList*> others;
     for (int frame = 2; frame < 8; ++frame) others.push_back(machine.show(marked_list(frame))->list.get());
     EXPECT_EQ(marks(*held), (Marks{1, 1}));
     EXPECT_EQ(std::ranges::count(others, first), 0);
@@ -88,7 +88,7 @@ struct Layers : GpuMachine {
     }
 };
 
-TEST(HikaruScene, LayersAreCopiedWhenTheyChange) {
+TEST(Scene, LayersAreCopiedWhenTheyChange) {
     Layers machine;
     machine.gpu.write(0x1A000190, 4, 5 | 7 << 9);    // first corner: column 10, row 7
     machine.gpu.write(0x1A000198, 4, 5 | 300 << 9);  // the second layer's is four columns a step
@@ -118,7 +118,7 @@ TEST(HikaruScene, LayersAreCopiedWhenTheyChange) {
     EXPECT_TRUE(scene->layer_words[1]);
 }
 
-TEST(HikaruSceneDeathTest, ALayerMustLieInTheFramebuffer) {
+TEST(SceneDeathTest, ALayerMustLieInTheFramebuffer) {
     Layers machine;
     machine.gpu.write(0x1A000190, 4, 1600 << 9);
     machine.end_frame();
@@ -128,14 +128,14 @@ TEST(HikaruSceneDeathTest, ALayerMustLieInTheFramebuffer) {
 
 // --- Texels: whoever takes over the copies of each scene has what is in texture memory.
 
-TEST(HikaruScene, CopiesKeepUpWithTextureMemory) {
+TEST(Scene, CopiesKeepUpWithTextureMemory) {
     GpuMachine machine;
     std::array<std::vector<uint8_t>, 2> follower = {std::vector<uint8_t>(4 << 20),
                                                     std::vector<uint8_t>(4 << 20)};
     size_t copied = 0;
     const auto follow = [&] {
         copied = 0;
-        for (const HikaruTexels::Copy& copy : machine.end_frame()->texels.copies) {
+        for (const Texels::Copy& copy : machine.end_frame()->texels.copies) {
             copied += copy.texels.size();
             for (uint32_t y = 0; y < copy.area.height; ++y)
                 std::memcpy(&follower[copy.area.bank][((copy.area.y + y) * 2048 + copy.area.x) * 2],
@@ -160,7 +160,7 @@ TEST(HikaruScene, CopiesKeepUpWithTextureMemory) {
     }
 }
 
-TEST(HikaruScene, WrittenAreasAreTold) {
+TEST(Scene, WrittenAreasAreTold) {
     GpuMachine machine;
     machine.end_frame();
     EXPECT_TRUE(machine.end_frame()->texels.written.empty());
@@ -173,4 +173,4 @@ TEST(HikaruScene, WrittenAreasAreTold) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -7,7 +7,7 @@
 #include "machine/hikaru/gpu/command_list.h"
 #include "machine/hikaru/gpu/fingerprint.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 CommandList random_list(uint32_t seed) {
@@ -58,7 +58,7 @@ struct Saved {
     }
 };
 
-TEST(HikaruGpuState, AListGoesOnWhereItWas) {
+TEST(GpuState, AListGoesOnWhereItWas) {
     const Saved saved{{}, [](GpuMachine& machine, StateFile& file) {
                           return file.part(machine.command) && file.part(machine.frame) &&
                                  file.part(machine.gpu) && machine.gpu.list_unfinished(file);
@@ -81,7 +81,7 @@ TEST(HikaruGpuState, AListGoesOnWhereItWas) {
 }
 
 // Whatever a file holds, the list that comes out of it can be drawn, or is refused.
-TEST(HikaruGpuState, DamagedListsAreRefused) {
+TEST(GpuState, DamagedListsAreRefused) {
     const Saved saved{{},
                       [](GpuMachine& machine, StateFile& file) { return machine.gpu.list_unfinished(file); }};
     GpuMachine machine;
@@ -103,4 +103,4 @@ TEST(HikaruGpuState, DamagedListsAreRefused) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

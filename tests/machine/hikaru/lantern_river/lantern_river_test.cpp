@@ -9,7 +9,7 @@
 #include "machine/hikaru/hikaru.h"
 #include "machine/hikaru/own_game.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 constexpr uint16_t start = 0x8000, paddle = 0x0200;
@@ -24,7 +24,7 @@ struct Player {
             for (const int16_t sample : samples) loudest = std::max(loudest, std::abs(int{sample}));
             sum = std::accumulate(samples.begin(), samples.end(), sum);
             heard += samples.size();
-            const auto scene = std::static_pointer_cast<const HikaruScene>(board.scene());
+            const auto scene = std::static_pointer_cast<const Scene>(board.scene());
             if (scene->list) list = scene->list;
             lamp |= board.outputs()[0] & 0x80;
         }
@@ -46,7 +46,7 @@ struct Player {
     const Game game;
     Hikaru board;
     FrameInputs inputs;
-    std::shared_ptr<const HikaruDisplayList> list;
+    std::shared_ptr<const DisplayList> list;
     int loudest = 0;
     int64_t sum = 0;  // of all samples
     size_t heard = 0;
@@ -126,4 +126,4 @@ TEST(LanternRiver, KeepsARecordWhileThePowerIsOff) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -1,4 +1,4 @@
-#include "host/render/hikaru/hikaru_picture.h"
+#include "host/render/hikaru/picture.h"
 
 #include <random>
 
@@ -7,7 +7,7 @@
 #include "host/render/hikaru/same_picture.h"
 #include "machine/hikaru/gpu/command_list.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 namespace {
 
 // A wall of one colour, from the middle of the picture to each side if it is 3 wide.
@@ -18,7 +18,7 @@ CommandList wall(uint8_t red, uint8_t green, uint8_t blue, float side = 3) {
     return list.vertex({side, side, -5}, Triangle::Flipped);
 }
 
-class HikaruPictureTest : public OpenGlTest {
+class PictureTest : public OpenGlTest {
 protected:
     void SetUp() override {
         OpenGlTest::SetUp();
@@ -31,7 +31,7 @@ protected:
     }
 
     // The middle of the finished picture, without its alpha.
-    uint32_t show(std::shared_ptr<const HikaruScene> scene) {
+    uint32_t show(std::shared_ptr<const Scene> scene) {
         picture.take(std::move(scene));
         const PictureInfo finished = picture.draw(drawing(), settings);
         return pixel(finished.texture, finished.width, finished.width / 2, finished.height / 2) & 0xFFFFFF;
@@ -39,12 +39,12 @@ protected:
     uint32_t show(const CommandList& list) { return show(machine.show(list)); }
 
     GpuMachine machine;
-    HikaruPicture picture;
+    Picture picture;
     PictureSettings settings;
 };
-INSTANTIATE_TEST_SUITE_P(OpenGl, HikaruPictureTest, each_gl_version, gl_version_name);
+INSTANTIATE_TEST_SUITE_P(OpenGl, PictureTest, each_gl_version, gl_version_name);
 
-TEST_P(HikaruPictureTest, ShowsEachListTwoListsLater) {
+TEST_P(PictureTest, ShowsEachListTwoListsLater) {
     EXPECT_EQ(show(wall(1, 0, 0)), 0U);
     EXPECT_EQ(show(wall(2, 0, 0)), 0U);
     EXPECT_EQ(show(wall(3, 0, 0)), 1U);
@@ -55,7 +55,7 @@ TEST_P(HikaruPictureTest, ShowsEachListTwoListsLater) {
     EXPECT_EQ(show(wall(6, 0, 0)), 4U);
 }
 
-TEST_P(HikaruPictureTest, MixesListsWithKeptOnesInWholeNumbers) {
+TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     show(wall(200, 200, 200));
     const struct { uint32_t rate, mixed; } cases[] = {{255, 200}, {128, 100 + 49}, {1, 99}};
     for (const auto& c : cases) {
@@ -67,8 +67,8 @@ TEST_P(HikaruPictureTest, MixesListsWithKeptOnesInWholeNumbers) {
 }
 
 // Also when they are mixed with a picture that they then replace.
-TEST_P(HikaruPictureTest, ListsThatLackFragmentsAreDrawnAgain) {
-    HikaruPicture cramped({.small_fragment_lists = true});
+TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
+    Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) {});
     std::mt19937 random(3);
     for (int frame = 0; frame < 16; ++frame) {
@@ -77,7 +77,7 @@ TEST_P(HikaruPictureTest, ListsThatLackFragmentsAreDrawnAgain) {
         list.polygons(PolygonType::Translucent, 0x80).diffuse(part(), part(), part());
         list.vertex({-2, -2, -4}).vertex({2, -2, -4}).vertex({0, 2, -4}, Triangle::Strip);
         list.blend_pictures(part()).combine_pictures(random() % 4 == 0, 0);
-        const std::shared_ptr<const HikaruScene> scene = machine.show(list);
+        const std::shared_ptr<const Scene> scene = machine.show(list);
         cramped.take(scene);
         const PictureInfo again = cramped.draw(drawing(), settings);
         picture.take(scene);
@@ -87,7 +87,7 @@ TEST_P(HikaruPictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     cramped.release(drawing());
 }
 
-TEST_P(HikaruPictureTest, GoesOnFromAState) {
+TEST_P(PictureTest, GoesOnFromAState) {
     const auto next = [](int frame) {
         const auto colour = static_cast<uint8_t>(frame * 9);
         return wall(colour, 255, 0).blend_pictures(100).combine_pictures(frame % 2, (frame + 1) % 2);
@@ -104,21 +104,21 @@ TEST_P(HikaruPictureTest, GoesOnFromAState) {
 }
 
 // A layer of random pixels, some of which are clear.
-std::shared_ptr<const HikaruLayerWords> random_layer(uint32_t seed) {
+std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     std::mt19937 random(seed);
-    const auto words = std::make_shared<HikaruLayerWords>();
+    const auto words = std::make_shared<LayerWords>();
     for (uint32_t& word : *words) word = static_cast<uint32_t>(random());
     return words;
 }
 
 // Lists that are mixed and kept, layers in all places, and the clear colour, against the plain renderer.
-TEST_P(HikaruPictureTest, ComposesAsThePlainRendererDoes) {
+TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
     std::mt19937 random(9);
     const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};
     for (const SceneSize& size : {SceneSize{}, SceneSize{.scale = 2, .widen = 20}}) {
         settings.scale = size.scale;
         settings.widen = size.widen;
-        HikaruPicture fresh;
+        Picture fresh;
         fresh.prepare(drawing(), [](uint32_t, uint32_t) {});
         PlainHikaru plain(size);
         for (int frame = 0; frame < (size.scale == 1 ? 20 : 5); ++frame) {
@@ -126,7 +126,7 @@ TEST_P(HikaruPictureTest, ComposesAsThePlainRendererDoes) {
             CommandList list = wall(part(), part(), part(), 1);
             list.polygons(PolygonType::Translucent, part());
             list.vertex({-2, -1, -4}).vertex({2, -1, -4}).vertex({0, 1, -4}, Triangle::Strip);
-            HikaruScene scene = *machine.show(list);
+            Scene scene = *machine.show(list);
             if (frame % 5 == 4) scene.list = nullptr;
             scene.fb_blending = static_cast<uint32_t>(random());
             scene.fb_combiner = static_cast<uint32_t>(random()) & (frame % 2 ? 0x01010000 : 0x03030000);
@@ -143,7 +143,7 @@ TEST_P(HikaruPictureTest, ComposesAsThePlainRendererDoes) {
                 if (is_chosen || random() % 8 != 0) scene.layer_words[i] = layers[random() % layers.size()];
             }
             SCOPED_TRACE("frame " + std::to_string(frame) + ", scale " + std::to_string(size.scale));
-            fresh.take(std::make_shared<HikaruScene>(scene));
+            fresh.take(std::make_shared<Scene>(scene));
             const PictureInfo finished = fresh.draw(drawing(), settings);
             expect_same(drawing().read_picture(finished.texture), plain.show(scene), 1);
         }
@@ -152,4 +152,4 @@ TEST_P(HikaruPictureTest, ComposesAsThePlainRendererDoes) {
 }
 
 }  // namespace
-}  // namespace ivra
+}  // namespace ivra::hikaru

@@ -1,4 +1,4 @@
-#include "host/render/hikaru/hikaru_picture.h"
+#include "host/render/hikaru/picture.h"
 
 #include <cstdio>
 #include <utility>
@@ -6,13 +6,13 @@
 #include "host/render/hikaru/draw_trace.h"
 #include "machine/hikaru/gpu/fingerprint.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
 namespace {
 
 constexpr uint32_t no_picture = 0xFFFFFFFF;  // in a state
 
-void trace_sizes(const HikaruDisplayList& list) {
+void trace_sizes(const DisplayList& list) {
     const auto size = [](const char* name, const auto& table) {
         draw_trace_line("  %s: %u", name, static_cast<uint32_t>(table.size()));
     };
@@ -26,7 +26,7 @@ void trace_sizes(const HikaruDisplayList& list) {
 
 }  // namespace
 
-HikaruPicture::Card::Card(Drawing& drawing, bool with_times)
+Picture::Card::Card(Drawing& drawing, bool with_times)
     : times(drawing, with_times),
       scenes(drawing, times),
       textures(drawing),
@@ -34,16 +34,16 @@ HikaruPicture::Card::Card(Drawing& drawing, bool with_times)
       layers(drawing),
       composer(drawing) {}
 
-HikaruPicture::HikaruPicture(HikaruPictureOptions options)
-    : options_(std::move(options)), shown_scene_(std::make_shared<HikaruScene>()) {
+Picture::Picture(PictureOptions options)
+    : options_(std::move(options)), shown_scene_(std::make_shared<Scene>()) {
     for (uint32_t i = 0; i < lists_.size(); ++i) lists_[i].number = i;
 }
 
-HikaruPicture::~HikaruPicture() = default;
+Picture::~Picture() = default;
 
-void HikaruPicture::take(std::shared_ptr<const BoardScene> scene) {
-    taken_.push_back(std::static_pointer_cast<const HikaruScene>(std::move(scene)));
-    const HikaruScene& newest = *taken_.back();
+void Picture::take(std::shared_ptr<const BoardScene> scene) {
+    taken_.push_back(std::static_pointer_cast<const Scene>(std::move(scene)));
+    const Scene& newest = *taken_.back();
     if (options_.is_held) switches_ = keys_.read(options_.is_held);
     switches_.scene.trace = options_.trace_frame ? options_.trace_frame == newest.frame : options_.trace;
 
@@ -53,24 +53,24 @@ void HikaruPicture::take(std::shared_ptr<const BoardScene> scene) {
         std::fputs(display_list_lines(newest, each_mesh).c_str(), stderr);
 }
 
-std::string HikaruPicture::note() const {
+std::string Picture::note() const {
     if (!options_.is_held) return {};
     return (is_traced() ? "1|" : "0|") + keys_.values();
 }
 
-void HikaruPicture::prepare(Drawing& drawing, const Progress& progress) {
+void Picture::prepare(Drawing& drawing, const Progress& progress) {
     card_.emplace(drawing, options_.times);
     card_->scenes.prepare_programs(options_.programs, progress);
 }
 
-void HikaruPicture::release(Drawing&) {
+void Picture::release(Drawing&) {
     finish_newest();
     card_.reset();
 }
 
 // --- Frames
 
-PictureInfo HikaruPicture::draw(Drawing&, const PictureSettings& settings) {
+PictureInfo Picture::draw(Drawing&, const PictureSettings& settings) {
     card_->times.begin_frame();
     apply(settings);
     for (const auto& scene : std::exchange(taken_, {})) {
@@ -83,7 +83,7 @@ PictureInfo HikaruPicture::draw(Drawing&, const PictureSettings& settings) {
     return finished;
 }
 
-void HikaruPicture::apply(const PictureSettings& settings) {
+void Picture::apply(const PictureSettings& settings) {
     if (const SceneSize size = {settings.scale, settings.widen}; size != card_->scenes.size()) {
         finish_newest();
         card_->scenes.set_size(size);
@@ -96,7 +96,7 @@ void HikaruPicture::apply(const PictureSettings& settings) {
     card_->textures.set_trace(switches_.scene.trace);
 }
 
-void HikaruPicture::next_frame(const HikaruScene& scene) {
+void Picture::next_frame(const Scene& scene) {
     if (switches_.scene.trace) {
         const auto& clear = scene.clear_colour;
         draw_trace_line("frame %u clear=%02X%02X%02X%02X 181=%08X 781=%08X", scene.frame, clear[0], clear[1],
@@ -125,11 +125,11 @@ void HikaruPicture::next_frame(const HikaruScene& scene) {
 
 // --- Display lists
 
-void HikaruPicture::draw_list(const HikaruScene& scene) {
+void Picture::draw_list(const Scene& scene) {
     newest_ = &lists_[lists_drawn_ % lists_.size()];
     newest_->rule = keep_rule(scene);
     if (options_.small_fragment_lists) card_->scenes.size_fragment_lists(1);
-    static const auto nothing = std::make_shared<const HikaruDisplayList>();
+    static const auto nothing = std::make_shared<const DisplayList>();
     card_->scenes.draw(newest_->scene, switches_.lists ? scene.list : nothing, card_->textures,
                        scene_picture(*newest_));
     mix(*newest_);
@@ -137,44 +137,44 @@ void HikaruPicture::draw_list(const HikaruScene& scene) {
     ++lists_drawn_;
 }
 
-void HikaruPicture::draw_again(DrawnList& drawn) {
+void Picture::draw_again(DrawnList& drawn) {
     card_->scenes.draw_again(drawn.scene, scene_picture(drawn));
     mix(drawn);
 }
 
-HostTexture HikaruPicture::scene_picture(const DrawnList& drawn) {
+HostTexture Picture::scene_picture(const DrawnList& drawn) {
     return drawn.rule.merge_from ? card_->pictures.unmixed() : card_->pictures.list(drawn.number);
 }
 
-void HikaruPicture::mix(const DrawnList& drawn) {
+void Picture::mix(const DrawnList& drawn) {
     card_->times.mark(Stage::ListPicture);
     if (drawn.rule.merge_from)
         card_->pictures.merge(drawn.number, *drawn.rule.merge_from, drawn.rule.merge_mode);
 }
 
-void HikaruPicture::keep(const DrawnList& drawn) {
+void Picture::keep(const DrawnList& drawn) {
     card_->times.mark(Stage::ListBefore);
     card_->pictures.keep(drawn.number, drawn.rule.keep_into);
 }
 
-void HikaruPicture::finish(DrawnList& drawn) {
+void Picture::finish(DrawnList& drawn) {
     if (card_->scenes.lacks_fragments(drawn.scene)) draw_again(drawn);
     keep(drawn);
 }
 
-void HikaruPicture::finish_newest() {
+void Picture::finish_newest() {
     if (newest_) finish(*std::exchange(newest_, nullptr));
 }
 
 // --- The finished picture
 
-PictureInfo HikaruPicture::compose(const HikaruScene& scene) {
+PictureInfo Picture::compose(const Scene& scene) {
     card_->times.mark(Stage::Layers);
     LayersShown shown{};
     for (uint32_t i = 0; i < shown.size(); ++i) {
         shown[i] = scene.layer_words[i] && switches_.layers[i];
         if (!shown[i]) continue;
-        const HikaruLayer& layer = scene.layers[i];
+        const Layer& layer = scene.layers[i];
         if (switches_.scene.trace)
             draw_trace_line("uploading LAYER ena=%u keyed=%u above=%u (%u,%u) (%u,%u) fmt=%u", layer.enabled,
                             layer.keyed, layer.above, layer.x0, layer.y0, layer.x1, layer.y1, layer.format);
@@ -188,7 +188,7 @@ PictureInfo HikaruPicture::compose(const HikaruScene& scene) {
 
 // --- States
 
-ScreenPictures HikaruPicture::pictures(Drawing&) {
+ScreenPictures Picture::pictures(Drawing&) {
     finish_newest();
     ScreenPictures saved;
     card_->pictures.save(saved);
@@ -197,7 +197,7 @@ ScreenPictures HikaruPicture::pictures(Drawing&) {
     return saved;
 }
 
-void HikaruPicture::restore(Drawing&, const ScreenPictures& saved) {
+void Picture::restore(Drawing&, const ScreenPictures& saved) {
     newest_ = nullptr;
     for (uint32_t bank = 0; bank < 2; ++bank) card_->textures.drop_bank(bank);
     if (saved.pictures[0].empty()) return;  // the state was saved without a screen
@@ -209,4 +209,4 @@ void HikaruPicture::restore(Drawing&, const ScreenPictures& saved) {
     if (next_shown < lists_.size()) next_shown_ = next_shown;
 }
 
-}  // namespace ivra
+}  // namespace ivra::hikaru

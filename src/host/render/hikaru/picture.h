@@ -22,12 +22,12 @@
 #include "host/render/hikaru/texture_cache.h"
 #include "machine/hikaru/gpu/scene.h"
 
-namespace ivra {
+namespace ivra::hikaru {
 
-class HikaruPicture : public BoardPicture {
+class Picture : public BoardPicture {
 public:
-    explicit HikaruPicture(HikaruPictureOptions options = {});
-    ~HikaruPicture() override;
+    explicit Picture(PictureOptions options = {});
+    ~Picture() override;
 
     void take(std::shared_ptr<const BoardScene> scene) override;
     std::string note() const override;
@@ -53,17 +53,17 @@ private:
 
         StageTimes times;
         SceneRenderer scenes;
-        HikaruTextureCache textures;
+        TextureCache textures;
         ListPictures pictures;
-        HikaruLayers layers;
+        Layers layers;
         Composer composer;
     };
 
     void apply(const PictureSettings& settings);
 
     // --- Display lists
-    void next_frame(const HikaruScene& scene);
-    void draw_list(const HikaruScene& scene);
+    void next_frame(const Scene& scene);
+    void draw_list(const Scene& scene);
     void draw_again(DrawnList& drawn);
     HostTexture scene_picture(const DrawnList& drawn);  // that its scene is drawn into
     void mix(const DrawnList& drawn);
@@ -71,13 +71,13 @@ private:
     void finish(DrawnList& drawn);
     void finish_newest();
 
-    PictureInfo compose(const HikaruScene& scene);
+    PictureInfo compose(const Scene& scene);
 
-    const HikaruPictureOptions options_;
+    const PictureOptions options_;
     DebugKeys keys_;
     PictureSwitches switches_;
-    std::vector<std::shared_ptr<const HikaruScene>> taken_;
-    std::shared_ptr<const HikaruScene> shown_scene_;
+    std::vector<std::shared_ptr<const Scene>> taken_;
+    std::shared_ptr<const Scene> shown_scene_;
 
     std::optional<Card> card_;
     std::array<DrawnList, ListPictures::lists> lists_;
@@ -87,4 +87,4 @@ private:
     std::optional<uint32_t> next_shown_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::hikaru
