@@ -14,6 +14,7 @@
 //     board.run_frame(inputs);
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -37,6 +38,7 @@
 #include "machine/gaelco3d/video.h"
 #include "machine/gaelco3d/wheel_motor.h"
 #include "machine/gaelco3d/widescreen.h"
+#include "machine/part_times.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -48,6 +50,13 @@ struct Options {
     bool keep_ranges = false;    // that a game has seen of its analog controls
     double woofer_cutoff = 120;  // Hz
     NetLinkSettings link = {};
+    bool measure = false;  // where the host's time goes
+};
+
+struct Parts {
+    enum Part : uint8_t { Main, Geometry, Kicks, Sound, Picture, Rest, Count };
+    static constexpr std::array<const char*, Count> names = {"main",  "geometry", "kicks",
+                                                             "sound", "picture",  "rest"};
 };
 }  // namespace gaelco3d
 
@@ -73,6 +82,8 @@ public:
     std::optional<int> wheel_force() const override;
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const override;
     LinkStatus link_status() const override { return link_.status(); }
+
+    const PartTimes<gaelco3d::Parts>& part_times() const { return times_; }
 
     // "kept" is the EEPROM, "calibration" what a driving game has learned of its controls.
     std::vector<KeptMemory> kept_memories() const override;
@@ -104,6 +115,7 @@ private:
 
     uint32_t frame_count_ = 0;
     uint64_t slices_ = 0;
+    PartTimes<gaelco3d::Parts> times_;
 };
 
 }  // namespace ivra
