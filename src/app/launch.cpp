@@ -91,7 +91,7 @@ RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board
     GameRun run({.board = board,
                  .display = host.display,
                  .controls = controls,
-                 .shaking_sound = ShakingSound(game),
+                 .shaking_sound = ShakingSound(game, board.sound_rate()),
                  .options = options,
                  .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
                  .sound = open_sound(options, game, board, host.settings),

@@ -32,7 +32,7 @@ void GameRun::run_frame() {
     game_.controls.feed_back(board, game_.shaking_sound.of(board));
     if (game_.outputs) game_.outputs->publish(board.outputs());
     play_sound();
-    game_.display.show(board.scene(), board.frame_count(), pacing_.is_late(now()));
+    game_.display.show(board.scene(), board.frame_count(), pacing_.is_late(now(), board.frame_period()));
     save_listed_state();
     game_.keep_memories(false);
     if (!game_.options.unthrottled)

@@ -7,8 +7,8 @@ namespace ivra {
 
 class Pacing {
 public:
-    // Whether a frame that is ready now was due more than a frame ago.
-    bool is_late(int64_t now) const { return now - due_ > 16'666'666; }
+    // Whether a frame that is ready now was due more than its own time ago.
+    bool is_late(int64_t now, int64_t period) const { return now - due_ > period; }
 
     // Called after each frame with the time that it stood for. How long to wait for the next one. What a
     // stall of more than two frames took is not made up for.

@@ -2,8 +2,9 @@
 
 namespace ivra {
 
-ShakingSound::ShakingSound(const Game& game)
-    : takes_low_notes_(game.option_vibration && game.cabinet_woofer && option_board_unwired(game)) {}
+ShakingSound::ShakingSound(const Game& game, uint32_t rate)
+    : takes_low_notes_(game.option_vibration && game.cabinet_woofer && option_board_unwired(game)),
+      woofer_(120, rate) {}
 
 const std::vector<int16_t>& ShakingSound::of(const Board& board) {
     if (!takes_low_notes_) return board.sound_samples(1);

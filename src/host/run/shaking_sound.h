@@ -14,7 +14,7 @@ namespace ivra {
 // the seat takes the low notes of the main one.
 class ShakingSound {
 public:
-    explicit ShakingSound(const Game& game);
+    ShakingSound(const Game& game, uint32_t rate);  // pairs a second
 
     // Of the frame just run, interleaved stereo. It stands until the next call.
     const std::vector<int16_t>& of(const Board& board);
@@ -22,7 +22,7 @@ public:
 private:
     const bool takes_low_notes_;
     std::vector<int16_t> low_notes_;
-    LowPass woofer_{120, 44100};
+    LowPass woofer_;
 };
 
 }  // namespace ivra

@@ -32,7 +32,7 @@ protected:
         GameRun run({.board = board_,
                      .display = *display_,
                      .controls = controls,
-                     .shaking_sound = ShakingSound(game_),
+                     .shaking_sound = ShakingSound(game_, board_.sound_rate()),
                      .options = options_,
                      .states_folder = folder_ / "states",
                      .keep_memories = [this](bool at_once) { kept_at_once_ += at_once; }});

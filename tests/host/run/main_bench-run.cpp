@@ -27,7 +27,7 @@ int main() {
     GameRun run({.board = board,
                  .display = *display,
                  .controls = controls,
-                 .shaking_sound = ShakingSound(game),
+                 .shaking_sound = ShakingSound(game, board.sound_rate()),
                  .options = options,
                  .states_folder = {}});
     const auto used = [] {

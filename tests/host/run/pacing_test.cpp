@@ -18,19 +18,19 @@ int64_t run_frames(Pacing& pacing, int64_t now, int frames, int64_t work) {
 
 TEST(Pacing, KeepsTheBoardsSpeedWithoutDrift) {
     Pacing pacing;
-    EXPECT_TRUE(pacing.is_late(start));
+    EXPECT_TRUE(pacing.is_late(start, period));
     int64_t now = run_frames(pacing, start, 1, 0);
     EXPECT_EQ(now, start);
     now = run_frames(pacing, now, 5, 20'000'000);  // some frames are slow, the next ones make up for them
     now = run_frames(pacing, now, 595, 3'000'000);
     EXPECT_EQ(now, start + 600 * period);
-    EXPECT_FALSE(pacing.is_late(now + 3'000'000));
+    EXPECT_FALSE(pacing.is_late(now + 3'000'000, period));
 }
 
 TEST(Pacing, StallIsNotMadeUpFor) {
     Pacing pacing;
     const int64_t now = run_frames(pacing, start, 10, 3'000'000) + second;
-    EXPECT_TRUE(pacing.is_late(now));
+    EXPECT_TRUE(pacing.is_late(now, period));
     EXPECT_EQ(run_frames(pacing, now, 1, 0), now);
     EXPECT_EQ(run_frames(pacing, now, 10, 3'000'000), now + 10 * period);
 }

@@ -23,12 +23,12 @@ Game game_with_unwired_board() {
 }
 
 // The loudest sample after a second of a tone on both channels.
-int peak_of_tone(ShakingSound& shaking, double frequency) {
+int peak_of_tone(ShakingSound& shaking, double frequency, uint32_t rate) {
     TestBoard board;
     int peak = 0;
     for (int frame = 0, sample = 0; frame < 60; ++frame) {
         for (size_t i = 0; i < board.samples[0].size(); i += 2, ++sample) {
-            const double phase = 2 * std::numbers::pi * frequency * sample / 44100;
+            const double phase = 2 * std::numbers::pi * frequency * sample / rate;
             board.samples[0][i] = board.samples[0][i + 1] = static_cast<int16_t>(10000 * std::sin(phase));
         }
         for (const int16_t level : shaking.of(board))
@@ -43,10 +43,12 @@ TEST(ShakingSound, LowNotesOfTheMainSoundWhereTheSecondBoardDrivesNothing) {
         int least, most;
     } cases[] = {{30, 9900, 10000}, {120, 7000, 7150}, {1200, 50, 110}};
     for (const auto& [frequency, least, most] : cases) {
-        ShakingSound shaking(game_with_unwired_board());
-        const int peak = peak_of_tone(shaking, frequency);
-        EXPECT_GE(peak, least) << frequency << " Hz";
-        EXPECT_LE(peak, most) << frequency << " Hz";
+        for (const uint32_t rate : {32000, 44100}) {
+            ShakingSound shaking(game_with_unwired_board(), rate);
+            const int peak = peak_of_tone(shaking, frequency, rate);
+            EXPECT_GE(peak, least) << frequency << " Hz at " << rate;
+            EXPECT_LE(peak, most) << frequency << " Hz at " << rate;
+        }
     }
 }
 
@@ -56,7 +58,7 @@ TEST(ShakingSound, OtherwiseTheSecondBoardsOwn) {
     Game other_cabinet = game_with_unwired_board();
     other_cabinet.cabinet = "standard";
     for (const Game& game : {Game(), other_cabinet})
-        EXPECT_EQ(ShakingSound(game).of(board), board.samples[1]);
+        EXPECT_EQ(ShakingSound(game, 44100).of(board), board.samples[1]);
 }
 
 }  // namespace
