@@ -18,7 +18,7 @@ RunEnd run_gaelco3d(const Host& host, const RunOptions& options, const Game& gam
                     .keep_ranges =
                         game.learns_range && player_settings(host.settings, game.name).keep_calibration,
                     .woofer_cutoff = game_sound_settings(sound_options, game, host.settings).woofer_cutoff,
-                    .link = choose_link(read_net_link_settings(host.settings), game)});
+                    .link = hikaru::choose_link(read_net_link_settings(host.settings), game)});
 
     const std::string folder = saves_path(game.name, options.saves_dir);
     KeptMemories kept(board, folder,
