@@ -3,7 +3,7 @@
 #include "app/launch.h"
 #include "base/environment.h"
 #include "base/folders.h"
-#include "host/render/gaelco3d/gaelco3d_picture.h"
+#include "host/render/gaelco3d/picture.h"
 #include "machine/gaelco3d/gaelco3d.h"
 #include "machine/hikaru/options.h"
 
@@ -24,7 +24,7 @@ RunEnd run_gaelco3d(const Host& host, const RunOptions& options, const Game& gam
     KeptMemories kept(board, folder,
                       [&](const std::string& memory) { return path_join(folder, memory + ".bin"); });
     host.display.attach({.title = game.title,
-                         .picture = std::make_unique<Gaelco3dPicture>(),
+                         .picture = std::make_unique<gaelco3d::Picture>(),
                          .wide_columns = game.widescreen ? 576U : 0U});
     const RunEnd end = run_board(host, options, game, board, kept);
     host.display.detach();

@@ -11,7 +11,7 @@
 
 namespace ivra::gaelco3d {
 
-struct Gaelco3dScene : BoardScene {
+struct Scene : BoardScene {
     PolygonList polygons;
     std::shared_ptr<const TextureRoms> roms;
     std::shared_ptr<const std::vector<uint16_t>> palette;  // another one only when it has changed

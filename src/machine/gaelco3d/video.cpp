@@ -78,7 +78,7 @@ void Video::end_frame() {
 
 std::shared_ptr<const BoardScene> Video::card_scene(uint32_t field) {
     if (!card_palette_) card_palette_ = std::make_shared<const std::vector<uint16_t>>(palette_);
-    const auto scene = std::make_shared<Gaelco3dScene>();
+    const auto scene = std::make_shared<Scene>();
     scene->polygons = std::exchange(polygons_, {});
     scene->roms = roms_;
     scene->palette = card_palette_;
@@ -121,7 +121,9 @@ bool Video::list_state(StateFile& state) {
 void Video::state_loaded() {
     frame_.drawn.fill(true);
     mixer_.restart(frame_);
-    if (!card_draws_) scene_ = own_picture(field_ ^ 1);
+    // The card's pictures are not in a state: it shows what it has until the next frame.
+    polygons_ = {};
+    scene_ = card_draws_ ? card_scene(field_ ^ 1) : own_picture(field_ ^ 1);
 }
 
 }  // namespace ivra::gaelco3d

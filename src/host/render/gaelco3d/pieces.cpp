@@ -32,7 +32,7 @@ Ends ends_at(std::span<const Edge* const> edges, double y) {
 
 class Cutter {
 public:
-    Cutter(const Gaelco3dScene& scene, const PieceShapes& shapes)
+    Cutter(const Scene& scene, const PieceShapes& shapes)
         : scene_(scene),
           shapes_(shapes),
           picture_{-double{board_pixels_per_pixel} * shapes.widen,
@@ -101,7 +101,7 @@ private:
 
     void empty_sides() {
         corner_ = {};
-        corner_.look = Gaelco3dVertex::empty;
+        corner_.look = Vertex::empty;
         for (const Ends side : {Ends{picture_.left, 0}, Ends{picture_columns, picture_.right}})
             add_piece(0, side, picture_lines, side);
         add_range(0, false, true);
@@ -112,7 +112,7 @@ private:
     // Lines that cover the same columns are one rectangle.
     void cut_into_board_pixels(const Polygon& polygon, std::span<const Edge> edges) {
         const auto wide_columns = static_cast<int32_t>(std::ceil(-picture_.left));
-        corner_.look |= Gaelco3dVertex::board_pixels;
+        corner_.look |= Vertex::board_pixels;
         Columns columns;
         int32_t first = polygon.first_line();
         for (int32_t line = first; line <= polygon.end_line(); ++line) {
@@ -191,14 +191,14 @@ private:
         add_piece(std::min(line, line + height), ends, std::max(line, line + height), ends);
     }
 
-    const Gaelco3dScene& scene_;
+    const Scene& scene_;
     const PieceShapes shapes_;
     const Ends picture_;    // its rims
     const Ends outermost_;  // the middle of its first and its last whole pixel
     const double margin_;
 
     Pieces pieces_;
-    Gaelco3dVertex corner_{};
+    Vertex corner_{};
     std::vector<int32_t> heights_;
     std::vector<const Edge*> across_;
     std::vector<double> cuts_;
@@ -206,7 +206,7 @@ private:
 
 }  // namespace
 
-Pieces cut_into_pieces(const Gaelco3dScene& scene, const PieceShapes& shapes) {
+Pieces cut_into_pieces(const Scene& scene, const PieceShapes& shapes) {
     return Cutter(scene, shapes).cut();
 }
 

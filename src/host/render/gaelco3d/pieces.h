@@ -17,7 +17,7 @@ namespace ivra::gaelco3d {
 inline constexpr float board_pixels_per_pixel = 0.9F;
 
 // A corner of a piece with all of its polygon's terms.
-struct Gaelco3dVertex {
+struct Vertex {
     // Besides the palette's bank.
     static constexpr uint32_t board_pixels = 0x100;  // it covers whole pixels of the board
     static constexpr uint32_t empty = 0x200;         // black, behind everything
@@ -28,7 +28,7 @@ struct Gaelco3dVertex {
     uint32_t texel;
     uint32_t look;
 };
-static_assert(sizeof(Gaelco3dVertex) == 56);
+static_assert(sizeof(Vertex) == 56);
 
 struct Pieces {
     struct Range {
@@ -41,7 +41,7 @@ struct Pieces {
     // A real frame has a tenth of them.
     static constexpr size_t most_vertices = 1 << 20;
 
-    std::vector<Gaelco3dVertex> vertices;
+    std::vector<Vertex> vertices;
     std::vector<Range> ranges;  // in the order in which they are drawn
     bool complete = true;       // otherwise the last polygons are missing
 };
@@ -52,6 +52,6 @@ struct PieceShapes {
     bool wide_edges = false;    // the others are half a pixel of the board larger all around
 };
 
-Pieces cut_into_pieces(const Gaelco3dScene& scene, const PieceShapes& shapes);
+Pieces cut_into_pieces(const Scene& scene, const PieceShapes& shapes);
 
 }  // namespace ivra::gaelco3d

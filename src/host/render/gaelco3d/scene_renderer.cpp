@@ -11,12 +11,12 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, offsetof(Gaelco3dVertex, x)},
-                                          {1, VertexFormat::Float4, offsetof(Gaelco3dVertex, z)},
-                                          {2, VertexFormat::Float4, offsetof(Gaelco3dVertex, w)},
-                                          {3, VertexFormat::Float2, offsetof(Gaelco3dVertex, v.y)},
-                                          {4, VertexFormat::UInt2, offsetof(Gaelco3dVertex, texel)}};
-constexpr VertexLayout layout = {sizeof(Gaelco3dVertex), attributes};
+constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, offsetof(Vertex, x)},
+                                          {1, VertexFormat::Float4, offsetof(Vertex, z)},
+                                          {2, VertexFormat::Float4, offsetof(Vertex, w)},
+                                          {3, VertexFormat::Float2, offsetof(Vertex, v.y)},
+                                          {4, VertexFormat::UInt2, offsetof(Vertex, texel)}};
+constexpr VertexLayout layout = {sizeof(Vertex), attributes};
 
 // As in gaelco3d.glsl.
 struct Block {
@@ -40,7 +40,7 @@ SceneRenderer::SceneRenderer(Drawing& drawing)
           {.name = "gaelco3d_texels", .vertex = "gaelco3d_texels.vert", .fragment = "gaelco3d_texels.frag"})),
       colours_program_(drawing.make_program(
           {.name = "gaelco3d_colours", .vertex = "whole_picture.vert", .fragment = "gaelco3d_colours.frag"})),
-      vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Gaelco3dVertex))),
+      vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
       block_(drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
       palette_texture_(make_texture(drawing, TexelFormat::R16U, bank_colours, palette_banks,
                                     std::vector<uint16_t>(palette_entries).data())) {}
@@ -61,7 +61,7 @@ void SceneRenderer::forget_pictures() {
     if (has_drawn()) drawing_.forget_textures(std::array{shown_, see_through_, depths_, picture_.texture});
 }
 
-void SceneRenderer::take_chips(const Gaelco3dScene& scene) {
+void SceneRenderer::take_chips(const Scene& scene) {
     if (roms_ != scene.roms) {
         forget_chips();
         roms_ = scene.roms;
@@ -91,7 +91,7 @@ void SceneRenderer::set_size(const PictureSettings& settings) {
     drawing_.end_pass();
 }
 
-void SceneRenderer::draw(const Gaelco3dScene& scene, const PictureSettings& settings) {
+void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     take_chips(scene);
     set_size(settings);
 

@@ -20,12 +20,12 @@ public:
     SceneRenderer& operator=(const SceneRenderer&) = delete;
 
     // Over what the frames before have left, as the board does.
-    void draw(const Gaelco3dScene& scene, const PictureSettings& settings);
+    void draw(const Scene& scene, const PictureSettings& settings);
     bool has_drawn() const { return picture_.texture != HostTexture::None; }
     PictureInfo colours();  // of all that was drawn
 
 private:
-    void take_chips(const Gaelco3dScene& scene);
+    void take_chips(const Scene& scene);
     void set_size(const PictureSettings& settings);
     void forget_chips();
     void forget_pictures();

@@ -22,9 +22,9 @@ const PlainColours& colours() {
     return made;
 }
 
-class Gaelco3dScenes : public GraphicsCardTest {
+class SceneRendererTest : public GraphicsCardTest {
 protected:
-    Gaelco3dScenes() {
+    SceneRendererTest() {
         for (uint32_t entry = 0; entry < palette_entries; ++entry)
             video.write_palette(entry, colours().palette[entry]);
     }
@@ -36,7 +36,7 @@ protected:
         for (const TestPolygon& polygon : polygons)
             for (const uint32_t word : polygon.words()) video.write_word(word);
         video.end_frame();
-        renderer->draw(dynamic_cast<const Gaelco3dScene&>(*video.scene()), settings);
+        renderer->draw(dynamic_cast<const Scene&>(*video.scene()), settings);
     }
     // The share of pixels that are as the plain picture's, or a sixteenth of a texel beside them.
     double agreement(const PlainScene& plain) {
@@ -72,7 +72,7 @@ protected:
     Video video{RomImages(game), {}};
     std::optional<SceneRenderer> renderer;
 };
-INSTANTIATE_TEST_SUITE_P(Cards, Gaelco3dScenes, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, SceneRendererTest, each_card, card_name);
 
 // A polygon that the eye sees whole: where one ends far away, each card rounds its texels in its own way.
 TestPolygon near_polygon(std::mt19937& random) {
@@ -103,7 +103,7 @@ std::vector<Judged> judged_scenes(const PlainColours& colours) {
     return scenes;
 }
 
-TEST_P(Gaelco3dScenes, AreWhatThePlainPictureIs) {
+TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
     static const std::vector<Judged> scenes = judged_scenes(colours());
     for (const Judged& scene : scenes) {
         draw(scene.polygons, scene.settings);

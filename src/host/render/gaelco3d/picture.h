@@ -10,9 +10,9 @@
 #include "host/render/pixel_picture.h"
 #include "machine/gaelco3d/scene.h"
 
-namespace ivra {
+namespace ivra::gaelco3d {
 
-class Gaelco3dPicture : public BoardPicture {
+class Picture : public BoardPicture {
 public:
     void take(std::shared_ptr<const BoardScene> scene) override;
     void prepare(Drawing& drawing, const Progress& progress) override;
@@ -23,8 +23,8 @@ public:
 
 private:
     PixelPicture own_;
-    std::vector<std::shared_ptr<const gaelco3d::Gaelco3dScene>> scenes_;  // taken, and not yet drawn
-    std::optional<gaelco3d::SceneRenderer> renderer_;
+    std::vector<std::shared_ptr<const Scene>> scenes_;  // taken, and not yet drawn
+    std::optional<SceneRenderer> renderer_;
 };
 
-}  // namespace ivra
+}  // namespace ivra::gaelco3d
