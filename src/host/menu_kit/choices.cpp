@@ -145,10 +145,10 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
         const float icon = item.icon == Icon::None ? 0 : size + scaled(6);
         const float tag = item.tag.empty() ? 0 : tag_width(item) + scaled(12);
         const float text = std::max(text_width(item.detail), text_width(item.label) + tag);
-        width = std::max(width, scaled(22) + icon + swatches_width(item) + text);
+        width = std::max(width, 2 * (border + scaled(7)) + icon + swatches_width(item) + text);
         height += item_height(item) + gap;
     }
-    width = std::min(width, display.x - scaled(16));
+    width = std::min(std::ceil(width), display.x - scaled(16));
     if (!footnote.empty()) height += scaled(6) + wrapped_height(footnote, width - 2 * border - scaled(14));
 
     // Above the control where there is no room below it.

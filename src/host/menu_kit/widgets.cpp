@@ -47,7 +47,7 @@ bool WidgetContext::focus_item(const Box& box, float outset, std::string_view he
     if (!focus || focus->drawn++ != focus->item) return false;
     focus->new_help = help;
     row_is_looked_at_ = true;
-    outline_box(window_list(), box.grown(outset), scaled(3), colours.accent, hairline());
+    draw_ring(box.grown(outset));
     if (!focus->moved) return true;
     const float margin = scaled(6), top = ImGui::GetWindowPos().y, bottom = top + ImGui::GetWindowHeight();
     const float above = top - (box.min.y - margin), below = box.max.y + margin - bottom;
@@ -56,6 +56,15 @@ bool WidgetContext::focus_item(const Box& box, float outset, std::string_view he
     else if (below > 0)
         ImGui::SetScrollY(ImGui::GetScrollY() + below);
     return true;
+}
+
+void WidgetContext::draw_ring(const Box& box) {
+    // Also beside the window, where an item stands at its edge.
+    ImDrawList& list = window_list();
+    const ImVec2 min = list.GetClipRectMin(), max = list.GetClipRectMax();
+    list.PushClipRect({std::min(min.x, box.min.x), min.y}, {std::max(max.x, box.max.x), max.y});
+    outline_box(list, box, scaled(3), colours.accent, hairline());
+    list.PopClipRect();
 }
 
 // --- Buttons

@@ -186,6 +186,7 @@ private:
 
     void push_id(std::string_view label);
     void pop_id();
+    void draw_ring(const Box& box);
     // With its text left of what stands at its right end.
     ValueRow begin_value_row(const RowText& text, std::string_view value, const ImVec2& side,
                              bool takes_focus);

@@ -56,6 +56,8 @@ void Backdrop::blur(HostTexture from, HostProgram program, HostTexture to) {
 }
 
 void Backdrop::keep(const PictureInfo& picture) {
+    is_empty_ = picture.texture == HostTexture::None || picture.width <= 1 || picture.height <= 1;
+    if (is_empty_) return;
     fit(picture);
     shrink_.copy(picture, kept_.texture,
                  {0, 0, static_cast<int32_t>(kept_.width), static_cast<int32_t>(kept_.height)});
@@ -64,6 +66,7 @@ void Backdrop::keep(const PictureInfo& picture) {
 }
 
 void Backdrop::prepare(const WindowSize& window) {
+    if (is_empty_) return;
     const float width = static_cast<float>(window.width), height = static_cast<float>(window.height);
     const float picture_shape = static_cast<float>(kept_.width) / static_cast<float>(kept_.height);
     const float wider = width / height / picture_shape;  // than the picture
@@ -72,6 +75,7 @@ void Backdrop::prepare(const WindowSize& window) {
 }
 
 void Backdrop::draw() {
+    if (is_empty_) return;
     drawing_.bind_block(0, block_, 0, sizeof(BackdropBlock));
     drawing_.bind_texture(0, kept_.texture, smooth_);
     drawing_.draw({.program = show_}, 0, 3);

@@ -20,7 +20,7 @@ public:
     Backdrop(const Backdrop&) = delete;
     Backdrop& operator=(const Backdrop&) = delete;
 
-    void keep(const PictureInfo& picture);
+    void keep(const PictureInfo& picture);  // a picture without texels: nothing is drawn
     void prepare(const WindowSize& window);
     void draw();
 
@@ -33,8 +33,9 @@ private:
     const HostSampler smooth_;
     const HostBuffer block_;
     WindowPicture shrink_;
-    PictureInfo kept_;  // small and soft, once there is one
+    PictureInfo kept_;  // small and soft
     HostTexture between_ = HostTexture::None;
+    bool is_empty_ = true;
 };
 
 }  // namespace ivra

@@ -80,7 +80,7 @@ void MenuPainter::draw() {
 }
 
 PictureInfo MenuPainter::draw_apart() {
-    if (!picture_) return {};
+    if (!picture_ || !picture_->window.width || !picture_->window.height) return {};
     const auto [width, height] = picture_->window;
     const PictureInfo apart = {drawing_.make_picture(TexelFormat::Rgba8, width, height), width, height};
     const auto rows = static_cast<int32_t>(height);

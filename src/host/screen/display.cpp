@@ -82,7 +82,8 @@ Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> g
     : switches_(switches),
       options_(options.display),
       filter_(filter_preset_path(options.display.filter)),
-      vsync_(options.unthrottled ? Vsync::Off : options.vsync),
+      vsync_(options.vsync),
+      unthrottled_(options.unthrottled),
       window_(std::move(window)),
       graphics_(std::move(graphics)),
       worker_(std::make_unique<Worker>()) {
@@ -143,7 +144,8 @@ WindowFrame Display::next_frame() const {
             .placement = placement_,
             .filter = placement_.widen ? "" : filter_,
             .glow = glow_,
-            .border = border_};
+            .border = border_,
+            .menu = overlay_};
 }
 
 // --- A game
@@ -154,6 +156,7 @@ void Display::attach(AttachedBoard board) {
     title_ = "Ivra - " + board_.title + " [" + graphics_->api_name() + "]";
     placement_.widen = widening_here();
     frame_ = 0;
+    last_rate_ = 0;
     speed_.restart();
     show_title();
     prepare_programs();
@@ -163,6 +166,9 @@ void Display::attach(AttachedBoard board) {
 void Display::detach() {
     if (!board_.picture) return;
     placement_ = {};
+    set_overlay(nullptr);
+    bezel_ = Bezel::Off;
+    bezel_file_.clear();
     glow_ = false;
     border_ = {};
     run([this, frame = next_frame()](WindowPainter& painter) {
@@ -259,11 +265,54 @@ void Display::restore(const ScreenPictures& pictures) {
 // --- Around the picture
 
 void Display::set_bezel(Bezel mode, const std::string& file) {
+    bezel_ = mode;
+    bezel_file_ = file;
     glow_ = mode == Bezel::Blur;
     std::optional<BezelPicture> bezel;
     if (mode == Bezel::Image && !file.empty()) bezel = load_bezel(file, largest_texture_);
     placement_.bezel = bezel ? std::optional(bezel->hole) : std::nullopt;
     run([&](WindowPainter& painter) { painter.set_bezel(bezel); });
+}
+
+// --- The menu
+
+void Display::begin_menu() {
+    in_menu_ = true;
+    run([&](WindowPainter& painter) {
+        if (board_.picture)
+            painter.keep_game_behind();
+        else
+            painter.keep_menu_behind();
+    });
+    show_title();
+}
+
+void Display::show_menu(std::shared_ptr<const MenuPicture> picture) {
+    WindowFrame frame = next_frame();
+    frame.menu = std::move(picture);
+    run([&](WindowPainter& painter) { painter.paint_menu(frame, in_menu_ ? "menu" : "library"); });
+}
+
+void Display::end_menu() {
+    in_menu_ = false;
+    run([](WindowPainter& painter) { painter.keep_nothing_behind(); });
+    show_title();
+}
+
+// --- What the player chose
+
+void Display::set_options(const RunOptions& options) {
+    const DisplayOptions before = std::exchange(options_, options.display);
+    if (options_.filter != before.filter) filter_ = filter_preset_path(options_.filter);
+    if (!board_.picture) {
+        unthrottled_ = options.unthrottled;
+        vsync_ = options.vsync;
+        return;
+    }
+    placement_.widen = widening_here();
+    if (options.vsync != vsync_) set_vsync(options.vsync);
+    if (options.bezel != bezel_) set_bezel(options.bezel, std::string(bezel_file_));
+    if (options_.show_speed != before.show_speed) show_title();
 }
 
 // --- The window
@@ -273,8 +322,14 @@ void Display::toggle_full_screen() {
     window_->toggle_full_screen();
 }
 
+void Display::set_windowed_size(const WindowSize& size) {
+    wait_drawn();
+    window_->set_windowed_size(size);
+}
+
 void Display::set_vsync(Vsync vsync) {
     vsync_ = vsync;
+    if (unthrottled_) vsync = Vsync::Off;
     const std::optional<float> rate = window_->refresh_rate();
     const DisplayWait wait = display_wait(vsync, rate);
     bool accepted = false;
@@ -295,14 +350,17 @@ void Display::set_paused(bool paused) {
 
 void Display::show_title() {
     rate_.restart();
-    window_->set_title(paused_ ? title_ + " (paused)" : title_);
+    const bool stands_still = paused_ || (in_menu_ && board_.picture);
+    window_->set_title(stands_still ? title_ + " (paused)" : title_);
 }
 
 void Display::count_frame() {
     const uint64_t time = now();
     if (switches_.speed_lines) speed_.count(frame_, time);
-    const std::optional<double> rate = options_.show_speed ? rate_.count(time) : std::nullopt;
+    const std::optional<double> rate = rate_.count(time);
     if (!rate) return;
+    last_rate_ = *rate;
+    if (!options_.show_speed) return;
     window_->set_title(title_ + format_text(" (%4.1f FPS)", *rate) +
                        (note_.empty() ? "" : " [" + note_ + "]"));
 }

@@ -8,6 +8,16 @@
 //     }
 //     display->detach();
 //
+// The menu's pictures come from host/menu_kit. What stands over a game goes into its next frames:
+//
+//     display->set_overlay(kit.end_frame());
+//
+// A menu that has the window for itself is shown at once, and the game stands behind it:
+//
+//     display->begin_menu();
+//     display->show_menu(kit.end_frame());  // as often as it changes
+//     display->end_menu();
+//
 // All calls come from the main thread, at any time. A frame is drawn while the next one is emulated; what its
 // job needs besides the scene is copied into it.
 #pragma once
@@ -66,11 +76,27 @@ public:
     void set_bezel(Bezel mode, const std::string& file);  // the game's bezel; empty: it has none
     void set_border(const SindenBorder& border) { border_ = border; }
 
+    // --- The menu
+    void set_overlay(std::shared_ptr<const MenuPicture> picture) { overlay_ = std::move(picture); }
+    // What the window shows now, be it a game or the library, stays behind the menu's pictures.
+    void begin_menu();
+    void show_menu(
+        std::shared_ptr<const MenuPicture> picture);  // outside of a menu: on black, as the library
+    void end_menu();
+
+    // --- What the player chose. Takes what can change while a game runs; the window is the player's own.
+    void set_options(const RunOptions& options);
+
     // --- The window
+    bool is_full_screen() const { return window_->is_full_screen(); }
     void toggle_full_screen();
+    WindowSize windowed_size() { return window_->windowed_size(); }  // also while it is full screen
+    void set_windowed_size(const WindowSize& size);
     void set_vsync(Vsync vsync);
-    void renew_vsync() { set_vsync(vsync_); }  // the window has moved to another display
-    void set_paused(bool paused);              // told in the title
+    void renew_vsync() { set_vsync(vsync_); }         // the window has moved to another display
+    void set_paused(bool paused);                     // told in the title
+    double frame_rate() const { return last_rate_; }  // of the game, in the last second; 0: unknown yet
+    const std::string& card_name() const { return graphics_->card_name(); }
     WindowSize window_pixels() const { return window_->pixels(); }
     Area picture_place() const { return picture_area(window_pixels(), placement_); }
     SDL_Window* sdl_window() const { return window_->sdl(); }
@@ -91,9 +117,10 @@ private:
     void count_frame();
 
     const ScreenSwitches switches_;
-    const DisplayOptions options_;
-    const std::string filter_;  // the path of its preset
+    DisplayOptions options_;
+    std::string filter_;  // the path of its preset
     Vsync vsync_;
+    bool unthrottled_;  // a game that runs so goes on so
 
     // What draws goes before what it draws into.
     const std::unique_ptr<Window> window_;
@@ -109,11 +136,16 @@ private:
     Placement placement_;
     bool glow_ = false;
     SindenBorder border_;
+    Bezel bezel_ = Bezel::Off;
+    std::string bezel_file_;
+    std::shared_ptr<const MenuPicture> overlay_;
+    bool in_menu_ = false;
 
     std::string title_ = "Ivra";  // without the rate
     std::string note_;            // of the board's picture, behind the rate
     bool paused_ = false;
     FrameRate rate_;
+    double last_rate_ = 0;
     SpeedLines speed_;
     Times times_;
 };

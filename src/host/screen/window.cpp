@@ -92,11 +92,17 @@ void Window::set_full_screen(bool full_screen) {
 }
 
 void Window::resize(const WindowSize& wanted, bool full_screen) {
+    set_windowed_size(wanted);
+    if (full_screen) set_full_screen(true);
+    SDL_SyncWindow(window_);
+}
+
+void Window::set_windowed_size(const WindowSize& wanted) {
     const std::optional<WindowSize> area = free_area(window_);
     windowed_ = area ? fitted_size(wanted, *area) : wanted;
+    if (is_full_screen()) return;
     set_size(windowed_);
     centre(window_);
-    if (full_screen) set_full_screen(true);
     SDL_SyncWindow(window_);
 }
 

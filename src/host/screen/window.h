@@ -29,7 +29,11 @@ public:
     void set_title(const std::string& title) { SDL_SetWindowTitle(window_, title.c_str()); }
 
     void resize(const WindowSize& wanted, bool full_screen);
+    bool is_full_screen() const;
     void toggle_full_screen();
+    WindowSize windowed_size();  // as it is, or was before the window filled the screen
+    // At once, or when it no longer fills the screen.
+    void set_windowed_size(const WindowSize& wanted);
 
     // --- Its display. Nothing when the system does not tell.
     std::optional<WindowSize> display_size() const;
@@ -37,9 +41,7 @@ public:
 
 private:
     explicit Window(SDL_Window* window) : window_(window) {}
-    bool is_full_screen() const;
     bool covers_display() const;
-    WindowSize windowed_size();  // as it is, or was before the window filled the screen
     void set_full_screen(bool full_screen);
     void set_size(const WindowSize& size);
 

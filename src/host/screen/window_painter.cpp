@@ -19,6 +19,10 @@ static std::unique_ptr<Drawing> make_drawing(HostGraphics& graphics) {
 WindowPainter::WindowPainter(HostGraphics& graphics, const ScreenSwitches& switches)
     : graphics_(graphics), drawing_(make_drawing(graphics)), captures_(switches), filter_(*drawing_) {}
 
+static Area window_area(const WindowSize& window) {
+    return {0, 0, static_cast<int32_t>(window.width), static_cast<int32_t>(window.height)};
+}
+
 // --- The game
 
 void WindowPainter::paint(const WindowFrame& frame, BoardPicture& board) {
@@ -49,24 +53,63 @@ void WindowPainter::paint_around(const WindowFrame& frame) {
     const Area place = picture_area(frame.window, frame.placement);
     const bool has_bezel = bezel_ && shows_bezel(frame.window, frame.placement);
     if (has_bezel) bezel_->prepare(frame.window);
-    const Area window = {0, 0, static_cast<int32_t>(frame.window.width),
-                         static_cast<int32_t>(frame.window.height)};
-    const bool has_glow = frame.glow && picture_.texture != HostTexture::None && place != window;
+    const bool has_glow =
+        frame.glow && picture_.texture != HostTexture::None && place != window_area(frame.window);
     if (has_glow) {
         if (!glow_) glow_.emplace(*drawing_);
         glow_->prepare(picture_, place, frame.window);
     }
 
+    take_menu(frame);
+
     drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Keep);
     if (has_bezel) bezel_->draw();
     if (has_glow) glow_->draw(place, frame.window);
-    // The menu's bar goes here.
-    if (frame.border.enabled) {
-        for (const Area& bar : border_bars(frame.border.window_style ? window : place, frame.border.size))
-            drawing_->clear(bar, {1, 1, 1, 1});
-    }
+    if (menu_) menu_->draw();
+    paint_border(frame);
     drawing_->end_pass();
     drawing_->check_errors("a frame");
+}
+
+void WindowPainter::paint_border(const WindowFrame& frame) {
+    if (!frame.border.enabled) return;
+    const Area place =
+        frame.border.window_style ? window_area(frame.window) : picture_area(frame.window, frame.placement);
+    for (const Area& bar : border_bars(place, frame.border.size)) drawing_->clear(bar, {1, 1, 1, 1});
+}
+
+// --- The menu
+
+void WindowPainter::take_menu(const WindowFrame& frame) {
+    if (frame.menu && !menu_) menu_.emplace(*drawing_);
+    if (menu_) menu_->take(frame.menu);
+}
+
+void WindowPainter::paint_menu(const WindowFrame& frame, const char* name) {
+    take_menu(frame);
+    if (backdrop_) backdrop_->prepare(frame.window);
+    drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Clear);
+    if (backdrop_) backdrop_->draw();
+    if (menu_) menu_->draw();
+    paint_border(frame);
+    drawing_->end_pass();
+    drawing_->check_errors("the menu");
+    show(frame, name);
+}
+
+void WindowPainter::keep_behind(const PictureInfo& picture) {
+    if (!backdrop_) backdrop_.emplace(*drawing_);
+    backdrop_->keep(picture);
+}
+
+void WindowPainter::keep_game_behind() {
+    keep_behind(picture_);
+}
+
+void WindowPainter::keep_menu_behind() {
+    const PictureInfo menu = menu_ ? menu_->draw_apart() : PictureInfo{};
+    keep_behind(menu);
+    if (menu.texture != HostTexture::None) drawing_->forget_textures({&menu.texture, 1});
 }
 
 // --- Without one

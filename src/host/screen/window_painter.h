@@ -7,11 +7,13 @@
 #include <optional>
 #include <string>
 
+#include "host/render/backdrop.h"
 #include "host/render/bezel.h"
 #include "host/render/bezel_overlay.h"
 #include "host/render/board_picture.h"
 #include "host/render/filter/picture_filter.h"
 #include "host/render/host_graphics.h"
+#include "host/render/menu_painter.h"
 #include "host/render/placement.h"
 #include "host/render/side_glow.h"
 #include "host/screen/captures.h"
@@ -30,6 +32,7 @@ struct WindowFrame {
     std::string filter;  // the path of its preset; empty: none
     bool glow = false;   // beside the picture
     SindenBorder border;
+    std::shared_ptr<const MenuPicture> menu;  // over all that; none: nothing
 };
 
 class WindowPainter {
@@ -44,6 +47,14 @@ public:
     void paint_black(const WindowFrame& frame);
     void paint_loading(const WindowFrame& frame, const std::string& title, uint32_t done, uint32_t total);
 
+    // The menu alone. The name is for pictures of the window.
+    void paint_menu(const WindowFrame& frame, const char* name);
+
+    // What stands behind it: the game's last picture, the menu that was painted last, or nothing.
+    void keep_game_behind();
+    void keep_menu_behind();
+    void keep_nothing_behind() { keep_behind({}); }
+
     void forget_picture() { picture_ = {}; }                   // its board is gone
     void set_bezel(const std::optional<BezelPicture>& bezel);  // nothing: takes it away
     bool set_wait(const DisplayWait& wait);  // false, after one error line, when the driver refuses
@@ -51,6 +62,9 @@ public:
 private:
     void place_picture(const WindowFrame& frame);
     void paint_around(const WindowFrame& frame);
+    void take_menu(const WindowFrame& frame);
+    void paint_border(const WindowFrame& frame);
+    void keep_behind(const PictureInfo& picture);
     void clear(const WindowFrame& frame);
     void show(const WindowFrame& frame, const char* name);
 
@@ -60,6 +74,8 @@ private:
     PictureFilter filter_;
     std::optional<SideGlow> glow_;  // made when it is first wanted
     std::optional<BezelOverlay> bezel_;
+    std::optional<MenuPainter> menu_;  // made when it is first wanted
+    std::optional<Backdrop> backdrop_;
     PictureInfo picture_;
 };
 

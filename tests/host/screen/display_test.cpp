@@ -254,6 +254,84 @@ TEST_F(DisplayTest, AnotherGraphicsInterfaceGetsAWindowOfItsOwn) {
     EXPECT_FALSE(make_display(std::span(interfaces, 1), options_, switches_));
 }
 
+// A picture of one colour.
+std::shared_ptr<const MenuPicture> plain_menu(const Area& place, uint32_t colour) {
+    auto menu = std::make_shared<MenuPicture>();
+    menu->window = {1280, 720};
+    menu->images = {std::make_shared<MenuImage>(MenuImage{{1, 1, {255, 255, 255, 255}}})};
+    for (const int corner : {0, 1, 2, 1, 2, 3})
+        menu->vertices.push_back({{static_cast<float>(place.x + corner % 2 * place.width),
+                                   static_cast<float>(place.y + corner / 2 * place.height)},
+                                  {0.5f, 0.5f},
+                                  colour});
+    menu->indices = {0, 1, 2, 3, 4, 5};
+    menu->draws = {{0, {0, 0, 1280, 720}, 0, 6}};
+    return menu;
+}
+
+TEST_F(DisplayTest, MenuStandsOverTheGameOrHasTheWindowForItself) {
+    open();
+    display_->set_overlay(plain_menu({0, 0, 1280, 20}, 0xFFFFFFFF));
+    show(1);
+    EXPECT_EQ(window(1).at(640, 19), white);
+    EXPECT_EQ(window(1).at(640, 719), green);
+    display_->show_again();
+    EXPECT_EQ(window(1, "again").at(640, 19), white);
+
+    display_->begin_menu();
+    EXPECT_THAT(title(), HasSubstr("(paused)"));
+    display_->show_menu(plain_menu({0, 0, 640, 720}, 0xFFFFFFFF));
+    const Screenshot menu = window(1, "menu");
+    EXPECT_EQ(menu.at(639, 360), white);
+    // The game's red grows from left to right, its green from below.
+    EXPECT_NEAR(menu.at(960, 360) >> 16, 0.55 * 255 * 0.75, 3);
+    EXPECT_NEAR(menu.at(960, 168) >> 8 & 0xFF, 0.55 * 255 * 0.7, 3);
+    display_->end_menu();
+    EXPECT_THAT(title(), testing::Not(HasSubstr("(paused)")));
+
+    display_->set_overlay(nullptr);
+    show(2);
+    EXPECT_EQ(window(2).at(640, 0), red);
+
+    // Without a game the library shows itself, and stands behind the menu.
+    display_->detach();
+    display_->show_menu(plain_menu({0, 0, 1280, 720}, 0xFFFFFFFF));
+    EXPECT_EQ(Screenshot(folder_ / "window-library-000002.ppm").at(0, 0), white);
+    display_->begin_menu();
+    display_->show_menu(plain_menu({0, 0, 640, 720}, 0xFF0000FF));
+    const Screenshot over_library(folder_ / "window-menu-000002.ppm");
+    EXPECT_EQ(over_library.at(639, 360), red);
+    EXPECT_NEAR(over_library.at(1279, 0) & 0xFF, 0.55 * 255, 1);
+    display_->end_menu();
+}
+
+// The window stays as it is: its size and whether it fills the screen are changed by the player, not by a
+// file.
+TEST_F(DisplayTest, TakesChangedOptionsWhileAGameRuns) {
+    open(640);
+    show(1);
+    RunOptions changed = options_;
+    changed.display.scale = 3;
+    changed.display.anisotropy = 8;
+    changed.display.aspect = Aspect::Wide;
+    changed.display.fullscreen = true;
+    changed.bezel = Bezel::Blur;
+    display_->set_options(changed);
+    EXPECT_EQ(display_->picture_inputs().scale, 3U);
+    EXPECT_EQ(display_->picture_inputs().widen, 108U);
+    EXPECT_FALSE(display_->is_full_screen());
+    show(2);
+    window(2);
+    EXPECT_EQ(calls_.settings.anisotropy, 8U);
+
+    changed.display.aspect = Aspect::Standard;
+    display_->set_options(changed);
+    show(3);
+    EXPECT_NE(window(3).at(150, 360), 0U) << "the glow";
+    display_->set_windowed_size({800, 600});
+    EXPECT_EQ(display_->window_pixels(), (WindowSize{800, 600}));
+}
+
 TEST_F(DisplayTest, TitleNamesTheGame) {
     open();
     EXPECT_EQ(title(), "Ivra - Test Card [OpenGL]");
