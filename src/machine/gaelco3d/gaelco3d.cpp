@@ -54,20 +54,20 @@ Gaelco3d::Gaelco3d(const Game& game, const Options& options)
 
 void Gaelco3d::run_frame(const FrameInputs& inputs) {
     constexpr uint32_t silent_frames = 50;  // after power-on
-    times_.spent_on(Parts::Rest);
+    times_.spent_on(TimedParts::Rest);
     cabinet_.begin_frame(inputs.cabinet);
     video_.begin_frame(inputs.picture);
     widescreen_.widen(video_.wide_columns(), geometry_.core);
     sound_.begin_frame(kind_.has_68000 && frame_count_ <= silent_frames);
     link_.begin_frame();
-    times_.spent_on(Parts::Rest);
+    times_.spent_on(TimedParts::Rest);
 
     for (uint32_t slice = 0; slice < frame_slices; ++slice) run_slice();
 
     video_.end_frame();
-    times_.spent_on(Parts::Picture);
+    times_.spent_on(TimedParts::Picture);
     sound_.end_frame();
-    times_.spent_on(Parts::Sound);
+    times_.spent_on(TimedParts::Sound);
     main_.begin_vertical_blank();
     ++frame_count_;
     link_.end_frame(frame_count_);
@@ -80,11 +80,11 @@ void Gaelco3d::run_slice() {
     link_.begin_slice();
     main_.update_interrupt();
     main_.run_until(slice_end(kind_.main_clock, slices_));
-    times_.spent_on(Parts::Main);
+    times_.spent_on(TimedParts::Main);
     geometry_.core.run_until(slice_end(kind_.geometry_clock, slices_));
-    times_.spent_on(Parts::Geometry);
+    times_.spent_on(TimedParts::Geometry);
     cabinet_.run_until(slice_end(kick_clock, slices_));
-    times_.spent_on(Parts::Kicks);
+    times_.spent_on(TimedParts::Kicks);
     sound_.run_until(slice_end(sound_clock, slices_));
 }
 

@@ -38,7 +38,7 @@
 #include "machine/gaelco3d/video.h"
 #include "machine/gaelco3d/wheel_motor.h"
 #include "machine/gaelco3d/widescreen.h"
-#include "machine/part_times.h"
+#include "machine/host_times.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -53,7 +53,7 @@ struct Options {
     bool measure = false;  // where the host's time goes
 };
 
-struct Parts {
+struct TimedParts {
     enum Part : uint8_t { Main, Geometry, Kicks, Sound, Picture, Rest, Count };
     static constexpr std::array<const char*, Count> names = {"main",  "geometry", "kicks",
                                                              "sound", "picture",  "rest"};
@@ -83,7 +83,7 @@ public:
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const override;
     LinkStatus link_status() const override { return link_.status(); }
 
-    const PartTimes<gaelco3d::Parts>& part_times() const { return times_; }
+    const HostTimes<gaelco3d::TimedParts>& part_times() const { return times_; }
 
     // "kept" is the EEPROM, "calibration" what a driving game has learned of its controls.
     std::vector<KeptMemory> kept_memories() const override;
@@ -115,7 +115,7 @@ private:
 
     uint32_t frame_count_ = 0;
     uint64_t slices_ = 0;
-    PartTimes<gaelco3d::Parts> times_;
+    HostTimes<gaelco3d::TimedParts> times_;
 };
 
 }  // namespace ivra

@@ -13,9 +13,9 @@ std::span<const uint8_t> first_of(std::span<const uint8_t> bytes, size_t most) {
 }
 
 // The chips give the processor's bytes in turn.
-std::vector<uint8_t> program_of(const Game& game) {
+ZeroedVector<uint8_t> program_of(const Game& game) {
     const size_t chips = game_section_data(game, "program2").empty() ? 2 : 4;
-    std::vector<uint8_t> program(RomImages::program_bytes);
+    ZeroedVector<uint8_t> program(RomImages::program_bytes);
     for (size_t chip = 0; chip < chips; ++chip) {
         const auto bytes = game_section_data(game, "program" + std::to_string(chip));
         for (size_t i = 0; i < bytes.size() && i * chips + chip < program.size(); ++i)

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "base/zeroed_memory.h"
 #include "library/game.h"
 
 namespace ivra::gaelco3d {
@@ -16,8 +17,8 @@ struct RomImages {
     explicit RomImages(const Game& game);  // which outlives them
 
     // Widescreen patches change these two.
-    std::vector<uint8_t> program;         // in the main processor's order: a word's high byte first
-    std::vector<uint32_t> geometry_data;  // the TMS32031 sees it from 0x400000 on
+    ZeroedVector<uint8_t> program;         // in the main processor's order: a word's high byte first
+    ZeroedVector<uint32_t> geometry_data;  // the TMS32031 sees it from 0x400000 on
 
     std::span<const uint8_t> geometry_boot, sound, kick_program;
     std::vector<std::span<const uint8_t>> textures;  // 4 or 8 chips, none longer than texture_chip_bytes

@@ -15,8 +15,8 @@ struct Place {
 };
 constexpr Place quarter_places[] = {{0, 1}, {1, 1}, {0, 0}, {1, 0}};
 
-std::vector<uint8_t> texels_of(std::span<const std::span<const uint8_t>> chips) {
-    std::vector<uint8_t> texels(chips.size() * chip_bytes);
+ZeroedVector<uint8_t> texels_of(std::span<const std::span<const uint8_t>> chips) {
+    ZeroedVector<uint8_t> texels(chips.size() * chip_bytes);
     const size_t quarter_bytes = texels.size() / std::size(quarter_places);
     for (size_t chip = 0; chip < chips.size(); ++chip) {
         const std::span<const uint8_t> bytes = chips[chip].first(std::min(chips[chip].size(), chip_bytes));

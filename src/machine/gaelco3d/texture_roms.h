@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/zeroed_memory.h"
 
 namespace ivra::gaelco3d {
 
@@ -23,7 +24,7 @@ struct TextureRoms {
     // 4 or 8 chips of 4 MB. The mask has a bit for each texel of the first page.
     TextureRoms(std::span<const std::span<const uint8_t>> chips, std::span<const uint8_t> mask_chip);
 
-    std::vector<uint8_t> texels;
+    ZeroedVector<uint8_t> texels;
     std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first lowest
     uint32_t last_texel;               // addresses go round after it
     uint32_t unmasked;                 // an address with one of these bits is never transparent

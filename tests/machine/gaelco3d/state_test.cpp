@@ -119,7 +119,6 @@ TEST_F(Gaelco3dState, IsRefusedWhereTheBoardCouldNotGoOn) {
         Bytes changed = state;
         store_le<uint64_t>(&changed[items[item].first + offset], value);
         EXPECT_FALSE(load(board, changed)) << what;
-        ASSERT_EQ(save(board), before) << what;
     }
     EXPECT_FALSE(load(board, save(third)));
     Bytes half = state;

@@ -4,10 +4,10 @@
 //     bench-hikaru [FRAMES [GAME ROMS-FOLDER]]
 //
 // Without a name it is Ivra's own game.
-#include <cstdio>
 #include <cstdlib>
 
 #include "library/rom_sections.h"
+#include "machine/bench.h"
 #include "machine/hikaru/hikaru.h"
 
 using namespace ivra;
@@ -27,17 +27,5 @@ int main(int count, char** arguments) {
     Options options = read_options(false);
     options.statistics = true;
     Hikaru board(*game, options);
-    const PartTimes before = board.part_times();
-    for (unsigned i = 0; i < frames; ++i) board.run_frame({});
-    const PartTimes after = board.part_times();
-
-    const double seconds = after.total() - before.total();
-    std::printf("%u frames: %.1f times real time, %.2f ms a frame:", frames,
-                frames * static_cast<double>(board.frame_period()) / 1e9 / seconds, seconds * 1000 / frames);
-    for (unsigned i = 0; i < PartTimes::Parts; ++i) {
-        const auto part = static_cast<PartTimes::Part>(i);
-        std::printf(" %s %.3f", PartTimes::names[i],
-                    (after.seconds(part) - before.seconds(part)) * 1000 / frames);
-    }
-    std::printf("\n");
+    bench(board, frames);
 }

@@ -4,29 +4,14 @@
 
 #include <array>
 #include <cstdint>
-#include <cstdlib>
-#include <new>
 #include <span>
-#include <vector>
+
+#include "base/zeroed_memory.h"
 
 namespace ivra::hikaru {
 
-// For vectors of numbers that begin as the system gives memory: as zeros. What nobody uses is never touched.
-template <class Number>
-struct ZeroedMemory {
-    using value_type = Number;
-
-    Number* allocate(size_t count) {
-        if (void* const memory = std::calloc(count, sizeof(Number))) return static_cast<Number*>(memory);
-        throw std::bad_alloc();
-    }
-    void deallocate(Number* memory, size_t) { std::free(memory); }
-    void construct(Number*) {}
-    bool operator==(const ZeroedMemory&) const = default;
-};
-
 struct Memories {
-    using Bytes = std::vector<uint8_t, ZeroedMemory<uint8_t>>;
+    using Bytes = ZeroedVector<uint8_t>;
     static constexpr uint32_t kib = 1 << 10, mib = 1 << 20;
 
     Bytes boot_rom = Bytes(2 * mib);

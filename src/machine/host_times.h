@@ -4,7 +4,7 @@
 //         enum Part : uint8_t { Processor, Sound, Rest, Count };
 //         static constexpr std::array<const char*, Count> names = {"processor", "sound", "rest"};
 //     };
-//     PartTimes<Parts> times(true);
+//     HostTimes<Parts> times(true);
 //     times.spent_on(Parts::Sound);
 #pragma once
 
@@ -15,11 +15,11 @@
 namespace ivra {
 
 template <class Parts>
-class PartTimes : public Parts {
+class HostTimes : public Parts {
 public:
     using Part = typename Parts::Part;
 
-    explicit PartTimes(bool on) : on_(on), last_(on ? Clock::now() : Clock::time_point()) {}
+    explicit HostTimes(bool on) : on_(on), last_(on ? Clock::now() : Clock::time_point()) {}
 
     // Counts the time since the last call as spent on a part.
     void spent_on(Part part) {
