@@ -8,6 +8,7 @@
 #include "base/temporary_folder.h"
 #include "machine/gaelco3d/gaelco3d.h"
 #include "machine/gaelco3d/test_game.h"
+#include "machine/pixel_scene.h"
 
 namespace ivra {
 namespace {
@@ -23,6 +24,10 @@ FrameInputs driving(uint32_t frame) {
 }
 void run(Gaelco3d& board, unsigned frames) {
     for (unsigned i = 0; i < frames; ++i) board.run_frame(driving(board.frame_count()));
+}
+
+std::vector<uint32_t> pixels_of(const Gaelco3d& board) {
+    return dynamic_cast<const PixelScene&>(*board.scene()).pixels;
 }
 
 class Gaelco3dState : public testing::Test {
@@ -54,10 +59,13 @@ TEST_F(Gaelco3dState, GoesOnAsTheRunDid) {
         Gaelco3d board(game, {}), other(game, {.skip_waiting = false});
         run(board, 60);
         const Bytes state = save(board);
+        const auto picture = pixels_of(board);
+        EXPECT_LT(state.size(), board.state_size());
         run(board, 5);
 
         ASSERT_TRUE(load(other, state));
         EXPECT_EQ(save(other), state);
+        EXPECT_TRUE(pixels_of(other) == picture) << "shown at once";
         run(other, 5);
         EXPECT_EQ(other.sound_samples(0), board.sound_samples(0));
         EXPECT_EQ(save(other), save(board));
