@@ -17,12 +17,12 @@ std::span<const uint8_t> bytes_of(const Values& values) {
 constexpr VertexAttribute corner_attributes[] = {{0, VertexFormat::Float3, 0}};
 constexpr VertexLayout corner_layout = {12, corner_attributes};
 
-class DrawingTest : public OpenGlTest {
+class DrawingTest : public GraphicsCardTest {
 protected:
     static constexpr uint32_t width = 8, height = 4;
 
     void SetUp() override {
-        OpenGlTest::SetUp();
+        GraphicsCardTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
         picture_ = drawing().make_picture(TexelFormat::Rgba8, width, height);
         depth_ = drawing().make_picture(TexelFormat::Depth24, width, height);
@@ -64,7 +64,7 @@ void main() { o_colour = colour; }
     HostProgram coloured_ = HostProgram::None;
     HostBuffer colours_ = HostBuffer::None;
 };
-INSTANTIATE_TEST_SUITE_P(OpenGl, DrawingTest, each_gl_version, gl_version_name);
+INSTANTIATE_TEST_SUITE_P(Cards, DrawingTest, each_card, tested_card_name);
 
 TEST_P(DrawingTest, DrawsWhatIsBound) {
     const Pipeline pipeline = {.program = coloured_, .vertices = &corner_layout};

@@ -11,7 +11,7 @@ namespace ivra {
 namespace {
 
 class GraphicsTest : public GraphicsCardTest {};
-INSTANTIATE_TEST_SUITE_P(Cards, GraphicsTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, GraphicsTest, each_card, tested_card_name);
 
 TEST_P(GraphicsTest, DrawsOnAnotherThread) {
     HostGraphics& graphics = window().graphics();

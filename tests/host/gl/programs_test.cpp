@@ -34,7 +34,7 @@ void main() { o_colour = COLOUR * texture(u_light, vec2(0)); }
         return pixel(picture, 1, 0, 0);
     }
 };
-INSTANTIATE_TEST_SUITE_P(Cards, ProgramTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, ProgramTest, each_card, tested_card_name);
 
 TEST_P(ProgramTest, KeepsCompiledPrograms) {
     const TemporaryFolder folder;

@@ -8,10 +8,10 @@
 namespace ivra {
 namespace {
 
-class TextureTest : public OpenGlTest {
+class TextureTest : public GraphicsCardTest {
 protected:
     void SetUp() override {
-        OpenGlTest::SetUp();
+        GraphicsCardTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
         shown_ = drawing().make_program({.name = "test", .vertex = "whole_picture.vert", .fragment = R"(
 TEXTURE(2) sampler2D u_texture;
@@ -38,7 +38,7 @@ void main() { o_colour = texture(u_texture, gl_FragCoord.xy / 4); }
 private:
     HostProgram shown_ = HostProgram::None;
 };
-INSTANTIATE_TEST_SUITE_P(OpenGl, TextureTest, each_gl_version, gl_version_name);
+INSTANTIATE_TEST_SUITE_P(Cards, TextureTest, each_card, tested_card_name);
 
 TEST_P(TextureTest, ReadsTexelsOfEachFormat) {
     static constexpr struct {

@@ -1,7 +1,7 @@
 // A real window and the graphics card behind it, for tests of everything that draws:
 //
 //     class MyTest : public GraphicsCardTest {};
-//     INSTANTIATE_TEST_SUITE_P(Cards, MyTest, each_card, card_name);
+//     INSTANTIATE_TEST_SUITE_P(Cards, MyTest, each_card, tested_card_name);
 //
 //     TEST_P(MyTest, DrawsSomething) {
 //         const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 64, 48);
@@ -62,7 +62,7 @@ struct TestedCard {
 inline const auto each_card =
     testing::Values(TestedCard{"OpenGl_4_3", [] { return open_gl(); }},
                     TestedCard{"OpenGl_4_1", [] { return open_gl(GlVersion::V4_1); }});
-inline std::string card_name(const testing::TestParamInfo<TestedCard>& info) {
+inline std::string tested_card_name(const testing::TestParamInfo<TestedCard>& info) {
     return info.param.name;
 }
 
@@ -85,14 +85,6 @@ protected:
 
 private:
     CardWindow window_{GetParam().graphics()};
-};
-
-// Older names, until the Hikaru's tests use the new ones.
-using OpenGlTest = GraphicsCardTest;
-inline const auto& each_gl_version = each_card;
-inline const auto gl_version_name = card_name;
-struct GlWindow : CardWindow {
-    explicit GlWindow(GlVersion newest = GlVersion::V4_3) : CardWindow(open_gl(newest)) {}
 };
 
 }  // namespace ivra

@@ -6,7 +6,7 @@ namespace ivra {
 namespace {
 
 class BackdropTest : public GraphicsCardTest {};
-INSTANTIATE_TEST_SUITE_P(Cards, BackdropTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, BackdropTest, each_card, tested_card_name);
 
 // A square whose upper quarter is white, in a window of 4:3: as much is cut off above as below. Its size
 // makes no difference.

@@ -14,7 +14,7 @@ protected:
         return uint32_t(pixel[0] | pixel[1] << 8 | pixel[2] << 16);
     }
 };
-INSTANTIATE_TEST_SUITE_P(Cards, MenuPainterTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, MenuPainterTest, each_card, tested_card_name);
 
 std::shared_ptr<const MenuImage> image(uint32_t width, const std::vector<uint32_t>& texels, Filter filter) {
     const std::span<const uint8_t> bytes = bytes_of(texels);

@@ -23,7 +23,7 @@ protected:
 
     PixelPicture pixels_;
 };
-INSTANTIATE_TEST_SUITE_P(Cards, PixelPictureTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, PixelPictureTest, each_card, tested_card_name);
 
 std::shared_ptr<PixelScene> scene_of(uint32_t width, uint32_t height, std::vector<uint32_t> pixels) {
     auto scene = std::make_shared<PixelScene>();

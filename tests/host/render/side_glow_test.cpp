@@ -6,7 +6,7 @@ namespace ivra {
 namespace {
 
 class SideGlowTest : public GraphicsCardTest {};
-INSTANTIATE_TEST_SUITE_P(Cards, SideGlowTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, SideGlowTest, each_card, tested_card_name);
 
 // Left half one colour, right half another: each side of the window takes its own, and fades outwards.
 TEST_P(SideGlowTest, FadesFromThePicturesEdgeToTheWindows) {

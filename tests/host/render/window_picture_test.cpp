@@ -14,7 +14,7 @@ protected:
         return {texture, width, height};
     }
 };
-INSTANTIATE_TEST_SUITE_P(Cards, WindowPictureTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, WindowPictureTest, each_card, tested_card_name);
 
 TEST_P(WindowPictureTest, EachPixelIsTheMeanOfWhatItCovers) {
     const PictureInfo card = picture(4, 2,

@@ -59,7 +59,7 @@ protected:
 private:
     int presets_ = 0;
 };
-INSTANTIATE_TEST_SUITE_P(Cards, PictureFilterTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, PictureFilterTest, each_card, tested_card_name);
 
 constexpr WindowSize whole_window = {640, 480};
 constexpr Area place = {100, 50, 320, 240};

@@ -72,7 +72,7 @@ protected:
     Video video{RomImages(game), {}};
     std::optional<SceneRenderer> renderer;
 };
-INSTANTIATE_TEST_SUITE_P(Cards, SceneRendererTest, each_card, card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, SceneRendererTest, each_card, tested_card_name);
 
 // A polygon that the eye sees whole: where one ends far away, each card rounds its texels in its own way.
 TestPolygon near_polygon(std::mt19937& random) {

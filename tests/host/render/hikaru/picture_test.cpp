@@ -18,16 +18,16 @@ CommandList wall(uint8_t red, uint8_t green, uint8_t blue, float side = 3) {
     return list.vertex({side, side, -5}, Triangle::Flipped);
 }
 
-class PictureTest : public OpenGlTest {
+class PictureTest : public GraphicsCardTest {
 protected:
     void SetUp() override {
-        OpenGlTest::SetUp();
+        GraphicsCardTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
         picture.prepare(drawing(), [](uint32_t, uint32_t) {});
     }
     void TearDown() override {
         if (!IsSkipped()) picture.release(drawing());
-        OpenGlTest::TearDown();
+        GraphicsCardTest::TearDown();
     }
 
     // The middle of the finished picture, without its alpha.
@@ -42,7 +42,7 @@ protected:
     Picture picture;
     PictureSettings settings;
 };
-INSTANTIATE_TEST_SUITE_P(OpenGl, PictureTest, each_gl_version, gl_version_name);
+INSTANTIATE_TEST_SUITE_P(Cards, PictureTest, each_card, tested_card_name);
 
 TEST_P(PictureTest, ShowsEachListTwoListsLater) {
     EXPECT_EQ(show(wall(1, 0, 0)), 0U);

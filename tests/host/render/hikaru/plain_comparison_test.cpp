@@ -237,8 +237,8 @@ const Expected& expected(const SceneCase& c) {
     return made;
 }
 
-class PlainComparison : public OpenGlTest {};
-INSTANTIATE_TEST_SUITE_P(OpenGl, PlainComparison, each_gl_version, gl_version_name);
+class PlainComparison : public GraphicsCardTest {};
+INSTANTIATE_TEST_SUITE_P(Cards, PlainComparison, each_card, tested_card_name);
 
 TEST_P(PlainComparison, ScenesAreTheSame) {
     ScenePainter painter(drawing());

@@ -60,15 +60,15 @@ private:
     HostTexture picture_ = HostTexture::None;
 };
 
-class SceneTest : public OpenGlTest {
+class SceneTest : public GraphicsCardTest {
 protected:
     void SetUp() override {
-        OpenGlTest::SetUp();
+        GraphicsCardTest::SetUp();
         if (!IsSkipped() && !HasFatalFailure()) painter_.emplace(drawing());
     }
     void TearDown() override {
         painter_.reset();
-        OpenGlTest::TearDown();
+        GraphicsCardTest::TearDown();
     }
 
     SceneRenderer& scenes() { return painter_->scenes(); }

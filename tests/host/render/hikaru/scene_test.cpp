@@ -14,7 +14,7 @@
 namespace ivra::hikaru {
 namespace {
 
-INSTANTIATE_TEST_SUITE_P(OpenGl, SceneTest, each_gl_version, gl_version_name);
+INSTANTIATE_TEST_SUITE_P(Cards, SceneTest, each_card, tested_card_name);
 
 constexpr uint32_t black = 0xFF000000;  // with all that lies behind
 
@@ -282,7 +282,7 @@ TEST(Scenes, AreTheSameWithoutFragmentLists) {
     const std::shared_ptr<const Scene> scene = machine.show(lit_balls());
     std::vector<ScenePicture> pictures;
     for (const GlVersion version : {GlVersion::V4_3, GlVersion::V4_1}) {
-        GlWindow window(version);
+        CardWindow window(open_gl(version));
         ASSERT_TRUE(window);
         pictures.push_back(ScenePainter(window.drawing()).draw(*scene));
     }

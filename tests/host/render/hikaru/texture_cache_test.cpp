@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "host/render/counting_drawing.h"
+#include "host/render/renderer_fatal.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra::hikaru {
@@ -161,12 +162,11 @@ TEST_F(TextureCacheTest, SamplersFilterAndWrapAsTheTexheadSays) {
     EXPECT_EQ(drawing.sampler.anisotropy, 8U);
 }
 
-TEST(TextureCacheDeathTest, TexturesBeyondTheirBankEndTheProgram) {
+TEST(TextureCache, TexturesBeyondTheirBankEndTheProgram) {
     CountingDrawing drawing;
     TextureCache cache(drawing);
     EXPECT_NE(cache.upload(texhead_of({.width = 2048, .height = 1024})), HostTexture::None);
-    EXPECT_DEATH(cache.upload(texhead_of({.x = 16, .width = 2048})),
-                 "renderer: a texture outside its bank: ");
+    EXPECT_THROW(cache.upload(texhead_of({.x = 16, .width = 2048})), RendererFailed);
 }
 
 }  // namespace
