@@ -38,9 +38,10 @@ bool States::load(const std::string& path) {
                      path.c_str());
     const bool is_loaded = file && board_.load_state(*file, &pictures);
     if (file) memory_ = std::move(*file).take_memory();
-    if (is_loaded)
+    if (is_loaded) {
         display_.restore(pictures);
-    else
+        display_.show(board_.scene(), board_.frame_count(), false);  // a paused game shows it, too
+    } else
         std::fprintf(stderr, "ERROR: failed to load state '%s'\n", path.c_str());
     return is_loaded;
 }

@@ -89,6 +89,7 @@ public:
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;
     bool load_state(StateFile& file, ScreenPictures* pictures) override;
+    size_t state_size() const override { return 120 << 20; }
 
 private:
     enum Side : unsigned { Master, Slave };

@@ -151,7 +151,7 @@ bool Hikaru::load_state(StateFile& file, ScreenPictures* pictures) {
     if (pictures) *pictures = std::move(loaded);
 
     port_d_ = cabinet_.port_d();
-    gpu_.memories_replaced();
+    gpu_.state_loaded(frame_count_);
     for (const uint32_t area : banked_areas) mark_banked_area(area);
     for (Sh4Core& core : cores_) core.memory_changed();
     update_irl();

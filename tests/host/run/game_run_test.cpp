@@ -156,7 +156,7 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
     EXPECT_EQ(testing::internal::GetCapturedStdout(),
               "saved state '" + path + "'\nloaded state '" + path + "'\n");
     EXPECT_EQ(picture_.restored, 2U);
-    EXPECT_EQ(picture_.taken, 5U + 4U);
+    EXPECT_EQ(picture_.taken, 5U + 1U + 4U);  // one is the state's own: a paused game shows it, too
 }
 
 TEST_F(GameRunTest, StatesAreSavedAtTheListedFrames) {

@@ -74,7 +74,10 @@ PictureInfo Picture::draw(Drawing&, const PictureSettings& settings) {
     card_->times.begin_frame();
     apply(settings);
     for (const auto& scene : std::exchange(taken_, {})) {
-        next_frame(*scene);
+        if (scene->is_loaded)
+            card_->textures.take(scene->texels);
+        else
+            next_frame(*scene);
         shown_scene_ = scene;
     }
     const PictureInfo finished = compose(*shown_scene_);

@@ -59,6 +59,14 @@ void Gpu::memories_replaced() {
     textures_.replace_all();
 }
 
+void Gpu::state_loaded(uint32_t frame) {
+    memories_replaced();
+    const auto scene = make_scene(frame);
+    scene->is_loaded = true;
+    scene_ = scene;
+    memories_replaced();  // who did not look at that scene still learns of it
+}
+
 // --- Command lists
 
 bool Gpu::running() const {
@@ -118,9 +126,14 @@ void Gpu::end_frame(uint32_t frame) {
     if (list_begun_ && !running()) finished = take_picture();
     started_in_frame_ = false;
 
-    const auto scene = std::make_shared<Scene>();
     if (finished.list) shown_ = std::move(finished);
+    const auto scene = make_scene(frame);
     scene->list = std::exchange(shown_.list, nullptr);
+    scene_ = scene;
+}
+
+std::shared_ptr<Scene> Gpu::make_scene(uint32_t frame) {
+    auto scene = std::make_shared<Scene>();
     scene->frame = frame;
     scene->fb_blending = shown_.fb_blending;
     scene->fb_combiner = shown_.fb_combiner;
@@ -129,7 +142,7 @@ void Gpu::end_frame(uint32_t frame) {
     scene->keyed_3d = keyed_3d_;
     for (uint32_t i = 0; i < scene->layer_words.size(); ++i) scene->layer_words[i] = capture_layer(i);
     scene->texels = textures_.take_changes();
-    scene_ = scene;
+    return scene;
 }
 
 std::string Gpu::state_text() const {

@@ -72,6 +72,7 @@ public:
     void visit_state(Visitor& v);                         // 3,481,956 bytes
     [[nodiscard]] bool list_unfinished(StateFile& file);  // the display list in the making
     void memories_replaced();                             // somebody else has written all of them
+    void state_loaded(uint32_t frame);                    // makes a scene of what it holds
 
 private:
     // What a picture is made of when its command lists have ended.
@@ -102,6 +103,7 @@ private:
     // --- gpu.cpp
     void start_commands();
     Picture take_picture();
+    std::shared_ptr<Scene> make_scene(uint32_t frame);  // without a display list
     void reset_picture_side();
     void reset_display_side();
 

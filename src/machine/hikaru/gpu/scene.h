@@ -36,6 +36,7 @@ struct Texels {
 
 struct Scene : BoardScene {
     uint32_t frame = 0;
+    bool is_loaded = false;  // from a state: the picture stands as it was saved, and no time has passed
 
     // Nothing while the picture before still stands. The words are those of the moment when the list was
     // finished.
