@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "host/menu_kit/fonts.h"
+#include "host/menu_kit/menu_pointer.h"
 
 // Where ImGui finds itself misused. A menu that looks odd is better than a game that ends.
 void menu_complaint(const char* condition) {
@@ -26,25 +27,6 @@ namespace {
 
 constexpr float letter_height = 15;  // at scale 1
 
-// What SDL does with clicks, which ImGui's back end decides for the whole program when it starts.
-class PointerHints {
-public:
-    PointerHints() {
-        for (size_t i = 0; i < std::size(names); ++i)
-            if (const char* value = SDL_GetHint(names[i])) values_[i] = value;
-    }
-    ~PointerHints() {
-        for (size_t i = 0; i < std::size(names); ++i)
-            values_[i] ? SDL_SetHint(names[i], values_[i]->c_str()) : SDL_ResetHint(names[i]);
-    }
-    PointerHints(const PointerHints&) = delete;
-    PointerHints& operator=(const PointerHints&) = delete;
-
-private:
-    static constexpr const char* names[] = {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, SDL_HINT_MOUSE_AUTO_CAPTURE};
-    std::optional<std::string> values_[std::size(names)];
-};
-
 Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window) {
     const auto pixel = [](float place, float factor, uint32_t end) {
         return static_cast<int32_t>(std::clamp(std::round(place * factor), 0.0f, static_cast<float>(end)));
@@ -54,7 +36,7 @@ Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window
     return {left, top, right - left, bottom - top};
 }
 
-MenuPicture to_picture(const ImDrawData& drawn) {
+MenuPicture to_picture(const ImDrawData& drawn, size_t image_count) {
     const ImVec2 scale = drawn.FramebufferScale;
     MenuPicture picture;
     picture.window = {static_cast<uint32_t>(std::lround(drawn.DisplaySize.x * scale.x)),
@@ -69,8 +51,10 @@ MenuPicture to_picture(const ImDrawData& drawn) {
                                         .colour = vertex.col});
         for (const ImDrawCmd& command : list->CmdBuffer) {
             const Area clip = clip_area(command.ClipRect, scale, picture.window);
-            if (command.ElemCount == 0 || clip.width <= 0 || clip.height <= 0) continue;
-            picture.draws.push_back({.image = static_cast<uint32_t>(command.GetTexID() - 1),
+            const uint64_t image = command.GetTexID() - 1;
+            if (command.ElemCount == 0 || clip.width <= 0 || clip.height <= 0 || image >= image_count)
+                continue;
+            picture.draws.push_back({.image = static_cast<uint32_t>(image),
                                      .clip = clip,
                                      .first_index = static_cast<uint32_t>(picture.indices.size()),
                                      .index_count = command.ElemCount});
@@ -105,7 +89,7 @@ MenuKit::MenuKit(SDL_Window* window)
     io.ConfigErrorRecoveryEnableTooltip = io.ConfigErrorRecoveryEnableDebugLog = false;
     io.ConfigDebugHighlightIdConflicts = false;
     ImGui::GetPlatformIO().Renderer_TextureMaxWidth = ImGui::GetPlatformIO().Renderer_TextureMaxHeight = 4096;
-    const PointerHints unchanged;
+    const MenuPointer pointer(window);  // which ImGui's back end takes for good
     ImGui_ImplSDL3_InitForOther(window);
     ImGui_ImplSDL3_SetGamepadMode(ImGui_ImplSDL3_GamepadMode_Manual);
     add_font(menu_font(), 0);
@@ -217,7 +201,7 @@ std::shared_ptr<const MenuPicture> MenuKit::end_frame() {
     focus_ = nullptr;
     const ImDrawData& drawn = *ImGui::GetDrawData();
     take_letters(drawn);
-    auto picture = std::make_shared<MenuPicture>(to_picture(drawn));
+    auto picture = std::make_shared<MenuPicture>(to_picture(drawn, images_.size()));
     picture->images = std::move(images_);
     images_.clear();
     return picture;

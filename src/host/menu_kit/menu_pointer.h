@@ -1,0 +1,29 @@
+// Whose the mouse is. While this lives it is the menu's; then the game has it back as it was.
+#pragma once
+
+#include <SDL3/SDL_video.h>
+
+#include <optional>
+#include <string>
+
+namespace ivra {
+
+class MenuPointer {
+public:
+    explicit MenuPointer(SDL_Window* window);
+    ~MenuPointer();
+    MenuPointer(const MenuPointer&) = delete;
+    MenuPointer& operator=(const MenuPointer&) = delete;
+
+private:
+    struct Hint {
+        const char* name;
+        std::optional<std::string> before;
+    };
+
+    SDL_Window* const window_;
+    Hint click_through_, auto_capture_;
+    const bool cursor_was_visible_;
+};
+
+}  // namespace ivra

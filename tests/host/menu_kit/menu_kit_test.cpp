@@ -1,0 +1,86 @@
+#include "host/menu_kit/menu_kit.h"
+
+#include <algorithm>
+
+#include "host/menu_kit/menu_test.h"
+
+namespace ivra {
+namespace {
+
+TEST(MenuSize, FollowsTheWindow) {
+    const struct {
+        float width, height;
+        MenuSize size;
+    } cases[] = {{640, 480, {640, 480, 1}},
+                 {700, 700, {640, 616, 1}},
+                 {800, 600, {704, 528, 1.1f}},
+                 {600, 400, {600, 400, 1}},
+                 {1280, 720, {1126.4f, 633.6f, 1.17333f}},
+                 {1280, 960, {1126.4f, 844.8f, 1.76f}},
+                 {1920, 1080, {1689.6f, 950.4f, 1.76f}}};
+    for (const auto& [width, height, size] : cases) {
+        const MenuSize found = menu_size(width, height);
+        EXPECT_NEAR(found.width, size.width, 0.01) << width;
+        EXPECT_NEAR(found.height, size.height, 0.01) << width;
+        EXPECT_NEAR(found.scale, size.scale, 0.001) << width;
+    }
+}
+
+class MenuKitTest : public MenuTest {};
+
+TEST_F(MenuKitTest, PicturesAreWhole) {
+    const auto shown = std::make_shared<MenuImage>(MenuImage{{1, 1, {1, 2, 3, 4}}});
+    const auto picture = frame([&](WidgetContext& widgets) {
+        draw_text(window_list(), {10, 10}, 0xFFFFFFFF, "Text");
+        widgets.draw_image({{0, 0}, {64, 48}}, shown);
+    });
+    EXPECT_EQ(picture->window, (WindowSize{640, 480}));
+    EXPECT_NE(std::ranges::find(picture->images, shown), picture->images.end());
+    ASSERT_GE(picture->draws.size(), 2U);
+    for (const MenuDraw& draw : picture->draws) {
+        ASSERT_LT(draw.image, picture->images.size());
+        ASSERT_LE(draw.first_index + draw.index_count, picture->indices.size());
+    }
+    for (const uint32_t index : picture->indices) ASSERT_LT(index, picture->vertices.size());
+}
+
+// The letters on the card are written anew only when there are others.
+TEST_F(MenuKitTest, LettersStayUntilNewOnesAreShown) {
+    const auto say = [&](const char* text) {
+        return frame([&](WidgetContext&) { draw_text(window_list(), {10, 10}, 0xFFFFFFFF, text); })->images;
+    };
+    say("Lantern");
+    const auto letters = say("Lantern");
+    EXPECT_EQ(say("Lantern"), letters);
+    EXPECT_NE(say("Лантерн"), letters);
+}
+
+TEST_F(MenuKitTest, FieldsTakeTextAndListsClose) {
+    char text[9] = "";
+    const auto draw = [&](WidgetContext&) {
+        if (ImGui::IsWindowAppearing()) ImGui::SetKeyboardFocusHere();
+        ImGui::InputText("##name", text, sizeof text);
+    };
+    settle(draw);
+    EXPECT_TRUE(kit_->takes_text());
+    SDL_Event event{};
+    event.type = SDL_EVENT_TEXT_INPUT;
+    event.text.windowID = SDL_GetWindowID(window_);
+    event.text.text = "Ivra";
+    kit_->take_event(event);
+    settle(draw);
+    EXPECT_STREQ(text, "Ivra");
+
+    const auto popup = [](WidgetContext&) {
+        if (!ImGui::IsPopupOpen("menu")) ImGui::OpenPopup("menu");
+        if (ImGui::BeginPopup("menu")) ImGui::EndPopup();
+    };
+    frame(popup);
+    EXPECT_TRUE(kit_->has_popup());
+    kit_->close_popups();
+    frame([](WidgetContext&) {});
+    EXPECT_FALSE(kit_->has_popup());
+}
+
+}  // namespace
+}  // namespace ivra

@@ -1,0 +1,59 @@
+// A menu in a real window, without any graphics interface.
+#pragma once
+
+#include <SDL3/SDL.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+
+#include "host/gl/x_display.h"
+#include "host/menu_kit/menu_kit.h"
+
+namespace ivra {
+
+class MenuTest : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+        static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
+        ASSERT_TRUE(has_video) << SDL_GetError();
+        window_ = SDL_CreateWindow("Ivra's tests", 640, 480, 0);
+        ASSERT_TRUE(window_) << SDL_GetError();
+        testing::internal::CaptureStderr();
+        kit_.emplace(window_);
+    }
+    void TearDown() override {
+        if (!kit_) return;
+        kit_.reset();
+        SDL_DestroyWindow(window_);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_THAT(told, testing::HasSubstr(complaint_));
+        EXPECT_EQ(std::ranges::count(told, '\n'), !complaint_.empty()) << told;
+    }
+
+    // A frame in which `draw` fills the whole window.
+    std::shared_ptr<const MenuPicture> frame(const std::function<void(WidgetContext&)>& draw,
+                                             const MenuSteps& steps = {}) {
+        WidgetContext widgets = kit_->begin_frame({.focus = &focus_, .steps = steps});
+        ImGui::SetNextWindowPos({0, 0});
+        ImGui::SetNextWindowSize(ImGui::GetIO().DisplaySize);
+        ImGui::Begin("test", nullptr, ImGuiWindowFlags_NoDecoration);
+        draw(widgets);
+        ImGui::End();
+        return kit_->end_frame();
+    }
+    // Gives the page time to show what it was asked for.
+    void settle(const std::function<void(WidgetContext&)>& draw) {
+        for (int i = 0; i < 3; ++i) frame(draw);
+    }
+
+    SDL_Window* window_ = nullptr;
+    std::optional<MenuKit> kit_;
+    MenuFocus focus_;
+    std::string complaint_;  // that is expected, once
+};
+
+}  // namespace ivra

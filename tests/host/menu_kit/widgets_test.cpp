@@ -1,0 +1,211 @@
+#include "host/menu_kit/widgets.h"
+
+#include <array>
+
+#include "host/menu_kit/menu_test.h"
+#include "host/menu_kit/sample_page.h"
+
+namespace ivra {
+namespace {
+
+class WidgetsTest : public MenuTest {};
+
+TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
+    frame([](WidgetContext&) {
+        const float size = ImGui::GetFontSize();
+        const auto letters = [](std::string_view text) { return text_width(text); };
+        EXPECT_FLOAT_EQ(text_width("A▲B"), letters("A") + 0.75f * size + letters("B"));
+        EXPECT_FLOAT_EQ(text_width("①", {.size = 30}), 30);
+        EXPECT_FLOAT_EQ(text_width("ABC", {.spacing = 2}), letters("A") + letters("B") + letters("C") + 4);
+        EXPECT_EQ(text_width(""), 0);
+        EXPECT_FLOAT_EQ(draw_text(window_list(), {0, 0}, 0xFFFFFFFF, "A▲é"), text_width("A▲é"));
+
+        const float dots = letters("...");
+        const struct {
+            std::string_view text;
+            float room;
+            std::string shown;
+        } cases[] = {{"Lantern", letters("Lantern"), "Lantern"},
+                     {"Lantern", letters("Lan") + dots + 0.1f, "Lan..."},
+                     {"éaaaaaaaaa", letters("é") + dots + 0.1f, "é..."},
+                     {"éaaaaaaaaa", letters("é") / 2 + dots, "..."},
+                     {"Lantern", -5, "..."}};
+        for (const auto& [text, room, shown] : cases)
+            EXPECT_EQ(ellipsize_text(text, room), shown) << text << ", " << room;
+    });
+}
+
+// The row has the focus; what keys and pads ask of it.
+TEST_F(WidgetsTest, RowsFollowKeysAndPads) {
+    const struct {
+        RowText text;
+        int32_t choices, index;
+        MenuSteps steps;
+        int32_t next;
+    } cases[] = {{{.label = "a"}, 3, 2, {.press = true}, 0},
+                 {{.label = "b"}, 3, 2, {.right = 1}, 2},
+                 {{.label = "c"}, 3, 2, {.right = -1}, 1},
+                 {{.label = "d"}, 5, -1, {.right = 1}, 1},
+                 {{.label = "e"}, 5, -1, {.press = true}, 0},
+                 {{.label = "f", .note = "set on the command line: -x"}, 3, 1, {.right = 1}, 1},
+                 {{.label = "g", .disabled = true}, 3, 1, {.press = true}, 1}};
+    constexpr std::string_view names[] = {"1", "2", "3", "4", "5"};
+    for (const auto& c : cases) {
+        int32_t index = c.index;
+        bool changed = false;
+        const auto draw = [&](WidgetContext& widgets) {
+            changed =
+                widgets.row_choice(c.text, std::span(names).first(static_cast<size_t>(c.choices)), index);
+        };
+        focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
+        frame(draw, c.steps);
+        EXPECT_EQ(index, c.next) << c.text.label;
+        EXPECT_EQ(changed, c.next != c.index) << c.text.label;
+    }
+}
+
+TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
+    const struct {
+        Range range;
+        int32_t value, right, next;
+    } cases[] = {
+        {{0, 100}, 50, 1, 55}, {{0, 100}, 98, 1, 100}, {{0, 10}, 5, -1, 4}, {{-60, 12}, -60, -1, -60}};
+    for (const auto& c : cases) {
+        int32_t value = c.value;
+        focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
+        frame(
+            [&](WidgetContext& widgets) { widgets.row_volume({.label = "Volume"}, value, c.range, "50 %"); },
+            {.right = c.right});
+        EXPECT_EQ(value, c.next);
+    }
+}
+
+TEST_F(WidgetsTest, HelpOfTheFocusedRowIsKnown) {
+    const auto draw = [&](WidgetContext& widgets) {
+        bool value = false;
+        widgets.row_choice({.label = "One", .help = "The first."}, {"Off", "On"}, value);
+        EXPECT_EQ(widgets.row_is_looked_at(), focus_.item == 0);
+        widgets.row_choice({.label = "Two"}, {"Off", "On"}, value);
+    };
+    frame(draw);
+    frame(draw, {.down = 1});
+    EXPECT_EQ(focus_.help, "The first.");
+    EXPECT_EQ(focus_.items, 2);
+    frame(draw, {.down = 1});
+    EXPECT_EQ(focus_.help, "");
+}
+
+// All by a pad: to the list, into it, and out again with another choice, the same one, or none.
+TEST_F(WidgetsTest, ListsOpenAndClose) {
+    const std::vector<ListItem> items = {
+        {.label = "First"}, {.label = "Second"}, {.label = "Not here", .disabled = true}, {.label = "Last"}};
+    int32_t index = 0;
+    const auto draw = [&](WidgetContext& widgets) { widgets.row_combo({.label = "Device"}, items, index); };
+    const auto step = [&](const MenuSteps& steps) {
+        frame(draw, steps);
+        settle(draw);
+    };
+    const struct {
+        int32_t down;
+        bool press;  // otherwise back
+        int32_t next;
+    } cases[] = {{1, true, 1}, {0, true, 1}, {1, true, 3}, {-1, false, 3}};
+    focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
+    for (const auto& c : cases) {
+        step({.press = true});
+        EXPECT_TRUE(kit_->has_popup());
+        step({.down = c.down});
+        step({.press = c.press, .back = !c.press});
+        EXPECT_FALSE(kit_->has_popup()) << c.next;
+        EXPECT_EQ(index, c.next) << c.down;
+    }
+}
+
+TEST_F(WidgetsTest, TabsGoRound) {
+    constexpr Tab tabs[] = {{"One", Icon::Pad}, {"Two", Icon::Screen}, {"Three", Icon::Gear}};
+    int32_t page = 0;
+    focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
+    frame(
+        [&](WidgetContext& widgets) {
+            EXPECT_TRUE(widgets.tabs(tabs, page, true, {"LB", "RB"}));
+        },
+        {.right = -1});
+    EXPECT_EQ(page, 2);
+}
+
+// Names of games, cards, devices and folders come from outside.
+TEST_F(WidgetsTest, AnyNameWillDo) {
+    const std::string names[] = {"",
+                                 "",
+                                 "##",
+                                 "##",
+                                 "###x",
+                                 "%s%n%d",
+                                 "100 %",
+                                 "\xE2\x96",
+                                 "\xFF\xC3",
+                                 "a\nb",
+                                 "▲▲▲",
+                                 std::string(50'000, 'W'),
+                                 "\xE2\x80\xB9",
+                                 std::string("a\0b", 3)};
+    constexpr size_t count = std::size(names);
+    std::array<int32_t, count> indices{};
+    int32_t pressed = -1;
+    const auto draw = [&](WidgetContext& widgets) {
+        pressed = -1;
+        widgets.begin_panel(names[5]);
+        for (size_t i = 0; i < count; ++i) {
+            const std::string& name = names[i];
+            widgets.row_list({.label = name, .help = name, .help_line = name}, names, indices[i]);
+            if (widgets.row_button({.label = name}, name, name)) pressed = static_cast<int32_t>(i);
+            widgets.draw_keycap({0, 0}, name);
+            widgets.draw_pill({0, 0}, name, WidgetContext::Pill::Dim);
+        }
+        widgets.end_panel();
+    };
+    settle(draw);
+    // Equal names are different rows.
+    focus_.item = 3;
+    frame(draw, {.press = true});
+    EXPECT_EQ(pressed, 1);
+    focus_.item = 2;  // the second list without a name
+    frame(draw, {.press = true});
+    settle(draw);
+    frame(draw, {.down = 1});
+    settle(draw);
+    frame(draw, {.press = true});
+    settle(draw);
+    EXPECT_EQ(indices[0], 0);
+    EXPECT_EQ(indices[1], 1);
+}
+
+TEST_F(WidgetsTest, SmallWindowsShowAPage) {
+    for (const auto& [width, height] : {std::pair{320, 240}, {1, 1}, {2000, 100}}) {
+        SDL_SetWindowSize(window_, width, height);
+        SDL_SyncWindow(window_);
+        SampleValues values;
+        settle([&](WidgetContext& widgets) { draw_sample_rows(widgets, values); });
+    }
+}
+
+// What ImGui would end the program for.
+TEST_F(WidgetsTest, MisuseIsToldAndTheMenuGoesOn) {
+    complaint_ = "PopID() too many times";
+    for (int i = 0; i < 3; ++i)
+        frame([](WidgetContext&) {
+            ImGui::PopID();
+            ImGui::PopID();
+        });
+    int32_t index = 0;
+    focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
+    frame(
+        [&](WidgetContext& widgets) {
+            widgets.row_choice({.label = "Row"}, {"1", "2"}, index);
+        },
+        {.press = true});
+    EXPECT_EQ(index, 1);
+}
+
+}  // namespace
+}  // namespace ivra
