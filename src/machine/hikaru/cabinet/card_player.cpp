@@ -2,13 +2,16 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "base/files.h"
 #include "base/fingerprint.h"
 #include "machine/hikaru/cabinet/card_reader.h"
 
 namespace ivra {
 
 CardReader::~CardReader() {
-    if (has_card() && is_new_ && give_file())
+    if (!has_card()) return;
+    update_file();  // it may not have been possible before
+    if (is_new_ && give_file())
         std::printf("card: the new card left in the reader is kept as '%s'\n", card_name(card_file_).c_str());
 }
 
@@ -52,6 +55,8 @@ bool CardReader::update_file() {
 // To a new card.
 bool CardReader::give_file() {
     if (card_folder_.empty()) return false;
+    // Other Ivras may give the same name.
+    const FolderLock lock = lock_for_change(card_file_path(card_folder_, "card"));
     std::error_code ignored;
     std::string path;
     for (int number = 1; path.empty() || std::filesystem::exists(path, ignored); ++number)

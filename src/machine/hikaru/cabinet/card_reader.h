@@ -30,7 +30,7 @@ class CardReader final : public MieSerialDevice {
 public:
     explicit CardReader(bool trace = false) : trace_(trace) { reset(); }
     CardReader(const CardReader&) = delete;
-    ~CardReader() override;  // a new card that nobody took gets its file
+    ~CardReader() override;  // writes the card that is left in it; a new one gets its file
 
     void reset();  // the card stays where it is
 

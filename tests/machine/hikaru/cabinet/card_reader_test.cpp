@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <random>
 
+#include "base/at_once.h"
 #include "base/state.h"
 #include "machine/hikaru/cabinet/card_terminal.h"
 
@@ -148,6 +149,43 @@ TEST(CardReader, CardThatCannotBeWrittenStaysInTheSlot) {
     std::filesystem::remove(game.folder / "pilot.card");
     EXPECT_EQ(game.reader.take_card(), CardReader::Taken::IntoHand);
     EXPECT_EQ(first_track(game.folder / "pilot.card"), padded("score"));
+}
+
+TEST(CardReader, CardThatCouldNotBeWrittenIsWrittenAtTheEnd) {
+    const TemporaryFolder saves;
+    for (const bool is_ejected : {false, true}) {
+        {
+            CardTerminal game;
+            const std::string path = saves / "pilot.card";
+            std::filesystem::copy_file(new_card_file(game, "pilot.card", ""), path,
+                                       std::filesystem::copy_options::overwrite_existing);
+            push_card_in(game, path);
+            std::filesystem::rename(path, path + ".bak");
+            std::filesystem::create_directory(path);  // nobody can write there
+            game.ask(0x53, "010score");
+            if (is_ejected) game.ask(0x80);
+            std::filesystem::remove(path);
+        }
+        EXPECT_EQ(first_track(saves / "pilot.card"), padded("score")) << is_ejected;
+    }
+}
+
+TEST(CardReader, IvrasThatEndTogetherKeepAllNewCards) {
+    const TemporaryFolder saves;
+    constexpr int cabinets = 8, rounds = 10;
+    at_once(cabinets, [&](int) {
+        for (int i = 0; i < rounds; ++i) {
+            CardReader reader;
+            reader.set_card_folder(saves / "cards");
+            for (const uint8_t byte : CardTerminal::frame(0xB0, "")) reader.receive(byte);
+            reader.receive(CardTerminal::enq);
+        }
+        return true;
+    });
+    size_t cards = 0;
+    for (const auto& file : std::filesystem::directory_iterator(saves / "cards"))
+        cards += file.path().extension() == ".card";
+    EXPECT_EQ(cards, size_t{cabinets * rounds});
 }
 
 TEST(CardReader, NewCardsGetFilesOfTheirOwn) {
