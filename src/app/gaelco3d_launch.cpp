@@ -5,20 +5,19 @@
 #include "base/folders.h"
 #include "host/render/gaelco3d/picture.h"
 #include "machine/gaelco3d/gaelco3d.h"
-#include "machine/hikaru/options.h"
+#include "options/cabinet_link.h"
 
 namespace ivra {
 
 RunEnd run_gaelco3d(const Host& host, const RunOptions& options, const Game& game) {
     if (!Gaelco3d::can_run(game)) return RunEnd::NotStarted;
     RunOptions sound_options = options;
-    Gaelco3d board(game,
-                   {.verbose = options.verbose,
-                    .skip_waiting = env_flag_or("IVRA_TURNS", true),
-                    .keep_ranges =
-                        game.learns_range && player_settings(host.settings, game.name).keep_calibration,
-                    .woofer_cutoff = game_sound_settings(sound_options, game, host.settings).woofer_cutoff,
-                    .link = hikaru::choose_link(read_net_link_settings(host.settings), game)});
+    Gaelco3d board(
+        game, {.verbose = options.verbose,
+               .skip_waiting = env_flag_or("IVRA_TURNS", true),
+               .keep_ranges = game.learns_range && player_settings(host.settings, game.name).keep_calibration,
+               .woofer_cutoff = game_sound_settings(sound_options, game, host.settings).woofer_cutoff,
+               .link = choose_link(read_net_link_settings(host.settings), game)});
 
     const std::string folder = saves_path(game.name, options.saves_dir);
     KeptMemories kept(board, folder,

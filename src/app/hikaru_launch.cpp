@@ -8,6 +8,7 @@
 #include "host/render/hikaru/picture.h"
 #include "host/run/cards.h"
 #include "machine/hikaru/hikaru.h"
+#include "options/cabinet_link.h"
 
 namespace ivra {
 

@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 
-#include "library/game.h"
 #include "options/known_settings.h"
 
 namespace ivra::hikaru {
@@ -50,8 +49,5 @@ struct Options {
 
 // As the environment has it, with an error line for what makes no sense.
 Options read_options(bool verbose);
-
-// The settings' link for a game that links cabinets, or what IVRA_NETBD and its like choose for any game.
-NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
 }  // namespace ivra::hikaru

@@ -1,7 +1,6 @@
 // The network board in its place: what the SH-4s, the player's choices and a state have to do with it.
 #include <gtest/gtest.h>
 
-#include "base/environment_variable.h"
 #include "base/state_file.h"
 #include "base/temporary_folder.h"
 #include "machine/hikaru/cabinet/network_program.h"
@@ -84,36 +83,6 @@ TEST(NetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
     EXPECT_TRUE(test.board.wants_restart());
     EXPECT_EQ(test.memory("bram")[1025], 3);
     EXPECT_EQ(test.memory("bram")[1028], 3);
-}
-
-TEST(NetworkBoard, EnvironmentChoosesForAnyGame) {
-    Game linked, alone;
-    linked.link_cabinets = 4;
-    const NetLinkSettings settings{.board = NetBoardMode::Ring, .port = 5, .next = "host", .cabinet = 2};
-    EXPECT_EQ(choose_link(settings, linked), settings);
-    EXPECT_EQ(choose_link(settings, alone).board, NetBoardMode::None);
-
-    struct Case {
-        const char *board, *port, *cabinet;
-        NetLinkSettings expected;
-    };
-    const NetLinkSettings none{.board = NetBoardMode::None, .port = 13404, .next = "", .cabinet = 0};
-    const Case cases[] = {
-        {"ring", "2000", "8", {NetBoardMode::Ring, 2000, "x", 8}},
-        {"loop", nullptr, nullptr, {NetBoardMode::Loop, 13404, "x", 0}},
-        {"loop", nullptr, "9", {NetBoardMode::Loop, 13404, "x", 0}},
-        {"none", nullptr, "01", {NetBoardMode::None, 13404, "x", 0}},
-        {"Ring", "2000", "8", none},
-        {"ring", "70000", "8", none},
-        {"ring", "", "8", none},
-    };
-    for (const auto& [board, port, cabinet, expected] : cases) {
-        const EnvironmentVariable chosen[] = {{"IVRA_NETBD", board},
-                                              {"IVRA_NETBD_PORT", port},
-                                              {"IVRA_NETBD_CABINET", cabinet},
-                                              {"IVRA_NETBD_NEXT", "x"}};
-        EXPECT_EQ(choose_link(settings, alone), expected) << board;
-    }
 }
 
 }  // namespace
