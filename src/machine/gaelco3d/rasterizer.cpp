@@ -1,7 +1,5 @@
 #include "machine/gaelco3d/rasterizer.h"
 
-#include <algorithm>
-#include <cmath>
 #include <cstdlib>
 
 namespace ivra::gaelco3d {
@@ -9,82 +7,97 @@ namespace ivra::gaelco3d {
 namespace {
 
 // Where a pixel's texel lies, in sixteenths: columns count within a row, rows within a page.
-struct Sample {
+struct Place {
     uint32_t column, row, page;
-    int32_t depth;
-    bool in_front;  // of the eye
 
     uint32_t address() const { return page | (row >> 4) * TextureRoms::row_texels | column >> 4; }
 };
 
-int32_t whole(float value) {
-    constexpr float most = 1 << 30;
-    return std::isnan(value) ? 0 : static_cast<int32_t>(std::clamp(value, -most, most));
+// Four pixels are computed at once.
+using Floats [[gnu::vector_size(16)]] = float;
+using Numbers [[gnu::vector_size(16)]] = int32_t;
+using Words [[gnu::vector_size(16)]] = uint32_t;
+
+Floats limited(Floats value) {
+    const Floats most = Floats{} + (1 << 30), none{};
+    value = value > most ? most : value < -most ? -most : value;
+    return value == value ? value : none;
+}
+Numbers towards_zero(Floats value) {
+    return __builtin_convertvector(limited(value), Numbers);
+}
+Numbers rounded_down(Floats value) {
+    value = limited(value);
+    const Numbers whole = __builtin_convertvector(value, Numbers);
+    return whole + (__builtin_convertvector(whole, Floats) > value);  // a comparison that holds is -1
 }
 
-// A line of a polygon.
-class Line {
+// What the board computes in a line of a polygon: every second pixel.
+class Samples {
 public:
-    Line(const Polygon& polygon, int32_t line)
-        : polygon_(polygon),
-          u_(polygon.u.in_line(y_of(line))),
-          v_(polygon.v.in_line(y_of(line))),
-          w_(polygon.w.in_line(y_of(line))) {}
+    Samples(const Polygon& polygon, int32_t line, Columns columns) {
+        const auto y = static_cast<float>(middle_line - line);
+        const float line_u = polygon.u.in_line(y), line_v = polygon.v.in_line(y),
+                    line_w = polygon.w.in_line(y);
+        const auto first = static_cast<float>(columns.first - middle_column);
+        Floats x = Floats{0, 2, 4, 6} + first;
+        const int32_t count = (columns.end - columns.first) / 2 + 2;
+        for (Four* four = fours_; four < fours_ + (count + 3) / 4; ++four, x += 8) {
+            four->w = polygon.w.x * x + line_w;
+            four->depth = towards_zero(polygon.z / four->w);
+            const Numbers u = rounded_down((polygon.u.x * x + line_u) / four->w * 16);
+            const Numbers v = rounded_down((polygon.v.x * x + line_v) / four->w * 16);
+            const Words address = polygon.texel + Words(v >> 4) * TextureRoms::row_texels + Words(u >> 4);
+            four->column = (address & 0xFFF) << 4 | (Words(u) & 15);
+            four->row = (address >> 12 & 0x3FF) << 4 | (Words(v) & 15);
+            four->page = address & TextureRoms::page_mask;
+        }
+    }
 
-    Sample at(int32_t column) const {
-        const auto x = static_cast<float>(column - middle_column);
-        const float w = polygon_.w.x * x + w_;
-        const auto u = static_cast<uint32_t>(whole(std::floor((polygon_.u.x * x + u_) / w * 16)));
-        const auto v = static_cast<uint32_t>(whole(std::floor((polygon_.v.x * x + v_) / w * 16)));
-        const uint32_t address = polygon_.texel + sixteenth(v) * TextureRoms::row_texels + sixteenth(u);
-        return {.column = bits(address, 0, 12) << 4 | (u & 15),
-                .row = bits(address, 12, 10) << 4 | (v & 15),
-                .page = address & TextureRoms::page_mask,
-                .depth = whole(polygon_.z / w),
-                .in_front = w > 0};
+    bool in_front(int32_t i) const { return fours_[i / 4].w[i % 4] > 0; }  // of the eye
+    int32_t depth(int32_t i) const { return fours_[i / 4].depth[i % 4]; }
+    Place place(int32_t i) const {
+        const Four& four = fours_[i / 4];
+        return {four.column[i % 4], four.row[i % 4], four.page[i % 4]};
     }
 
 private:
-    static float y_of(int32_t line) { return static_cast<float>(middle_line - line); }
-    static uint32_t sixteenth(uint32_t value) {
-        return static_cast<uint32_t>(static_cast<int32_t>(value) >> 4);
-    }
-
-    const Polygon& polygon_;
-    const float u_, v_, w_;  // in the line's middle
-};
-
-// The board computes every second pixel; the one between two of them is their mean.
-void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t number, Columns columns,
-               FrameBuffer& target) {
-    const Line line(polygon, number);
-    uint64_t* const pixels = target.line(number);
-    uint16_t* const depths = target.line_depths(number);
-    // Of two see-through neighbours one is drawn: a chequerboard over both fields.
-    const bool draws_even = !polygon.is_see_through() || number % 2 == 1;
-    const bool draws_odd = !polygon.is_see_through() || number % 2 == 0;
-    const auto put = [&](int32_t column, const Sample& sample, uint32_t address) {
-        pixels[column] = pixel_word(address, polygon.bank, sample.column & 15, sample.row & 15);
+    struct Four {
+        Floats w;
+        Numbers depth;
+        Words column, row, page;
     };
 
-    Sample next = line.at(columns.first & ~1);
-    for (int32_t column = columns.first & ~1; column < columns.end; column += 2) {
-        const Sample even = next;
-        next = line.at(column + 2);
-        uint16_t& depth = depths[column / 2];
-        if (!even.in_front || (even.depth >= 0 && even.depth >= depth)) continue;
+    Four fours_[picture_columns / 8 + 1];
+};
 
-        const Sample odd = {.column = (even.column + next.column) / 2,
-                            .row = (even.row + next.row) / 2,
-                            .page = even.page,
-                            .depth = even.depth,
-                            .in_front = true};
+void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t line, Columns columns,
+               FrameBuffer& target) {
+    uint64_t* const pixels = target.line(line);
+    uint16_t* const depths = target.line_depths(line);
+    // Of two see-through neighbours one is drawn: a chequerboard over both fields.
+    const bool draws_even = !polygon.is_see_through() || line % 2 == 1;
+    const bool draws_odd = !polygon.is_see_through() || line % 2 == 0;
+    const auto put = [&](int32_t column, const Place& place, uint32_t address) {
+        pixels[column] = pixel_word(address, polygon.bank, place.column & 15, place.row & 15);
+    };
+
+    const int32_t first = columns.first & ~1;
+    const Samples samples(polygon, line, {first, columns.end});
+    for (int32_t column = first; column < columns.end; column += 2) {
+        const int32_t i = (column - first) / 2;
+        uint16_t& depth = depths[column / 2];
+        if (!samples.in_front(i) || (samples.depth(i) >= 0 && samples.depth(i) >= depth)) continue;
+
+        // The pixel between two that the board computes is their mean.
+        const Place even = samples.place(i), next = samples.place(i + 1);
+        const Place odd = {(even.column + next.column) / 2, (even.row + next.row) / 2, even.page};
         const uint32_t even_address = even.address(), odd_address = odd.address();
         const bool has_even = column >= columns.first && !roms.is_transparent(even_address);
         const bool has_odd = column + 1 < columns.end && !roms.is_transparent(odd_address);
         if (has_even && draws_even) put(column, even, even_address);
         if (has_odd && draws_odd) put(column + 1, odd, odd_address);
-        if (has_even && has_odd) depth = static_cast<uint16_t>(std::abs(even.depth));
+        if (has_even && has_odd) depth = static_cast<uint16_t>(std::abs(samples.depth(i)));
     }
 }
 
