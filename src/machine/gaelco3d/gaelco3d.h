@@ -34,6 +34,7 @@
 #include "machine/gaelco3d/main_processor.h"
 #include "machine/gaelco3d/ram.h"
 #include "machine/gaelco3d/rom_images.h"
+#include "machine/gaelco3d/seat.h"
 #include "machine/gaelco3d/sound_board.h"
 #include "machine/gaelco3d/video.h"
 #include "machine/gaelco3d/wheel_motor.h"
@@ -88,6 +89,8 @@ public:
     // "kept" is the EEPROM, "calibration" what a driving game has learned of its controls.
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
+    // Tells the game in its EEPROM which of the linked cabinets it runs on.
+    void write_seat(const NetLinkSettings& link) { gaelco3d::write_seat(main_.eeprom.bytes, game_, link); }
 
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;

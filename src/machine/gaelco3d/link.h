@@ -1,12 +1,23 @@
-// The serial port to other cabinets: a byte for an interrupt, and a line that all of them can hold low.
+// The serial port to other cabinets: a byte for an interrupt, and a line that each of them can hold low.
+//
+// Between cabinets go words. Who is not the first one of a ring passes on what comes from others:
+//
+//   bits 12-15  the sender's number
+//   bit 10      a frame has ended; its number is in bits 0 to 7. It only keeps the cabinets together
+//   bit 9       the sender's line. While it is low, what it sends waits for the word that raises it
+//   bit 8       a byte, in bits 0 to 7
 //
 // The board asks for interrupt() again after each call.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <cstdint>
+#include <memory>
 
 #include "library/game.h"
 #include "machine/board.h"
+#include "machine/link/gaelco_link.h"
 #include "options/known_settings.h"
 
 namespace ivra::gaelco3d {
@@ -19,20 +30,52 @@ public:
     uint8_t read_status();  // bit 0: no byte waits. Bit 1: nobody holds the line low
     uint8_t read_data();
     void write_data(uint8_t value);
-    void set_loopback(bool on);
+    void set_loopback(bool on) { loops_back_ = on; }
     void hold_line_low(bool on);
-    bool interrupt() const;
+    bool interrupt() const { return interrupt_; }
 
     // --- A frame
-    void begin_frame();  // waits for a linked cabinet that is behind
-    void begin_slice();
+    void begin_frame();  // waits for a linked cabinet that is behind, but no longer than two seconds
+    void begin_slice() { deliver(); }
     void end_frame(uint32_t frame_count);
     LinkStatus status() const;
 
     template <class Visitor>
     void visit_state(Visitor& v) {  // 8 bytes
-        v.gap(8);
+        v(no_byte_waits_, interrupt_, loops_back_, own_line_, all_lines_, received_, sent_, status_seen_);
     }
+    void state_loaded();  // what was under way is lost
+
+private:
+    static constexpr unsigned most_cabinets = 16;
+
+    void take_words();
+    void take_word(uint16_t word);
+    void deliver();
+    void send(uint16_t word);
+
+    std::unique_ptr<GaelcoLink> cable_;  // none: the cabinet stands alone
+    bool cable_failed_ = false;
+    unsigned number_ = 0;
+
+    bool interrupt_ = false;
+    bool no_byte_waits_ = true;
+    bool status_seen_ = true;  // since the last byte was read; only then comes the next one
+    bool loops_back_ = false;
+    bool own_line_ = true, all_lines_ = true;
+    uint8_t received_ = 0, sent_ = 0;
+
+    // What is not in a state.
+    struct UnderWay {
+        bool has_written = false;  // the program has; nothing is kept for it before
+        std::array<bool, most_cabinets> low_lines{};
+        std::array<LinkWords, most_cabinets> unfinished;  // by sender, while its line is low
+        LinkWords received;
+
+        bool neighbour_runs = false;
+        int frames_ahead = 0;  // of the neighbour
+    };
+    UnderWay under_way_;
 };
 
 }  // namespace ivra::gaelco3d

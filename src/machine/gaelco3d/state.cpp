@@ -133,6 +133,7 @@ bool Gaelco3d::load_state(StateFile& file, ScreenPictures*) {
     if (!file.restore(list)) return false;
     wheel_.reset();
     sound_.state_loaded();
+    link_.state_loaded();
     main_.state_loaded();
     widescreen_.state_loaded(geometry_.core);
     video_.state_loaded();

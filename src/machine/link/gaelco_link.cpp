@@ -32,18 +32,18 @@ void GaelcoLink::send_word(uint16_t word) {
 
 void GaelcoLink::arrive(NetFrame frame) {
     const std::lock_guard hold(lock_);
-    for (size_t i = 0; i + 1 < frame.bytes.size(); i += 2) {
-        if (words_.size() == most_words) words_.pop_front();
-        words_.push_back(load_le<uint16_t>(&frame.bytes[i]));
-    }
+    for (size_t i = 0; i + 1 < frame.bytes.size(); i += 2) words_.add(load_le<uint16_t>(&frame.bytes[i]));
+    arrived_.notify_one();
 }
 
 std::optional<uint16_t> GaelcoLink::take_word() {
     const std::lock_guard hold(lock_);
-    if (words_.empty()) return {};
-    const uint16_t word = words_.front();
-    words_.pop_front();
-    return word;
+    return words_.take();
+}
+
+bool GaelcoLink::wait_for_word(Clock::time_point end) {
+    std::unique_lock hold(lock_);
+    return arrived_.wait_until(hold, end, [this] { return !words_.empty(); });
 }
 
 void GaelcoLink::drop_words() {

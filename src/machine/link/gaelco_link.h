@@ -1,6 +1,8 @@
 // The link of Gaelco's boards: 16-bit words go to the next cabinet and come from the previous one.
 #pragma once
 
+#include <chrono>
+#include <condition_variable>
 #include <cstdint>
 #include <deque>
 #include <memory>
@@ -14,24 +16,50 @@
 
 namespace ivra {
 
+// Words that wait to be taken. When there are too many, the newest stay.
+class LinkWords {
+public:
+    static constexpr size_t most = 4096;
+
+    void add(uint16_t word) {
+        if (words_.size() == most) words_.pop_front();
+        words_.push_back(word);
+    }
+    std::optional<uint16_t> take() {
+        if (words_.empty()) return {};
+        const uint16_t word = words_.front();
+        words_.pop_front();
+        return word;
+    }
+    bool empty() const { return words_.empty(); }
+    void clear() { words_.clear(); }
+
+private:
+    std::deque<uint16_t> words_;
+};
+
 class GaelcoLink : private NetArrivals {
 public:
+    using Clock = std::chrono::steady_clock;
+
     // None, after an error line, when the settings name no cabinet or the port is taken.
     static std::unique_ptr<GaelcoLink> open(const Game& game, const NetLinkSettings& settings);
 
     void send_word(uint16_t word);  // lost while the next cabinet is not there
     std::optional<uint16_t> take_word();
+    bool wait_for_word(Clock::time_point end);  // false when none has come until then
     void drop_words();
     LinkStatus status() const;
 
 private:
-    static constexpr size_t most_words = 4096;  // of which the newest stay
-
     GaelcoLink() = default;
+    // What a cabinet sent before it was started anew would go round for ever if it now has another number.
+    void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 
     std::mutex lock_;  // guards the words
-    std::deque<uint16_t> words_;
+    std::condition_variable arrived_;
+    LinkWords words_;
     std::unique_ptr<NetCable> cable_;  // ends before all else
 };
 

@@ -63,8 +63,8 @@ void PreviousCabinet::greet() {
         if (!hello) return !is_there || caller.messages.are_wrong() || Clock::now() > caller.hello_due;
         if (is_welcome(*hello)) {
             cabinet_ = std::move(caller);
-            connected_ = true;
             arrivals_.begin_connection();
+            connected_ = true;
             std::printf("network board: the previous cabinet is linked\n");
         }
         return true;
