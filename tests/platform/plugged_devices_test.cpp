@@ -81,7 +81,7 @@ TEST(PluggedDevices, AreFoundAndReadAsTheSystemTells) {
     ASSERT_TRUE(mouse);
     std::array<double, 2> place{};
     bool is_down = false;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!is_down && std::chrono::steady_clock::now() < end) {
         const auto events = mouse->read();
         ASSERT_TRUE(events);

@@ -1,4 +1,5 @@
-// A display for tests that open windows: the one that is there, or an Xvfb of this program's own.
+// A display for tests that open windows: an Xvfb of this program's own, which is as large as they need. Where
+// there is no Xvfb, the developer's display serves.
 #pragma once
 
 #include <spawn.h>
@@ -27,7 +28,7 @@ public:
 
 private:
     XDisplay() {
-        if (!std::getenv("DISPLAY")) start_xvfb();
+        start_xvfb();
         name_ = std::getenv("DISPLAY");
     }
     ~XDisplay() {

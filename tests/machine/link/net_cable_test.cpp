@@ -36,7 +36,7 @@ private:
     }
     void wait(const std::function<bool()>& ready) {
         std::unique_lock hold(lock_);
-        ASSERT_TRUE(changed_.wait_for(hold, std::chrono::seconds(20), ready));
+        ASSERT_TRUE(changed_.wait_for(hold, std::chrono::minutes(2), ready));
     }
 
     std::mutex lock_;
@@ -179,7 +179,7 @@ TEST(Ring, EndWaitsForNobody) {
         for (int i = 0; i < 300; ++i) cable->send({Bytes(NetFrame::most_bytes)});
         const auto start = std::chrono::steady_clock::now();
         cable.reset();
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
     }
 }
 

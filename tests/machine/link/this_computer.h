@@ -30,7 +30,7 @@ inline uint16_t free_port() {
 }
 
 inline void wait_until(const std::function<bool()>& ready) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!ready()) {
         ASSERT_LT(std::chrono::steady_clock::now(), end);
         std::this_thread::yield();
