@@ -38,6 +38,7 @@ ivra_packages(glew glew gl)
 ivra_packages(png libpng)
 ivra_packages(udev libudev)
 ivra_packages(fontconfig fontconfig)
+ivra_packages(x11 x11)
 ivra_packages(gtest gtest_main gmock)
 ivra_built(sevenzip)
 

@@ -83,7 +83,7 @@ std::unique_ptr<AudioOutput> open_sound(RunOptions options, const Game& game, co
 }
 
 RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board& board, KeptMemories& kept) {
-    Controls controls(host.keyboard, game, host.settings);
+    Controls controls(host.keyboard, host.gamepads, game, host.settings);
     const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
     const auto change_setting = [&](std::string_view key, const std::optional<std::string>& value) {
         host.settings.put(host.settings_file, "players." + game.name, key, value);

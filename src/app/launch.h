@@ -5,6 +5,7 @@
 
 #include "app/kept_memories.h"
 #include "base/settings.h"
+#include "host/input/gamepad_system.h"
 #include "host/input/keyboard.h"
 #include "host/run/game_run.h"
 #include "host/screen/display.h"
@@ -21,6 +22,7 @@ struct Host {
     const std::string settings_file;  // empty: changed settings last until the program ends
     Display& display;
     Keyboard& keyboard;
+    GamepadSystem& gamepads;
 };
 
 // NotStarted comes after error lines that say why.

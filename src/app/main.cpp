@@ -86,8 +86,9 @@ int main(int count, char** arguments) {
     const std::unique_ptr<Display> display = make_display(options);
     if (!display) return 1;
     Keyboard keyboard;
+    GamepadSystem gamepads;
     try {
-        return run_games({games, settings, settings_file, *display, keyboard}, options);
+        return run_games({games, settings, settings_file, *display, keyboard, gamepads}, options);
     } catch (const RendererFailed&) {
         std::abort();  // while there is a display: it could not end what it draws
     }

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "base/log.h"
 #include "base/text.h"
 #include "options/bindings.h"
 
@@ -188,6 +189,18 @@ std::optional<Hotkey> Hotkeys::assign(Hotkey hotkey, size_t which, HotkeyKey key
     }
     (*this)[hotkey].keys[which] = key;
     return taken_from;
+}
+
+void Hotkeys::leave_to_game(const std::set<uint32_t>& game_keys) {
+    for (size_t i = 0; i < slots.size(); ++i) {
+        if (is_cabinet_button(static_cast<Hotkey>(i))) continue;
+        for (HotkeyKey& key : slots[i].keys) {
+            if (key.modifiers != 0 || !game_keys.contains(key.key)) continue;
+            log_once_printf(stdout, "hotkeys: %s plays this game, so it is not for \"%s\"\n",
+                            key_name(key.key).c_str(), hotkey_table[i].label);
+            key = {};
+        }
+    }
 }
 
 void Hotkeys::replace(Hotkey hotkey, const HotkeySlot& slot) {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "base/settings.h"
@@ -70,6 +71,9 @@ public:
 
     // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
+
+    // A key that plays the game is no hotkey, unless a modifier goes with it. One line tells of each.
+    void leave_to_game(const std::set<uint32_t>& game_keys);
 
     // Another button to hold pad hotkeys with. Those that stood at their defaults follow it, the player's own
     // stay where they do not need that button.

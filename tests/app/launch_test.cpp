@@ -24,7 +24,8 @@ protected:
         ASSERT_TRUE(display);
         display->attach({"Small", std::make_unique<TestPicture>(screen_), 0});
         Keyboard keyboard;
-        run_board({games, settings, "", *display, keyboard}, options, {}, board, kept);
+        GamepadSystem gamepads;
+        run_board({games, settings, "", *display, keyboard, gamepads}, options, {}, board, kept);
     }
 
     TestPicture::Calls screen_;

@@ -20,6 +20,8 @@ void add(std::vector<uint32_t>& buttons, uint32_t button) {
 void Buttons::button_event(uint32_t button, bool down) {
     if (has(ignored_, button)) {
         if (!down) std::erase(ignored_, button);
+    } else if (down && ignores_presses_ && !has(held_, button)) {
+        ignored_.push_back(button);
     } else if (down) {
         if (!has(held_, button)) {
             held_.push_back(button);

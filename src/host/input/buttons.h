@@ -14,6 +14,9 @@ public:
     bool is_down(uint32_t button) const;  // at this moment, ignored or not
     void end_frame();                     // the frame's controls were read
 
+    // While another window is active, what is pressed does nothing until it was let go. What was held stays.
+    void ignore_presses(bool ignored) { ignores_presses_ = ignored; }
+
     // What is down now does nothing until it was let go, as after a menu that it steered.
     void ignore_held();
 
@@ -24,6 +27,7 @@ private:
     Numbers pressed_;   // in this frame
     Numbers released_;  // after they were pressed in this frame
     Numbers ignored_;
+    bool ignores_presses_ = false;
 };
 
 }  // namespace ivra

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL_mouse.h>
 #include <SDL3/SDL_timer.h>
+#include <SDL3/SDL_video.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -10,11 +11,6 @@
 namespace ivra {
 
 namespace {
-
-constexpr std::pair<uint32_t, uint16_t> modifier_keys[] = {
-    {SDLK_LCTRL, SDL_KMOD_LCTRL}, {SDLK_RCTRL, SDL_KMOD_RCTRL},   {SDLK_LALT, SDL_KMOD_LALT},
-    {SDLK_RALT, SDL_KMOD_RALT},   {SDLK_LSHIFT, SDL_KMOD_LSHIFT}, {SDLK_RSHIFT, SDL_KMOD_RSHIFT},
-    {SDLK_LGUI, SDL_KMOD_LGUI},   {SDLK_RGUI, SDL_KMOD_RGUI}};
 
 PlayerSettings settings_of(const Settings& settings, const Game& game) {
     if (!controllers_are_wanted()) return {};
@@ -43,22 +39,30 @@ double turning(const PlayerSettings& settings) {
     return rotation > 0 ? std::max(cabinet_rotation / rotation, 1.0) : 1;
 }
 
+bool is_another_window_active() {
+    int windows = 0;
+    SDL_free(SDL_GetWindows(&windows));
+    return windows > 0 && !SDL_GetKeyboardFocus();
+}
+
 }  // namespace
 
-Controls::Controls(Keyboard& keyboard, const Game& game, const Settings& settings, OpenWheelMotor open_motor)
+Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game, const Settings& settings,
+                   OpenWheelMotor open_motor)
     : keyboard_(keyboard),
       game_(game),
       settings_(settings),
       player_settings_(settings_of(settings, game)),
       hotkeys_(Hotkeys::load(settings, true)),
       hides_cursor_(player_settings_.hide_cursor),
-      devices_(player_settings_, PadTunings(settings), has_control(game, ControlRole::Steer),
+      devices_(gamepads, player_settings_, PadTunings(settings), has_control(game, ControlRole::Steer),
                std::move(open_motor)),
       pointers_(game, {player_settings_.devices[0].gun, player_settings_.devices[1].gun},
                 output_routes(settings, game)),
       forces_(game) {
     load_bindings();
     show_or_hide_cursor();
+    devices_.set_away(is_another_window_active());
     ignore_held();
     if (player_settings_.vibration) tell_what_shakes(game);
     // Looking for them tells the player their names, for the settings.
@@ -93,6 +97,7 @@ void Controls::load_bindings() {
             is_steering_inverted_ = control.low == ControlLow::Right;
         }
     }
+    hotkeys_.leave_to_game(game_keys_);
     panel_.emplace(std::move(table), turning(player_settings_));
 }
 
@@ -101,12 +106,18 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
         case SDL_EVENT_KEY_UP: return handle_key(event.key);
-        case SDL_EVENT_WINDOW_FOCUS_GAINED: ignores_held_ = true; return {};
+        case SDL_EVENT_WINDOW_FOCUS_LOST: devices_.set_away(true); return {};
+        case SDL_EVENT_WINDOW_FOCUS_GAINED:
+            devices_.set_away(false);
+            earlier_keys_.window_is_active(event.window.windowID);
+            ignores_held_ = true;
+            return {};
         default: return devices_.handle_event(event, hotkeys_);
     }
 }
 
 std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key) {
+    if (earlier_keys_.take(key)) return {};
     const auto pressed = down_keys_.find(key.scancode);
     const bool is_known = key.scancode != SDL_SCANCODE_UNKNOWN && pressed != down_keys_.end();
     keyboard_.button_event(is_known ? pressed->second : key.key, key.down);
@@ -115,7 +126,7 @@ std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key) {
     down_keys_.emplace(key.scancode, key.key);
 
     // Whoever fires with Ctrl and steers with R does not want to reset the game.
-    uint16_t modifiers = key.mod;
+    uint16_t modifiers = key.mod & ~earlier_keys_.modifiers();
     for (const auto& [modifier, bit] : modifier_keys) {
         if (game_keys_.contains(key.key) && game_keys_.contains(modifier)) modifiers &= ~bit;
     }
@@ -144,6 +155,7 @@ CabinetInputs Controls::inputs() {
 
 void Controls::end_frame() {
     keyboard_.end_frame();
+    earlier_keys_.look_at_releases();
     devices_.end_frame();
     pointers_.end_frame();
 }

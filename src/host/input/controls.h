@@ -1,7 +1,7 @@
 // The player's side of a game's cabinet. What is done with keys, pads, joysticks, wheels, mice and light guns
 // becomes the controls of the machine's next frame; what the machine does comes back as force and rumble.
 //
-//     Controls controls(keyboard, game, settings);
+//     Controls controls(keyboard, gamepads, game, settings);
 //     while (...) {
 //         while (SDL_PollEvent(&event)) {
 //             if (const auto hotkey = controls.handle_event(event)) ...
@@ -27,6 +27,7 @@
 #include "host/input/cabinet_forces.h"
 #include "host/input/cabinet_panel.h"
 #include "host/input/devices.h"
+#include "host/input/earlier_keys.h"
 #include "host/input/keyboard.h"
 #include "host/input/picture_geometry.h"
 #include "host/input/pointers.h"
@@ -42,7 +43,7 @@ namespace ivra {
 class Controls {
 public:
     // What is held already counts only after it was let go.
-    Controls(Keyboard& keyboard, const Game& game, const Settings& settings,
+    Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game, const Settings& settings,
              OpenWheelMotor open_motor = open_wheel_motor);
     ~Controls();
     Controls(const Controls&) = delete;
@@ -99,7 +100,8 @@ private:
     bool mouse_plays_ = false;                    // by player 1's bindings
     std::set<uint32_t> game_keys_;                // that play the game
     std::map<SDL_Scancode, uint32_t> down_keys_;  // as they were pressed: the layout may change
-    bool ignores_held_ = false;                   // from the next frame on
+    EarlierKeys earlier_keys_;
+    bool ignores_held_ = false;  // from the next frame on
 
     Devices devices_;
     Pointers pointers_;

@@ -6,6 +6,16 @@
 
 namespace ivra {
 
+std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
+    // The system numbers them: "event9" comes before "event10".
+    std::ranges::stable_sort(devices, {}, [](const PluggedDevice& device) {
+        return std::pair(device.path.size(), std::string_view(device.path));
+    });
+    std::vector<uint32_t> ids;
+    for (const PluggedDevice& device : devices) ids.push_back(device.id);
+    return ids;
+}
+
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,
                          const PlayerIds& current) {
     using Fits = std::function<bool(const PluggedDevice&, const WantedDevice&, uint32_t current)>;

@@ -26,6 +26,9 @@ struct WantedDevice {
 using PlayerIds = std::array<uint32_t, 2>;
 using PlayerWishes = std::array<WantedDevice, 2>;
 
+// Their numbers. SDL lists what was plugged in again after all others; the ports stay as they are.
+std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
+
 // Each player gets the device they chose, or keeps theirs, or takes the next free one. `current`: what they
 // had.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,

@@ -1,15 +1,10 @@
 #include "host/input/devices.h"
 
-#include <SDL3/SDL_error.h>
-#include <SDL3/SDL_hints.h>
-#include <SDL3/SDL_init.h>
 #include <SDL3/SDL_stdinc.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <utility>
-
-#include "base/environment.h"
 
 namespace ivra {
 
@@ -29,10 +24,12 @@ void give(PlayerWishes& wishes, size_t player, const WantedDevice& device) {
     wishes[player] = device;
 }
 
-std::vector<SDL_JoystickID> device_ids(SDL_JoystickID* (*list)(int*)) {
+std::vector<uint32_t> device_ids(SDL_JoystickID* (*list)(int*)) {
     int count = 0;
     const std::unique_ptr<SDL_JoystickID, decltype(&SDL_free)> ids(list(&count), SDL_free);
-    return ids ? std::vector(ids.get(), ids.get() + count) : std::vector<SDL_JoystickID>();
+    std::vector<PluggedDevice> devices;
+    for (int i = 0; ids && i < count; ++i) devices.push_back(plugged_device(ids.get()[i], nullptr));
+    return in_order_of_ports(devices);
 }
 
 void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
@@ -41,24 +38,12 @@ void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
 
 }  // namespace
 
-bool controllers_are_wanted() {
-    return env_text("IVRA_CONTROLLERS") != "none";
-}
-
-GamepadSystem::GamepadSystem() {
-    if (!controllers_are_wanted()) return;
-    SDL_SetHint("SDL_JOYSTICK_HIDAPI_LG4FF", "0");  // else SDL drives these wheels itself, without force
-    runs_ = SDL_InitSubSystem(SDL_INIT_GAMEPAD);
-    if (!runs_) std::fprintf(stderr, "ERROR: no gamepads: %s\n", SDL_GetError());
-}
-
-GamepadSystem::~GamepadSystem() {
-    if (runs_) SDL_QuitSubSystem(SDL_INIT_GAMEPAD);
-}
-
-Devices::Devices(const PlayerSettings& settings, PadTunings tunings, bool is_steered,
+Devices::Devices(GamepadSystem& system, const PlayerSettings& settings, PadTunings tunings, bool is_steered,
                  OpenWheelMotor open_motor)
-    : tunings_(std::move(tunings)), is_steered_(is_steered), open_motor_(std::move(open_motor)) {
+    : system_(system),
+      tunings_(std::move(tunings)),
+      is_steered_(is_steered),
+      open_motor_(std::move(open_motor)) {
     for (size_t player = 0; player < settings.devices.size(); ++player) {
         const ChosenDevices& chosen = settings.devices[player];
         pad_wishes_[player] = {.guid = chosen.pad, .path = chosen.pad_path};
@@ -66,11 +51,18 @@ Devices::Devices(const PlayerSettings& settings, PadTunings tunings, bool is_ste
     }
     for (const SDL_JoystickID id : device_ids(SDL_GetGamepads)) add_pad(id);
     for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
+    choose_pads();
+    choose_joysticks();
+    for (const auto& pad : pads_) tell_if_waiting(*pad);
 }
 
 std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkeys& hotkeys) {
     switch (event.type) {
-        case SDL_EVENT_GAMEPAD_ADDED: add_pad(event.gdevice.which); break;
+        case SDL_EVENT_GAMEPAD_ADDED:
+            if (!add_pad(event.gdevice.which)) break;
+            choose_pads();
+            tell_if_waiting(*pads_.back());
+            break;
         case SDL_EVENT_GAMEPAD_REMOVED:
             if (remove("pad", pads_, event.gdevice.which)) choose_pads();
             break;
@@ -84,7 +76,9 @@ std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkey
                 return pad->button_event(event.gbutton.button, event.gbutton.down, hotkeys);
             break;
 
-        case SDL_EVENT_JOYSTICK_ADDED: add_joystick(event.jdevice.which); break;
+        case SDL_EVENT_JOYSTICK_ADDED:
+            if (add_joystick(event.jdevice.which)) choose_joysticks();
+            break;
         case SDL_EVENT_JOYSTICK_REMOVED:
             if (remove("joystick", joysticks_, event.jdevice.which)) choose_joysticks();
             break;
@@ -116,22 +110,32 @@ void Devices::ignore_held() {
     for (const auto& joystick : joysticks_) joystick->ignore_held();
 }
 
-void Devices::add_pad(SDL_JoystickID id) {
-    if (find(pads_, id)) return;
-    auto pad = Pad::open(id, tunings_);
-    if (!pad) return;
-    pads_.push_back(std::move(pad));
-    choose_pads();
-    if (!std::ranges::count(pad_ids_, id))
-        std::printf("pad: '%s' waits, both players have one\n", pads_.back()->device().name.c_str());
+void Devices::set_away(bool away) {
+    is_away_ = away;
+    for (const auto& pad : pads_) pad->set_away(away);
+    for (const auto& joystick : joysticks_) joystick->set_away(away);
 }
 
-void Devices::add_joystick(SDL_JoystickID id) {
-    if (SDL_IsGamepad(id) || find(joysticks_, id)) return;
-    auto joystick = Joystick::open(id, open_motor_);
-    if (!joystick) return;
+bool Devices::add_pad(SDL_JoystickID id) {
+    auto pad = find(pads_, id) ? nullptr : Pad::open(id, tunings_);
+    if (!pad) return false;
+    pad->set_away(is_away_);
+    pads_.push_back(std::move(pad));
+    return true;
+}
+
+bool Devices::add_joystick(SDL_JoystickID id) {
+    if (SDL_IsGamepad(id) || find(joysticks_, id)) return false;
+    auto joystick = Joystick::open(id, system_.axis_rests[id], open_motor_);
+    if (!joystick) return false;
+    joystick->set_away(is_away_);
     joysticks_.push_back(std::move(joystick));
-    choose_joysticks();
+    return true;
+}
+
+void Devices::tell_if_waiting(const Pad& pad) const {
+    if (!std::ranges::count(pad_ids_, pad.device().id))
+        std::printf("pad: '%s' waits, both players have one\n", pad.device().name.c_str());
 }
 
 template <class Device>
@@ -146,8 +150,8 @@ bool Devices::remove(const char* kind, std::vector<std::unique_ptr<Device>>& dev
 void Devices::choose_pads() {
     std::vector<PluggedDevice> plugged;
     for (const auto& pad : pads_) plugged.push_back(pad->device());
-    const PlayerIds before =
-        std::exchange(pad_ids_, choose_devices(plugged, resolved(pad_wishes_), pad_ids_));
+    system_.pads = choose_devices(plugged, resolved(pad_wishes_), system_.pads);
+    const PlayerIds before = std::exchange(pad_ids_, system_.pads);
     for (size_t player = 0; player < before.size(); ++player) {
         const Pad* const own = pad(player);
         if (own && pad_ids_[player] != before[player]) tell_choice("pad", own->device(), player);
@@ -160,13 +164,13 @@ void Devices::choose_joysticks() {
     for (const auto& joystick : joysticks_)
         (joystick->is_wheel() ? wheels : others).push_back(joystick->device());
     const PlayerWishes wishes = resolved(joystick_wishes_);
-    const PlayerIds before =
-        std::exchange(joystick_ids_, is_steered_ ? choose_wheels(wheels, others, wishes, joystick_ids_)
-                                                 : choose_devices(others, wishes, joystick_ids_));
+    PlayerIds& own = system_.joysticks;
+    own = is_steered_ ? choose_wheels(wheels, others, wishes, own) : choose_devices(others, wishes, own);
+    const PlayerIds before = std::exchange(joystick_ids_, own);
     for (size_t player = 0; player < before.size(); ++player) {
         if (joystick_ids_[player] == before[player]) continue;
         if (Joystick* const lost = find(joysticks_, before[player])) lost->let_go();
-        if (const Joystick* const own = joystick(player)) tell_choice("joystick", own->device(), player);
+        if (const Joystick* const found = joystick(player)) tell_choice("joystick", found->device(), player);
     }
 }
 

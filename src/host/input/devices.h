@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "host/input/device_choice.h"
+#include "host/input/gamepad_system.h"
 #include "host/input/joystick.h"
 #include "host/input/pad.h"
 #include "host/input/wheel_force.h"
@@ -19,30 +20,17 @@
 
 namespace ivra {
 
-// False when the player plays with the keyboard alone.
-bool controllers_are_wanted();
-
-// SDL looks for pads and joysticks as long as this lives.
-class GamepadSystem {
-public:
-    GamepadSystem();
-    ~GamepadSystem();
-    GamepadSystem(const GamepadSystem&) = delete;
-    GamepadSystem& operator=(const GamepadSystem&) = delete;
-
-private:
-    bool runs_ = false;
-};
-
 class Devices {
 public:
     // Only a game that is steered gives wheels to its players, and before all other joysticks.
-    Devices(const PlayerSettings& settings, PadTunings tunings, bool is_steered, OpenWheelMotor open_motor);
+    Devices(GamepadSystem& system, const PlayerSettings& settings, PadTunings tunings, bool is_steered,
+            OpenWheelMotor open_motor);
 
     // The hotkey that a pad asks for so.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
     void end_frame();
     void ignore_held();
+    void set_away(bool away);  // while another window is active, they can only be let go
 
     // A player's own; null: none.
     Pad* pad(size_t player) const { return find(pads_, pad_ids_[player]); }
@@ -63,15 +51,16 @@ private:
         }
         return nullptr;
     }
-    void add_pad(SDL_JoystickID id);
-    void add_joystick(SDL_JoystickID id);
-    // False when it was none of these.
+    // These are false when nothing changed.
+    bool add_pad(SDL_JoystickID id);
+    bool add_joystick(SDL_JoystickID id);
     template <class Device>
     static bool remove(const char* kind, std::vector<std::unique_ptr<Device>>& devices, SDL_JoystickID id);
     void choose_pads();
     void choose_joysticks();
+    void tell_if_waiting(const Pad& pad) const;
 
-    const GamepadSystem system_;  // goes after its devices
+    GamepadSystem& system_;
     const PadTunings tunings_;
     const bool is_steered_;
     const OpenWheelMotor open_motor_;
@@ -82,6 +71,7 @@ private:
     PlayerIds joystick_ids_{};
     PlayerWishes pad_wishes_;
     PlayerWishes joystick_wishes_;
+    bool is_away_ = false;
 };
 
 }  // namespace ivra

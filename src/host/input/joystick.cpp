@@ -18,8 +18,10 @@ constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::
                                                           {SDL_HAT_DOWN, Binding::Part::HatDown},
                                                           {SDL_HAT_LEFT, Binding::Part::HatLeft}};
 
-// A known wheel tells where its pedals rest. Of others the first move tells, which is wrong when somebody
-// stands on the pedal.
+constexpr int half_pushed = 0x3fff;
+constexpr int off_middle = 0x1000;  // as far a stick may stand that nobody touches
+
+// A known wheel tells where its pedals rest.
 std::optional<int16_t> known_rest(const WheelParts& parts, size_t axis) {
     for (const auto& part : parts) {
         if (!part || part->number != axis) continue;
@@ -38,25 +40,26 @@ PluggedDevice plugged_device(SDL_JoystickID id, const char* name) {
     return {id, guid, path ? path : "", device_name(name)};
 }
 
-std::unique_ptr<Joystick> Joystick::open(SDL_JoystickID id, OpenWheelMotor open_motor) {
+std::unique_ptr<Joystick> Joystick::open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor) {
     SDL_Joystick* const handle = SDL_OpenJoystick(id);
     if (!handle) {
         std::fprintf(stderr, "ERROR: joystick %u: %s\n", id, SDL_GetError());
         return {};
     }
     PluggedDevice device = plugged_device(id, SDL_GetJoystickName(handle));
-    return std::unique_ptr<Joystick>(new Joystick(handle, std::move(device), std::move(open_motor)));
+    return std::unique_ptr<Joystick>(new Joystick(handle, std::move(device), rests, std::move(open_motor)));
 }
 
-Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, OpenWheelMotor open_motor)
-    : handle_(handle), device_(std::move(device)), open_motor_(std::move(open_motor)) {
+Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor)
+    : handle_(handle), device_(std::move(device)), rests_(rests), open_motor_(std::move(open_motor)) {
     const int axes = std::max(SDL_GetNumJoystickAxes(handle), 0);
     const int buttons = std::max(SDL_GetNumJoystickButtons(handle), 0);
     const int hats = std::max(SDL_GetNumJoystickHats(handle), 0);
     state_.guid = device_.guid;
     state_.wheel_parts = known_wheel_parts(SDL_GetJoystickVendor(handle), SDL_GetJoystickProduct(handle));
     state_.axes.resize(axes);
-    for (int axis = 0; axis < axes; ++axis) axes_at_open_.push_back(SDL_GetJoystickAxis(handle, axis));
+    rests_.resize(axes);
+    for (int axis = 0; axis < axes; ++axis) axes_.push_back(SDL_GetJoystickAxis(handle, axis));
     for (int button = 0; button < buttons; ++button)
         button_event(static_cast<uint8_t>(button), SDL_GetJoystickButton(handle, button));
     for (int hat = 0; hat < hats; ++hat)
@@ -69,10 +72,30 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, OpenWheelMotor op
 void Joystick::axis_event(uint8_t axis, int16_t value) {
     if (axis >= state_.axes.size()) return;
     auto& known = state_.axes[axis];
-    if (known)
-        known->value = value;
-    else if (value != axes_at_open_[axis])  // SDL tells first what it found
-        known = {value, known_rest(state_.wheel_parts, axis).value_or(value)};
+    if (!known && value == axes_[axis]) return;  // SDL tells first what it found
+    if (!rests_[axis]) rests_[axis] = rest_of(axis, value);
+    if (!known) known = {*rests_[axis], *rests_[axis]};
+    known->value = is_away_ ? towards_rest(known->value, known->rest, value) : value;
+    axes_[axis] = value;
+}
+
+// Of an unknown device the first value that it sends tells, which is wrong when somebody stands on the pedal.
+int16_t Joystick::rest_of(uint8_t axis, int16_t first_value) const {
+    if (const auto rest = known_rest(state_.wheel_parts, axis)) return *rest;
+    if (first_value > half_pushed) return 0x7fff;
+    if (first_value < -half_pushed) return -0x8000;
+    for (const int16_t middle : {first_value, axes_[axis]}) {
+        if (std::abs(middle) <= off_middle) return middle;
+    }
+    return -0x8000;  // a pedal that is half down: its binding tells which way it goes
+}
+
+void Joystick::set_away(bool away) {
+    is_away_ = away;
+    state_.buttons.ignore_presses(away);
+    for (size_t axis = 0; !away && axis < axes_.size(); ++axis) {
+        if (auto& known = state_.axes[axis]) known->value = axes_[axis];
+    }
 }
 
 void Joystick::button_event(uint8_t button, bool down) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "host/input/device_choice.h"
+#include "host/input/gamepad_system.h"
 #include "host/input/player_devices.h"
 #include "host/input/wheel_force.h"
 
@@ -20,8 +21,8 @@ PluggedDevice plugged_device(SDL_JoystickID id, const char* name);
 
 class Joystick {
 public:
-    // None, after an error line, when it does not open.
-    static std::unique_ptr<Joystick> open(SDL_JoystickID id, OpenWheelMotor open_motor);
+    // None, after an error line, when it does not open. It adds to `rests`.
+    static std::unique_ptr<Joystick> open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor);
 
     const PluggedDevice& device() const { return device_; }
     const JoystickState& state() const { return state_; }
@@ -32,6 +33,7 @@ public:
     void hat_event(uint8_t hat, uint8_t value);
     void end_frame() { state_.buttons.end_frame(); }
     void ignore_held() { state_.buttons.ignore_held(); }
+    void set_away(bool away);  // while another window is active, it can only be let go
 
     void turn(double force);  // -1 to 1, to the right or to the left
     void rest() {
@@ -44,12 +46,15 @@ private:
         void operator()(SDL_Joystick* joystick) const { SDL_CloseJoystick(joystick); }
     };
 
-    Joystick(SDL_Joystick* handle, PluggedDevice device, OpenWheelMotor open_motor);
+    Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
+    int16_t rest_of(uint8_t axis, int16_t first_value) const;
 
     const std::unique_ptr<SDL_Joystick, Close> handle_;
     const PluggedDevice device_;
     JoystickState state_;
-    std::vector<int16_t> axes_at_open_;
+    std::vector<int16_t> axes_;  // as SDL told them last
+    AxisRests& rests_;
+    bool is_away_ = false;
 
     const OpenWheelMotor open_motor_;
     std::optional<WheelForce> force_;  // goes before its joystick is closed

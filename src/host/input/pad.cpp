@@ -62,11 +62,11 @@ Pad::Pad(SDL_Gamepad* handle, PluggedDevice device, const PadTuning& tuning)
 }
 
 void Pad::tune_axes() {
-    state_.axes = raw_axes_;
-    cut_dead_zone(tuning_.dead_zone, state_.axes[SDL_GAMEPAD_AXIS_LEFTX],
-                  state_.axes[SDL_GAMEPAD_AXIS_LEFTY]);
-    cut_dead_zone(tuning_.dead_zone, state_.axes[SDL_GAMEPAD_AXIS_RIGHTX],
-                  state_.axes[SDL_GAMEPAD_AXIS_RIGHTY]);
+    std::array<int16_t, 6> axes = raw_axes_;
+    cut_dead_zone(tuning_.dead_zone, axes[SDL_GAMEPAD_AXIS_LEFTX], axes[SDL_GAMEPAD_AXIS_LEFTY]);
+    cut_dead_zone(tuning_.dead_zone, axes[SDL_GAMEPAD_AXIS_RIGHTX], axes[SDL_GAMEPAD_AXIS_RIGHTY]);
+    for (size_t axis = 0; axis < axes.size(); ++axis)
+        state_.axes[axis] = is_away_ ? towards_rest(state_.axes[axis], 0, axes[axis]) : axes[axis];
 }
 
 void Pad::axis_event(uint8_t axis, int16_t value) {
@@ -80,6 +80,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     const uint8_t holding = hotkeys.pad_button;
     const bool guide_holds = holding == Hotkeys::guide_button;
     state_.buttons.button_event(button, down);
+    if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
         // The guide button is a hotkey of its own. Another one plays the game when it is pressed alone.
@@ -98,6 +99,13 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
 void Pad::ignore_held() {
     state_.buttons.ignore_held();
     hotkey_button_alone_ = false;
+}
+
+void Pad::set_away(bool away) {
+    is_away_ = away;
+    state_.buttons.ignore_presses(away);
+    hotkey_button_alone_ = false;
+    tune_axes();
 }
 
 void Pad::shake(const Rumble& rumble, uint64_t now) {

@@ -34,6 +34,7 @@ public:
     std::optional<Hotkey> button_event(uint8_t button, bool down, const Hotkeys& hotkeys);
     void end_frame() { state_.buttons.end_frame(); }
     void ignore_held();
+    void set_away(bool away);  // while another window is active, it can only be let go
 
     // Once a frame, or to stop it. `now` in milliseconds.
     void shake(const Rumble& rumble, uint64_t now);
@@ -52,6 +53,7 @@ private:
     std::array<int16_t, 6> raw_axes_{};
     PadState state_;
     bool hotkey_button_alone_ = false;  // no other went down after it
+    bool is_away_ = false;
 
     Rumble rumble_;  // the last one sent
     uint64_t rumble_time_ = 0;

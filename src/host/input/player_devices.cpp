@@ -53,7 +53,7 @@ const JoystickAxis* axis_of(const JoystickState& joystick, const Binding& input)
 // Two pedals may share an axis that rests in the middle. Each has its half.
 int pedal_travel(const JoystickAxis& axis, bool inverted) {
     if (axis.rest > half_pushed) return 0x7fff - axis.value;
-    if (axis.rest < -half_pushed) return axis.value + 0x8000;
+    if (axis.rest < -half_pushed) return inverted ? 0x7fff - axis.value : axis.value + 0x8000;
     const int64_t travel = inverted ? axis.rest - axis.value : axis.value - axis.rest;
     const int64_t longest = inverted ? axis.rest + 0x8000 : 0x7fff - axis.rest;
     return static_cast<int>(std::max<int64_t>(travel, 0) * full / longest);
@@ -89,13 +89,14 @@ bool is_inverted(ControlLow low) {
     return low == ControlLow::Right || low == ControlLow::Down || low == ControlLow::Pressed;
 }
 
-uint16_t pad_value(const PadState& pad, const Binding& binding, ControlLow low) {
+// A stick that plays a pedal does so with the half that it is pushed to: down or right, or the other one.
+uint16_t pad_value(const PadState& pad, const Binding& binding, const GameControl& control) {
     const int axis = pad.axes[binding.number];
-    if (binding.number >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER) {
-        const int travel = std::max(axis, 0) * full / 0x7fff;
-        return static_cast<uint16_t>(is_inverted(low) ? full - travel : travel);
-    }
-    return cabinet_value(low, centre + (binding.part == Part::InvertedAxis ? -axis : axis));
+    const int way = binding.part == Part::InvertedAxis ? -axis : axis;
+    if (binding.number < SDL_GAMEPAD_AXIS_LEFT_TRIGGER && !control.is_pedal())
+        return cabinet_value(control.low, centre + way);
+    const int travel = std::clamp(way, 0, 0x7fff) * full / 0x7fff;
+    return static_cast<uint16_t>(is_inverted(control.low) ? full - travel : travel);
 }
 
 std::optional<uint16_t> joystick_value(const JoystickState& joystick, const Binding& binding,
@@ -103,8 +104,8 @@ std::optional<uint16_t> joystick_value(const JoystickState& joystick, const Bind
     const Binding* const input = wheel_input(joystick, binding);
     if (!input) return {};
     if (input->part == Part::Button) {
-        if (control.low != ControlLow::Released) return {};
-        return joystick.buttons.is_held(input->number) ? full : 0;
+        if (!control.is_pedal()) return {};
+        return cabinet_value(control.low, joystick.buttons.is_held(input->number) ? full : 0);
     }
     const JoystickAxis* const axis = axis_of(joystick, *input);
     if (!axis) return {};
@@ -129,6 +130,10 @@ uint32_t hat_button(uint32_t hat, Part direction) {
 
 uint16_t cabinet_value(ControlLow low, int value) {
     return static_cast<uint16_t>(std::min(is_inverted(low) ? 0x10000 - value : value, full));
+}
+
+int16_t towards_rest(int16_t before, int16_t rest, int16_t now) {
+    return std::clamp(now, std::min(before, rest), std::max(before, rest));
 }
 
 bool is_pressed(const PlayerDevices& devices, const Binding& binding) {
@@ -157,7 +162,7 @@ std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding
         case Kind::Key: return {};
         case Kind::Pad:
             if (!devices.pad) return {};
-            return pad_value(*devices.pad, binding, control.low);
+            return pad_value(*devices.pad, binding, control);
         case Kind::Mouse:
             if (!devices.aim) return {};
             return mouse_value(*devices.aim, binding, control.low);

@@ -25,6 +25,9 @@ struct PadState {
     std::bitset<32> taken;  // buttons that were pressed for a hotkey
 };
 
+// Where an axis stands for the game while another window is active: it only goes back to its rest.
+int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
+
 struct JoystickAxis {
     int16_t value = 0;
     int16_t rest = 0;  // where a pedal stands when nobody presses it

@@ -44,7 +44,7 @@ private:
 class ControlsTest : public testing::Test {
 protected:
     Controls& play() {
-        controls_.emplace(keyboard_, game_, settings_, [&](SDL_Joystick* device) {
+        controls_.emplace(keyboard_, gamepads_, game_, settings_, [&](SDL_Joystick* device) {
             return std::make_unique<LoggedMotor>(motor_, device);
         });
         return *controls_;
@@ -70,6 +70,7 @@ protected:
     Game game_ = driving_game();
     Settings settings_;
     Keyboard keyboard_;
+    GamepadSystem gamepads_;
     MotorLog motor_;
     std::deque<VirtualDevice> devices_;
     std::optional<Controls> controls_;
@@ -141,6 +142,103 @@ TEST_F(ControlsTest, EveryKnownWheelDrivesAtOnceEvenWithAFootOnItsGas) {
     }
 }
 
+TEST_F(ControlsTest, PedalsOfAnUnknownWheelRestWhereTheFirstGameFoundThem) {
+    const struct {
+        const char* binding;
+        int found, first, released, pressed;
+    } cases[] = {
+        {"joy:axis2", -32768, -30000, -32768, 32767},
+        {"joy:axis2", 32767, 30000, 32767, -32768},
+        {"joy:axis2:invert", 32767, 30000, 32767, -32768},
+        {"joy:axis2:invert", -32768, -30000, 32767, -32768},
+        {"joy:axis2", 9000, 12000, -32768, 32767},
+        {"joy:axis2:invert", 9000, 12000, 32767, -32768},
+        {"joy:axis2", 100, 12000, 100, 32767},
+        {"joy:axis2:invert", -32768, 300, 300, -32768},
+    };
+    for (const auto& [binding, found, first, released, pressed] : cases) {
+        SCOPED_TRACE(testing::Message() << binding << " is found at " << found);
+        settings_.sections["controls.drive"] = {{"gas", binding}};
+        VirtualDevice device(wheel(1, 1));
+        device.axis(2, found);
+        play();
+        frame();
+        device.axis(2, first);
+        frame();
+        for (const char* game : {"first", "next"}) {
+            device.axis(2, released);
+            EXPECT_EQ(frame().analog[1], 0) << game;
+            device.axis(2, pressed);
+            EXPECT_EQ(frame().analog[1], full) << game;
+            play();  // with a foot on it
+            frame();
+            device.axis(2, pressed - pressed / 8);
+            frame();
+        }
+        controls_.reset();
+    }
+}
+
+TEST_F(ControlsTest, SticksAndButtonsPressPedalsFromTheirRest) {
+    settings_.sections["controls.drive"] = {{"gas", "pad:righty:invert"}, {"brake", "pad:righty, joy:brake"}};
+    VirtualDevice& pad = plug(usual_pad);
+    VirtualDevice& buttons = plug(wheel(0x044f, 0xb65d));
+    play();
+    const auto pedals = [&](int stick) {
+        pad.axis(SDL_GAMEPAD_AXIS_RIGHTY, stick);
+        const CabinetInputs inputs = frame();
+        return std::pair<int, int>(inputs.analog[1], inputs.analog[2]);
+    };
+    EXPECT_EQ(pedals(0), std::pair(0, full));
+    EXPECT_EQ(pedals(-32768), std::pair(full, full));
+    EXPECT_EQ(pedals(32767), std::pair(0, 0));
+    EXPECT_EQ(pedals(0), std::pair(0, full));
+    buttons.button(7, true);
+    EXPECT_LE(frame().analog[2], 1);
+}
+
+TEST_F(ControlsTest, WhileAnotherWindowIsActiveDevicesCanOnlyBeLetGo) {
+    settings_.sections["controls.drive"] = {{"brake", "joy:axis1"}, {"view", "joy:button0"}};
+    VirtualDevice& pad = plug(usual_pad);
+    VirtualDevice& pedals = plug(flight_stick);
+    const auto window = [&](SDL_EventType what) {
+        SDL_Event event{};
+        event.type = what;
+        controls_->handle_event(event);
+    };
+    pedals.axis(1, -32768);
+    play();
+    pedals.axis(1, -32000);
+    frame();
+    pedals.axis(1, 32767);
+    pad.axis(SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, 32767);
+    pad.button(SDL_GAMEPAD_BUTTON_SOUTH, true);
+    CabinetInputs inputs = frame();
+    EXPECT_EQ(inputs.analog[1], full);
+    EXPECT_LE(inputs.analog[2], 1);
+
+    window(SDL_EVENT_WINDOW_FOCUS_LOST);
+    EXPECT_EQ(frame().switches[0], fire_switch);
+    pedals.axis(1, -32768);
+    pad.axis(SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, -32768);
+    pad.button(SDL_GAMEPAD_BUTTON_SOUTH, false);
+    frame();
+    pad.axis(SDL_GAMEPAD_AXIS_LEFTX, 32767);
+    pad.button(SDL_GAMEPAD_BUTTON_START, true);
+    pedals.button(0, true);
+    inputs = frame();
+    EXPECT_THAT(std::vector(inputs.analog.begin(), inputs.analog.begin() + 3), ElementsAre(rest, 0, full));
+    EXPECT_EQ(inputs.switches[0], 0);
+
+    window(SDL_EVENT_WINDOW_FOCUS_GAINED);
+    inputs = frame();
+    EXPECT_EQ(inputs.analog[0], full);
+    EXPECT_EQ(inputs.switches[0], 0);
+    pad.button(SDL_GAMEPAD_BUTTON_START, false);
+    pad.button(SDL_GAMEPAD_BUTTON_START, true);
+    EXPECT_EQ(frame().switches[0], start_switch);
+}
+
 TEST_F(ControlsTest, WheelTurnsAsFarAsThePlayerSays) {
     settings_.sections["players.drive"] = {{"wheel_rotation", "270"}};
     VirtualDevice& device = plug(wheel(0x046d, 0xc24f));
@@ -203,6 +301,18 @@ TEST_F(ControlsTest, PlayingWithCtrlAsksForNoHotkey) {
         EXPECT_EQ(key(code, true, modifiers), hotkey) << code << ' ' << modifiers;
         key(code, false, modifiers);
     }
+}
+
+TEST_F(ControlsTest, KeyThatPlaysTheGameIsNoPlainHotkey) {
+    settings_.sections["controls.drive"] = {{"view", "key:F4"}, {"steer_left", "key:R"}};
+    testing::internal::CaptureStdout();
+    play();
+    EXPECT_THAT(testing::internal::GetCapturedStdout(),
+                testing::HasSubstr("hotkeys: F4 plays this game, so it is not for \"Load state\"\n"));
+    EXPECT_EQ(key(SDLK_F4, true), std::nullopt);
+    EXPECT_EQ(frame().switches[0], view_switch);
+    EXPECT_EQ(key(SDLK_F2, true), Hotkey::SaveState);
+    EXPECT_EQ(key(SDLK_R, true, SDL_KMOD_RCTRL), Hotkey::Reset);
 }
 
 TEST_F(ControlsTest, KeyIsReleasedAsItWasPressedWhenTheLayoutChanges) {
@@ -272,6 +382,10 @@ TEST_F(ControlsTest, DevicesComeAndGoWhileTheGameRuns) {
     first.unplug();
     EXPECT_EQ(frame().switches[0], fire_switch);
     EXPECT_EQ(controls_->devices().pad(0)->device().id, third.id());
+    EXPECT_EQ(controls_->devices().pad(1)->device().id, second.id());
+
+    play();
+    EXPECT_EQ(controls_->devices().pad(0)->device().id, third.id()) << "in the next game, too";
     EXPECT_EQ(controls_->devices().pad(1)->device().id, second.id());
 
     VirtualDevice& stick = plug(flight_stick);

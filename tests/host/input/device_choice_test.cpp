@@ -29,6 +29,12 @@ TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
         EXPECT_EQ(choose_devices(three, wishes, current), chosen) << what;
 }
 
+TEST(DeviceChoice, OrderIsThatOfThePortsWhateverWasPluggedInAgain) {
+    EXPECT_EQ(in_order_of_ports(
+                  {{4, "a", "/event10", ""}, {5, "a", "/event9", ""}, {2, "b", "", ""}, {1, "b", "", ""}}),
+              (std::vector<uint32_t>{2, 1, 5, 4}));
+}
+
 TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
     const std::vector<PluggedDevice> sticks = {{1, "s", "", ""}, {2, "s", "", ""}};
     const std::vector<PluggedDevice> wheel = {{3, "w", "", ""}};

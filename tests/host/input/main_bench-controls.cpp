@@ -26,7 +26,8 @@ int main() {
     const Game game = driving_game();
     const Settings settings;
     Keyboard keyboard;
-    Controls controls(keyboard, game, settings);
+    GamepadSystem gamepads;
+    Controls controls(keyboard, gamepads, game, settings);
     TestBoard board;
     const std::vector<int16_t> sound(1470, 12000);
 

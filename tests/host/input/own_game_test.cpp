@@ -18,7 +18,8 @@ std::string picture_after(const Game& game, const std::function<void(Controls&)>
                           const std::function<void(Controls&)>& steer) {
     const Settings settings;
     Keyboard keyboard;
-    Controls controls(keyboard, game, settings);
+    GamepadSystem gamepads;
+    Controls controls(keyboard, gamepads, game, settings);
     Hikaru board(game, {});
     std::string picture;
     for (int frame = 0; frame < 80; ++frame) {

@@ -28,7 +28,7 @@ protected:
         display_->attach({"Small", std::make_unique<TestPicture>(picture_), 0});
     }
     RunEnd run() {
-        Controls controls(keyboard_, game_, settings_);
+        Controls controls(keyboard_, gamepads_, game_, settings_);
         GameRun run({.board = board_,
                      .display = *display_,
                      .controls = controls,
@@ -53,6 +53,7 @@ protected:
     const Game game_;
     const Settings settings_;
     Keyboard keyboard_;
+    GamepadSystem gamepads_;
     TestBoard board_;
     int kept_at_once_ = 0;
 };

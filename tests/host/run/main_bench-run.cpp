@@ -23,7 +23,8 @@ int main() {
     const Game game;
     const Settings settings;
     Keyboard keyboard;
-    Controls controls(keyboard, game, settings);
+    GamepadSystem gamepads;
+    Controls controls(keyboard, gamepads, game, settings);
     GameRun run({.board = board,
                  .display = *display,
                  .controls = controls,

@@ -1,0 +1,43 @@
+#include "host/input/earlier_keys.h"
+
+#include <SDL3/SDL_properties.h>
+#include <SDL3/SDL_video.h>
+
+#include "host/input/keyboard.h"
+#include "platform/held_keys.h"
+
+namespace ivra {
+
+void EarlierKeys::window_is_active(SDL_WindowID window) {
+    const SDL_PropertiesID properties = SDL_GetWindowProperties(SDL_GetWindowFromID(window));
+    display_ = SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr);
+    keys_.clear();
+    const HeldKeys held = held_keys(display_);
+    for (size_t key = 0; key < held.size(); ++key) {
+        if (held[key]) keys_[static_cast<uint16_t>(key)] = 0;
+    }
+}
+
+void EarlierKeys::look_at_releases() {
+    if (keys_.empty()) return;
+    const HeldKeys held = held_keys(display_);
+    std::erase_if(keys_, [&](const auto& key) { return !held[key.first]; });
+}
+
+bool EarlierKeys::take(const SDL_KeyboardEvent& key) {
+    const auto earlier = keys_.find(key.raw);
+    if (earlier == keys_.end()) return false;
+    if (key.down)
+        earlier->second = modifier_of(key.key);
+    else
+        keys_.erase(earlier);
+    return true;
+}
+
+uint16_t EarlierKeys::modifiers() const {
+    uint16_t modifiers = 0;
+    for (const auto& [key, modifier] : keys_) modifiers |= modifier;
+    return modifiers;
+}
+
+}  // namespace ivra
