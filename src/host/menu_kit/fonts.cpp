@@ -87,8 +87,14 @@ bool is_whole_font(std::span<const uint8_t> file, uint32_t number) {
     if (kind != "\0\1\0\0"sv && kind != "OTTO" && kind != "true") return false;
     const FontTables tables(file, *start);
     const auto has = [&](std::string_view name) { return !tables[name].empty(); };
-    return has("head") && has("hhea") && has("hmtx") && maps_unicode(tables["cmap"]) &&
-           ((has("glyf") && has("loca")) || has("CFF "));
+    return tables["head"].size() >= 20 && tables["hhea"].size() >= 8 && has("hmtx") &&
+           maps_unicode(tables["cmap"]) && ((has("glyf") && has("loca")) || has("CFF "));
+}
+
+float line_height(std::span<const uint8_t> file, uint32_t number) {
+    const FontTables tables(file, font_start(file, number).value());
+    const auto above = load_be<int16_t>(&tables["hhea"][4]), below = load_be<int16_t>(&tables["hhea"][6]);
+    return static_cast<float>(above - below) / load_be<uint16_t>(&tables["head"][18]);
 }
 
 std::vector<FontFile> other_alphabets() {

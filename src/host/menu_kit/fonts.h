@@ -22,5 +22,7 @@ std::vector<FontFile> other_alphabets();
 // Whether a TrueType or OpenType file has all that drawing its letters needs. A file that was cut off lacks
 // it.
 bool is_whole_font(std::span<const uint8_t> file, uint32_t number);
+// How high a line of a whole font is, measured in its letters.
+float line_height(std::span<const uint8_t> file, uint32_t number);
 
 }  // namespace ivra

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <set>
 #include <string>
 #include <utility>
@@ -34,6 +35,19 @@ Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window
     const int32_t left = pixel(clip.x, scale.x, window.width), right = pixel(clip.z, scale.x, window.width);
     const int32_t top = pixel(clip.y, scale.y, window.height), bottom = pixel(clip.w, scale.y, window.height);
     return {left, top, right - left, bottom - top};
+}
+
+// ImGui frees the fonts that it is given; those that it may not free it copies, and some are huge.
+void release(void* memory, void* kept_fonts) {
+    const auto& fonts = *static_cast<const std::vector<FontFile>*>(kept_fonts);
+    const auto is_font = [&](const FontFile& font) { return font.file.bytes().data() == memory; };
+    if (memory != menu_font().data() && std::ranges::none_of(fonts, is_font)) std::free(memory);
+}
+
+ImGuiContext* make_context(std::vector<FontFile>& kept_fonts) {
+    ImGui::SetAllocatorFunctions([](size_t bytes, void*) { return std::malloc(bytes); }, release,
+                                 &kept_fonts);
+    return ImGui::CreateContext();
 }
 
 MenuPicture to_picture(const ImDrawData& drawn, size_t image_count) {
@@ -81,7 +95,7 @@ MenuSize menu_size(float window_width, float window_height) {
 // --- From its start to its end
 
 MenuKit::MenuKit(SDL_Window* window)
-    : window_(window), other_fonts_(other_alphabets()), context_(ImGui::CreateContext()) {
+    : window_(window), other_fonts_(other_alphabets()), context_(make_context(other_fonts_)) {
     use();
     ImGuiIO& io = ImGui::GetIO();
     io.IniFilename = io.LogFilename = nullptr;
@@ -113,11 +127,12 @@ void MenuKit::use() const {
 void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
     ImFontAtlas& fonts = *ImGui::GetIO().Fonts;
     ImFontConfig config;
-    config.FontDataOwnedByAtlas = false;
     config.FontNo = number;
     config.MergeMode = !fonts.Fonts.empty();  // the first one has the last word
-    fonts.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data()), static_cast<int>(file.size()),
-                               letter_height, &config);
+    // ImGui measures lines; all alphabets have letters of one size.
+    const float size = letter_height * line_height(file, number) / line_height(menu_font(), 0);
+    fonts.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data()), static_cast<int>(file.size()), size,
+                               &config);
 }
 
 // --- A frame

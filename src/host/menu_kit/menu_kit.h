@@ -10,8 +10,8 @@
 //     display.show_menu(kit.end_frame());
 //
 // A change that a widget makes is seen in the next frame, and a list that opens takes two; so whoever shows
-// the menu draws it three times after each event. It lives on the main thread and needs no graphics
-// interface.
+// the menu draws it three times after each event, and holds a MenuPointer while it has the mouse. There is
+// one kit at a time. It lives on the main thread and needs no graphics interface.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -72,7 +72,7 @@ private:
     void take_letters(const ImDrawData& drawn);
 
     SDL_Window* const window_;
-    const std::vector<FontFile> other_fonts_;
+    std::vector<FontFile> other_fonts_;
     ImGuiContext* const context_;
     MenuFocus* focus_ = nullptr;  // of the frame that is being made
     bool close_popups_ = false;

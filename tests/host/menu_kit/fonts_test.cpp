@@ -6,6 +6,8 @@
 #include <cstdlib>
 
 #include "base/bytes.h"
+#include "base/environment_variable.h"
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -34,6 +36,7 @@ TEST(Fonts, OnlyWholeOnesAreUsed) {
     EXPECT_TRUE(is_whole_font(font, 0));
     EXPECT_FALSE(is_whole_font(font, 1));
     EXPECT_TRUE(is_whole_font(collection(), 1));
+    EXPECT_NEAR(line_height(collection(), 1), 1.164, 0.001);
     EXPECT_FALSE(is_whole_font(collection(), 0)) << "it lies beyond the end";
     EXPECT_FALSE(is_whole_font(collection(), 2));
     for (const size_t size : {size_t{0}, size_t{3}, size_t{11}, size_t{12}, size_t{300}, font.size() / 2})
@@ -51,6 +54,25 @@ TEST(Fonts, NonsenseInTheirTablesIsHarmless) {
             font[static_cast<size_t>(std::rand()) % font.size()] = static_cast<uint8_t>(std::rand());
         is_whole_font(font, static_cast<uint32_t>(round % 3));
     }
+}
+
+// The system names some font for every language; only one that can write it counts.
+TEST(Fonts, SystemsFontsAreFoundByLanguage) {
+    const TemporaryFolder folder;
+    const std::span<const uint8_t> bytes = menu_font();
+    const std::string font =
+        folder.write("letters.ttf", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    const std::string config =
+        folder.write("fonts.conf", "<fontconfig><dir>" + folder.path() + "</dir><cachedir>" + folder.path() +
+                                       "</cachedir></fontconfig>");
+    const EnvironmentVariable its_file("FONTCONFIG_FILE", config.c_str());
+    constexpr const char* languages[] = {"ja", "ru", "el"};
+    EXPECT_EQ(find_fonts(languages), (std::vector<SystemFont>{{font, 0}}));
+
+    const std::optional<MappedFile> mapped = MappedFile::open(font);
+    ASSERT_TRUE(mapped);
+    EXPECT_TRUE(std::ranges::equal(mapped->bytes(), bytes));
+    EXPECT_FALSE(MappedFile::open(folder / "none.ttf"));
 }
 
 }  // namespace
