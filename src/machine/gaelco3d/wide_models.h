@@ -1,0 +1,47 @@
+// Models of the TMS32031's programs, as their data ROMs hold them. Those of a landscape are strips of equal
+// tiles, which repeat where they end.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+namespace ivra::gaelco3d {
+
+// How a program stores its models.
+enum class ModelLayout : uint8_t {
+    References,  // of a polygon's corners, the place in the processor's RAM
+    Numbers,     // of its corners
+    Packed,      // the same, two to a word
+};
+
+struct Model {
+    struct Vertex {
+        float x, y, z;
+        bool operator==(const Vertex&) const = default;
+    };
+    struct Polygon {
+        uint32_t header;
+        std::vector<uint32_t> corners;  // numbers of vertices
+        std::vector<uint32_t> colours;  // its other words, among them its texture
+    };
+    static constexpr size_t most_vertices = 170, most_polygons = 170;
+
+    uint32_t flags = 0;
+    std::vector<Vertex> vertices;
+    std::vector<Polygon> polygons;
+
+    // Lengthens a strip by a tile at each end. False, with nothing changed, when it has no tiles there.
+    bool add_tiles(float strip_width, float tile_width);
+
+private:
+    uint32_t number_of(const Vertex& vertex);  // of an equal one, or of a new one
+};
+
+// Nothing for data that is no model, or that would be written differently.
+std::optional<Model> read_model(std::span<const uint32_t> rom, size_t place, ModelLayout layout);
+std::vector<uint32_t> write_model(const Model& model, ModelLayout layout);
+uint32_t texture_of(const Model::Polygon& polygon, ModelLayout layout);
+
+}  // namespace ivra::gaelco3d
