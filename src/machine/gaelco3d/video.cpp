@@ -12,7 +12,7 @@ namespace ivra::gaelco3d {
 namespace {
 
 // Fewer are not worth waking a thread for.
-constexpr size_t polygons_at_once = 128;
+constexpr size_t polygons_at_once = 32;
 
 struct Unfinished {
     uint32_t& words;

@@ -15,7 +15,8 @@
 namespace ivra::gaelco3d {
 
 struct PlainTexel {  // u and v in sixteenths
-    uint32_t u = 0, v = 0, page = 0, bank = 0;
+    uint16_t u = 0, v = 0;
+    uint8_t page = 0, bank = 0;
 };
 struct PlainSample {
     PlainTexel texel;
@@ -25,7 +26,8 @@ struct PlainSample {
 
 // Between two texels that the board has computed.
 inline PlainTexel middle_of(const PlainTexel& left, const PlainTexel& right) {
-    return {(left.u + right.u) / 2, (left.v + right.v) / 2, left.page, left.bank};
+    return {static_cast<uint16_t>((left.u + right.u) / 2), static_cast<uint16_t>((left.v + right.v) / 2),
+            left.page, left.bank};
 }
 
 // From the picture's middle, y upwards.
@@ -38,8 +40,10 @@ inline PlainSample plain_sample(const TestPolygon& polygon, float x, float y) {
     const int64_t u = whole(std::floor(value(polygon.u) / w * 16));
     const int64_t v = whole(std::floor(value(polygon.v) / w * 16));
     const auto address = static_cast<uint32_t>((polygon.texel + (u >> 4) + (v >> 4) * 4096) & 0x1FFFFFF);
-    return {{address % 4096 * 16 + static_cast<uint32_t>(u & 15),
-             address / 4096 % 1024 * 16 + static_cast<uint32_t>(v & 15), address >> 22, polygon.bank},
+    return {{.u = static_cast<uint16_t>(address % 4096 * 16 + (u & 15)),
+             .v = static_cast<uint16_t>(address / 4096 % 1024 * 16 + (v & 15)),
+             .page = static_cast<uint8_t>(address >> 22),
+             .bank = polygon.bank},
             whole(polygon.z / w),
             w > 0};
 }
@@ -67,7 +71,7 @@ struct PlainColours {
     std::vector<uint16_t> palette = std::vector<uint16_t>(0x8000);
 
     bool hides(const PlainTexel& texel) const {
-        return texel.page % 4 == 0 && textures.hidden[size_t{texel.v / 16} * 4096 + texel.u / 16];
+        return texel.page % 4 == 0 && textures.hidden[texel.v / 16U * 4096 + texel.u / 16U];
     }
 
     // 0xAABBGGRR

@@ -38,8 +38,8 @@ struct Pieces {
 
         bool operator==(const Range&) const = default;
     };
-    // A real frame has a tenth of them.
-    static constexpr size_t most_vertices = 1 << 20;
+    // Several times as many as the board has time to compute.
+    static constexpr size_t most_vertices = 1 << 18;
 
     std::vector<Vertex> vertices;
     std::vector<Range> ranges;  // in the order in which they are drawn

@@ -65,7 +65,7 @@ private:
     struct Pixel {
         PlainTexel texel;
         std::optional<PlainTexel> see_through;
-        int64_t depth = 0;
+        int32_t depth = 0;
         bool is_empty = false;
     };
 
@@ -103,7 +103,7 @@ private:
         if (as_board && std::fmod(x, 2) != 0)
             drawn.texel = middle_of(sample(x - 1).texel, sample(x + 1).texel);
         if (colours_.hides(drawn.texel) || (polygon.z >= 0 && drawn.depth >= pixel.depth)) return;
-        pixel.depth = polygon.z < 0 ? std::abs(drawn.depth) & 0xFFFF : drawn.depth;
+        pixel.depth = static_cast<int32_t>(polygon.z < 0 ? std::abs(drawn.depth) & 0xFFFF : drawn.depth);
         if (polygon.bank == 0x7F) {
             pixel.see_through = drawn.texel;
             return;

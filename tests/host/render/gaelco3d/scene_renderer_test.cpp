@@ -12,6 +12,11 @@ const TestTextures& textures() {
     return made;
 }
 
+const RomImages& roms() {
+    static const Game game = textures().game();
+    static const RomImages images(game);
+    return images;
+}
 const PlainColours& colours() {
     static const PlainColours made = [] {
         PlainColours random_ones{textures()};
@@ -68,8 +73,7 @@ protected:
         GraphicsCardTest::TearDown();
     }
 
-    const Game game = textures().game();
-    Video video{RomImages(game), {}};
+    Video video{roms(), {}};
     std::optional<SceneRenderer> renderer;
 };
 INSTANTIATE_TEST_SUITE_P(Cards, SceneRendererTest, each_card, tested_card_name);
@@ -98,7 +102,7 @@ std::vector<Judged> judged_scenes(const PlainColours& colours) {
         PlainScene plain(colours, settings);
         if (settings.widen) plain.empty_sides();
         for (const TestPolygon& polygon : polygons) plain.draw(polygon);
-        scenes.push_back({settings, polygons, plain});
+        scenes.push_back({settings, std::move(polygons), std::move(plain)});
     }
     return scenes;
 }
@@ -110,6 +114,35 @@ TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
         EXPECT_GT(agreement(scene.plain), 0.9995)
             << "scale " << scene.settings.scale << ", widened by " << scene.settings.widen;
     }
+}
+
+// Each frame draws the lines of its field, or all of them; new colours are seen where nothing is drawn.
+TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
+    const PictureSettings settings = {.scale = 2};
+    const TestPolygon first = {.texel = 0x500000}, second = {.bank = 1, .texel = 0x500000};
+    PlainScene plain(colours(), settings);
+    draw({first}, settings, true);
+    draw({first}, settings, true);
+    plain.draw(first);
+    EXPECT_EQ(agreement(plain), 1);
+    draw({second}, settings, true);
+    plain.draw(second, 0);
+    EXPECT_EQ(agreement(plain), 1);
+
+    PlainColours other = colours();
+    for (uint32_t entry = 0; entry < 2 * bank_colours; ++entry) {
+        other.palette[entry] ^= 0x7FFF;
+        video.write_palette(entry, other.palette[entry]);
+    }
+    draw({}, settings, true);
+    PlainScene recoloured(other, settings);
+    recoloured.draw(first);
+    recoloured.draw(second, 0);
+    EXPECT_EQ(agreement(recoloured), 1);
+
+    draw({second}, settings, false);
+    recoloured.draw(second);
+    EXPECT_EQ(agreement(recoloured), 1);
 }
 
 }  // namespace

@@ -1,0 +1,82 @@
+#include "host/render/gaelco3d/pieces.h"
+
+#include <gtest/gtest.h>
+
+#include "machine/gaelco3d/polygon_words.h"
+
+namespace ivra::gaelco3d {
+namespace {
+
+Scene scene_of(const std::vector<TestPolygon>& polygons) {
+    Scene scene;
+    PolygonReader reader;
+    for (const TestPolygon& polygon : polygons)
+        for (const uint32_t word : polygon.words()) reader.write(word, scene.polygons);
+    return scene;
+}
+
+// What touches the rim of the board's picture covers it, also where the rim lies between two of its pixels.
+TEST(Gaelco3dPieces, ReachTheRim) {
+    const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
+    const TestPolygon wider = {.corners = {{-384, 215}, {383, 215}, {383, -216}, {-384, -216}}};
+    const struct {
+        TestPolygon polygon;
+        PieceShapes shapes;
+        float left, right, top, bottom;
+    } cases[] = {{whole, {}, 0, 576, 0, 432},
+                 {whole, {.board_pixels = true}, 0, 576, 0, 432},
+                 {almost, {}, 1.5, 574.5, 1.5, 430.5},
+                 {almost, {.wide_edges = true}, 1, 575, 1, 431},
+                 {almost, {.board_pixels = true}, 1, 575, 1, 431},
+                 {whole, {.widen = 107}, 0.5, 575.5, 0, 432},
+                 {wider, {.widen = 107}, -96.3F, 672.3F, 0, 432}};
+    for (const auto& c : cases) {
+        Scene scene = scene_of({c.polygon});
+        scene.has_wide_models = true;
+        const Pieces pieces = cut_into_pieces(scene, c.shapes);
+        const auto [left, right] = std::ranges::minmax(pieces.vertices, {}, &Vertex::x);
+        const auto [top, bottom] = std::ranges::minmax(pieces.vertices, {}, &Vertex::y);
+        const size_t number = static_cast<size_t>(&c - cases);
+        EXPECT_NEAR(left.x, c.left, 1e-4) << number;
+        EXPECT_NEAR(right.x, c.right, 1e-4) << number;
+        EXPECT_FLOAT_EQ(top.y, c.top) << number;
+        EXPECT_FLOAT_EQ(bottom.y, c.bottom) << number;
+    }
+}
+
+TEST(Gaelco3dPieces, AreDrawnTogetherWhereTheyAreDrawnAlike) {
+    const TestPolygon hiding_all = {}, solid = {.z = 1}, see_through = {.z = 1, .bank = 0x7F};
+    const Scene scene = scene_of({hiding_all, solid, solid, see_through, solid});
+    const auto ranges = [&](const PieceShapes& shapes) {
+        std::vector<std::array<uint32_t, 4>> all;
+        for (const Pieces::Range& range : cut_into_pieces(scene, shapes).ranges)
+            all.push_back({range.first, range.count, range.see_through, range.hides_all});
+        return all;
+    };
+    using Ranges = std::vector<std::array<uint32_t, 4>>;
+    EXPECT_EQ(ranges({.board_pixels = true}),
+              (Ranges{{0, 6, 0, 1}, {6, 12, 0, 0}, {18, 6, 1, 0}, {24, 6, 0, 0}}));
+    // The sides are emptied first.
+    EXPECT_EQ(ranges({.widen = 1, .board_pixels = true})[0], (std::array<uint32_t, 4>{0, 18, 0, 1}));
+}
+
+// Polygons whose 32 edges all cross each other would be cut into millions of pieces.
+TEST(Gaelco3dPieces, EndWhereAProgramSendsTooMany) {
+    std::mt19937 random(1);
+    TestPolygon tangle;
+    tangle.corners.resize(32);
+    std::vector<TestPolygon> polygons;
+    for (int i = 0; i < 500; ++i) {
+        for (TestCorner& corner : tangle.corners)
+            corner = {static_cast<int32_t>(random() % 20'000) - 10'000,
+                      static_cast<int32_t>(random() % 432) - 216};
+        polygons.push_back(tangle);
+    }
+    const Pieces pieces = cut_into_pieces(scene_of(polygons), {});
+    EXPECT_FALSE(pieces.complete);
+    EXPECT_LE(pieces.vertices.size(), Pieces::most_vertices);
+    EXPECT_EQ(pieces.ranges.back().first + pieces.ranges.back().count, pieces.vertices.size());
+}
+
+}  // namespace
+}  // namespace ivra::gaelco3d
