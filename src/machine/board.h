@@ -67,6 +67,9 @@ public:
     virtual std::span<const uint8_t> outputs() const = 0;  // a bit each, the first output in bit 7
     virtual std::span<const uint8_t> output_levels() const { return {}; }  // 0 to 255 each
     virtual std::optional<int> wheel_force() const = 0;                    // -63 to 63
+    // What the game asks of its drive board, in the same measure. Pads jolt by it, also where that board's
+    // own program turns the wheel.
+    virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const = 0;
     virtual CardReader* card_reader() { return nullptr; }

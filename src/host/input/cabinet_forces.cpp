@@ -39,23 +39,18 @@ uint16_t loudness(std::span<const int16_t> sound) {
 }  // namespace
 
 CabinetForces::CabinetForces(const Game& game)
-    : outputs_(game.outputs),
-      seat_shakes_(game.option_vibration),
-      drive_board_(game.drive_board_first_output),
-      wheel_motor_(game.wheel_motor) {}
+    : outputs_(game.outputs), seat_shakes_(game.option_vibration), wheel_motor_(game.wheel_motor) {}
 
 CabinetForces::Felt CabinetForces::of(const Board& board, std::span<const int16_t> shaking_sound,
                                       uint16_t steering) {
-    const std::optional<int> own_force = board.wheel_force();
-    const int jolting_force = drive_board_   ? drive_board_force(board.outputs())
-                              : wheel_motor_ ? own_force.value_or(0)
-                                             : 0;
+    const std::optional<int> force = board.wheel_force(), commanded = board.commanded_force();
+    const bool is_boards_own = !commanded && wheel_motor_ && force;
+    const int jolting_force = commanded.value_or(is_boards_own ? *force : 0);
     const uint16_t sound = sound_level(board, shaking_sound);
-    const bool is_boards_own = !drive_board_ && wheel_motor_ && own_force;
     const uint16_t jolt = jolt_level(jolting_force, is_boards_own, steering_speed(steering));
 
     Felt felt;
-    if (drive_board_ || wheel_motor_) felt.wheel = own_force.value_or(jolting_force);
+    if (commanded || wheel_motor_) felt.wheel = force.value_or(0);
 
     const auto own_rumble = wheel_motor_ ? board.rumble() : std::nullopt;
     jolt_ = own_rumble ? faded(jolt_, 0) : std::max(jolt, faded(jolt_, jolt));
@@ -76,15 +71,6 @@ uint16_t CabinetForces::sound_level(const Board& board, std::span<const int16_t>
     });
     sound_ = is_mute || !seat_shakes_ ? 0 : faded(sound_, loudness(sound));
     return sound_;
-}
-
-// With its command's highest bit the board pushes, from 0x80 hard to one side over nothing to 0xc0 hard to
-// the other.
-int CabinetForces::drive_board_force(std::span<const uint8_t> outputs) const {
-    const uint8_t command = output_byte(outputs, drive_board_);
-    if (!(command & 0x80)) return 0;
-    const int strength = command & 0x7f;
-    return strength <= full_force ? full_force - strength : strength - 0x7f;
 }
 
 // The fastest of the last frames, as a part of the wheel's whole way.

@@ -33,11 +33,9 @@ private:
     double steering_speed(uint16_t steering);
     uint16_t jolt_level(int force, bool is_boards_own, double speed);
     uint16_t output_level_of(const Board& board, uint8_t player) const;
-    int drive_board_force(std::span<const uint8_t> outputs) const;
 
     const std::vector<GameOutput> outputs_;
     const bool seat_shakes_;
-    const uint32_t drive_board_;  // its first output; 0: none
     const bool wheel_motor_;
 
     uint16_t sound_ = 0;  // what shakes now

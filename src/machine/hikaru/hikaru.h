@@ -59,6 +59,7 @@ public:
     const std::vector<int16_t>& sound_samples(uint8_t output) const override;
     std::span<const uint8_t> outputs() const override { return cabinet_.outputs(); }
     std::optional<int> wheel_force() const override { return cabinet_.wheel_force(); }
+    std::optional<int> commanded_force() const override { return cabinet_.commanded_force(); }
     LinkStatus link_status() const override { return link_.status(); }
     CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;

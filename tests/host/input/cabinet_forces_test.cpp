@@ -15,7 +15,7 @@ public:
     std::optional<std::pair<uint16_t, uint16_t>> shaking;
 
     std::span<const uint8_t> output_levels() const override { return levels; }
-    std::optional<int> wheel_force() const override { return force; }
+    std::optional<int> wheel_force() const override { return force ? force : commanded; }
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const override { return shaking; }
 };
 
@@ -23,30 +23,23 @@ std::vector<int16_t> tone(int16_t level) {
     return std::vector<int16_t>(100, level);
 }
 
-TEST(CabinetForces, DriveBoardPushesByItsCommandUnlessTheBoardTellsTheForce) {
-    CabinetForces forces(driving_game());
+TEST(CabinetForces, WheelTurnsOnlyWhereAMotorDoes) {
     ForcefulBoard board;
-    const struct {
-        uint8_t command;
-        int force;
-    } cases[] = {{0x80, 63}, {0xbf, 0}, {0xc0, -63}, {0xff, 0}, {0x7f, 0}, {0, 0}};
-    for (const auto& [command, force] : cases) {
-        board.command(command);
-        EXPECT_EQ(forces.of(board, {}, 0).wheel, force) << int{command};
-    }
     board.force = 20;
-    EXPECT_EQ(forces.of(board, {}, 0).wheel, 20);
+    EXPECT_EQ(CabinetForces(driving_game()).of(board, {}, 0).wheel, 20);
+    board.commanded = {};
     EXPECT_EQ(CabinetForces(Game()).of(board, {}, 0).wheel, std::nullopt);
 }
 
-TEST(CabinetForces, ASuddenForceJoltsUnlessThePlayerTurnsFast) {
+TEST(CabinetForces, ASuddenCommandJoltsUnlessThePlayerTurnsFast) {
     ForcefulBoard board;
+    board.force = 0;  // whatever the drive board makes of it
     const auto jolt = [&](int turned) {
         CabinetForces forces(driving_game());
         for (int i = 0; i < 7; ++i) forces.of(board, {}, 0);
-        board.command(0x80 + 33);  // 30
+        board.commanded = 30;
         const uint16_t level = forces.of(board, {}, static_cast<uint16_t>(turned)).shaking[0].low;
-        board.command(0);
+        board.commanded = 0;
         return level;
     };
     EXPECT_EQ(jolt(0), 0xd000);  // 26 of 31.5
@@ -80,6 +73,7 @@ TEST(CabinetForces, BoardsOwnRumbleIsFeltWhereTheWheelHasAMotor) {
     game.wheel_motor = true;
     CabinetForces forces(game);
     ForcefulBoard board;
+    board.commanded = {};
     board.shaking = {0x4fff, 0x1234};
     EXPECT_EQ(forces.of(board, {}, 0).shaking[0], (Rumble{0x4000, 0x1000}));
 }

@@ -478,14 +478,14 @@ TEST_F(ControlsTest, WheelIsPushedUntilItIsLetGo) {
     VirtualDevice& first = plug(wheel(0x046d, 0xc24f));
     settings_.sections["players.drive"] = {{"wheel_force", "50"}};
     play();
-    const auto push = [&](uint8_t command) {
+    const auto push = [&](int force) {
         frame();
-        board.command(command);
+        board.commanded = force;
         controls_->feed_back(board, {});
     };
-    push(0x80);
-    push(0x80);
-    push(0xc0);
+    push(63);
+    push(63);
+    push(-63);
     EXPECT_THAT(motor_.levels, ElementsAre(16384, -16384));
 
     motor_.works = false;
@@ -495,7 +495,7 @@ TEST_F(ControlsTest, WheelIsPushedUntilItIsLetGo) {
     push(0);
     EXPECT_THAT(motor_.levels, ElementsAre(16384, -16384, 0)) << "what failed is sent again, once";
 
-    push(0x80);
+    push(63);
     controls_->rest();
     EXPECT_EQ(motor_.levels.back(), 0);
     first.unplug();
@@ -503,12 +503,12 @@ TEST_F(ControlsTest, WheelIsPushedUntilItIsLetGo) {
     EXPECT_EQ(motor_.open, 0);
     EXPECT_TRUE(motor_.let_go_in_time);
     plug(wheel(0x046d, 0xc24f));
-    push(0x80);
+    push(63);
     EXPECT_EQ(motor_.levels.back(), 16384) << "one that is plugged in later is pushed too";
 
     settings_.sections["players.drive"] = {{"invert", "steer"}};
     play();
-    push(0x80);
+    push(63);
     EXPECT_EQ(motor_.levels.back(), -32767);
 }
 

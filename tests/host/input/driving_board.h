@@ -1,4 +1,4 @@
-// The board of the cabinet in driving_game.h. A test says what it puts out.
+// The board of the cabinet in driving_game.h. A test says what it puts out, and what its drive board is told.
 #pragma once
 
 #include "host/run/test_board.h"
@@ -7,14 +7,12 @@ namespace ivra {
 
 class DrivingBoard : public TestBoard {
 public:
-    std::vector<uint8_t> bits = {0, 0};
+    std::vector<uint8_t> bits = {0};
+    std::optional<int> commanded = 0;
 
     std::span<const uint8_t> outputs() const override { return bits; }
-    // To the drive board, in the second byte.
-    void command(uint8_t command) {
-        bits[1] = 0;
-        for (int bit = 0; bit < 8; ++bit) bits[1] |= (command >> bit & 1) << (7 - bit);
-    }
+    std::optional<int> wheel_force() const override { return commanded; }
+    std::optional<int> commanded_force() const override { return commanded; }
 };
 
 }  // namespace ivra

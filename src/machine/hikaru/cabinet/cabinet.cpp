@@ -162,8 +162,12 @@ void Cabinet::show_drive_board_status() {
 }
 
 std::optional<int> Cabinet::wheel_force() const {
-    if (!drive_board_) return {};
-    return drive_board_->wheel_force();
+    return drive_board_ ? drive_board_->wheel_force() : commanded_force();
+}
+
+std::optional<int> Cabinet::commanded_force() const {
+    if (drive_board_first_output_ == 0) return {};
+    return force_of_command(output_byte(outputs_, drive_board_first_output_));
 }
 
 bool Cabinet::list_drive_board(StateFile& state) {

@@ -99,8 +99,10 @@ public:
 
     // --- What the player sees and keeps
     std::span<const uint8_t> outputs() const { return outputs_; }  // 4 bytes, the first output in bit 7
-    std::optional<int> wheel_force() const;                        // -63 to 63; none without a drive board
-    CardReader* card_reader() { return card_reader_.get(); }       // or none
+    // -63 to 63, of the motor and as the game asks for it. None without a drive board.
+    std::optional<int> wheel_force() const;
+    std::optional<int> commanded_force() const;
+    CardReader* card_reader() { return card_reader_.get(); }  // or none
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
     bool waits_soundly() const { return !io_board_ || io_board_->waits_soundly(); }  // of a loaded state

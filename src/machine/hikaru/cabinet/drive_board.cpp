@@ -11,7 +11,15 @@ namespace {
 constexpr uint16_t ram_begin = 0xE000;
 constexpr uint8_t motor_on = 0xFE, motor_off = 0xFF;  // modes
 constexpr uint8_t motor_at_rest = 0x80;
+constexpr int full_force = 63;
 }  // namespace
+
+// With the highest bit the game pushes, from 0x80 hard to one side over nothing to 0xC0 hard to the other.
+int force_of_command(uint8_t command) {
+    if (!bit(command, 7)) return 0;
+    const int strength = command & 0x7F;
+    return strength <= full_force ? full_force - strength : strength - 0x7F;
+}
 
 Drive838_13366::Drive838_13366(std::span<const uint8_t> rom, bool skips_idle_rounds)
     : rom_(rom.begin(), rom.end()), skips_idle_rounds_(skips_idle_rounds) {
@@ -33,8 +41,7 @@ void Drive838_13366::set_inputs(uint8_t command, uint8_t wheel) {
 }
 
 int Drive838_13366::wheel_force() const {
-    constexpr int most = 63;
-    return std::clamp(motor_at_rest - ports_.motor, -most, most);
+    return std::clamp(motor_at_rest - ports_.motor, -full_force, full_force);
 }
 
 // --- Running

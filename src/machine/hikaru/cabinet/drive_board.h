@@ -24,6 +24,9 @@
 
 namespace ivra::hikaru {
 
+// How hard the motor turns at a command of the game, where the board's program is not there: -63 to 63.
+int force_of_command(uint8_t command);
+
 class Drive838_13366 final : private Z80Bus {
 public:
     static constexpr uint32_t clock = 8'000'000;  // Hz

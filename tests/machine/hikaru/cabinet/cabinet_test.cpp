@@ -212,9 +212,25 @@ TEST(Cabinet, DriveBoardHearsTheOutputsAndIsSeenInTheSwitches) {
     machine.cabinet.set_inputs(inputs);
     machine.cabinet.run(Machine::line_cycles);
     EXPECT_EQ(machine.cabinet.wheel_force(), 28);
+    EXPECT_EQ(machine.cabinet.commanded_force(), 0);
 
     Machine none;
     EXPECT_EQ(none.cabinet.wheel_force(), std::nullopt);
+    EXPECT_EQ(none.cabinet.commanded_force(), std::nullopt);
+}
+
+TEST(Cabinet, WheelFollowsTheGamesCommandWithoutTheDriveBoardsProgram) {
+    const struct {
+        uint8_t command;
+        int force;
+    } cases[] = {{0x80, 63}, {0xBF, 0}, {0xC0, -63}, {0xFF, 0}, {0x7F, 0}, {0, 0}};
+    for (const auto& [command, force] : cases) EXPECT_EQ(force_of_command(command), force) << int{command};
+
+    Machine machine({.io_board = "837-13741", .drive_board = {.first_output = 2}});
+    machine.send(0xFF, {0xF1, 1});
+    machine.send(1, {0x32, 2, 0x40, 0x80});  // outputs 2 and 9: the lowest and the highest of its bits
+    EXPECT_EQ(machine.cabinet.wheel_force(), 62);
+    EXPECT_EQ(machine.cabinet.commanded_force(), 62);
 }
 
 TEST(Cabinet, StatesMayLackADriveBoard) {
