@@ -25,6 +25,19 @@ TEST(Gaelco3d, RefusesOnlyAGameWithoutPrograms) {
     EXPECT_EQ(board.frame_count(), 1u);
 }
 
+TEST(Gaelco3d, KeepsItsClocksTogetherForYears) {
+    using namespace gaelco3d;
+    constexpr uint32_t fast = 25'000'000, slow = 15'000'000;
+    EXPECT_EQ(slice_end(fast, 1), 2084U);
+    EXPECT_EQ(slice_end(fast, 200), 416'800U);
+    EXPECT_EQ(slice_end(slow, 2), 2500U);
+    EXPECT_EQ(slice_end(slow, 5), 6252U);
+    EXPECT_EQ(slice_end(sound_clock, 1), 1333U);
+    constexpr uint64_t decade = 10ULL * 365 * 86400;
+    EXPECT_EQ(on_clock(decade * fast, fast, sound_clock), decade * sound_clock);
+    EXPECT_EQ(on_clock(decade * slow + 1, slow, 2 * slow), decade * 2 * slow + 2);
+}
+
 std::vector<uint8_t> state_bytes(Gaelco3d& board) {
     StateFile state;
     EXPECT_TRUE(board.save_state(state, nullptr));

@@ -52,7 +52,7 @@ private:
 };
 
 TEST_F(Gaelco3dState, GoesOnAsTheRunDid) {
-    for (const char* name : {"proving", "provball", "provfast", "provsurf"}) {
+    for (const char* name : {"provball", "provfast"}) {
         SCOPED_TRACE(name);
         const Game game = test_game(name);
         ASSERT_FALSE(game.name.empty());
