@@ -31,6 +31,7 @@ void Choices::save() {
 void Choices::read() {
     run_ = make_game_settings(command_line_, settings_);
     library_ = library_settings(settings_);
+    menu_ = menu_settings(settings_);
     link_ = read_net_link_settings(settings_);
     outputs_ = output_settings(settings_);
     ++version_;

@@ -31,6 +31,7 @@ public:
     const Settings& settings() const { return settings_; }
     const RunOptions& run() const { return run_; }
     const LibrarySettings& library() const { return library_; }
+    const MenuSettings& menu() const { return menu_; }
     const NetLinkSettings& link() const { return link_; }
     const OutputSettings& outputs() const { return outputs_; }
 
@@ -53,6 +54,7 @@ private:
     const RunOptions command_line_;
     RunOptions run_;
     LibrarySettings library_;
+    MenuSettings menu_;
     NetLinkSettings link_;
     OutputSettings outputs_;
     uint32_t version_ = 0;

@@ -109,6 +109,14 @@ LibrarySettings library_settings(const Settings& settings) {
     return records.library;
 }
 
+MenuSettings menu_settings(const Settings& settings) {
+    SettingRecords records;
+    const KnownSection section = menu_section();
+    for (const KnownSetting& known : section.settings) known.value.read(records, known.value.standard);
+    read_and_report(section, settings, records);
+    return records.menu;
+}
+
 NetLinkSettings read_net_link_settings(const Settings& settings) {
     SettingRecords records;
     read_and_report(network_section(), settings, records);

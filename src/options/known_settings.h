@@ -12,6 +12,7 @@
 #include "base/settings.h"
 #include "library/game.h"
 #include "library/game_list.h"
+#include "options/bindings.h"
 #include "options/run_options.h"
 #include "options/setting_values.h"
 
@@ -51,6 +52,32 @@ struct LibrarySettings {
     bool operator==(const LibrarySettings&) const = default;
 };
 LibrarySettings library_settings(const Settings& settings);
+
+// What the player asks of the menu, in the order of the settings.
+enum class MenuStep : uint8_t {
+    Up,
+    Down,
+    Left,
+    Right,
+    Press,
+    Back,
+    Clear,
+    Default,
+    PageBefore,
+    PageAfter,
+    GameBefore,
+    GameAfter
+};
+struct MenuSettings {
+    static constexpr size_t steps = static_cast<size_t>(MenuStep::GameAfter) + 1;
+
+    bool classic = false;  // controls stand in a list, not on a picture
+    bool animations = true;
+    std::string theme = "granite";
+    std::array<BindingList, steps> bindings;  // by MenuStep
+    bool operator==(const MenuSettings&) const = default;
+};
+MenuSettings menu_settings(const Settings& settings);
 
 enum class NetBoardMode : uint8_t { None, Loop, Ring };
 struct NetLinkSettings {

@@ -175,27 +175,14 @@ KnownSection hotkeys_section(uint8_t hotkey_button) {
     return section;
 }
 
-KnownSection menu_section() {
-    const auto bindings = [](const char* standard) { return elsewhere("keys and pad buttons", standard); };
-    return {
-        "menu",
-        "The menu, and what moves about in it.",
-        {row("classic", elsewhere("`on` or `off`", "off"), "Shows the controls as a list, not as a picture"),
-         row("animations", elsewhere("`on` or `off`", "on"), "Whether the menu moves"),
-         row("theme", elsewhere("`granite`, `vellum`, `amber` or `contrast`", "granite"),
-             "The menu's colours"),
-         row("up", bindings("key:Up, pad:dpup, pad:-lefty"), "Up"),
-         row("down", bindings("key:Down, pad:dpdown, pad:+lefty"), "Down"),
-         row("left", bindings("key:Left, pad:dpleft, pad:-leftx"), "Left"),
-         row("right", bindings("key:Right, pad:dpright, pad:+leftx"), "Right"),
-         row("press", bindings("key:Return, pad:a"), "Takes what is chosen"),
-         row("back", bindings("pad:b"), "Back"),
-         row("clear", bindings("pad:x"), "Clears a control's bindings"),
-         row("default", bindings("pad:y"), "Gives a control its default bindings"),
-         row("page_before", bindings("pad:leftshoulder"), "The page before"),
-         row("page_after", bindings("pad:rightshoulder"), "The page after"),
-         row("game_before", bindings("pad:lefttrigger"), "The game before"),
-         row("game_after", bindings("pad:righttrigger"), "The game after")}};
+// A list of bindings that is not right leaves the one before.
+SettingValue menu_step(MenuStep step, const char* standard) {
+    const auto read = [step](SettingRecords& records, std::string_view text) {
+        auto bindings = parse_binding_list(text, works_in_menu);
+        if (bindings) records.menu.bindings[static_cast<size_t>(step)] = std::move(*bindings);
+        return bindings.has_value();
+    };
+    return {"keys and pad buttons", standard, read};
 }
 
 KnownSection game_controls_section(const Game& game, BindingTexts& texts) {
@@ -355,6 +342,31 @@ KnownSection library_section() {
                                          {"large", LibrarySize::Large},
                                          {"huge", LibrarySize::Huge}}),
                  "How large the games are shown")}};
+}
+
+KnownSection menu_section() {
+    return {"menu",
+            "The menu, and what moves about in it.",
+            {row("classic", on_off(&MenuSettings::classic), "Shows the controls as a list, not as a picture"),
+             row("animations", on_off(&MenuSettings::animations), "Whether the menu moves"),
+             row("theme",
+                 choice(&MenuSettings::theme, {{"granite", "granite"},
+                                               {"vellum", "vellum"},
+                                               {"amber", "amber"},
+                                               {"contrast", "contrast"}}),
+                 "The menu's colours"),
+             row("up", menu_step(MenuStep::Up, "key:Up, pad:dpup, pad:-lefty"), "Up"),
+             row("down", menu_step(MenuStep::Down, "key:Down, pad:dpdown, pad:+lefty"), "Down"),
+             row("left", menu_step(MenuStep::Left, "key:Left, pad:dpleft, pad:-leftx"), "Left"),
+             row("right", menu_step(MenuStep::Right, "key:Right, pad:dpright, pad:+leftx"), "Right"),
+             row("press", menu_step(MenuStep::Press, "key:Return, pad:a"), "Takes what is chosen"),
+             row("back", menu_step(MenuStep::Back, "pad:b"), "Back"),
+             row("clear", menu_step(MenuStep::Clear, "pad:x"), "Clears a control's bindings"),
+             row("default", menu_step(MenuStep::Default, "pad:y"), "Gives a control its default bindings"),
+             row("page_before", menu_step(MenuStep::PageBefore, "pad:leftshoulder"), "The page before"),
+             row("page_after", menu_step(MenuStep::PageAfter, "pad:rightshoulder"), "The page after"),
+             row("game_before", menu_step(MenuStep::GameBefore, "pad:lefttrigger"), "The game before"),
+             row("game_after", menu_step(MenuStep::GameAfter, "pad:righttrigger"), "The game after")}};
 }
 
 KnownSection game_sound_section(const Game& game) {

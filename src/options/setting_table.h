@@ -18,6 +18,7 @@ struct SettingRecords {
     RunOptions run;
     GameSound sound;
     LibrarySettings library;
+    MenuSettings menu;
     NetLinkSettings link;
     PlayerSettings player;
     ChosenDevices devices;  // of the player whose setting is read
@@ -27,7 +28,7 @@ struct SettingRecords {
 
     template <class Record>
     Record& get() {
-        return std::get<Record&>(std::tie(run, run.display, sound, library, link, player,
+        return std::get<Record&>(std::tie(run, run.display, sound, library, menu, link, player,
                                           player.sinden_border, devices, pad, outputs));
     }
 };
@@ -59,6 +60,7 @@ KnownSection network_section();
 KnownSection paths_section();
 KnownSection log_section();
 KnownSection library_section();
+KnownSection menu_section();
 KnownSection outputs_section();
 KnownSection gamepads_section();
 KnownSection game_sound_section(const Game& game);
