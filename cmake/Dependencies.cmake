@@ -42,6 +42,17 @@ ivra_packages(x11 x11)
 ivra_packages(gtest gtest_main gmock)
 ivra_built(sevenzip)
 
+# The compiler of Vulkan's shaders.
+find_package(Threads REQUIRED)
+find_package(SPIRV-Tools-opt QUIET CONFIG)
+find_package(glslang QUIET CONFIG)
+if(NOT glslang_FOUND)
+  ivra_missing(glslang)
+endif()
+add_library(ivra_dep::glslang INTERFACE IMPORTED)
+target_link_libraries(ivra_dep::glslang INTERFACE
+  glslang::glslang glslang::SPIRV glslang::glslang-default-resource-limits)
+
 find_package(SDL3 3.2 QUIET CONFIG PATHS ${IVRA_DEPS}/sdl3)
 if(NOT SDL3_FOUND)
   ivra_missing(SDL3)

@@ -12,6 +12,8 @@ foreach(SHADER ${SHADERS})
   endwhile()
   string(APPEND TEXTS "    {\"${NAME}\", R\"GLSL(${TEXT})GLSL\"},\n")
 endforeach()
+string(SHA256 DIGEST "${TEXTS}")
+string(SUBSTRING ${DIGEST} 0 16 DIGEST)
 file(WRITE ${OUTPUT} "#include \"host/shaders/shader_texts.h\"
 
 #include <string>
@@ -28,6 +30,10 @@ std::string_view shader_text(std::string_view file) {
     for (const auto& [name, text] : texts)
         if (name == file) return text;
     fatal(\"no shader is named '%s'\", std::string(file).c_str());
+}
+
+std::string_view shaders_digest() {
+    return \"${DIGEST}\";
 }
 
 }  // namespace ivra

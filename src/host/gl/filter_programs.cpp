@@ -3,23 +3,17 @@
 #include <cstdio>
 
 #include "host/gl/gl_drawing.h"
+#include "host/render/filter/filter_source.h"
 
 namespace ivra {
 
 namespace {
 
-// A driver may have pages of objections; the first error tells enough.
-std::string first_error(const std::string& log) {
-    const size_t error = std::min(log.find("error"), log.find("ERROR"));
-    const size_t start = error == log.npos ? 0 : log.rfind('\n', error) + 1;
-    return log.substr(start, log.find('\n', start) - start);
-}
-
 bool add_shader(const GlProgram& program, GLenum stage, const std::string& filter, const std::string& text) {
     const GlShader shader(glCreateShader(stage));
     if (const auto log = gl_compile(shader, text)) {
         std::fprintf(stderr, "ERROR: filter: %s (%s) does not build: %s\n", filter.c_str(),
-                     stage == GL_VERTEX_SHADER ? "vertex" : "fragment", first_error(*log).c_str());
+                     stage == GL_VERTEX_SHADER ? "vertex" : "fragment", filter_first_error(*log).c_str());
         return false;
     }
     glAttachShader(program.name(), shader.name());
@@ -63,7 +57,7 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
     };
     glBindAttribLocation(name, 0, "VertexCoord");
     glBindAttribLocation(name, 1, "TexCoord");
-    if (const auto log = gl_link(made.object)) return refuse(first_error(*log));
+    if (const auto log = gl_link(made.object)) return refuse(filter_first_error(*log));
     if (glGetAttribLocation(name, "VertexCoord") > 0 || glGetAttribLocation(name, "TexCoord") > 1)
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
 

@@ -1,8 +1,4 @@
 // Builds programs, and keeps what the driver made of them in a folder for the next start.
-//
-// A file holds "ivra program 1\n", five little-endian numbers of 32 bits (the binary's format, then the
-// lengths of all that follows), the driver's identity, the vertex and geometry shaders' texts, the fragment
-// shader's text and the binary. It counts only while identity and texts are the same as now.
 #pragma once
 
 #include <cstdint>

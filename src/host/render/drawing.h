@@ -178,8 +178,8 @@ enum class BufferUse : uint8_t { Vertices, Indices, Blocks, Storage };
 
 class Drawing {
 public:
-    // How many places there are of each kind.
-    static constexpr uint32_t texture_places = 16, block_places = 12, storage_places = 8, image_places = 8;
+    // How many places there are of each kind: as many as all cards have.
+    static constexpr uint32_t texture_places = 16, block_places = 8, storage_places = 4, image_places = 4;
 
     virtual ~Drawing() = default;
 

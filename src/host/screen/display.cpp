@@ -12,6 +12,7 @@
 #include "base/folders.h"
 #include "base/text.h"
 #include "host/gl/gl_graphics.h"
+#include "host/vk/vk_graphics.h"
 #include "host/screen/vsync.h"
 
 namespace ivra {
@@ -57,7 +58,7 @@ WindowSize first_size(const DisplayOptions& options) {
 
 std::unique_ptr<Display> make_display(const RunOptions& options, const ScreenSwitches& switches) {
     std::vector<GraphicsInterface> interfaces;
-    if (options.display.vulkan) std::fprintf(stderr, "ERROR: there is no Vulkan yet: using OpenGL\n");
+    if (options.display.vulkan) interfaces.push_back(open_vulkan(options.display.gpu));
     interfaces.push_back(open_gl());
     return make_display(interfaces, options, switches);
 }

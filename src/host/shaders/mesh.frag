@@ -48,6 +48,9 @@ vec3 position, normal, ambient, second;
 vec4 diffuse, specular;
 vec4 texel;
 
+// On every card, whether it keeps 24 bits or more: faces that meet then hide each other in the same way.
+const float depth_steps = 16777215.0;
+
 // Depths far apart and close by are told from each other equally well.
 float logarithmic(float eye_depth) {
     return log2(1 + eye_depth) / 24;
@@ -275,7 +278,7 @@ void main() {
     gather(pixel, clamp(fade(colour), 0, 1), logarithmic(u_sort_scale * eye_depth),
            u_order + uint(gl_PrimitiveID));
 #else
-    gl_FragDepth = depth;
+    gl_FragDepth = round(depth * depth_steps) / depth_steps;
     o_colour = fade(colour);
 #endif
 }

@@ -14,9 +14,9 @@
 // Where the card has no fragment lists, PEELING is defined and there is neither storage nor an image.
 #if defined(VULKAN)
 #define BLOCK(place) layout(std140, set = 0, binding = place) uniform
-#define TEXTURE(place) layout(set = 0, binding = 16 + place) uniform
-#define STORAGE(place) layout(std430, set = 0, binding = 32 + place)
-#define IMAGE(place) layout(r32ui, set = 0, binding = 40 + place) uniform
+#define TEXTURE(place) layout(set = 1, binding = place) uniform
+#define STORAGE(place) layout(std430, set = 2, binding = place)
+#define IMAGE(place) layout(r32ui, set = 2, binding = 4 + place) uniform
 #define VERTEX_NUMBER gl_VertexIndex
 #define INSTANCE_NUMBER gl_InstanceIndex
 #define POSITION(place) gl_Position = vec4((place).xy, ((place).z + (place).w) * 0.5, (place).w)

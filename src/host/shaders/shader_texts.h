@@ -7,6 +7,7 @@
 namespace ivra {
 
 std::string_view shader_text(std::string_view file);  // "mesh.frag"; a missing one ends the program
+std::string_view shaders_digest();                    // 16 hexadecimal digits of all texts
 
 // All that follows the version line: the prelude, the lines of `defines`, and the shader. A text with a line
 // end stands for itself.

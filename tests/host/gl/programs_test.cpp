@@ -48,11 +48,13 @@ TEST_P(ProgramTest, KeepsCompiledPrograms) {
         return drawing().programs_read_back() > read;
     };
     EXPECT_FALSE(was_kept("vec4(1)", 0xFFFFFFFF));
-    if (!std::filesystem::exists(folder / "shaders/one.bin")) GTEST_SKIP() << "the driver gives no binaries";
+    const std::string file_name =
+        std::string("shaders/one.") + (GetParam().name == std::string("Vulkan") ? "spv" : "bin");
+    if (!std::filesystem::exists(folder / file_name)) GTEST_SKIP() << "the driver gives no binaries";
     EXPECT_TRUE(was_kept("vec4(1)", 0xFFFFFFFF));
     EXPECT_FALSE(was_kept("vec4(0)", 0));  // another text of the same length
 
-    const std::string good = folder.read("shaders/one.bin");
+    const std::string good = folder.read(file_name);
     const size_t identity = 35, binary_length = 31;
     std::string no_binary = good, refused = good;
     no_binary.replace(binary_length, 4, 4, '\0');
@@ -67,7 +69,7 @@ TEST_P(ProgramTest, KeepsCompiledPrograms) {
                                    no_binary,
                                    refused};
     for (const std::string& file : damaged) {
-        folder.write("shaders/one.bin", file);
+        folder.write(file_name, file);
         EXPECT_FALSE(was_kept("vec4(0)", 0)) << "damage " << &file - damaged;
         EXPECT_TRUE(was_kept("vec4(0)", 0)) << "damage " << &file - damaged;
     }

@@ -21,6 +21,7 @@
 #include "base/bytes.h"
 #include "host/gl/gl_graphics.h"
 #include "host/gl/x_display.h"
+#include "host/vk/validated_vulkan.h"
 
 namespace ivra {
 
@@ -61,7 +62,8 @@ struct TestedCard {
 };
 inline const auto each_card =
     testing::Values(TestedCard{"OpenGl_4_3", [] { return open_gl(); }},
-                    TestedCard{"OpenGl_4_1", [] { return open_gl(GlVersion::V4_1); }});
+                    TestedCard{"OpenGl_4_1", [] { return open_gl(GlVersion::V4_1); }},
+                    TestedCard{"Vulkan", validated_vulkan});
 inline std::string tested_card_name(const testing::TestParamInfo<TestedCard>& info) {
     return info.param.name;
 }

@@ -11,8 +11,7 @@ namespace {
 // As GLSL reads it, in every language.
 std::string glsl_float(float value) {
     std::array<char, 32> digits;
-    const auto end = std::to_chars(digits.data(), digits.data() + digits.size(), double{value},
-                                   std::chars_format::general, 9);
+    const auto end = std::to_chars(digits.data(), digits.data() + digits.size(), value);
     std::string text(digits.data(), end.ptr);
     if (text.find_first_of(".e") == text.npos) text += ".0";
     return text;
@@ -60,6 +59,14 @@ std::string filter_prepare_source(std::string source, std::string_view stage) {
     text += stage;
     text += "\n#define PARAMETER_UNIFORM\n\n#line 1\n";
     return text + source;
+}
+
+std::string filter_first_error(const std::string& log) {
+    const size_t error = std::min(log.find("error"), log.find("ERROR"));
+    size_t start = error == log.npos ? 0 : log.rfind('\n', error) + 1;
+    constexpr std::string_view heading = "ERROR: ";
+    if (log.compare(start, heading.size(), heading) == 0) start += heading.size();
+    return log.substr(start, log.find('\n', start) - start);
 }
 
 }  // namespace ivra

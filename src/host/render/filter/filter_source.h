@@ -15,4 +15,7 @@ std::string filter_inline_parameters(std::string source, const std::vector<Filte
 // With "VERTEX" or "FRAGMENT" defined. Errors are told with the file's own line numbers.
 std::string filter_prepare_source(std::string source, std::string_view stage);
 
+// A compiler may have pages of objections; the first error tells enough.
+std::string filter_first_error(const std::string& log);
+
 }  // namespace ivra

@@ -1,5 +1,7 @@
 #include "host/render/hikaru/mesh_state.h"
 
+#include <algorithm>
+
 #include "base/bytes.h"
 
 namespace ivra::hikaru {
@@ -69,6 +71,19 @@ MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool h
     static constexpr std::array<Blending, 4> blendings = {covers, multiplies, adds, covers};
     const uint32_t mode = bits(material.word_A81, 16, 2);
     return {.blending = blendings[mode], .mode = mode, .weigh_by_alpha = !bit(material.word_A81, 16)};
+}
+
+std::vector<Blending> mesh_blendings_of(const MeshProgramDesc& desc) {
+    if (desc.collect) return {Blending{}};
+    std::vector<Blending> all = {mesh_blending_of({}, PolygonType::Opaque, desc.has_cue).blending};
+    if (desc.has_cue || desc.families) return all;  // no background has them
+    for (uint32_t mode = 0; mode < 4; ++mode) {
+        Material material{};
+        material.word_A81 = mode << 16;
+        const Blending blending = mesh_blending_of(material, PolygonType::Background, false).blending;
+        if (std::ranges::find(all, blending) == all.end()) all.push_back(blending);
+    }
+    return all;
 }
 
 }  // namespace ivra::hikaru

@@ -1,6 +1,8 @@
 // How a mesh of a display list is drawn, told from its polygons' type and the state that it names.
 #pragma once
 
+#include <vector>
+
 #include "host/render/drawing.h"
 #include "host/render/hikaru/mesh_program.h"
 #include "machine/hikaru/gpu/display_list.h"
@@ -41,5 +43,7 @@ struct MeshBlending {
     bool weigh_by_alpha = false;  // the colour, before it is blended
 };
 MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue);
+// All that meshes with this program may have.
+std::vector<Blending> mesh_blendings_of(const MeshProgramDesc& desc);
 
 }  // namespace ivra::hikaru

@@ -171,17 +171,13 @@ private:
     }
 
     Pipeline pipeline_of(const MeshProgramDesc& desc, const PolygonState& state, const Blending& blending) {
-        Pipeline pipeline = {.program = from_.programs.program(desc),
-                             .vertices = &mesh_vertices,
-                             .cull_back = true,
-                             .front_clockwise = mirrored_};
+        Pipeline pipeline = mesh_pipeline(from_.drawing, desc, from_.programs.program(desc), blending);
+        pipeline.cull_back = true;
+        pipeline.front_clockwise = mirrored_;
         if (!desc.collect) {
-            pipeline.blending = blending;
             pipeline.depth_test = DepthTest::LessOrEqual;
             pipeline.depth_write = state.depth_write;
-        } else if (from_.drawing.has_fragment_lists()) {
-            pipeline.write_colour = pipeline.write_alpha = false;
-        } else {
+        } else if (!from_.drawing.has_fragment_lists()) {
             pipeline.depth_test = DepthTest::Greater;  // the farthest that is left is peeled
             pipeline.depth_write = true;
         }
@@ -249,6 +245,16 @@ private:
 }  // namespace
 
 const VertexLayout mesh_vertices = {sizeof(Vertex), vertex_attributes};
+
+Pipeline mesh_pipeline(const Drawing& drawing, const MeshProgramDesc& desc, HostProgram program,
+                       const Blending& blending) {
+    const bool draws = !desc.collect || !drawing.has_fragment_lists();  // and does not only store
+    return {.program = program,
+            .vertices = &mesh_vertices,
+            .blending = desc.collect ? Blending{} : blending,
+            .write_colour = draws,
+            .write_alpha = draws};
+}
 
 void build_scene(DrawnScene& scene, const DisplayList& list, const SceneSources& sources,
                  const SceneSettings& settings) {

@@ -29,6 +29,10 @@ struct SceneSources {
     StageTimes& times;
 };
 
+// What a mesh is drawn with, but for the depth and the culling of its polygons.
+Pipeline mesh_pipeline(const Drawing& drawing, const MeshProgramDesc& desc, HostProgram program,
+                       const Blending& blending);
+
 void build_scene(DrawnScene& scene, const DisplayList& list, const SceneSources& sources,
                  const SceneSettings& settings);
 

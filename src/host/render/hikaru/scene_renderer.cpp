@@ -79,7 +79,8 @@ void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPictu
                           drawing_.bind_block(0, blocks_, 0, sizeof(ViewBlock));
                           drawing_.bind_block(1, blocks_, 0, sizeof(LightsBlock));
                           drawing_.bind_block(2, blocks_, 0, sizeof(MeshBlock));
-                          drawing_.draw({.program = program, .vertices = &mesh_vertices}, 0, 3);
+                          for (const Blending& blending : mesh_blendings_of(desc))
+                              drawing_.draw(mesh_pipeline(drawing_, desc, program, blending), 0, 3);
                           drawing_.end_pass();
                       });
     drawing_.forget_textures(std::array{colour, eye, depth});

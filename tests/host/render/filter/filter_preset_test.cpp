@@ -92,7 +92,7 @@ TEST(FilterPreset, SaysInOneLineWhatIsWrong) {
 TEST(FilterSource, ParametersBecomeConstants) {
     const std::string text = "uniform float A;uniform float A;\nuniform float B ;\nuniform float AB;\n";
     const std::pair<float, const char*> cases[] = {
-        {2, "2.0"}, {0.5f, "0.5"}, {0.1f, "0.100000001"}, {-3, "-3.0"}, {1e10f, "1e+10"}};
+        {2, "2.0"}, {0.5f, "0.5"}, {0.1f, "0.1"}, {-3, "-3.0"}, {1e10f, "1e+10"}};
     for (const auto& [value, digits] : cases) {
         const std::string constant = std::string("const float A = ") + digits + ";";
         EXPECT_EQ(filter_inline_parameters(text, {{"A", value}, {"B", 1}}),

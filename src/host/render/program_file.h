@@ -1,0 +1,30 @@
+// What a compiler made of a program's shaders, kept in a file for the next start.
+//
+// The file holds "ivra program 1\n", five little-endian numbers of 32 bits (the binary's format, then the
+// lengths of all that follows), the compiler's identity, the vertex and geometry shaders' texts, the fragment
+// shader's text and the binary. It counts only while identity and texts are the same as now.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace ivra {
+
+struct ProgramBinary {
+    uint32_t format = 0;
+    std::vector<uint8_t> bytes;
+};
+
+// The identity, then the texts.
+using ProgramTexts = std::array<std::string_view, 3>;
+
+std::optional<ProgramBinary> read_program_file(const std::string& path, const ProgramTexts& texts);
+void write_program_file(const std::string& path, const ProgramTexts& texts, uint32_t format,
+                        std::span<const uint8_t> binary);
+
+}  // namespace ivra

@@ -1,0 +1,110 @@
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+#include "host/vk/vk_drawing.h"
+
+namespace ivra {
+
+vk::Buffer VkDrawing::make_memory(BufferUse use, uint64_t bytes) {
+    constexpr uint64_t least = 4;
+    constexpr VkBufferUsageFlags copied = VK_BUFFER_USAGE_TRANSFER_SRC_BIT | VK_BUFFER_USAGE_TRANSFER_DST_BIT;
+    if (use == BufferUse::Storage)
+        return vk::make_buffer(context_, memory_, std::max(bytes, least),
+                               VK_BUFFER_USAGE_STORAGE_BUFFER_BIT | copied, vk::MemoryUse::Buffers);
+    const VkBufferUsageFlags usage = use == BufferUse::Vertices  ? VK_BUFFER_USAGE_VERTEX_BUFFER_BIT
+                                     : use == BufferUse::Indices ? VK_BUFFER_USAGE_INDEX_BUFFER_BIT
+                                                                 : VK_BUFFER_USAGE_UNIFORM_BUFFER_BIT;
+    return vk::make_buffer(context_, memory_, std::bit_ceil(std::max(bytes, least)), usage,
+                           vk::MemoryUse::Shared);
+}
+
+HostBuffer VkDrawing::make_buffer(BufferUse use, size_t bytes) {
+    between_passes("making a buffer");
+    const HostBuffer handle{++last_handle_};
+    Buffer& made = buffers_[handle];
+    made.use = use;
+    made.versions.push_back({make_memory(use, bytes)});
+    return handle;
+}
+
+void VkDrawing::write_buffer(HostBuffer handle, std::span<const uint8_t> bytes) {
+    between_passes("writing a buffer");
+    Buffer& buffer = buffers_.at(handle);
+    if (buffer.use == BufferUse::Storage) {
+        write_storage(buffer, bytes);
+        return;
+    }
+    buffer.versions[buffer.now].read_until = commands_.number();
+    const Buffer::Version& version = unread_version(buffer, bytes.size());
+    std::ranges::copy(bytes, version.memory.shared());
+}
+
+// The card may be told to read the others, or still do so.
+VkDrawing::Buffer::Version& VkDrawing::unread_version(Buffer& buffer, uint64_t bytes) {
+    const auto unread = std::ranges::find_if(buffer.versions, [this](const Buffer::Version& version) {
+        return commands_.is_done(version.read_until);
+    });
+    buffer.now = static_cast<size_t>(unread - buffer.versions.begin());
+    if (unread == buffer.versions.end()) buffer.versions.emplace_back();
+    Buffer::Version& version = buffer.versions[buffer.now];
+    if (version.memory.size < bytes) version.memory = make_memory(buffer.use, bytes);
+    return version;
+}
+
+// In the card's own memory, one after the other with what shaders do there. They see how long it is.
+void VkDrawing::write_storage(Buffer& buffer, std::span<const uint8_t> bytes) {
+    vk::Buffer& memory = buffer.versions[0].memory;
+    if (memory.size != std::max<uint64_t>(bytes.size(), 4)) {
+        commands_.keep(std::move(memory));
+        memory = make_memory(buffer.use, bytes.size());
+    }
+    if (bytes.empty()) return;
+    const vk::Commands::Upload upload = commands_.upload(bytes.size());
+    std::ranges::copy(bytes, upload.bytes);
+    commands_.use({});
+    const VkBufferCopy copy = {.srcOffset = upload.offset, .size = bytes.size()};
+    vk_.vkCmdCopyBuffer(commands_.buffer(), upload.buffer, memory.get(), 1, &copy);
+    commands_.work_on_stores();
+}
+
+void VkDrawing::forget_buffer(HostBuffer buffer) {
+    between_passes("deleting a buffer");
+    const auto found = buffers_.find(buffer);
+    if (found == buffers_.end()) return;
+    for (BoundBlock& block : blocks_)
+        if (block.buffer == buffer) block = {};
+    std::ranges::replace(storages_, buffer, HostBuffer::None);
+    if (vertices_ == buffer) vertices_ = HostBuffer::None;
+    if (indices_ == buffer) indices_ = HostBuffer::None;
+    commands_.keep(std::move(found->second));
+    buffers_.erase(found);
+}
+
+uint32_t VkDrawing::fetch_later(HostBuffer buffer, size_t offset) {
+    between_passes("fetching a number");
+    if (free_fetches_.empty()) {
+        free_fetches_.push_back(static_cast<uint32_t>(fetches_.size()));
+        fetches_.push_back({vk::make_buffer(context_, memory_, sizeof(uint32_t),
+                                            VK_BUFFER_USAGE_TRANSFER_DST_BIT, vk::MemoryUse::Shared)});
+    }
+    const uint32_t id = free_fetches_.back();
+    free_fetches_.pop_back();
+    commands_.use({});
+    const VkBufferCopy copy = {.srcOffset = offset, .size = sizeof(uint32_t)};
+    vk_.vkCmdCopyBuffer(commands_.buffer(), buffers_.at(buffer).get(), fetches_[id].copy.get(), 1, &copy);
+    commands_.work_on_stores();
+    commands_.show_processor();
+    fetches_[id].submission = commands_.number();
+    return id;
+}
+
+uint32_t VkDrawing::fetched(uint32_t fetch) {
+    commands_.wait(fetches_.at(fetch).submission);
+    uint32_t value = 0;
+    std::memcpy(&value, fetches_[fetch].copy.shared(), sizeof value);
+    free_fetches_.push_back(fetch);
+    return value;
+}
+
+}  // namespace ivra

@@ -1,0 +1,30 @@
+// Which graphics card draws, and what it can do.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/vk/instance.h"
+
+namespace ivra::vk {
+
+struct Card {
+    VkPhysicalDevice device = nullptr;
+    std::string name;  // as NamedCard has it
+    uint32_t version = 0;
+    VkPhysicalDeviceProperties properties{};
+    uint32_t queue_family = 0;     // draws, and shows pictures in the window
+    uint32_t stamp_bits = 0;       // 0: it tells no times
+    float anisotropy = 1;          // at most
+    uint32_t largest_storage = 0;  // in bytes, of one buffer
+    std::vector<const char*> extensions;
+};
+
+// The wanted card, when it can draw; else the best one. None when no card can.
+std::optional<Card> choose_card(const Instance& instance, VkSurfaceKHR surface, const std::string& wanted);
+
+// The device of the card, with all that it is asked for.
+VkResult make_device(const Instance& instance, const Card& card, VkDevice& device);
+
+}  // namespace ivra::vk

@@ -1,0 +1,221 @@
+#include "host/vk/compiler.h"
+
+#include <glslang/MachineIndependent/iomapper.h>
+#include <glslang/Public/ResourceLimits.h>
+#include <glslang/Public/ShaderLang.h>
+#include <glslang/SPIRV/GlslangToSpv.h>
+#include <glslang/build_info.h>
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+#include "host/render/filter/filter_source.h"
+#include "host/vk/filter_text.h"
+
+namespace ivra::vk {
+
+namespace {
+
+constexpr std::array<EShLanguage, 3> languages = {EShLangVertex, EShLangFragment, EShLangGeometry};
+constexpr int version = 140;  // where a text names none
+constexpr std::array<const char*, 3> stage_names = {"vertex", "fragment", "geometry"};
+
+// How the compiler names types, as OpenGL does.
+constexpr int float_1 = 0x1406, float_2 = 0x8B50, float_4 = 0x8B52, matrix_4 = 0x8B5C;
+constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
+
+std::array<const std::string*, 3> in_order(const StageTexts& texts) {
+    return {&texts.vertex, &texts.fragment, &texts.geometry};
+}
+
+enum class Source { Own, Filter };
+
+// The shaders while they are compiled and linked.
+class Program {
+public:
+    Program(const StageTexts& texts, Source source) : source_(source) {
+        static const Compiler compiler;
+        program_.emplace();
+        for (size_t i = 0; i < languages.size() && objection_.empty(); ++i)
+            if (const std::string& text = *in_order(texts)[i]; !text.empty()) add(i, text);
+        if (objection_.empty() && !link()) object("does not link: ", program_->getInfoLog());
+    }
+
+    const std::string& objection() const { return objection_; }
+    glslang::TProgram& linked() { return *program_; }
+
+    std::array<std::vector<uint32_t>, 3> stages() {
+        std::array<std::vector<uint32_t>, 3> made;
+        for (size_t i = 0; i < languages.size(); ++i)
+            if (const glslang::TIntermediate* const stage = program_->getIntermediate(languages[i]))
+                glslang::GlslangToSpv(*stage, made[i]);
+        return made;
+    }
+
+private:
+    struct Compiler {
+        Compiler() { glslang::InitializeProcess(); }
+        ~Compiler() { glslang::FinalizeProcess(); }
+    };
+
+    // Empty, with an objection, when it cannot be read.
+    std::string preprocessed(size_t stage, const std::string& text) {
+        glslang::TShader shader(languages[stage]);
+        const std::string whole_text = with_new_version(text);
+        const char* const start = whole_text.c_str();
+        shader.setStrings(&start, 1);
+        shader.setEnvInput(glslang::EShSourceGlsl, languages[stage], glslang::EShClientVulkan, 100);
+        std::string result;
+        glslang::TShader::ForbidIncluder no_includes;
+        if (shader.preprocess(GetDefaultResources(), version, ENoProfile, false, false, EShMsgDefault,
+                              &result, no_includes))
+            return with_new_words(result, languages[stage] == EShLangVertex);
+        object(stage, shader);
+        return {};
+    }
+
+    // Of a filter the first error is told; who mends Ivra's own shaders wants to see all.
+    void object(const std::string& what, const std::string& log) {
+        objection_ = what + (source_ == Source::Filter ? filter_first_error(log) : log);
+    }
+    void object(size_t stage, glslang::TShader& shader) {
+        object(std::string("(") + stage_names[stage] + ") does not build: ", shader.getInfoLog());
+    }
+
+    void add(size_t stage, const std::string& given) {
+        const std::string text = source_ == Source::Filter ? preprocessed(stage, given) : given;
+        if (text.empty()) return;
+        const EShLanguage language = languages[stage];
+        glslang::TShader& shader = *shaders_.emplace_back(std::make_unique<glslang::TShader>(language));
+        const char* const start = text.c_str();
+        shader.setStrings(&start, 1);
+        shader.setEnvInput(glslang::EShSourceGlsl, language, glslang::EShClientVulkan, 100);
+        shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_1);
+        shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_3);
+        if (source_ == Source::Filter) {
+            shader.setEnvInputVulkanRulesRelaxed();
+            shader.setAutoMapBindings(true);
+            shader.setAutoMapLocations(true);
+            shader.setGlobalUniformBlockName("LooseUniforms");
+            shader.setGlobalUniformSet(static_cast<unsigned>(Set::Blocks));
+            shader.setGlobalUniformBinding(0);
+            shader.setResourceSetBinding({std::to_string(static_cast<int>(Set::Textures))});
+        }
+        constexpr auto rules = static_cast<EShMessages>(EShMsgSpvRules | EShMsgVulkanRules);
+        if (!shader.parse(GetDefaultResources(), version, false, rules)) object(stage, shader);
+        program_->addShader(&shader);
+    }
+
+    bool link() {
+        if (!program_->link(EShMsgDefault)) return false;
+        // By itself each stage would number what it takes and gives, whatever the other one has left out.
+        if (source_ == Source::Filter) {
+            glslang::TDefaultGlslIoResolver resolver(*program_->getIntermediate(EShLangVertex));
+            glslang::TGlslIoMapper mapper;
+            if (!program_->mapIO(&resolver, &mapper)) return false;
+        }
+        return program_->buildReflection(EShReflectionDefault | EShReflectionSeparateBuffers |
+                                         EShReflectionAllIOVariables);
+    }
+
+    const Source source_;
+    std::vector<std::unique_ptr<glslang::TShader>> shaders_;
+    std::optional<glslang::TProgram> program_;  // goes before the shaders
+    std::string objection_;
+};
+
+Shaders::Places places_of(glslang::TProgram& program) {
+    Shaders::Places places;
+    for (int i = 0; i < program.getNumUniformVariables(); ++i) {
+        const glslang::TObjectReflection& variable = program.getUniform(i);
+        if (variable.getBinding() < 0) continue;  // in a block
+        const auto binding = static_cast<uint32_t>(variable.getBinding());
+        if (variable.getType()->isImage())
+            places.images |= 1u << (binding - first_image_binding);
+        else
+            places.textures |= 1u << binding;
+    }
+    for (int i = 0; i < program.getNumUniformBlocks(); ++i)
+        places.blocks |= 1u << program.getUniformBlock(i).getBinding();
+    for (int i = 0; i < program.getNumBufferBlocks(); ++i)
+        places.storages |= 1u << program.getBufferBlock(i).getBinding();
+    for (int i = 0; i < program.getNumPipeOutputs(); ++i) {
+        const glslang::TQualifier& output = program.getPipeOutput(i).getType()->getQualifier();
+        if (output.hasLocation()) places.targets |= 1u << output.layoutLocation;
+    }
+    return places;
+}
+
+uint32_t floats_of(int type) {
+    if (type == float_1) return 1;
+    if (type >= float_2 && type <= float_4) return static_cast<uint32_t>(type - float_2 + 2);
+    return type == matrix_4 ? 16 : 0;
+}
+
+// Why a filter cannot have the uniform; nothing when it can.
+std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders& shaders) {
+    const int type = uniform.glDefineType;
+    // The types of all others follow that of the largest matrix.
+    if (type > matrix_4 && type != flat_texture)
+        return uniform.name + " is neither a number nor a flat texture";
+    using Kind = FilterShaders::Kind;
+    const Kind kind = type == flat_texture             ? Kind::Texture
+                      : type == whole || type == truth ? Kind::Whole
+                                                       : Kind::Floats;
+    const int at = kind == Kind::Texture ? uniform.getBinding() : uniform.offset;
+    shaders.uniforms.push_back({uniform.name, kind, floats_of(type), static_cast<uint32_t>(at)});
+    return {};
+}
+
+std::string describe_filter(glslang::TProgram& program, FilterShaders& shaders) {
+    if (program.getNumBufferBlocks() || program.getNumUniformBlocks() > 1)
+        return "a filter has loose uniforms only";
+    if (program.getNumUniformBlocks() == 1) {
+        const glslang::TObjectReflection& block = program.getUniformBlock(0);
+        if (block.name != "LooseUniforms") return "a filter has loose uniforms only";
+        shaders.block_bytes = static_cast<uint32_t>(block.size);
+    }
+    for (int i = 0; i < program.getNumUniformVariables(); ++i)
+        if (const std::string why = add_uniform(program.getUniform(i), shaders); !why.empty()) return why;
+    for (int i = 0; i < program.getNumPipeInputs(); ++i) {
+        const glslang::TObjectReflection& input = program.getPipeInput(i);
+        const glslang::TQualifier& qualifier = input.getType()->getQualifier();
+        if (qualifier.builtIn == glslang::EbvNone && qualifier.hasLocation())
+            shaders.inputs.push_back({input.name, qualifier.layoutLocation});
+    }
+    return {};
+}
+
+}  // namespace
+
+Shaders compile_shaders(const StageTexts& texts) {
+    Program program(texts, Source::Own);
+    if (!program.objection().empty()) return {{}, {}, program.objection()};
+    return {places_of(program.linked()), program.stages(), {}};
+}
+
+FilterShaders compile_filter(const StageTexts& texts) {
+    FilterShaders shaders;
+    Program program(texts, Source::Filter);
+    shaders.objection = program.objection();
+    if (!shaders.objection.empty()) return shaders;
+    if (const std::string why = describe_filter(program.linked(), shaders); !why.empty()) {
+        shaders.objection = "does not link: " + why;
+        return shaders;
+    }
+    shaders.places = places_of(program.linked());
+    shaders.stages = program.stages();
+    return shaders;
+}
+
+const char* compiler_name() {
+#define IVRA_TEXT_OF(number) #number
+#define IVRA_NUMBER(number) IVRA_TEXT_OF(number)
+    return "glslang " IVRA_NUMBER(GLSLANG_VERSION_MAJOR) "." IVRA_NUMBER(
+        GLSLANG_VERSION_MINOR) "." IVRA_NUMBER(GLSLANG_VERSION_PATCH);
+#undef IVRA_NUMBER
+#undef IVRA_TEXT_OF
+}
+
+}  // namespace ivra::vk

@@ -1,0 +1,53 @@
+// Shaders in GLSL become what Vulkan takes.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace ivra::vk {
+
+// Where the shaders' resources are found. host/shaders/prelude.glsl has the same numbers.
+enum class Set : uint8_t { Blocks, Textures, Stores };
+constexpr uint32_t first_image_binding = 4;  // of the stores; buffers come first
+
+struct StageTexts {
+    std::string vertex, fragment, geometry;  // no geometry: empty
+};
+
+struct Shaders {
+    // A bit for each place that is read, and for each picture that is drawn into.
+    struct Places {
+        uint32_t textures = 0, blocks = 0, storages = 0, images = 0, targets = 0;
+    } places;
+    std::array<std::vector<uint32_t>, 3> stages;  // vertex, fragment, geometry
+    std::string objection;                        // why there are none
+};
+
+// Whole texts of Ivra's own, which name their places.
+Shaders compile_shaders(const StageTexts& texts);
+
+struct FilterShaders : Shaders {
+    enum class Kind : uint8_t { Floats, Whole, Texture };
+    struct Uniform {
+        std::string name;
+        Kind kind;
+        uint32_t floats;  // how many
+        uint32_t at;      // its offset in block 0, or its place
+    };
+    std::vector<Uniform> uniforms;
+    uint32_t block_bytes = 0;
+    struct Input {
+        std::string name;
+        uint32_t location;
+    };
+    std::vector<Input> inputs;
+};
+
+// Those of a player's filter, with loose uniforms.
+FilterShaders compile_filter(const StageTexts& texts);
+
+const char* compiler_name();  // with its version
+
+}  // namespace ivra::vk

@@ -1,0 +1,130 @@
+#include "host/vk/filter_text.h"
+
+#include <algorithm>
+#include <cctype>
+#include <charconv>
+#include <string_view>
+#include <vector>
+
+namespace ivra::vk {
+
+namespace {
+
+constexpr int oldest_version = 140;
+constexpr std::string_view version_word = "#version", colour = "ivra_colour";
+
+bool is_of_word(char c) {
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '_';
+}
+
+size_t word_end(std::string_view text, size_t at) {
+    while (at < text.size() && is_of_word(text[at])) ++at;
+    return at;
+}
+
+std::string_view new_word(std::string_view word, bool is_vertex) {
+    if (word == "attribute") return "in";
+    if (word == "varying") return is_vertex ? "out" : "in";
+    if (word == "texture2D") return "texture";
+    if (word == "texture2DProj") return "textureProj";
+    if (word == "texture2DLod") return "textureLod";
+    if (word == "gl_FragColor") return colour;
+    return word;
+}
+
+// At the commas that stand in no brackets.
+std::vector<std::string_view> split(std::string_view list) {
+    std::vector<std::string_view> parts;
+    size_t start = 0;
+    int depth = 0;
+    for (size_t i = 0; i < list.size(); ++i) {
+        if (list[i] == '(' || list[i] == '[' || list[i] == '{') ++depth;
+        if (list[i] == ')' || list[i] == ']' || list[i] == '}') --depth;
+        if (list[i] != ',' || depth != 0) continue;
+        parts.push_back(list.substr(start, i - start));
+        start = i + 1;
+    }
+    parts.push_back(list.substr(start));
+    return parts;
+}
+
+// "NAME = VALUE" of a uniform.
+std::string declare(const std::string& type, std::string_view declaration) {
+    const size_t start = std::min(declaration.find_first_not_of(" \t\n"), declaration.size());
+    const std::string name(declaration.substr(start, word_end(declaration, start) - start));
+    const size_t equals = declaration.find('=');
+    if (equals == declaration.npos) return "uniform " + type + std::string(declaration) + "; ";
+    // Nobody sets a list from outside.
+    if (declaration.find('[') < equals) return type + std::string(declaration) + "; ";
+    const std::string set = filter_set_prefix + name, has = filter_has_prefix + name;
+    return "uniform " + type + " " + set + "; uniform int " + has + "; " + type + " " + name + " = " + has +
+           " != 0 ? " + set + " : (" + std::string(declaration.substr(equals + 1)) + "); ";
+}
+
+// All between "uniform" and its semicolon.
+std::string uniforms(std::string_view declaration) {
+    if (declaration.find('=') == declaration.npos || declaration.find('{') < declaration.find('='))
+        return "uniform" + std::string(declaration) + ";";
+    std::string type;
+    size_t at = 0;
+    for (bool is_precision = true; is_precision;) {
+        at = std::min(declaration.find_first_not_of(" \t\n", at), declaration.size());
+        const size_t end = word_end(declaration, at);
+        const std::string_view word = declaration.substr(at, end - at);
+        is_precision = word == "lowp" || word == "mediump" || word == "highp";
+        if (!is_precision) type = word;
+        at = end;
+    }
+    std::string text;
+    for (const std::string_view part : split(declaration.substr(at))) text += declare(type, part);
+    return text;
+}
+
+}  // namespace
+
+std::string with_new_version(std::string text) {
+    const std::string wanted = std::string(version_word) + " " + std::to_string(oldest_version);
+    const size_t start = text.find(version_word);
+    if (start == text.npos) return wanted + text;
+    const size_t number = std::min(text.find_first_not_of(" \t", start + version_word.size()), text.size());
+    int version = 0;
+    const auto [end, error] = std::from_chars(text.data() + number, text.data() + text.size(), version);
+    if (error != std::errc() || version >= oldest_version) return text;
+    return text.replace(start, static_cast<size_t>(end - text.data()) - start, wanted);
+}
+
+std::string with_new_words(const std::string& text, bool is_vertex) {
+    std::string made;
+    size_t after_directives = 0;
+    bool is_line_start = true, has_old_colour = false;
+    for (size_t at = 0; at < text.size();) {
+        if (is_line_start && text[at] == '#') {
+            const size_t end = std::min(text.find('\n', at), text.size() - 1) + 1;
+            const bool is_first = text.compare(at, 5, "#line") != 0;
+            made.append(text, at, end - at);
+            if (is_first) after_directives = made.size();
+            at = end;
+            continue;
+        }
+        is_line_start = text[at] == '\n' || (is_line_start && text[at] == ' ');
+        if (!is_of_word(text[at])) {
+            made += text[at++];
+            continue;
+        }
+        const size_t end = word_end(text, at);
+        const std::string_view word(&text[at], end - at);
+        if (word == "uniform") {
+            const size_t semicolon = std::min(text.find(';', end), text.size());
+            made += uniforms(std::string_view(text).substr(end, semicolon - end));
+            at = std::min(semicolon + 1, text.size());
+            continue;
+        }
+        has_old_colour = has_old_colour || word == "gl_FragColor";
+        made += new_word(word, is_vertex);
+        at = end;
+    }
+    if (has_old_colour) made.insert(after_directives, "out vec4 " + std::string(colour) + "; ");
+    return made;
+}
+
+}  // namespace ivra::vk

@@ -1,0 +1,24 @@
+// Players' filters are written for OpenGL, some of them long ago. Vulkan's GLSL has new words for old ones,
+// and no uniforms with a first value:
+//
+//     attribute vec2 place;         in vec2 place;
+//     varying vec2 at;              out vec2 at;      (in the fragment shader: in)
+//     texture2D(picture, at)        texture(picture, at)
+//     uniform float glow = 0.5;     uniform float ivra_set_glow; uniform int ivra_has_glow;
+//                                   float glow = ivra_has_glow != 0 ? ivra_set_glow : 0.5;
+#pragma once
+
+#include <string>
+
+namespace ivra::vk {
+
+// What OpenGL calls the uniform stands behind this; whether it was set, behind the other.
+constexpr const char* filter_set_prefix = "ivra_set_";
+constexpr const char* filter_has_prefix = "ivra_has_";
+
+std::string with_new_version(std::string text);  // 140, if it was older
+
+// Of a vertex or fragment shader that was preprocessed.
+std::string with_new_words(const std::string& text, bool is_vertex);
+
+}  // namespace ivra::vk

@@ -1,0 +1,35 @@
+// What the driver made of the shaders, kept from start to start: a file for each card and each change of
+// Ivra's shaders, "vulkan-VENDOR-CARD-SHADERS.bin", with the driver's own data.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "host/vk/context.h"
+
+namespace ivra::vk {
+
+class PipelineCache {
+public:
+    explicit PipelineCache(const Context& context);
+    ~PipelineCache();  // writes the file, if there is something new
+    PipelineCache(const PipelineCache&) = delete;
+    PipelineCache& operator=(const PipelineCache&) = delete;
+
+    void set_folder(const std::string& folder);  // empty: no file
+    VkPipelineCache get() const { return cache_.get(); }
+
+private:
+    Owner<VkPipelineCache> make(const std::vector<uint8_t>& data) const;
+    void take_file();
+    void forget_older_files() const;
+    bool is_of_card(const std::vector<uint8_t>& data) const;
+    std::vector<uint8_t> data() const;
+
+    const Context& context_;
+    Owner<VkPipelineCache> cache_;
+    std::string folder_, prefix_, name_;
+    std::vector<uint8_t> written_;  // what the file holds
+};
+
+}  // namespace ivra::vk

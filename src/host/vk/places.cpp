@@ -1,0 +1,280 @@
+#include <algorithm>
+#include <bit>
+
+#include "base/fingerprint.h"
+#include "host/render/renderer_fatal.h"
+#include "host/vk/vk_drawing.h"
+
+namespace ivra {
+
+namespace {
+
+void check_place(uint32_t place, uint32_t places, const char* what) {
+    if (place >= places) renderer_fatal("no place %u for %s", place, what);
+}
+
+// Calls `visit` with the number of each bit that is set.
+template <class Visit>
+void each_bit(uint32_t bits, Visit visit) {
+    for (; bits; bits &= bits - 1) visit(static_cast<uint32_t>(std::countr_zero(bits)));
+}
+
+// The set of these things, if this submission has it.
+template <class Things>
+VkDescriptorSet* find_set(std::vector<std::pair<Things, VkDescriptorSet>>& sets, const Things& wanted) {
+    const auto found = std::ranges::find(sets, wanted, &std::pair<Things, VkDescriptorSet>::first);
+    return found == sets.end() ? nullptr : &found->second;
+}
+
+}  // namespace
+
+size_t VkDrawing::TexturesHash::operator()(const Textures& textures) const {
+    uint64_t hash = 0;
+    for (const auto& [texture, sampler] : textures)
+        hash = (hash ^ (uint64_t{static_cast<uint32_t>(texture)} << 32 | static_cast<uint32_t>(sampler))) *
+               0x9E3779B97F4A7C15;
+    return hash ^ hash >> 32;
+}
+
+void VkDrawing::make_layouts() {
+    const auto bindings = [](VkDescriptorType type, uint32_t first, uint32_t count, VkShaderStageFlags stages,
+                             std::vector<VkDescriptorSetLayoutBinding>& all) {
+        for (uint32_t i = first; i < first + count; ++i) all.push_back({i, type, 1, stages, nullptr});
+    };
+    std::array<std::vector<VkDescriptorSetLayoutBinding>, 3> sets;
+    constexpr VkShaderStageFlags everywhere = VK_SHADER_STAGE_ALL_GRAPHICS,
+                                 fragments = VK_SHADER_STAGE_FRAGMENT_BIT;
+    bindings(VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC, 0, block_places, everywhere, sets[0]);
+    bindings(VK_DESCRIPTOR_TYPE_COMBINED_IMAGE_SAMPLER, 0, texture_places, fragments, sets[1]);
+    bindings(VK_DESCRIPTOR_TYPE_STORAGE_BUFFER, 0, storage_places, fragments, sets[2]);
+    bindings(VK_DESCRIPTOR_TYPE_STORAGE_IMAGE, vk::first_image_binding, image_places, fragments, sets[2]);
+    std::array<VkDescriptorSetLayout, 3> layouts;
+    for (size_t i = 0; i < sets.size(); ++i) {
+        const VkDescriptorSetLayoutCreateInfo info = {
+            .sType = VK_STRUCTURE_TYPE_DESCRIPTOR_SET_LAYOUT_CREATE_INFO,
+            .bindingCount = static_cast<uint32_t>(sets[i].size()),
+            .pBindings = sets[i].data()};
+        set_layouts_[i] = context_.make<VkDescriptorSetLayout>(
+            vk_.vkCreateDescriptorSetLayout, info, vk_.vkDestroyDescriptorSetLayout, "a set layout");
+        layouts[i] = set_layouts_[i].get();
+    }
+    const VkPipelineLayoutCreateInfo info = {.sType = VK_STRUCTURE_TYPE_PIPELINE_LAYOUT_CREATE_INFO,
+                                             .setLayoutCount = static_cast<uint32_t>(layouts.size()),
+                                             .pSetLayouts = layouts.data()};
+    layout_ = context_.make<VkPipelineLayout>(vk_.vkCreatePipelineLayout, info, vk_.vkDestroyPipelineLayout,
+                                              "the layout of the pipelines");
+}
+
+// --- What is bound
+
+void VkDrawing::bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) {
+    check_place(place, texture_places, "a texture");
+    bound_textures_[place] = {texture, sampler};
+}
+
+void VkDrawing::bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) {
+    check_place(place, block_places, "a block");
+    BoundBlock& block = blocks_[place];
+    if (block.buffer != buffer) block = {buffer, 0, {buffers_.at(buffer).get(), 0}};
+    block.offset = static_cast<uint32_t>(offset);
+    block.now.bytes = bytes;
+}
+
+void VkDrawing::bind_storage(uint32_t place, HostBuffer buffer) {
+    check_place(place, storage_places, "a storage buffer");
+    storages_[place] = buffer;
+}
+
+void VkDrawing::bind_image(uint32_t place, HostTexture picture) {
+    check_place(place, image_places, "an image");
+    images_[place] = picture;
+}
+
+void VkDrawing::bind_vertices(HostBuffer vertices, HostBuffer indices) {
+    vertices_ = vertices;
+    indices_ = indices;
+}
+
+void VkDrawing::renew_places() {
+    // Buffers may have got another memory since.
+    for (BoundBlock& block : blocks_)
+        if (block.buffer != HostBuffer::None) block.now.buffer = buffers_.at(block.buffer).get();
+    if (sets_of_ == commands_.number()) return;
+    sets_of_ = commands_.number();
+    block_sets_.clear();
+    texture_sets_.clear();
+    store_sets_.clear();
+}
+
+// --- What a draw's shaders read of it
+
+void VkDrawing::bind_places(const Program& program) {
+    if (program.places.blocks) bind_blocks(program);
+    if (program.places.textures) bind_textures(program);
+    if (program.places.storages || program.places.images) bind_stores(program);
+    bind_corners(program);
+}
+
+void VkDrawing::bind_blocks(const Program& program) {
+    // Places that are not read may hold what is gone, or an offset behind the end.
+    Blocks wanted;
+    wanted.fill({zeros_.get(), largest_block});
+    std::array<uint32_t, block_places> offsets{};
+    each_bit(program.places.blocks, [&](uint32_t place) {
+        const BoundBlock& block = blocks_.at(place);
+        if (block.buffer == HostBuffer::None) return;
+        wanted[place] = block.now;
+        offsets[place] = block.offset;
+    });
+    if (program.filter) {
+        const std::vector<uint8_t>& values = program.filter->values;
+        const vk::Commands::Upload upload = commands_.upload(values.size(), block_alignment());
+        std::ranges::copy(values, upload.bytes);
+        wanted[0] = {upload.buffer, values.size()};
+        offsets[0] = static_cast<uint32_t>(upload.offset);
+    }
+    if (pass_.block_set && wanted == pass_.blocks && offsets == pass_.offsets) return;
+    if (!pass_.block_set || wanted != pass_.blocks) {
+        const VkDescriptorSet* const known = find_set(block_sets_, wanted);
+        pass_.block_set = known ? *known : make_set(wanted);
+        pass_.blocks = wanted;
+    }
+    pass_.offsets = offsets;
+    bind_set(vk::Set::Blocks, pass_.block_set, offsets);
+}
+
+bool VkDrawing::is_target(HostTexture texture) const {
+    const auto found = textures_.find(texture);
+    return found != textures_.end() && std::ranges::count(pass_.targets, &found->second.image) > 0;
+}
+
+void VkDrawing::bind_textures(const Program& program) {
+    Textures wanted;
+    wanted.fill({black_, HostSampler::None});
+    each_bit(program.places.textures, [&](uint32_t place) {
+        const auto& bound = bound_textures_[program.filter ? program.filter->places[place] : place];
+        if (bound.first != HostTexture::None) wanted[place] = bound;
+    });
+    if (pass_.texture_set && wanted == pass_.textures) return;
+    pass_.textures = wanted;
+    // A shader may name a texture and yet not look at it.
+    for (auto& [texture, sampler] : wanted)
+        if (is_target(texture)) texture = black_;
+    const auto [known, is_new] = texture_sets_.try_emplace(wanted);
+    if (is_new) known->second = make_set(wanted);
+    pass_.texture_set = known->second;
+    bind_set(vk::Set::Textures, pass_.texture_set);
+}
+
+void VkDrawing::bind_stores(const Program& program) {
+    Stores wanted;
+    each_bit(program.places.storages, [&](uint32_t place) {
+        const HostBuffer bound = storages_.at(place);
+        wanted.buffers[place] = buffers_.at(bound == HostBuffer::None ? spare_storage_ : bound).get();
+    });
+    each_bit(program.places.images, [&](uint32_t place) {
+        const HostTexture bound = images_.at(place);
+        wanted.images[place] = bound == HostTexture::None ? spare_image_ : bound;
+    });
+    commands_.work_on_stores();
+    if (pass_.store_set && wanted == pass_.stores) return;
+    const VkDescriptorSet* const known = find_set(store_sets_, wanted);
+    pass_.store_set = known ? *known : make_set(wanted, program.places);
+    pass_.stores = wanted;
+    bind_set(vk::Set::Stores, pass_.store_set);
+}
+
+void VkDrawing::bind_corners(const Program& program) {
+    constexpr VkDeviceSize start = 0;
+    const VkBuffer vertices = vertices_ == HostBuffer::None ? VkBuffer{} : buffers_.at(vertices_).get();
+    if (vertices && vertices != pass_.vertices) {
+        vk_.vkCmdBindVertexBuffers(commands_.buffer(), 0, 1, &vertices, &start);
+        pass_.vertices = vertices;
+    }
+    const VkBuffer indices = indices_ == HostBuffer::None ? VkBuffer{} : buffers_.at(indices_).get();
+    if (indices && indices != pass_.indices) {
+        vk_.vkCmdBindIndexBuffer(commands_.buffer(), indices, 0, VK_INDEX_TYPE_UINT32);
+        pass_.indices = indices;
+    }
+    if (program.filter) {
+        const VkBuffer no_input = no_input_.get();
+        vk_.vkCmdBindVertexBuffers(commands_.buffer(), 1, 1, &no_input, &start);
+    }
+}
+
+// --- Sets
+
+void VkDrawing::bind_set(vk::Set number, VkDescriptorSet set, std::span<const uint32_t> offsets) {
+    vk_.vkCmdBindDescriptorSets(commands_.buffer(), VK_PIPELINE_BIND_POINT_GRAPHICS, layout_.get(),
+                                static_cast<uint32_t>(number), 1, &set, static_cast<uint32_t>(offsets.size()),
+                                offsets.data());
+}
+
+void VkDrawing::write_set(std::span<const VkWriteDescriptorSet> writes) {
+    vk_.vkUpdateDescriptorSets(context_.device, static_cast<uint32_t>(writes.size()), writes.data(), 0,
+                               nullptr);
+}
+
+VkDescriptorSet VkDrawing::make_set(const Blocks& blocks) {
+    const VkDescriptorSet set = commands_.descriptor_set(set_layouts_[0].get());
+    std::array<VkDescriptorBufferInfo, block_places> infos;
+    std::ranges::transform(blocks, infos.begin(), [](const BlockPlace& block) {
+        return VkDescriptorBufferInfo{block.buffer, 0, block.bytes};
+    });
+    const VkWriteDescriptorSet write = {.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
+                                        .dstSet = set,
+                                        .descriptorCount = block_places,
+                                        .descriptorType = VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC,
+                                        .pBufferInfo = infos.data()};
+    write_set({&write, 1});
+    block_sets_.emplace_back(blocks, set);
+    return set;
+}
+
+VkDescriptorSet VkDrawing::make_set(const Textures& textures) {
+    const VkDescriptorSet set = commands_.descriptor_set(set_layouts_[1].get());
+    std::array<VkDescriptorImageInfo, texture_places> infos;
+    std::ranges::transform(textures, infos.begin(), [this](const auto& bound) {
+        const vk::Image& read = image(bound.first);
+        return VkDescriptorImageInfo{samplers_.at(bound.second).get(), read.view.get(),
+                                     read.layout_for_shaders()};
+    });
+    // One write goes on from place to place.
+    const VkWriteDescriptorSet write = {.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
+                                        .dstSet = set,
+                                        .descriptorCount = texture_places,
+                                        .descriptorType = VK_DESCRIPTOR_TYPE_COMBINED_IMAGE_SAMPLER,
+                                        .pImageInfo = infos.data()};
+    write_set({&write, 1});
+    return set;
+}
+
+VkDescriptorSet VkDrawing::make_set(const Stores& stores, const vk::Shaders::Places& places) {
+    const VkDescriptorSet set = commands_.descriptor_set(set_layouts_[2].get());
+    std::vector<VkWriteDescriptorSet> writes;
+    std::array<VkDescriptorBufferInfo, storage_places> buffers;
+    std::array<VkDescriptorImageInfo, image_places> images;
+    each_bit(places.storages, [&](uint32_t place) {
+        buffers[place] = {stores.buffers[place], 0, VK_WHOLE_SIZE};
+        writes.push_back({.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
+                          .dstSet = set,
+                          .dstBinding = place,
+                          .descriptorCount = 1,
+                          .descriptorType = VK_DESCRIPTOR_TYPE_STORAGE_BUFFER,
+                          .pBufferInfo = &buffers[place]});
+    });
+    each_bit(places.images, [&](uint32_t place) {
+        images[place] = {{}, image(stores.images[place]).view.get(), VK_IMAGE_LAYOUT_GENERAL};
+        writes.push_back({.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
+                          .dstSet = set,
+                          .dstBinding = vk::first_image_binding + place,
+                          .descriptorCount = 1,
+                          .descriptorType = VK_DESCRIPTOR_TYPE_STORAGE_IMAGE,
+                          .pImageInfo = &images[place]});
+    });
+    write_set(writes);
+    store_sets_.emplace_back(stores, set);
+    return set;
+}
+
+}  // namespace ivra

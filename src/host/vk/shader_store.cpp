@@ -1,0 +1,67 @@
+#include "host/vk/shader_store.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/bytes.h"
+#include "base/checksum.h"
+#include "base/folders.h"
+#include "host/render/program_file.h"
+
+namespace ivra::vk {
+
+namespace {
+
+// The places, how many words each stage has, and the words. Drivers trust them, so the checksum stands where
+// others have the format.
+std::vector<uint32_t> pack(const Shaders& shaders) {
+    const Shaders::Places& places = shaders.places;
+    std::vector<uint32_t> words = {places.textures, places.blocks, places.storages, places.images,
+                                   places.targets};
+    for (const std::vector<uint32_t>& stage : shaders.stages) {
+        words.push_back(static_cast<uint32_t>(stage.size()));
+        words.insert(words.end(), stage.begin(), stage.end());
+    }
+    return words;
+}
+
+std::optional<Shaders> unpack(const ProgramBinary& binary) {
+    if (crc32c(binary.bytes) != binary.format) return {};
+    size_t at = 0;
+    const auto next = [&] {
+        at += sizeof(uint32_t);
+        return at <= binary.bytes.size() ? load_le<uint32_t>(&binary.bytes[at - sizeof(uint32_t)]) : 0;
+    };
+    Shaders shaders;
+    Shaders::Places& places = shaders.places;
+    for (uint32_t* const part :
+         {&places.textures, &places.blocks, &places.storages, &places.images, &places.targets})
+        *part = next();
+    for (std::vector<uint32_t>& stage : shaders.stages) {
+        stage.resize(std::min<size_t>(next(), binary.bytes.size() / sizeof(uint32_t)));
+        std::ranges::generate(stage, next);
+    }
+    return at == binary.bytes.size() ? std::optional(std::move(shaders)) : std::nullopt;
+}
+
+}  // namespace
+
+Shaders ShaderStore::shaders(const std::string& name, const StageTexts& texts) {
+    const std::string path = path_join(folder_, name + ".spv");
+    const std::string joined = texts.vertex + texts.geometry;
+    const ProgramTexts all = {compiler_name(), joined, texts.fragment};
+    const std::optional<ProgramBinary> kept = path.empty() ? std::nullopt : read_program_file(path, all);
+    if (std::optional<Shaders> shaders = kept ? unpack(*kept) : std::nullopt) {
+        ++read_back_;
+        return std::move(*shaders);
+    }
+    ++compiled_;
+    Shaders shaders = compile_shaders(texts);
+    if (!path.empty() && shaders.objection.empty()) {
+        const std::vector<uint32_t> words = pack(shaders);
+        write_program_file(path, all, crc32c(bytes_of(words)), bytes_of(words));
+    }
+    return shaders;
+}
+
+}  // namespace ivra::vk

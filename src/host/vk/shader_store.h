@@ -1,0 +1,25 @@
+// Compiles shaders, and keeps them in a folder for the next start: NAME.spv in the form of
+// host/render/program_file.h.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "host/vk/compiler.h"
+
+namespace ivra::vk {
+
+class ShaderStore {
+public:
+    void set_folder(const std::string& folder) { folder_ = folder; }  // empty: nothing is kept
+    Shaders shaders(const std::string& name, const StageTexts& texts);
+
+    uint32_t read_back() const { return read_back_; }
+    uint32_t compiled() const { return compiled_; }
+
+private:
+    std::string folder_;
+    uint32_t read_back_ = 0, compiled_ = 0;
+};
+
+}  // namespace ivra::vk

@@ -1,0 +1,18 @@
+// A window's pictures through Vulkan.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "host/render/host_graphics.h"
+#include "host/vk/functions.h"
+
+namespace ivra {
+
+// The names of this computer's cards, for the player to choose from.
+std::vector<std::string> vk_cards();
+
+// `card` is one of those names, or empty for the best one.
+GraphicsInterface open_vulkan(const std::string& card, const vk::ChangeFunctions& change = {});
+
+}  // namespace ivra

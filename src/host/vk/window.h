@@ -1,0 +1,66 @@
+// The window's picture, and how it comes to the display: the picture is an image of its own, with the top row
+// first, and is copied into one that the display shows.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "host/render/host_graphics.h"
+#include "host/vk/commands.h"
+
+namespace ivra::vk {
+
+class Window {
+public:
+    Window(SDL_Window* window, const Context& context, Memory& memory, Commands& commands);
+    ~Window();
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
+    Image& picture(uint32_t width, uint32_t height);  // a new one where the size is another
+    std::vector<uint8_t> read(uint32_t width, uint32_t height);
+
+    bool set_wait(const DisplayWait& wait);  // false when the display does not let frames go without waiting
+    // Sends off what was recorded, and shows the picture where somebody can see it.
+    void show(bool late);
+
+private:
+    // Images that the display shows in turn. The semaphores tell it when one is drawn.
+    struct Chain {
+        Owner<VkSwapchainKHR> chain;
+        std::vector<VkImage> images;
+        std::vector<Owner<VkSemaphore>> drawn;
+        VkExtent2D size{};
+        bool waits = false;
+        uint32_t frames_since = 0;  // that a newer one has shown
+    };
+
+    bool is_hidden() const;
+    bool renew_chain(bool waits);
+    Chain make_chain(const VkSurfaceCapabilitiesKHR& surface, const VkExtent2D& size, bool waits);
+    VkPresentModeKHR present_mode(bool waits) const;
+    bool offers(VkPresentModeKHR mode) const;
+    void copy_picture(VkImage to);
+    void present(uint32_t image);
+    void end_frame(VkSemaphore wait, VkSemaphore signal);
+    Owner<VkSemaphore> make_semaphore() const;
+
+    SDL_Window* const window_;
+    const Context& context_;
+    const Functions& vk_;
+    Memory& memory_;
+    Commands& commands_;
+    const std::vector<VkPresentModeKHR> modes_;
+    Image picture_;
+
+    Chain chain_;
+    std::vector<Chain> old_chains_;  // the display may still show them
+    bool chain_fits_ = false;
+    DisplayWait wait_;
+    bool display_is_stuck_ = false;
+    uint64_t frame_ = 0, last_frame_ = 0;         // the submission that ended it
+    std::array<Owner<VkSemaphore>, 2> acquired_;  // in turn
+};
+
+}  // namespace ivra::vk

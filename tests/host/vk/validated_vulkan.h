@@ -1,0 +1,55 @@
+// Vulkan with its validation layer, where that is installed: whatever it has to say fails the test.
+#pragma once
+
+#include <SDL3/SDL_vulkan.h>
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string>
+
+#include "host/vk/instance.h"
+#include "host/vk/vk_graphics.h"
+
+namespace ivra {
+
+inline vk::ChangeFunctions& more_changes() {
+    static vk::ChangeFunctions changes;  // of a single test
+    return changes;
+}
+
+inline void listen_to_validation(vk::Functions& functions) {
+    static PFN_vkCreateDebugUtilsMessengerEXT create;
+    constexpr PFN_vkCreateDebugUtilsMessengerEXT create_failing =
+        [](VkInstance instance, const VkDebugUtilsMessengerCreateInfoEXT* given, const VkAllocationCallbacks*,
+           VkDebugUtilsMessengerEXT* made) {
+            VkDebugUtilsMessengerCreateInfoEXT info = *given;
+            info.pfnUserCallback = [](VkDebugUtilsMessageSeverityFlagBitsEXT, VkDebugUtilsMessageTypeFlagsEXT,
+                                      const VkDebugUtilsMessengerCallbackDataEXT* data, void*) -> VkBool32 {
+                ADD_FAILURE() << data->pMessage;
+                return VK_FALSE;
+            };
+            return create(instance, &info, nullptr, made);
+        };
+    if (!functions.vkCreateDebugUtilsMessengerEXT ||
+        functions.vkCreateDebugUtilsMessengerEXT == create_failing)
+        return;
+    create = functions.vkCreateDebugUtilsMessengerEXT;
+    functions.vkCreateDebugUtilsMessengerEXT = create_failing;
+}
+
+inline GraphicsInterface validated_vulkan() {
+    setenv("IVRA_VK_VALIDATION", "1", 1);
+    GraphicsInterface made = open_vulkan("", [](vk::Functions& functions) {
+        listen_to_validation(functions);
+        if (more_changes()) more_changes()(functions);
+    });
+    // One instance stays to the end: drivers and layers that are loaded anew leave memory behind each time.
+    made.set_window_attributes = [] {
+        std::string ignored;
+        [[maybe_unused]] static const vk::Instance* const stays =
+            SDL_Vulkan_LoadLibrary(nullptr) ? vk::Instance::make({}, ignored).release() : nullptr;
+    };
+    return made;
+}
+
+}  // namespace ivra
