@@ -1,0 +1,179 @@
+#include "host/ui/menu.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <utility>
+
+namespace ivra {
+
+namespace {
+
+constexpr int32_t frames_after_event = 3;  // a list opens in the second, and its choice shows in the third
+
+using MakePage = std::unique_ptr<MenuPage> (*)(MenuWorld&);
+// In the order of the tabs.
+constexpr std::array<MakePage, menu_tabs> page_makers = {};
+
+bool is_pad_event(const SDL_Event& event) {
+    return event.type >= SDL_EVENT_GAMEPAD_AXIS_MOTION &&
+           event.type <= SDL_EVENT_GAMEPAD_STEAM_HANDLE_UPDATED;
+}
+bool is_key_event(const SDL_Event& event) {
+    return event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
+}
+
+}  // namespace
+
+Menu::~Menu() {
+    if (is_open()) close();
+}
+
+MenuKit& Menu::kit() {
+    if (!kit_) kit_ = std::make_unique<MenuKit>(world_.display.sdl_window());
+    return *kit_;
+}
+
+// --- Opening and closing
+
+void Menu::open(std::optional<MenuTab> tab) {
+    kit().close_popups();
+    pointer_.emplace(world_.display.sdl_window());
+    world_.display.begin_menu();
+    read_choices();
+    go_to(tab.value_or(tab_));
+    frames_left_ = frames_after_event;
+}
+
+void Menu::close() {
+    if (page()) page()->leave();
+    world_.choices.save();
+    pointer_.reset();
+    world_.display.end_menu();
+    world_.controls.ignore_held();
+    steps_ = {};
+    page_steps_ = {};
+}
+
+void Menu::go_to(MenuTab tab) {
+    if (tab != tab_) {
+        if (page()) page()->leave();
+        tab_ = tab;
+        const bool is_on_tabs = focus_.item == 0;
+        focus_ = {};
+        if (is_on_tabs) focus_.item = 0;
+    }
+    const auto index = static_cast<size_t>(tab);
+    if (!pages_[index] && page_makers[index]) pages_[index] = page_makers[index](world_);
+}
+
+void Menu::go_back() {
+    if (!page() || !page()->step_back()) close();
+}
+
+void Menu::read_choices() {
+    if (choices_version_ == world_.choices.version()) return;
+    choices_version_ = world_.choices.version();
+    hotkeys_ = Hotkeys::load(world_.choices.settings(), false);
+    navigation_.emplace(world_.choices.menu(), hotkeys_);
+}
+
+// --- Events
+
+void Menu::take_event(const SDL_Event& event) {
+    frames_left_ = frames_after_event;
+    if (page() && page()->take_event(event)) return;
+    if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
+
+    // The game's devices see it too, so that they know what is held when the menu closes.
+    const auto asked = world_.controls.handle_event(event);
+    std::vector<MenuStep> steps = navigation_->steps_of(event);
+    const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
+    const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
+    const bool tests = page() && page()->keeps_still();
+    // Keys may be letters, or meant for an open list; the kit hears those itself.
+    const bool is_kits = is_key && (kit_->takes_text() || (is_escape && kit_->has_popup()));
+    if (tests || (is_key && (kit_->takes_text() || kit_->has_popup()))) steps.clear();
+
+    if (asked && !is_kits) {
+        if (take_hotkey(tests && is_pad ? Hotkey::Menu : *asked)) return;  // a pad's only end the test
+    } else {
+        for (const MenuStep step : steps) {
+            take_step(step);
+            if (!is_open()) return;
+        }
+    }
+    if (!is_pad) kit_->take_event(event);
+}
+
+// True when the event has done its work.
+bool Menu::take_hotkey(Hotkey hotkey) {
+    switch (hotkey) {
+        case Hotkey::Menu: go_back(); return true;
+        case Hotkey::Quit: world_.requests.push_back({Request::What::Quit}); return true;
+        case Hotkey::CloseGame:
+            if (!world_.game) return false;
+            world_.requests.push_back({Request::What::CloseGame});
+            return true;
+        case Hotkey::FullScreen: world_.display.toggle_full_screen(); return false;
+        default: return false;
+    }
+}
+
+void Menu::take_step(MenuStep step) {
+    const auto page_beside = [&](int32_t by) {
+        return static_cast<MenuTab>((static_cast<int32_t>(tab_) + by + menu_tabs) % menu_tabs);
+    };
+    switch (step) {
+        case MenuStep::Up: --steps_.down; break;
+        case MenuStep::Down: ++steps_.down; break;
+        case MenuStep::Left: --steps_.right; break;
+        case MenuStep::Right: ++steps_.right; break;
+        case MenuStep::Press: steps_.press = true; break;
+        case MenuStep::Back:
+            if (kit_->has_popup())
+                steps_.back = true;
+            else
+                go_back();
+            break;
+        case MenuStep::Clear: page_steps_.clear = true; break;
+        case MenuStep::Default: page_steps_.standard = true; break;
+        case MenuStep::PageBefore: go_to(page_beside(-1)); break;
+        case MenuStep::PageAfter: go_to(page_beside(1)); break;
+        case MenuStep::GameBefore: --page_steps_.game; break;
+        case MenuStep::GameAfter: ++page_steps_.game; break;
+    }
+}
+
+// --- Frames
+
+void Menu::rest() {
+    if (page() && page()->needs_frame()) frames_left_ = std::max(frames_left_, 1);
+    if (frames_left_ > 0) {
+        --frames_left_;
+        draw();
+    }
+    // SDL's own wait looks far more often while a pad is open.
+    constexpr uint64_t between_looks = 16'000'000;
+    const uint64_t passed = SDL_GetTicksNS() - looked_;
+    if (passed < between_looks) SDL_DelayNS(between_looks - passed);
+    looked_ = SDL_GetTicksNS();
+}
+
+void Menu::draw() {
+    read_choices();
+    const bool tests = page() && page()->keeps_still();
+    WindowTexts texts = {.help = focus_.help,
+                         .keys = leaving_keys(hotkeys_, world_.game != nullptr, tests),
+                         .page_before = {},
+                         .page_after = {}};
+    WidgetContext widgets = kit_->begin_frame({.theme = &menu_theme(world_.choices.menu().theme),
+                                               .focus = &focus_,
+                                               .steps = std::exchange(steps_, {})});
+    MenuTab tab = tab_;
+    draw_settings_window(widgets, tab, page(), std::exchange(page_steps_, {}), texts);
+    world_.display.show_menu(kit_->end_frame());
+    go_to(tab);
+}
+
+}  // namespace ivra

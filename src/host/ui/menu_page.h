@@ -1,0 +1,65 @@
+// A page of the settings window. Each has a file of its own, with a function that makes it, and a row in the
+// table of menu.cpp:
+//
+//     class LinkPage : public MenuPage {
+//     public:
+//         explicit LinkPage(MenuWorld& world) : world_(world) {}
+//         void draw(WidgetContext& widgets, const PageSteps&) override {
+//             widgets.begin_panel("THIS CABINET");
+//             ...
+//             if (widgets.row_choice({.label = "Link"}, {"Off", "On"}, is_on))
+//                 world_.choices.change({{"network", "board", is_on ? "ring" : "none"}});
+//             widgets.end_panel();
+//         }
+//         std::string hint() const override { return "These settings apply when a game starts."; }
+//     ...
+//     };
+//     std::unique_ptr<MenuPage> make_link_page(MenuWorld& world) { return std::make_unique<LinkPage>(world);
+//     }
+//
+// A page shows what the settings and the running game hold now, and keeps no copy of it. It is made when it
+// is first opened and lives as long as the menu.
+#pragma once
+
+#include <SDL3/SDL_events.h>
+
+#include <memory>
+#include <string>
+
+#include "host/menu_kit/widgets.h"
+#include "host/ui/menu_world.h"
+
+namespace ivra {
+
+// What keys and pads ask of a page besides moving about and pressing.
+struct PageSteps {
+    bool clear = false;     // what has the focus
+    bool standard = false;  // the same back to its default
+    int32_t game = 0;       // the games before and after, where the page is about one
+};
+
+class MenuPage {
+public:
+    virtual ~MenuPage() = default;
+
+    // Into the scrolling part of the window.
+    virtual void draw(WidgetContext& widgets, const PageSteps& steps) = 0;
+    // In the footer, while no row tells its own help.
+    virtual std::string hint() const = 0;
+
+    // Looked at every 16 ms: something moves or is another than it was drawn.
+    virtual bool needs_frame() { return false; }
+
+    // A page that waits for a key or a button sees every event first. True: it was meant for the page.
+    virtual bool take_event(const SDL_Event&) { return false; }
+    // While the page shows what keys and pads play, they do nothing else.
+    virtual bool keeps_still() const { return false; }
+    // "Back": ends a test or closes what the page has opened over itself. False: there is nothing, so the
+    // menu closes.
+    virtual bool step_back() { return false; }
+
+    // Another page comes, or the menu closes. A field that is being typed in ends.
+    virtual void leave() {}
+};
+
+}  // namespace ivra

@@ -1,0 +1,28 @@
+// What the menu shows and changes. All of it outlives the menu.
+#pragma once
+
+#include "host/input/controls.h"
+#include "host/input/keyboard.h"
+#include "host/screen/display.h"
+#include "host/sound/audio_output.h"
+#include "host/ui/requests.h"
+#include "library/game.h"
+#include "library/game_list.h"
+#include "machine/board.h"
+#include "options/choices.h"
+
+namespace ivra {
+
+struct MenuWorld {
+    const GameList& games;
+    Choices& choices;
+    Display& display;
+    Keyboard& keyboard;
+    Controls& controls;            // in the library they play no game
+    Requests& requests;            // the menu adds to them
+    const Game* game = nullptr;    // that runs; none in the library, as are the two below
+    const Board* board = nullptr;  // whoever runs the game changes it
+    AudioOutput* sound = nullptr;  // also none where there is no sound
+};
+
+}  // namespace ivra

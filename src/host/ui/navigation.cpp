@@ -1,0 +1,82 @@
+#include "host/ui/navigation.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace ivra {
+
+namespace {
+
+constexpr int16_t half_way = 0x3FFF;  // of a stick or a trigger, and nothing yet
+
+// Whether the event presses the binding or lets it go; nothing when it is about something else.
+std::optional<bool> pressed(const Binding& binding, const SDL_Event& event) {
+    using Part = Binding::Part;
+    switch (event.type) {
+        case SDL_EVENT_KEY_DOWN:
+        case SDL_EVENT_KEY_UP:
+            if (binding.kind != Binding::Kind::Key || binding.number != event.key.key) return {};
+            return event.key.down;
+        case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
+        case SDL_EVENT_GAMEPAD_BUTTON_UP:
+            if (binding.kind != Binding::Kind::Pad || binding.part != Part::Button ||
+                binding.number != event.gbutton.button)
+                return {};
+            return event.gbutton.down;
+        case SDL_EVENT_GAMEPAD_AXIS_MOTION:
+            if (binding.kind != Binding::Kind::Pad || binding.part == Part::Button ||
+                binding.number != event.gaxis.axis)
+                return {};
+            return binding.part == Part::NegativeHalf ? event.gaxis.value < -half_way
+                                                      : event.gaxis.value > half_way;
+        default: return {};
+    }
+}
+
+}  // namespace
+
+Navigation::Navigation(const MenuSettings& settings, const Hotkeys& hotkeys)
+    : hotkey_button_(hotkeys.pad_button) {
+    for (size_t i = 0; i < steps_.size(); ++i)
+        steps_[i] = {settings.bindings[i], std::vector<bool>(settings.bindings[i].size())};
+    for (const HotkeySlot& slot : hotkeys.slots)
+        if (slot.pad && slot.pad != Hotkeys::guide_button) hotkey_pad_buttons_.insert(*slot.pad);
+}
+
+std::vector<MenuStep> Navigation::steps_of(const SDL_Event& event) {
+    if (belongs_to_hotkeys(event)) return {};
+    const bool repeats = event.type == SDL_EVENT_KEY_DOWN && event.key.repeat;
+    std::vector<MenuStep> begun;
+    for (size_t i = 0; i < steps_.size(); ++i) {
+        const auto step = static_cast<MenuStep>(i);
+        bool begins = false;
+        for (size_t j = 0; j < steps_[i].bindings.size(); ++j) {
+            const auto is_pressed = pressed(steps_[i].bindings[j], event);
+            if (!is_pressed) continue;
+            begins |= *is_pressed && (repeats ? step <= MenuStep::Right : !steps_[i].held[j]);
+            steps_[i].held[j] = *is_pressed;
+        }
+        if (begins) begun.push_back(step);
+    }
+    return begun;
+}
+
+// The guide button takes its whole pad with it, any other one only the buttons that hotkeys have.
+bool Navigation::belongs_to_hotkeys(const SDL_Event& event) {
+    const bool is_guide = hotkey_button_ == Hotkeys::guide_button;
+    if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION)
+        return is_guide && pads_with_hotkey_button_.contains(event.gaxis.which);
+    if (event.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN && event.type != SDL_EVENT_GAMEPAD_BUTTON_UP)
+        return false;
+    if (event.gbutton.button == hotkey_button_) {
+        if (event.gbutton.down)
+            pads_with_hotkey_button_.insert(event.gbutton.which);
+        else
+            pads_with_hotkey_button_.erase(event.gbutton.which);
+        return is_guide;
+    }
+    return pads_with_hotkey_button_.contains(event.gbutton.which) &&
+           (is_guide || hotkey_pad_buttons_.contains(event.gbutton.button));
+}
+
+}  // namespace ivra

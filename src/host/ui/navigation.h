@@ -1,0 +1,37 @@
+// What keys and pads ask of the menu, by the player's bindings. A pad on which the hotkey button is held
+// means hotkeys, not the menu.
+#pragma once
+
+#include <SDL3/SDL_events.h>
+
+#include <array>
+#include <set>
+#include <vector>
+
+#include "options/hotkeys.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+class Navigation {
+public:
+    // Both are the player's present ones.
+    Navigation(const MenuSettings& settings, const Hotkeys& hotkeys);
+
+    // What the event begins, each step once. It wants to see every event, so that it knows what is held.
+    std::vector<MenuStep> steps_of(const SDL_Event& event);
+
+private:
+    bool belongs_to_hotkeys(const SDL_Event& event);
+
+    struct Step {
+        BindingList bindings;
+        std::vector<bool> held;
+    };
+    std::array<Step, MenuSettings::steps> steps_;
+    uint8_t hotkey_button_;
+    std::set<uint8_t> hotkey_pad_buttons_;              // that hotkeys are pressed with
+    std::set<SDL_JoystickID> pads_with_hotkey_button_;  // held
+};
+
+}  // namespace ivra

@@ -1,0 +1,103 @@
+#include "host/ui/settings_window.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/menu_kit/menu_kit.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr std::array<Tab, menu_tabs> tab_looks = {{{"Input", Icon::PadWithCross},
+                                                   {"Display", Icon::Screen},
+                                                   {"Audio", Icon::Speaker},
+                                                   {"Hotkeys", Icon::Keyboard},
+                                                   {"Outputs", Icon::Lamp},
+                                                   {"Link", Icon::Cabinets},
+                                                   {"Paths", Icon::Folder},
+                                                   {"About", Icon::Information}}};
+
+Box window_box(const ImVec2& display) {
+    const MenuSize size = menu_size(display.x, display.y);
+    const ImVec2 corner = {std::round((display.x - size.width) / 2),
+                           std::round((display.y - size.height) / 2)};
+    return {corner, {corner.x + size.width, corner.y + size.height}};
+}
+
+// Help at the left, keys at the right.
+void draw_footer(const WidgetContext& widgets, const Box& footer, const std::string& help,
+                 const std::string& keys) {
+    ImDrawList& list = window_list();
+    const float line = ImGui::GetFontSize();
+    const float keys_width = text_width(keys);
+    const float help_width = footer.size().x - keys_width - (keys.empty() ? 0 : widgets.scaled(10));
+    const float help_top = footer.min.y + (footer.size().y - wrapped_height(help, help_width)) / 2;
+    draw_wrapped_text(list, {footer.min.x, help_top}, widgets.colours.soft_text, help, help_width);
+    draw_text(list, {footer.max.x - keys_width, footer.min.y + (footer.size().y - line) / 2},
+              widgets.colours.dim_text, keys);
+}
+
+}  // namespace
+
+bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, const PageSteps& steps,
+                          const WindowTexts& texts) {
+    const ImVec2 display = ImGui::GetIO().DisplaySize;
+    const Box window = window_box(display);
+    const ImVec2 size = window.size();
+    ImGui::SetNextWindowPos(window.min);
+    ImGui::SetNextWindowSize(size);
+    ImGui::Begin("Ivra", nullptr,
+                 ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoBackground |
+                     ImGuiWindowFlags_NoScrollWithMouse | ImGuiWindowFlags_NoSavedSettings);
+    widgets.draw_box(window, widgets.scaled(8), widgets.colours.window, widgets.colours.outline);
+
+    auto chosen = static_cast<int32_t>(tab);
+    const bool is_tall = display.x < 1.5f * display.y;
+    const bool is_other = widgets.tabs(tab_looks, chosen, is_tall, {texts.page_before, texts.page_after});
+    const ImVec2 below_tabs = ImGui::GetCursorScreenPos();
+    const float line_top = below_tabs.y + widgets.scaled(2);
+    draw_faded_bar(window_list(),
+                   {{window.min.x + 0.04f * size.x, line_top},
+                    {window.max.x - 0.04f * size.x, line_top + widgets.hairline()}},
+                   faded(widgets.colours.accent, 0.85f), 0.08f);
+    ImGui::Dummy({0, widgets.scaled(9)});
+
+    const std::string help = !texts.help.empty() ? texts.help : page ? page->hint() : "";
+    const float margin = widgets.scaled(10), room = size.x - 3 * margin - text_width(texts.keys);
+    const float footer_height = std::max(ImGui::GetFontSize(), wrapped_height(help, room));
+    const Box footer = {{window.min.x + margin, window.max.y - widgets.scaled(6) - footer_height},
+                        {window.max.x - margin, window.max.y - widgets.scaled(6)}};
+    const float rule = footer.min.y - widgets.scaled(6);
+
+    // Each page keeps its own place while it scrolls.
+    ImGui::PushID(static_cast<int>(tab));
+    ImGui::BeginChild("page", {0, std::max(rule - ImGui::GetCursorScreenPos().y, 1.0f)});
+    if (page) page->draw(widgets, steps);
+    ImGui::Dummy({0, widgets.scaled(4)});
+    ImGui::EndChild();
+    ImGui::PopID();
+
+    window_list().AddRectFilled({window.min.x, rule}, {window.max.x, rule + widgets.hairline()},
+                                widgets.colours.divider);
+    draw_footer(widgets, footer, help, texts.keys);
+    ImGui::End();
+    tab = static_cast<MenuTab>(chosen);
+    return is_other;
+}
+
+std::string leaving_keys(const Hotkeys& hotkeys, bool plays, bool tests) {
+    std::string text;
+    const auto add = [&](Hotkey hotkey, const char* what) {
+        const HotkeyKey& key = hotkeys[hotkey].keys[0];
+        if (key.key == 0) return;
+        if (!text.empty()) text += "    ";
+        text += hotkey_key_text(key) + what;
+    };
+    add(Hotkey::Menu, tests ? ": stop the test" : plays ? ": back to the game" : ": back to the library");
+    if (plays) add(Hotkey::CloseGame, ": close game");
+    add(Hotkey::Quit, ": quit");
+    return text;
+}
+
+}  // namespace ivra
