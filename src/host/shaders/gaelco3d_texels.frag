@@ -11,7 +11,7 @@ layout(location = 3) flat in uvec2 v_texel_look;
 layout(location = 0) out uvec2 o_texel;
 layout(location = 1) out uvec2 o_see_through;
 
-const uint board_pixels = 0x100u, empty = 0x200u, see_through_bank = 0x7Fu;
+const uint whole_pixels = 0x100u, empty = 0x200u, see_through_bank = 0x7Fu;
 const vec2 middle = vec2(288, 215);
 
 // In sixteenths: columns count within a row, rows within a page.
@@ -32,8 +32,8 @@ Sample sample_at(vec2 place, float w) {
     int u = whole(floor(value_at(v_z_u.yzw, place) / w * 16));
     int v = whole(floor(value_at(vec3(v_w_v.w, v_v), place) / w * 16));
     uint address = v_texel_look.x + uint(v >> 4) * row_texels + uint(u >> 4);
-    return Sample((address % row_texels) << 4 | uint(u & 15), (address / row_texels % page_rows) << 4 | uint(v & 15),
-                  address & page_mask);
+    return Sample((address % row_texels) << 4 | uint(u & 15),
+                  (address / row_texels % page_rows) << 4 | uint(v & 15), address & page_mask);
 }
 
 bool is_transparent(uint address) {
@@ -54,7 +54,7 @@ void main() {
         return;
     }
 
-    bool as_board = (v_texel_look.y & board_pixels) != 0u;
+    bool as_board = (v_texel_look.y & whole_pixels) != 0u;
     vec2 at = as_board ? vec2(pixel) : place - 0.5;
     at = vec2(at.x - middle.x, middle.y - at.y);
     vec3 w_slope = v_w_v.xyz;

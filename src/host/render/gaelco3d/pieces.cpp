@@ -35,14 +35,14 @@ public:
     Cutter(const Scene& scene, const PieceShapes& shapes)
         : scene_(scene),
           shapes_(shapes),
-          picture_{-double{board_pixels_per_pixel} * shapes.widen,
-                   picture_columns + double{board_pixels_per_pixel} * shapes.widen},
+          picture_{-board_pixels(shapes.widen), picture_columns + board_pixels(shapes.widen)},
           outermost_{std::ceil(picture_.left) + 0.5, std::floor(picture_.right) - 0.5},
           margin_(shapes.wide_edges ? 0.5 : 0) {}
 
     Pieces cut() {
         if (shapes_.widen && !scene_.has_wide_models && !scene_.polygons.polygons.empty()) empty_sides();
         for (const Polygon& polygon : scene_.polygons.polygons) {
+            if (!pieces_.complete) break;
             const size_t first = pieces_.vertices.size();
             corner_ = {.x = 0,
                        .y = 0,
@@ -53,14 +53,10 @@ public:
                        .texel = polygon.texel,
                        .look = polygon.bank};
             const std::span<const Edge> edges = scene_.polygons.edges_of(polygon);
-            if (shapes_.board_pixels && polygon.w.x == 0 && polygon.w.y == 0)
-                cut_into_board_pixels(polygon, edges);
+            if (shapes_.whole_pixels && polygon.w.x == 0 && polygon.w.y == 0)
+                cut_into_whole_pixels(polygon, edges);
             else
                 cut_outline(polygon, edges);
-            if (!pieces_.complete) {
-                pieces_.vertices.resize(first);
-                break;
-            }
             add_range(first, polygon.is_see_through(), polygon.z < 0);
         }
         return std::move(pieces_);
@@ -80,8 +76,11 @@ private:
         pieces_.ranges.push_back({static_cast<uint32_t>(first), count, see_through, hides_all});
     }
 
-    // Of two triangles.
+    // Of two triangles, unless it lies beside the picture.
     void add_piece(double top, Ends at_top, double bottom, Ends at_bottom) {
+        if (std::max(at_top.right, at_bottom.right) <= picture_.left ||
+            std::min(at_top.left, at_bottom.left) >= picture_.right)
+            return;
         if (pieces_.vertices.size() + 6 > Pieces::most_vertices) {
             pieces_.complete = false;
             return;
@@ -110,9 +109,9 @@ private:
     // --- Whole pixels of the board
 
     // Lines that cover the same columns are one rectangle.
-    void cut_into_board_pixels(const Polygon& polygon, std::span<const Edge> edges) {
+    void cut_into_whole_pixels(const Polygon& polygon, std::span<const Edge> edges) {
         const auto wide_columns = static_cast<int32_t>(std::ceil(-picture_.left));
-        corner_.look |= Vertex::board_pixels;
+        corner_.look |= Vertex::whole_pixels;
         Columns columns;
         int32_t first = polygon.first_line();
         for (int32_t line = first; line <= polygon.end_line(); ++line) {
@@ -176,8 +175,8 @@ private:
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;
         for (Ends* ends : {&at_top, &at_bottom}) {
-            ends->left = to_left ? std::min(ends->left, picture_.left) : ends->left - margin_;
-            ends->right = to_right ? std::max(ends->right, picture_.right) : ends->right + margin_;
+            ends->left = to_left ? picture_.left : ends->left - margin_;
+            ends->right = to_right ? picture_.right : ends->right + margin_;
         }
     }
     void add_rim(int32_t y, double height, bool is_outermost, std::span<const Edge> edges) {

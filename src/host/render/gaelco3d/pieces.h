@@ -13,13 +13,15 @@
 
 namespace ivra::gaelco3d {
 
-// In a picture of 640 by 480, which a scale makes larger.
-inline constexpr float board_pixels_per_pixel = 0.9F;
+// The board's picture has 576 by 432 pixels where the finished one has 640 by 480, times its scale.
+constexpr double board_pixels(double pixels) {
+    return pixels * 9 / 10;
+}
 
 // A corner of a piece with all of its polygon's terms.
 struct Vertex {
     // Besides the palette's bank.
-    static constexpr uint32_t board_pixels = 0x100;  // it covers whole pixels of the board
+    static constexpr uint32_t whole_pixels = 0x100;  // it covers whole pixels of the board
     static constexpr uint32_t empty = 0x200;         // black, behind everything
 
     float x, y;  // pixels of the board from its picture's top left
@@ -35,8 +37,6 @@ struct Pieces {
         uint32_t first, count;  // vertices
         bool see_through;
         bool hides_all;  // whatever its depth is
-
-        bool operator==(const Range&) const = default;
     };
     // Several times as many as the board has time to compute.
     static constexpr size_t most_vertices = 1 << 18;
@@ -48,7 +48,7 @@ struct Pieces {
 
 struct PieceShapes {
     uint32_t widen = 0;         // columns added on each side of a picture of 640
-    bool board_pixels = false;  // flat pieces cover whole pixels of the board
+    bool whole_pixels = false;  // flat pieces cover whole pixels of the board
     bool wide_edges = false;    // the others are half a pixel of the board larger all around
 };
 

@@ -97,17 +97,18 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
 
     const Pieces pieces =
         cut_into_pieces(scene, {.widen = settings.widen,
-                                .board_pixels = settings.upscale_mode == UpscaleMode::Native,
+                                .whole_pixels = settings.upscale_mode == UpscaleMode::Native,
                                 .wide_edges = settings.wide_edges});
     if (!pieces.complete)
         log_once_printf(stderr,
                         "gaelco3d: the program sends more polygons than can be drawn; some are missing\n");
-    const Block block = {.left = -board_pixels_per_pixel * static_cast<float>(settings.widen),
-                         .step = board_pixels_per_pixel / static_cast<float>(settings.scale),
+    const Block block = {.left = static_cast<float>(-board_pixels(settings.widen)),
+                         .step = static_cast<float>(board_pixels(1) / settings.scale),
                          .lines = scene.both_fields ? scene.field : all_lines,
                          .unmasked = roms_->unmasked,
                          .last_texel = roms_->last_texel};
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
+    if (pieces.ranges.empty()) return;
     drawing_.write_buffer(vertices_, bytes_of(pieces.vertices));
 
     drawing_.begin_pass({.colour = {shown_}, .second_colour = {see_through_}, .depth = {depths_}});

@@ -24,12 +24,13 @@ TEST(Gaelco3dPieces, ReachTheRim) {
         PieceShapes shapes;
         float left, right, top, bottom;
     } cases[] = {{whole, {}, 0, 576, 0, 432},
-                 {whole, {.board_pixels = true}, 0, 576, 0, 432},
+                 {whole, {.whole_pixels = true}, 0, 576, 0, 432},
                  {almost, {}, 1.5, 574.5, 1.5, 430.5},
                  {almost, {.wide_edges = true}, 1, 575, 1, 431},
-                 {almost, {.board_pixels = true}, 1, 575, 1, 431},
+                 {almost, {.whole_pixels = true}, 1, 575, 1, 431},
                  {whole, {.widen = 107}, 0.5, 575.5, 0, 432},
-                 {wider, {.widen = 107}, -96.3F, 672.3F, 0, 432}};
+                 {wider, {.widen = 107}, -96.3F, 672.3F, 0, 432},
+                 {wider, {.widen = 110}, -95.5F, 671.5F, 0, 432}};
     for (const auto& c : cases) {
         Scene scene = scene_of({c.polygon});
         scene.has_wide_models = true;
@@ -54,10 +55,10 @@ TEST(Gaelco3dPieces, AreDrawnTogetherWhereTheyAreDrawnAlike) {
         return all;
     };
     using Ranges = std::vector<std::array<uint32_t, 4>>;
-    EXPECT_EQ(ranges({.board_pixels = true}),
+    EXPECT_EQ(ranges({.whole_pixels = true}),
               (Ranges{{0, 6, 0, 1}, {6, 12, 0, 0}, {18, 6, 1, 0}, {24, 6, 0, 0}}));
     // The sides are emptied first.
-    EXPECT_EQ(ranges({.widen = 1, .board_pixels = true})[0], (std::array<uint32_t, 4>{0, 18, 0, 1}));
+    EXPECT_EQ(ranges({.widen = 1, .whole_pixels = true})[0], (std::array<uint32_t, 4>{0, 18, 0, 1}));
 }
 
 // Polygons whose 32 edges all cross each other would be cut into millions of pieces.
