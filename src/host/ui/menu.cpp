@@ -34,6 +34,11 @@ MenuKit& Menu::kit() {
     return *kit_;
 }
 
+const Hotkeys& Menu::hotkeys() {
+    read_choices();
+    return hotkeys_;
+}
+
 // --- Opening and closing
 
 void Menu::open(std::optional<MenuTab> tab) {

@@ -47,6 +47,7 @@ public:
 
     // For whatever else is drawn with it: the bar, messages, the library.
     MenuKit& kit();
+    const Hotkeys& hotkeys();  // the player's present ones
 
 private:
     void read_choices();

@@ -14,6 +14,7 @@
 namespace ivra {
 
 struct MenuWorld {
+    std::string version;  // of Ivra
     const GameList& games;
     Choices& choices;
     Display& display;
@@ -21,7 +22,7 @@ struct MenuWorld {
     Controls& controls;            // in the library they play no game
     Requests& requests;            // the menu adds to them
     const Game* game = nullptr;    // that runs; none in the library, as are the two below
-    const Board* board = nullptr;  // whoever runs the game changes it
+    Board* board = nullptr;        // only to look at: whoever runs the game changes it
     AudioOutput* sound = nullptr;  // also none where there is no sound
 };
 

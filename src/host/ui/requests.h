@@ -10,7 +10,7 @@ namespace ivra {
 
 struct Request {
     enum class What : uint8_t {
-        OpenGame,   // `text`: the path of its archive
+        OpenGame,   // asks for its archive
         CloseGame,  // back to the library
         Reset,      // switches the cabinet off and on
         SaveState,
@@ -18,6 +18,8 @@ struct Request {
         MoveCard,  // as the card key does
         HoldCard,  // `text`: the name of the card that the player takes in hand; empty: none
         Pause,     // as the pause key does
+        Settings,  // opens the settings window, as the menu key does
+        About,     // the same at its last page
         Quit
     };
     What what;

@@ -101,4 +101,14 @@ std::string card_name(const std::string& path) {
     return std::filesystem::path(path).stem().string();
 }
 
+std::vector<std::string> card_names(const std::string& folder) {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end;
+         file.increment(error))
+        if (file->path().extension() == ".card") names.push_back(card_name(file->path()));
+    std::ranges::sort(names);
+    return names;
+}
+
 }  // namespace ivra

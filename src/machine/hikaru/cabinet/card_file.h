@@ -11,6 +11,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace ivra {
 
@@ -53,5 +54,6 @@ std::optional<Card> load_card_file(const std::string& path);
 // The file of the card that the player knows by this name, always in that folder; empty without a folder.
 std::string card_file_path(std::string_view folder, std::string_view name);
 std::string card_name(const std::string& path);
+std::vector<std::string> card_names(const std::string& folder);  // of all cards in it, sorted
 
 }  // namespace ivra

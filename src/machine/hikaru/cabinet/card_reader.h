@@ -58,6 +58,7 @@ public:
     const std::string& card_file() const { return card_file_; }  // in hand or in the reader; empty: none
 
     void set_card_folder(const std::string& folder) { card_folder_ = folder; }
+    const std::string& card_folder() const { return card_folder_; }
     bool set_card_in_hand(const std::string& path);  // false while the present one is in the reader
     bool insert_from_hand();                         // false when it cannot be read, or does not go in
     Taken take_card();

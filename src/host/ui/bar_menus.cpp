@@ -1,0 +1,101 @@
+#include "host/ui/bar_menus.h"
+
+#include "machine/hikaru/cabinet/card_reader.h"
+
+namespace ivra {
+
+namespace {
+
+using What = Request::What;
+
+// The name in front of "##" would be cut off, and an empty one is none.
+std::string item_id(std::string_view label, int number) {
+    return std::string(label) + "###" + std::string(label) + std::to_string(number);
+}
+
+}  // namespace
+
+// --- What menus are made of
+
+bool bar_item(std::string_view label, const BarItem& look, int number) {
+    const std::string shortcut(look.shortcut);
+    return ImGui::MenuItem(item_id(label, number).c_str(), shortcut.c_str(), look.ticked, look.enabled);
+}
+
+bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarItem look) {
+    const HotkeyKey& key = bar.hotkeys[hotkey].keys[0];
+    const std::string shortcut = key.key == 0 ? "" : hotkey_key_text(key);
+    look.shortcut = shortcut;
+    return bar_item(label, look);
+}
+
+bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled) {
+    if (!ImGui::BeginMenu(std::string(label).c_str(), enabled)) return false;
+    const ImVec2 corner = ImGui::GetWindowPos(), size = ImGui::GetWindowSize();
+    bar.widgets.draw_box({corner, {corner.x + size.x, corner.y + size.y}}, bar.widgets.scaled(6),
+                         bar.widgets.colours.background, bar.widgets.colours.outline);
+    return true;
+}
+
+void end_bar_menu() {
+    ImGui::EndMenu();
+}
+
+// --- FILE
+
+static void draw_card_items(const BarContext& bar, const CardReader& reader) {
+    using Position = CardReader::Position;
+    const Position position = reader.position();
+    if (position == Position::AtSlot) {
+        if (bar_item(bar, Hotkey::Card, "Remove card")) bar.ask(What::MoveCard);
+    } else {
+        const bool goes_in = position == Position::NoCard && reader.card_in_hand() && reader.is_slot_open();
+        if (bar_item(bar, Hotkey::Card, "Insert card", {.enabled = goes_in})) bar.ask(What::MoveCard);
+    }
+    if (begin_bar_menu(bar, "Card in hand", position == Position::NoCard)) {
+        const std::string in_hand = reader.card_in_hand() ? card_name(reader.card_file()) : "";
+        if (bar_item("None", {.ticked = !reader.card_in_hand()}, -1)) bar.ask(What::HoldCard);
+        int number = 0;
+        for (const std::string& card : card_names(reader.card_folder()))
+            if (bar_item(card, {.ticked = card == in_hand}, number++)) bar.ask(What::HoldCard, card);
+        end_bar_menu();
+    }
+    ImGui::Separator();
+}
+
+void draw_file_menu(const BarContext& bar) {
+    const bool plays = bar.world.game != nullptr;
+    if (bar_item("Open game...")) bar.ask(What::OpenGame);
+    if (bar_item(bar, Hotkey::CloseGame, "Close game", {.enabled = plays})) bar.ask(What::CloseGame);
+    if (bar_item(bar, Hotkey::Reset, "Reset", {.enabled = plays})) bar.ask(What::Reset);
+    ImGui::Separator();
+    if (bar_item(bar, Hotkey::SaveState, "Save state", {.enabled = plays})) bar.ask(What::SaveState);
+    if (bar_item(bar, Hotkey::LoadState, "Load state", {.enabled = plays && bar.status.has_state}))
+        bar.ask(What::LoadState);
+    ImGui::Separator();
+    if (bar.world.board && bar.world.board->card_reader())
+        draw_card_items(bar, *bar.world.board->card_reader());
+    if (bar_item(bar, Hotkey::Menu, "Settings...")) bar.ask(What::Settings);
+    ImGui::Separator();
+    if (bar_item(bar, Hotkey::Quit, "Quit")) bar.ask(What::Quit);
+}
+
+// --- DEBUG and ABOUT
+
+void draw_debug_menu(const BarContext& bar) {
+    if (bar_item(bar, Hotkey::Pause, "Pause",
+                 {.ticked = bar.status.paused, .enabled = bar.world.game != nullptr}))
+        bar.ask(What::Pause);
+    const RunOptions& run = bar.world.choices.run();
+    if (bar_item("Detailed log (next launch)", {.ticked = run.verbose, .enabled = !run.verbose_given}))
+        bar.world.choices.change(
+            {{"log", "verbose", run.verbose ? std::nullopt : std::optional<std::string>("on")}});
+}
+
+void draw_about_menu(const BarContext& bar) {
+    if (bar_item("About Ivra...")) bar.ask(What::About);
+    ImGui::Separator();
+    ImGui::TextUnformatted(bar.world.version.c_str());
+}
+
+}  // namespace ivra
