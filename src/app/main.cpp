@@ -12,6 +12,7 @@
 #include "base/fatal.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "base/version.h"
 #include "host/render/renderer_fatal.h"
 #include "options/command_line.h"
 #include "options/known_settings.h"
@@ -24,8 +25,9 @@ using namespace ivra;
 constexpr const char* own_game = "lantern";  // what plays when no game is named
 
 void print_banner() {
-    std::printf("Ivra v" IVRA_VERSION
-                "\nFree software under the GNU General Public License, version 3 or later. No warranty.\n");
+    std::printf(
+        "Ivra v%s\nFree software under the GNU General Public License, version 3 or later. No warranty.\n",
+        version);
 }
 
 void show_fatal_box(const char* text) {
@@ -61,7 +63,7 @@ int main(int count, char** arguments) {
     take_signals();
     const CommandLine command_line = parse_command_line(std::span(arguments, count));
     if (command_line.outcome == CommandLine::Outcome::Version) {
-        std::printf("Ivra v" IVRA_VERSION "\n");
+        std::printf("Ivra v%s\n", version);
         return 0;
     }
     RunOptions given = command_line.options;

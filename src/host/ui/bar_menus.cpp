@@ -1,5 +1,6 @@
 #include "host/ui/bar_menus.h"
 
+#include "base/version.h"
 #include "machine/hikaru/cabinet/card_reader.h"
 
 namespace ivra {
@@ -95,7 +96,7 @@ void draw_debug_menu(const BarContext& bar) {
 void draw_about_menu(const BarContext& bar) {
     if (bar_item("About Ivra...")) bar.ask(What::About);
     ImGui::Separator();
-    ImGui::TextUnformatted(bar.world.version.c_str());
+    ImGui::Text("v%s", version);
 }
 
 }  // namespace ivra

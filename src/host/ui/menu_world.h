@@ -14,7 +14,6 @@
 namespace ivra {
 
 struct MenuWorld {
-    std::string version;  // of Ivra
     const GameList& games;
     Choices& choices;
     Display& display;

@@ -1,0 +1,7 @@
+#include "base/version.h"
+
+namespace ivra {
+
+const char* const version = IVRA_VERSION;
+
+}  // namespace ivra
