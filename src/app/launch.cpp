@@ -32,10 +32,14 @@ std::optional<Game> load_game(const GameList& games, const RunOptions& options, 
 
 void choose_cabinet(Game& game, const Settings& settings) {
     const std::string cabinet = player_settings(settings, game.name).cabinet.value_or(game.default_cabinet);
-    if (!cabinet_choose(game, cabinet))
+    if (!cabinet_choose(game, cabinet)) {
         settings_error("players." + game.name, "cabinet", cabinet);
-    else if (cabinet != "standard")
+        std::string known = "standard";
+        for (const GameCabinet& other : game.cabinets) known += ", " + other.id;
+        std::fprintf(stderr, "settings: [players.%s]: cabinet can be %s\n", game.name.c_str(), known.c_str());
+    } else if (cabinet != "standard") {
         std::printf("cabinet: %s\n", cabinet.c_str());
+    }
 }
 
 RunEnd run_machine(const Host& host, const RunOptions& options, const Game& game) {
@@ -127,6 +131,7 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
     std::optional<Game> game = load_game(host.games, options, name);
     if (!game) return RunEnd::NotStarted;
     choose_cabinet(*game, host.settings);
+    report_game_settings(host.settings, *game);
     const RunEnd end = run_machine(host, options, *game);
     if (const uint32_t left_out = log_once_take_left_out(); left_out != 0)
         std::printf("log: %u lines that repeat left out (all of them: -v or IVRA_LOG_REPEATS=1)\n", left_out);

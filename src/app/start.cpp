@@ -28,7 +28,7 @@ std::string home_folder() {
 }  // namespace
 
 std::string start_log(const RunOptions& command_line) {
-    const std::string folder = peek_setting(settings_path(command_line), "paths", "log");
+    const std::string folder = written_path(peek_setting(settings_path(command_line), "paths", "log"));
     const std::string path = env_path("IVRA_LOG", path_join(folder, "ivra.log"), "ivra.log");
     return log_start(path) ? path : std::string();
 }
@@ -66,8 +66,8 @@ std::string load_settings(Settings& settings, const RunOptions& command_line, co
     const std::string path = settings_path(command_line);
     if (path.empty() || !settings.load(path)) return {};
     std::printf("settings: '%s'\n", path.c_str());
-    report_unknown_sections(settings);
-    settings.defaults = default_settings(games, Hotkeys::load(settings, false).pad_button);
+    report_settings(settings);
+    settings.defaults = default_settings(games, Hotkeys::load(settings).pad_button);
     settings.complete_file(path);
     return path;
 }

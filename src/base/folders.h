@@ -26,6 +26,9 @@ std::string find_data(std::string_view name);
 // A folder and a name joined with a slash; an empty folder gives an empty path.
 std::string path_join(std::string_view folder, std::string_view name);
 
+// A path as the player writes it: "~/" is their home folder.
+std::string written_path(std::string_view path);
+
 // The variable's path ("none": no file), else the given path, else the name in the settings folder.
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 

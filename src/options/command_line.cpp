@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <limits>
 
+#include "base/folders.h"
 #include "base/text.h"
 #include "options/setting_values.h"
 
@@ -54,12 +55,12 @@ bool give_sound(RunOptions& options, std::string_view value) {
 using Options = RunOptions;
 using Value = std::string_view;
 constexpr Option known_options[] = {
-    {'R', true, [](Options& o, Value v) { return give(o.rom_dir, o.rom_dir_given, std::string(v)); }},
-    {'B', true, [](Options& o, Value v) { return give(o.bios_dir, o.bios_dir_given, std::string(v)); }},
-    {'c', true, [](Options& o, Value v) { return o.settings_file = v, true; }},
+    {'R', true, [](Options& o, Value v) { return give(o.rom_dir, o.rom_dir_given, written_path(v)); }},
+    {'B', true, [](Options& o, Value v) { return give(o.bios_dir, o.bios_dir_given, written_path(v)); }},
+    {'c', true, [](Options& o, Value v) { return o.settings_file = written_path(v), true; }},
     {'r', true, [](Options& o, Value v) { return o.game = v, true; }},
     {'n', true, [](Options& o, Value v) { return o.stop_frame = leading_number(v), true; }},
-    {'l', true, [](Options& o, Value v) { return o.load_state = v, true; }},
+    {'l', true, [](Options& o, Value v) { return o.load_state = written_path(v), true; }},
     {'s', true, add_save_frames},
     {'u', false, [](Options& o, Value) { return give(o.unthrottled, o.unthrottled_given, true); }},
     {'x', true, [](Options& o, Value v) { return give_number(o.display.scale, o.scale_given, v, 1, 6); }},
@@ -115,7 +116,11 @@ CommandLine parse_command_line(std::span<char* const> arguments) {
         const std::string_view word = next.front();
         next = next.subspan(1);
         if (word == "--") break;
-        if (word.starts_with('-')) line.outcome = read_word(line.options, word, next);
+        if (word.starts_with('-'))
+            line.outcome = read_word(line.options, word, next);
+        else
+            std::fprintf(stderr, "ERROR: '%s' is no option: a game is named with -r\n",
+                         std::string(word).c_str());
     }
     return line;
 }

@@ -1,9 +1,11 @@
 #include "options/controls.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <iterator>
+#include <map>
+#include <set>
 
-#include "base/log.h"
 #include "base/text.h"
 #include "options/controls_defaults.h"
 
@@ -107,14 +109,73 @@ std::vector<GameControl> all_controls(const std::vector<GameControl>& game_contr
     return controls;
 }
 
-bool read_line(BindingTable& table, std::string_view key, std::string_view text) {
+// The control and its list that a line of the section means.
+std::pair<BoundControl*, size_t> find_list(BindingTable& table, std::string_view key) {
     for (BoundControl& bound : table) {
         for (size_t list = 0; list < bound.lists.size(); ++list) {
-            if (list_key(bound.control, list) != key) continue;
-            return bound.control.role == ControlRole::GunOffscreen || read_list(bound, list, text);
+            if (list_key(bound.control, list) == key) return {&bound, list};
         }
     }
-    return false;
+    return {};
+}
+
+bool read_line(BindingTable& table, std::string_view key, std::string_view text) {
+    const auto [bound, list] = find_list(table, key);
+    return bound && (bound->control.role == ControlRole::GunOffscreen || read_list(*bound, list, text));
+}
+
+struct LoadedControls {
+    BindingTable table;
+    std::vector<std::string> wrong_defaults;  // of the games list
+    SettingPairs wrong_lines;                 // of the player's section
+};
+
+LoadedControls read_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
+                             std::string_view game) {
+    BindingTexts texts;
+    LoadedControls loaded;
+    std::vector<GameControl> controls = all_controls(game_controls, settings, game);
+    const auto defaults = default_bindings(controls, settings, game, texts, loaded.wrong_defaults);
+    for (size_t i = 0; i < controls.size(); ++i) {
+        loaded.table.push_back({std::move(controls[i]), defaults[i], defaults[i]});
+    }
+    for (const auto& [key, value] : settings.section("controls." + std::string(game))) {
+        if (!read_line(loaded.table, key, value)) loaded.wrong_lines.emplace_back(key, value);
+    }
+    return loaded;
+}
+
+// Why a line is not right.
+std::string fault_of_line(BindingTable& table, const Game& game, const std::string& key,
+                          const std::string& value) {
+    if (!find_list(table, key).first) {
+        std::string known;
+        for (const auto& [other, bindings] : control_defaults(game))
+            known += (known.empty() ? "" : ", ") + other;
+        return "there is no " + key + ", but " + known;
+    }
+    for (const std::string_view piece : split_list(value)) {
+        const std::string text(piece);
+        if (!parse_binding(piece))
+            return "'" + text + "' is no binding, as key:A, pad:a, mouse:left and joy:button0 are";
+        if (!read_line(table, key, piece)) return "'" + text + "' cannot play " + key;
+    }
+    return {};
+}
+
+// The line of the section that gives a key to a control, where games list or player chose it.
+void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& players_of,
+               std::set<uint32_t>& chosen) {
+    for (size_t list = 0; list < bound.lists.size(); ++list) {
+        const std::string key = list_key(bound.control, bound.control.is_pedal() ? MainList : list);
+        for (const Binding& binding : bound.lists[list]) {
+            if (binding.kind != Binding::Kind::Key) continue;
+            players_of[binding.number].insert(key);
+            const bool is_lists_own = list == MainList && !bound.control.keys.empty();
+            if (is_lists_own || !std::ranges::count(bound.defaults[list], binding))
+                chosen.insert(binding.number);
+        }
+    }
 }
 
 }  // namespace
@@ -133,21 +194,29 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game) {
-    BindingTexts texts;
-    std::vector<GameControl> controls = all_controls(game_controls, settings, game);
-    const auto defaults = default_bindings(controls, settings, game, texts);
-    BindingTable table;
-    for (size_t i = 0; i < controls.size(); ++i) {
-        table.push_back({std::move(controls[i]), defaults[i], defaults[i]});
-    }
+    return read_controls(game_controls, settings, game).table;
+}
 
-    const std::string section = "controls." + std::string(game);
-    for (const auto& [key, value] : settings.section(section)) {
-        if (read_line(table, key, value)) continue;
-        log_once_printf(stderr, "ERROR: controls: [%s]: not right: %s = %s\n", section.c_str(), key.c_str(),
-                        value.c_str());
+void report_controls(const Settings& settings, const Game& game) {
+    LoadedControls loaded = read_controls(game.controls, settings, game.name);
+    for (const std::string& trouble : loaded.wrong_defaults) std::fprintf(stderr, "%s\n", trouble.c_str());
+    std::map<uint32_t, std::set<std::string>> players_of;
+    std::set<uint32_t> chosen;
+    for (const BoundControl& bound : loaded.table) note_keys(bound, players_of, chosen);
+    for (const uint32_t key : chosen) {
+        std::string controls;
+        for (const std::string& id : players_of[key]) controls += (controls.empty() ? "" : " and ") + id;
+        if (players_of[key].size() > 1)
+            std::printf("controls: %s: key:%s plays %s\n", game.name.c_str(), key_name(key).c_str(),
+                        controls.c_str());
     }
-    return table;
+    for (const auto& [key, value] : loaded.wrong_lines) {
+        const char* const name = game.name.c_str();
+        std::fprintf(stderr, "ERROR: controls: [controls.%s]: not right: %s = %s\n", name, key.c_str(),
+                     value.c_str());
+        std::fprintf(stderr, "controls: [controls.%s]: %s\n", name,
+                     fault_of_line(loaded.table, game, key, value).c_str());
+    }
 }
 
 SettingPairs control_defaults(const Game& game) {
@@ -157,7 +226,8 @@ SettingPairs control_defaults(const Game& game) {
 
 SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
     const std::vector<GameControl> controls = all_controls(game.controls, {}, game.name);
-    const auto defaults = default_bindings(controls, {}, game.name, texts);
+    std::vector<std::string> told_elsewhere;
+    const auto defaults = default_bindings(controls, {}, game.name, texts, told_elsewhere);
     SettingPairs lines;
     lines.reserve(controls.size());
     for (size_t i = 0; i < controls.size(); ++i) {

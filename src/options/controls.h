@@ -37,9 +37,13 @@ using BindingTable = std::vector<BoundControl>;
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 
-// A line of the player's section that is not right is told and left out.
+// A line of the player's section that is not right is left out.
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
+
+// Tells the lines that are not right, the defaults of the games list that are none, and keys that games list
+// or player give to two controls.
+void report_controls(const Settings& settings, const Game& game);
 
 // The section as it stands by default.
 SettingPairs control_defaults(const Game& game);

@@ -5,7 +5,6 @@
 #include <iterator>
 #include <span>
 
-#include "base/log.h"
 #include "options/hotkeys.h"
 
 namespace ivra {
@@ -90,8 +89,8 @@ bool can_be_given(const Binding& binding) {
 class DefaultBindings {
 public:
     DefaultBindings(const std::vector<GameControl>& controls, const Settings& settings, std::string_view game,
-                    BindingTexts& texts)
-        : game_(game), hotkeys_(Hotkeys::load(settings, false)), texts_(texts) {
+                    BindingTexts& texts, std::vector<std::string>& troubles)
+        : game_(game), hotkeys_(Hotkeys::load(settings)), texts_(texts), troubles_(troubles) {
         for (const GameControl& control : controls) {
             if (control.role == ControlRole::GunX) has_gun_[control.player] = true;
         }
@@ -151,8 +150,8 @@ private:
                 if (binding && can_be_given(*binding)) {
                     list.push_back(*binding);
                 } else {
-                    log_once_printf(stderr, "ERROR: controls: %s: %s: not a %s: %s\n", game_.c_str(),
-                                    control.id.c_str(), source.meant, input.c_str());
+                    troubles_.push_back("ERROR: controls: " + game_ + ": " + control.id + ": not a " +
+                                        source.meant + ": " + input);
                 }
             }
         }
@@ -179,6 +178,7 @@ private:
     std::string game_;
     Hotkeys hotkeys_;
     BindingTexts& texts_;
+    std::vector<std::string>& troubles_;
     std::array<bool, 2> has_gun_ = {};
 };
 
@@ -186,8 +186,9 @@ private:
 
 std::vector<std::vector<BindingList>> default_bindings(const std::vector<GameControl>& controls,
                                                        const Settings& settings, std::string_view game,
-                                                       BindingTexts& texts) {
-    const DefaultBindings defaults(controls, settings, game, texts);
+                                                       BindingTexts& texts,
+                                                       std::vector<std::string>& troubles) {
+    const DefaultBindings defaults(controls, settings, game, texts, troubles);
     std::vector<std::vector<BindingList>> lists;
     lists.reserve(controls.size());
     for (const GameControl& control : controls) lists.push_back(defaults.lists(control));

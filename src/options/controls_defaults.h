@@ -1,6 +1,7 @@
 // What plays a game's controls when the player has bound nothing.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -8,10 +9,11 @@
 
 namespace ivra {
 
-// The lists of each control. Prints one error line for each default of the games list that is no right
+// The lists of each control. `troubles`: an error line for each default of the games list that is no right
 // binding.
 std::vector<std::vector<BindingList>> default_bindings(const std::vector<GameControl>& controls,
                                                        const Settings& settings, std::string_view game,
-                                                       BindingTexts& texts);
+                                                       BindingTexts& texts,
+                                                       std::vector<std::string>& troubles);
 
 }  // namespace ivra

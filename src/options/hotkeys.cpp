@@ -30,13 +30,13 @@ const std::array<HotkeyInfo, 12> hotkey_table = {{
     {"quit", "Quit", {SDLK_Q, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_START},
 }};
 
-namespace {
-
-constexpr SDL_GamepadButton buttons_to_hold[] = {
+const std::array<uint8_t, 9> Hotkeys::held_buttons = {
     SDL_GAMEPAD_BUTTON_GUIDE,          SDL_GAMEPAD_BUTTON_BACK,        SDL_GAMEPAD_BUTTON_START,
     SDL_GAMEPAD_BUTTON_LEFT_STICK,     SDL_GAMEPAD_BUTTON_RIGHT_STICK, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER,
     SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER, SDL_GAMEPAD_BUTTON_MISC1,       SDL_GAMEPAD_BUTTON_TOUCHPAD,
 };
+
+namespace {
 
 struct ModifierWord {
     std::string_view word;
@@ -81,6 +81,12 @@ std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {
     return button == Hotkeys::guide_button ? std::nullopt : button;
 }
 
+// The button that pad hotkeys are held with.
+std::optional<uint8_t> parse_held_button(std::string_view text) {
+    const auto button = pad_button_from_name(trim_blanks(text));
+    return button && std::ranges::count(Hotkeys::held_buttons, *button) ? button : std::nullopt;
+}
+
 std::optional<HotkeySlot> parse_hotkey_slot(std::string_view text) {
     HotkeySlot slot;
     if (trim_blanks(text) == "none") return slot;
@@ -122,33 +128,25 @@ Hotkeys Hotkeys::defaults(uint8_t pad_button) {
     return hotkeys;
 }
 
-Hotkeys Hotkeys::load(const Settings& settings, bool report_errors) {
+Hotkeys Hotkeys::load(const Settings& settings) {
     const SettingPairs lines = settings.section("hotkeys");
-    const auto report = [&](const auto& line) {
-        if (report_errors) settings_error("hotkeys", line.first, line.second);
-    };
-
     uint8_t pad_button = guide_button;
-    for (const auto& line : lines) {
-        if (line.first != "button") continue;
-        const auto button = pad_button_from_name(trim_blanks(line.second));
-        if (button && std::ranges::count(buttons_to_hold, *button))
-            pad_button = *button;
-        else
-            report(line);
+    for (const auto& [key, value] : lines) {
+        if (key == "button") pad_button = parse_held_button(value).value_or(pad_button);
     }
 
     Hotkeys hotkeys = defaults(pad_button);
-    for (const auto& line : lines) {
-        if (line.first == "button") continue;
-        const auto info = std::ranges::find(hotkey_table, line.first, &HotkeyInfo::key);
-        const auto slot = info == hotkey_table.end() ? std::nullopt : parse_hotkey_slot(line.second);
-        if (slot)
-            hotkeys.replace(static_cast<Hotkey>(info - hotkey_table.begin()), *slot);
-        else
-            report(line);
+    for (const auto& [key, value] : lines) {
+        const auto info = std::ranges::find(hotkey_table, key, &HotkeyInfo::key);
+        const auto slot = info == hotkey_table.end() ? std::nullopt : parse_hotkey_slot(value);
+        if (slot) hotkeys.replace(static_cast<Hotkey>(info - hotkey_table.begin()), *slot);
     }
     return hotkeys;
+}
+
+bool Hotkeys::accept(std::string_view key, std::string_view value) {
+    if (key == "button") return parse_held_button(value).has_value();
+    return std::ranges::count(hotkey_table, key, &HotkeyInfo::key) > 0 && parse_hotkey_slot(value);
 }
 
 std::optional<Hotkey> Hotkeys::match(HotkeyKey pressed) const {

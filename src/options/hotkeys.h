@@ -6,6 +6,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 
 #include "base/settings.h"
 
@@ -53,14 +54,16 @@ extern const std::array<HotkeyInfo, 12> hotkey_table;
 class Hotkeys {
 public:
     static constexpr uint8_t guide_button = 5;
+    static const std::array<uint8_t, 9> held_buttons;  // those that pad hotkeys can be held with
 
     std::array<HotkeySlot, 12> slots;
     uint8_t pad_button = guide_button;  // the button that pad hotkeys are held with
 
     static Hotkeys defaults(uint8_t pad_button);
 
-    // The section "hotkeys" over the defaults.
-    static Hotkeys load(const Settings& settings, bool report_errors);
+    // The section "hotkeys" over the defaults. A line that is not right changes nothing.
+    static Hotkeys load(const Settings& settings);
+    static bool accept(std::string_view key, std::string_view value);
 
     HotkeySlot& operator[](Hotkey hotkey) { return slots[static_cast<size_t>(hotkey)]; }
     const HotkeySlot& operator[](Hotkey hotkey) const { return slots[static_cast<size_t>(hotkey)]; }

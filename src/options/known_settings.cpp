@@ -25,11 +25,29 @@ SettingPairs read_section(const KnownSection& section, const Settings& settings,
     return refused;
 }
 
-void read_and_report(const KnownSection& section, const Settings& settings, SettingRecords& records) {
+// "`on` or `off`" as it is read in a log.
+std::string without_marks(std::string text) {
+    std::erase(text, '`');
+    return text;
+}
+
+void report_section(const KnownSection& section, const Settings& settings) {
+    SettingRecords records;
     for (const auto& [key, value] : read_section(section, settings, records)) {
         settings_error(section.name, key, value);
+        const auto known = std::ranges::find(section.settings, key, &KnownSetting::key);
+        if (known == section.settings.end())
+            std::fprintf(stderr, "settings: [%s]: there is no %s\n", section.name.c_str(), key.c_str());
+        else if (!known->value.is_used)
+            std::fprintf(stderr, "settings: [%s]: the game has no use for %s\n", section.name.c_str(),
+                         key.c_str());
+        else
+            std::fprintf(stderr, "settings: [%s]: %s can be %s\n", section.name.c_str(), key.c_str(),
+                         without_marks(known->value.told).c_str());
     }
 }
+
+constexpr std::string_view own_pad = "gamepad.";  // and its GUID text
 
 // Folders beside the program serve where nothing else is said.
 void find_folder(std::string& folder, std::string_view name) {
@@ -59,10 +77,13 @@ std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotk
     return defaults;
 }
 
-void report_unknown_sections(const Settings& settings) {
+void report_settings(const Settings& settings) {
     std::vector<std::string> names;
-    for (const KnownSection& section : common_sections(Hotkeys::guide_button)) names.push_back(section.name);
-    std::vector<std::string> beginnings = {"gamepad."};
+    for (const KnownSection& section : common_sections(Hotkeys::guide_button)) {
+        report_section(section, settings);
+        names.push_back(section.name);
+    }
+    std::vector<std::string> beginnings = {std::string(own_pad)};
     BindingTexts texts;
     for (const KnownSection& section : game_sections({}, texts)) beginnings.push_back(section.name);
 
@@ -70,17 +91,40 @@ void report_unknown_sections(const Settings& settings) {
         const auto begins_name = [&](const std::string& text) { return name.starts_with(text); };
         if (name.empty()) {
             for (const auto& [key, value] : pairs) settings_error(name, key, value);
+        } else if (name.starts_with(own_pad)) {
+            KnownSection section = gamepads_section();
+            section.name = name;
+            report_section(section, settings);
         } else if (!std::ranges::count(names, name) && std::ranges::none_of(beginnings, begins_name)) {
             std::fprintf(stderr, "ERROR: settings: there is no section [%s]\n", name.c_str());
         }
     }
 }
 
+void report_game_settings(const Settings& settings, const Game& game) {
+    report_section(game_sound_section(game), settings);
+    const KnownSection players = game_players_section(game);
+    report_section(players, settings);
+    std::string invertible;
+    for (const GameControl& control : game.controls) {
+        if (control.invertible) invertible += (invertible.empty() ? "" : ", ") + control.id;
+    }
+    for (const std::string& id : read_invert_list(settings, game.name)) {
+        const auto is_it = [&](const GameControl& control) { return control.invertible && control.id == id; };
+        if (std::ranges::any_of(game.controls, is_it)) continue;
+        settings_error(players.name, "invert", id);
+        std::fprintf(stderr, "settings: [%s]: controls that can be turned round: %s\n", players.name.c_str(),
+                     invertible.empty() ? "none" : invertible.c_str());
+    }
+    report_section(game_outputs_section(game), settings);
+    report_controls(settings, game);
+}
+
 RunOptions make_game_settings(const RunOptions& command_line, const Settings& settings) {
     SettingRecords records;
     records.run = command_line;
     for (const KnownSection& section : {paths_section(), log_section(), display_section(), sound_section()}) {
-        read_and_report(section, settings, records);
+        read_section(section, settings, records);
     }
     find_folder(records.run.rom_dir, "roms");
     find_folder(records.run.bios_dir, "bios");
@@ -95,7 +139,7 @@ GameSound game_sound_settings(RunOptions& options, const Game& game, const Setti
     for (const KnownSetting& known : section.settings) {
         if (known.shown) known.value.read(records, known.value.standard);
     }
-    read_and_report(section, settings, records);
+    read_section(section, settings, records);
 
     options.sound_mode = records.run.sound_mode;
     const bool plays_option = game.cabinet_woofer && !option_board_unwired(game);
@@ -105,7 +149,7 @@ GameSound game_sound_settings(RunOptions& options, const Game& game, const Setti
 
 LibrarySettings library_settings(const Settings& settings) {
     SettingRecords records;
-    read_and_report(library_section(), settings, records);
+    read_section(library_section(), settings, records);
     return records.library;
 }
 
@@ -113,13 +157,13 @@ MenuSettings menu_settings(const Settings& settings) {
     SettingRecords records;
     const KnownSection section = menu_section();
     for (const KnownSetting& known : section.settings) known.value.read(records, known.value.standard);
-    read_and_report(section, settings, records);
+    read_section(section, settings, records);
     return records.menu;
 }
 
 NetLinkSettings read_net_link_settings(const Settings& settings) {
     SettingRecords records;
-    read_and_report(network_section(), settings, records);
+    read_section(network_section(), settings, records);
     return records.link;
 }
 
@@ -132,28 +176,17 @@ PlayerSettings player_settings(const Settings& settings, std::string_view game) 
     return records.player;
 }
 
-void report_player_settings(const Settings& settings, const Game& game) {
-    SettingRecords records;
-    const KnownSection section = game_players_section(game);
-    read_and_report(section, settings, records);
-    for (const std::string& id : read_invert_list(settings, game.name)) {
-        const auto is_it = [&](const GameControl& control) { return control.invertible && control.id == id; };
-        if (std::ranges::none_of(game.controls, is_it)) settings_error(section.name, "invert", id);
-    }
-}
-
 PadTunings::PadTunings(const Settings& settings) {
     SettingRecords records;
     KnownSection section = gamepads_section();
-    read_and_report(section, settings, records);
+    read_section(section, settings, records);
     common_ = records.pad;
-    constexpr std::string_view beginning = "gamepad.";
     for (const auto& [name, pairs] : settings.sections) {
-        if (!name.starts_with(beginning)) continue;
+        if (!name.starts_with(own_pad)) continue;
         section.name = name;
         records.pad = common_;
-        read_and_report(section, settings, records);
-        own_[name.substr(beginning.size())] = records.pad;
+        read_section(section, settings, records);
+        own_[name.substr(own_pad.size())] = records.pad;
     }
 }
 
@@ -164,13 +197,13 @@ PadTuning PadTunings::of(std::string_view guid) const {
 
 OutputSettings output_settings(const Settings& settings) {
     SettingRecords records;
-    read_and_report(outputs_section(), settings, records);
+    read_section(outputs_section(), settings, records);
     return records.outputs;
 }
 
 OutputRoutes output_routes(const Settings& settings, const Game& game) {
     SettingRecords records;
-    read_and_report(game_outputs_section(game), settings, records);
+    read_section(game_outputs_section(game), settings, records);
     return records.routes;
 }
 

@@ -22,14 +22,15 @@ namespace ivra {
 // are held with.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// An error line for each section that nobody reads, and for what stands before the first one. The sections of
-// a game that the list lacks are none of them.
-void report_unknown_sections(const Settings& settings);
+// What is not right, and what it may be, is told once: at Ivra's start, and at that of a game. The sections
+// of a game that the list lacks are left alone.
+void report_settings(const Settings& settings);
+void report_game_settings(const Settings& settings, const Game& game);
 
 // The text of OPTIONS.md.
 std::string options_document();
 
-// Readers. The last value that a setting accepts counts; others are told in one error line each.
+// Readers, which never print. The last value that a setting accepts counts.
 
 // The command line completed with the settings.
 RunOptions make_game_settings(const RunOptions& command_line, const Settings& settings);
@@ -110,7 +111,7 @@ struct ChosenDevices {
     bool operator==(const ChosenDevices&) const = default;
 };
 
-// A game's [players.GAME]. Reading it never prints.
+// A game's [players.GAME].
 struct PlayerSettings {
     std::array<ChosenDevices, 2> devices;
     std::optional<bool> hide_cursor;     // nothing: where the mouse plays the game
@@ -125,7 +126,6 @@ struct PlayerSettings {
     bool operator==(const PlayerSettings&) const = default;
 };
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
-void report_player_settings(const Settings& settings, const Game& game);  // what is not right in it
 
 // How far the sticks and triggers of a pad move before they count, in percent.
 struct PadTuning {

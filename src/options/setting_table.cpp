@@ -110,6 +110,7 @@ SettingValue of_player(size_t player, SettingValue value) {
 
 // For a game without the part that the setting belongs to.
 SettingValue only_if(bool has_part, SettingValue value) {
+    value.is_used = has_part;
     if (!has_part) value.read = [](SettingRecords&, std::string_view) { return false; };
     return value;
 }
@@ -158,6 +159,15 @@ std::optional<std::string> parse_next_cabinet(std::string_view text) {
     return parse_host_port(text, standard_link_port) ? std::optional<std::string>(text) : std::nullopt;
 }
 
+std::string held_button_names() {
+    std::string names;
+    for (const uint8_t button : Hotkeys::held_buttons) {
+        const bool is_last = button == Hotkeys::held_buttons.back();
+        names += (names.empty() ? "`" : is_last ? " or `" : ", `") + pad_button_name(button) + "`";
+    }
+    return names;
+}
+
 KnownSection hotkeys_section(uint8_t hotkey_button) {
     KnownSection section{
         "hotkeys",
@@ -166,11 +176,13 @@ KnownSection hotkeys_section(uint8_t hotkey_button) {
         {}};
     for (const auto& [key, standard] : hotkey_defaults(hotkey_button)) {
         const auto hotkey = std::ranges::find(hotkey_table, key, &HotkeyInfo::key);
+        const bool is_button = hotkey == hotkey_table.end();
+        const auto is_right = [key = key](SettingRecords&, std::string_view text) {
+            return Hotkeys::accept(key, text);
+        };
         section.settings.push_back(
-            hotkey == hotkey_table.end()
-                ? row(key, elsewhere("a pad button", standard),
-                      "The pad button that the others are held with")
-                : row(key, elsewhere("keys and a pad button", standard), hotkey->label));
+            row(key, {is_button ? held_button_names() : "keys and a pad button", standard, is_right},
+                is_button ? "The pad button that the others are held with" : hotkey->label));
     }
     return section;
 }
@@ -209,7 +221,7 @@ SettingValue route(const std::string& output) {
         if (route) records.routes[output] = *route;
         return route || text.empty();
     };
-    return {"a light gun", "", read};
+    return {"`gun1`, `gun2`, `gun1 recoil`, `gun2 recoil` or `none`", "", read};
 }
 
 std::string decibels(double level) {
@@ -303,10 +315,13 @@ KnownSection network_section() {
 KnownSection paths_section() {
     using Run = RunOptions;
     const auto folder = [](std::string Run::*field, std::string standard = {}) {
-        return by_default(std::move(standard), some_text("a folder", field));
+        const auto path = [](std::string_view text) {
+            return text.empty() ? std::nullopt : std::optional(written_path(text));
+        };
+        return by_default(std::move(standard), parsed("a folder", field, path));
     };
     return {"paths",
-            "Where things lie. Write whole paths, such as `/home/me/games`: `~` means nothing here.",
+            "Where things lie: whole paths, such as `/home/me/games` or `~/games`. `~/` is your home folder.",
             {row("roms", unless(&Run::rom_dir_given, folder(&Run::rom_dir)),
                  "The games. Without one, `roms` beside the program"),
              row("bios", unless(&Run::bios_dir_given, folder(&Run::bios_dir)),

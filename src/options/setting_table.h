@@ -38,6 +38,7 @@ struct SettingValue {
     std::string told;                                             // as OPTIONS.md has it
     std::string standard;                                         // by default
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not right, and nothing is changed
+    bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is right
 };
 
 struct KnownSetting {

@@ -5,6 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "base/environment_variable.h"
+#include "options/known_settings.h"
+
 using namespace ivra;
 using Outcome = CommandLine::Outcome;
 
@@ -69,6 +72,17 @@ TEST(CommandLine, SoundModes) {
     }
 }
 
+TEST(CommandLine, HomeFolderIsWrittenAsInAShell) {
+    const EnvironmentVariable home("HOME", "/home/me");
+    const RunOptions options = parse("-R~/games -B ~ -l ~you/state").options;
+    EXPECT_EQ(options.rom_dir, "/home/me/games");
+    EXPECT_EQ(options.bios_dir, "/home/me");
+    EXPECT_EQ(options.load_state, "~you/state");
+    Settings settings;
+    settings.sections["paths"] = {{"saves", "~/mine"}};
+    EXPECT_EQ(make_game_settings({}, settings).saves_dir, "/home/me/mine");
+}
+
 TEST(CommandLine, StopsAtWhatEndsIt) {
     const struct {
         const char* line;
@@ -83,6 +97,7 @@ TEST(CommandLine, StopsAtWhatEndsIt) {
         {"-uz", Outcome::Bad, "ERROR: -z: unknown option\n"},
         {"--fullscreen", Outcome::Bad, "ERROR: --fullscreen: unknown option\n"},
         {"-oloud", Outcome::Bad, "ERROR: -o: does not take 'loud'\n"},
+        {"abc -h", Outcome::Help, "ERROR: 'abc' is no option: a game is named with -r\n"},
     };
     for (const auto& c : cases) {
         testing::internal::CaptureStderr();

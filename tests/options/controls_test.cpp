@@ -4,8 +4,6 @@
 
 #include <algorithm>
 
-#include "base/log.h"
-
 using namespace ivra;
 
 namespace {
@@ -18,6 +16,18 @@ GameControl control(const char* id, ControlRole role, ControlKind kind = Control
     made.role = role;
     made.kind = kind;
     return made;
+}
+
+// What the player is told of a game's controls, on both streams.
+std::string report_of(const std::vector<GameControl>& controls, const Settings& settings) {
+    Game described;
+    described.name = game;
+    described.controls = controls;
+    testing::internal::CaptureStderr();
+    testing::internal::CaptureStdout();
+    report_controls(settings, described);
+    const std::string told = testing::internal::GetCapturedStdout();
+    return told + testing::internal::GetCapturedStderr();
 }
 
 GameControl analog(const char* id, ControlRole role, ControlLow low) {
@@ -113,9 +123,8 @@ TEST(Controls, TheGamesListChangesDefaultsByKindOfDevice) {
     GameControl view = control("view", ControlRole::Start);
     view.pad = {"leftx", "-leftx", "back+a", "lefttrigger"};
     view.wheel = "axis0";
-    testing::internal::CaptureStderr();
     const BindingTable table = load_controls({horn, view}, {}, game);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+    EXPECT_EQ(report_of({horn, view}, {}),
               "ERROR: controls: game: horn: not a key: No Such Key\n"
               "ERROR: controls: game: view: not a button of a gamepad: leftx\n"
               "ERROR: controls: game: view: not a part of a wheel: axis0\n");
@@ -155,7 +164,6 @@ TEST(Controls, ALineTakesOnlyWhatItsControlCanUse) {
     const auto line = [](const char* key, const char* text, const char* id, size_t list) {
         return list_text(load_controls(driving_cabinet(), settings_with({{key, text}}), game), id, list);
     };
-    testing::internal::CaptureStderr();
     for (const Row& row : rows) {
         for (const auto& [key, id, list] : {std::tuple("horn", "horn", MainList),
                                             {"steer_left", "steer", FirstList},
@@ -169,31 +177,39 @@ TEST(Controls, ALineTakesOnlyWhatItsControlCanUse) {
         EXPECT_EQ(line("gas", row.binding, "gas", row.pedal_list), row.binding);
         EXPECT_EQ(line("gas", row.binding, "gas", MainList + SecondList - row.pedal_list), "") << row.binding;
     }
-    testing::internal::GetCapturedStderr();
 }
 
 TEST(Controls, ThePlayersLinesReplaceTheDefaults) {
-    log_once_reset(false);
-    testing::internal::CaptureStderr();
     std::vector<GameControl> controls = driving_cabinet();
     controls.push_back(control("reload", ControlRole::GunOffscreen));
-    const BindingTable table =
-        load_controls(controls,
-                      settings_with({{"horn", "key:H"},
-                                     {"horn", "key:J, pad:b,"},
-                                     {"horn", "key:K, nothing"},
-                                     {"horn", "key:K,,pad:b"},
-                                     {"steer_left", ""},
-                                     {"gas", "key:H, joy:axis1, key:J, pad:lefttrigger"},
-                                     {"gear", "key:H"},
-                                     {"reload", "key:H"},
-                                     {"no_such", "key:H"}}),
-                      game);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              "ERROR: controls: [controls.game]: not right: horn = key:K, nothing\n"
-              "ERROR: controls: [controls.game]: not right: horn = key:K,,pad:b\n"
-              "ERROR: controls: [controls.game]: not right: gear = key:H\n"
-              "ERROR: controls: [controls.game]: not right: no_such = key:H\n");
+    const Settings settings = settings_with({{"horn", "key:H"},
+                                             {"horn", "key:J, pad:b,"},
+                                             {"horn", "key:K, nothing"},
+                                             {"horn", "key:K,,pad:b"},
+                                             {"steer_left", ""},
+                                             {"gas", "key:H, joy:axis1, key:J, pad:lefttrigger"},
+                                             {"gear", "key:H"},
+                                             {"reload", "key:H"},
+                                             {"no_such", "key:H"}});
+    const BindingTable table = load_controls(controls, settings, game);
+    const std::string known =
+        "but steer, steer_left, steer_right, gas, stick, stick_up, stick_down, gear_down, gear_up, gear_n, "
+        "gear_low_gear, horn, 1p_service, 2p_service, coin1, coin2, test, board_test, "
+        "board_service\n";
+    EXPECT_EQ(
+        report_of(controls, settings),
+        "controls: game: key:J plays gas and horn\n"
+        "ERROR: controls: [controls.game]: not right: horn = key:K, nothing\n"
+        "controls: [controls.game]: 'nothing' is no binding, as key:A, pad:a, mouse:left and joy:button0 "
+        "are\n"
+        "ERROR: controls: [controls.game]: not right: horn = key:K,,pad:b\n"
+        "controls: [controls.game]: '' is no binding, as key:A, pad:a, mouse:left and joy:button0 are\n"
+        "ERROR: controls: [controls.game]: not right: gear = key:H\n"
+        "controls: [controls.game]: there is no gear, " +
+            known +
+            "ERROR: controls: [controls.game]: not right: no_such = key:H\n"
+            "controls: [controls.game]: there is no no_such, " +
+            known);
     EXPECT_EQ(list_text(table, "horn", MainList), "key:J, pad:b");
     EXPECT_EQ(list_text(table, "steer", FirstList), "");
     EXPECT_EQ(list_text(table, "steer", SecondList), "key:Right");

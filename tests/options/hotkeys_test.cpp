@@ -18,7 +18,7 @@ Settings settings_with(SettingPairs lines) {
 }
 
 Hotkeys load(SettingPairs lines) {
-    return Hotkeys::load(settings_with(std::move(lines)), false);
+    return Hotkeys::load(settings_with(std::move(lines)));
 }
 
 TEST(Hotkeys, DefaultsFollowTheHotkeyPadButton) {
@@ -77,7 +77,7 @@ TEST(Hotkeys, LinesOfThePlayer) {
     }
 }
 
-TEST(Hotkeys, WrongLinesAreToldAndLeftOut) {
+TEST(Hotkeys, WrongLinesAreLeftOut) {
     const SettingPairs wrong = {{"button", "a"},
                                 {"button", "nothing"},
                                 {"pause", "A, B, C"},
@@ -90,10 +90,8 @@ TEST(Hotkeys, WrongLinesAreToldAndLeftOut) {
                                 {"pause", "pad:guide+a, pad:guide+b"},
                                 {"PAUSE", "A"},
                                 {"no_such", "A"}};
-    testing::internal::CaptureStderr();
-    const Hotkeys hotkeys = Hotkeys::load(settings_with(wrong), true);
-    std::string told = testing::internal::GetCapturedStderr();
-    EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), static_cast<long>(wrong.size())) << told;
+    const Hotkeys hotkeys = Hotkeys::load(settings_with(wrong));
+    for (const auto& [key, value] : wrong) EXPECT_FALSE(Hotkeys::accept(key, value)) << value;
     EXPECT_EQ(hotkeys.slots, Hotkeys::defaults(Hotkeys::guide_button).slots);
 }
 

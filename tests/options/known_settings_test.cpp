@@ -1,5 +1,7 @@
 #include "options/known_settings.h"
 
+#include <gmock/gmock.h>
+
 #include "base/environment_variable.h"
 #include "base/temporary_folder.h"
 #include "library/game_fixture.h"
@@ -131,7 +133,7 @@ TEST(KnownSettings, ASectionThatNobodyReadsIsTold) {
     Settings settings;
     settings.sections = {{"", {{"scale", "3"}}}, {"display", {}},      {"dispaly", {{"scale", "3"}}},
                          {"controls.gone", {}},  {"gamepad.0300", {}}, {"control.gone", {}}};
-    EXPECT_EQ(errors_of([&] { report_unknown_sections(settings); }),
+    EXPECT_EQ(errors_of([&] { report_settings(settings); }),
               "ERROR: settings: []: not right: scale = 3\n"
               "ERROR: settings: there is no section [control.gone]\n"
               "ERROR: settings: there is no section [dispaly]\n");
@@ -206,7 +208,7 @@ TEST(SettingsReaders, FillTheOptionsOfARun) {
     EXPECT_EQ(display.filter, "");
 }
 
-TEST(SettingsReaders, TellWhatIsNotRightAndKeepWhatWasThere) {
+TEST(SettingsReaders, KeepWhatWasThereWhereAValueIsNotRightWhichIsToldOnce) {
     const struct {
         const char* section;
         std::vector<const char*> keys;
@@ -230,16 +232,43 @@ TEST(SettingsReaders, TellWhatIsNotRightAndKeepWhatWasThere) {
             for (const char* value : c.values) {
                 Settings settings;
                 settings.sections[c.section] = {{key, value}};
-                const std::string told = errors_of([&] {
+                const std::string read = errors_of([&] {
                     EXPECT_EQ(make_game_settings({}, settings), RunOptions());
                     EXPECT_EQ(library_settings(settings), LibrarySettings());
                     EXPECT_EQ(read_net_link_settings(settings), NetLinkSettings());
                 });
-                EXPECT_EQ(told, std::string("ERROR: settings: [") + c.section + "]: not right: " + key +
-                                    " = " + value + "\n");
+                EXPECT_EQ(read, "");
+                const std::string section = std::string("settings: [") + c.section + "]: ";
+                EXPECT_THAT(errors_of([&] { report_settings(settings); }),
+                            testing::StartsWith("ERROR: " + section + "not right: " + key + " = " + value +
+                                                "\n" + section));
             }
         }
     }
+}
+
+TEST(SettingsReaders, WhatASettingCanBeIsToldWithTheWrongValue) {
+    Settings settings;
+    settings.sections = {{"display", {{"scale", "7"}, {"scael", "2"}, {"vsync", "yes"}}},
+                         {"hotkeys", {{"pause", "ctrl+A"}, {"button", "a"}}},
+                         {"sound.abc", {{"option_level", "3"}}}};
+    EXPECT_EQ(errors_of([&] { report_settings(settings); }),
+              "ERROR: settings: [display]: not right: scale = 7\n"
+              "settings: [display]: scale can be 1 to 6\n"
+              "ERROR: settings: [display]: not right: scael = 2\n"
+              "settings: [display]: there is no scael\n"
+              "ERROR: settings: [display]: not right: vsync = yes\n"
+              "settings: [display]: vsync can be off, on or adaptive\n"
+              "ERROR: settings: [hotkeys]: not right: pause = ctrl+A\n"
+              "settings: [hotkeys]: pause can be keys and a pad button\n"
+              "ERROR: settings: [hotkeys]: not right: button = a\n"
+              "settings: [hotkeys]: button can be guide, back, start, leftstick, rightstick, leftshoulder, "
+              "rightshoulder, misc1 or touchpad\n");
+    Game game = game_named("abc");
+    game.woofer = true;
+    EXPECT_EQ(errors_of([&] { report_game_settings(settings, game); }),
+              "ERROR: settings: [sound.abc]: not right: option_level = 3\n"
+              "settings: [sound.abc]: the game has no use for option_level\n");
 }
 
 TEST(SettingsReaders, LeaveWhatTheCommandLineGave) {
@@ -249,8 +278,7 @@ TEST(SettingsReaders, LeaveWhatTheCommandLineGave) {
     given.scale_given = given.rom_dir_given = true;
     Settings settings;
     settings.sections = {{"display", {{"scale", "5"}, {"scale", "9"}}}, {"paths", {{"roms", "/other"}}}};
-    const std::string told = errors_of([&] { EXPECT_EQ(make_game_settings(given, settings), given); });
-    EXPECT_EQ(told, "ERROR: settings: [display]: not right: scale = 9\n");
+    EXPECT_EQ(make_game_settings(given, settings), given);
 }
 
 TEST(SettingsReaders, FindFoldersBesideTheProgram) {
@@ -312,7 +340,8 @@ TEST(SettingsReaders, SettleTheSoundOfAGame) {
         settings.sections["sound.abc"] = c.settings;
         RunOptions options;
         GameSound sound;
-        const std::string told = errors_of([&] { sound = game_sound_settings(options, c.game, settings); });
+        EXPECT_EQ(errors_of([&] { sound = game_sound_settings(options, c.game, settings); }), "");
+        const std::string told = errors_of([&] { report_game_settings(settings, c.game); });
         EXPECT_EQ(options.sound_mode, c.mode);
         EXPECT_EQ(sound, c.sound);
         EXPECT_EQ(told.empty(), *c.told == '\0') << told;
@@ -321,7 +350,7 @@ TEST(SettingsReaders, SettleTheSoundOfAGame) {
         RunOptions silent;
         silent.sound_mode.reset();
         silent.sound_mode_given = true;
-        errors_of([&] { game_sound_settings(silent, c.game, settings); });
+        game_sound_settings(silent, c.game, settings);
         EXPECT_EQ(silent.sound_mode, std::nullopt);
     }
 }
@@ -386,8 +415,7 @@ TEST(SettingsReaders, ReadThePlayersDevicesAndTellWhatIsNotRight) {
         {"outputs", {{"network", "yes"}, {"network", "on"}}},
         {"outputs.abc", {{"seat", "gun2 recoil"}, {"seat", "gun3"}, {"lamp", "gun1"}, {"seat", ""}}},
     };
-    const std::string told = errors_of([&] {
-        report_player_settings(settings, game);
+    const std::string read = errors_of([&] {
         const PadTunings tunings(settings);
         EXPECT_EQ(tunings.of("0300"), (PadTuning{7, 50}));
         EXPECT_EQ(tunings.of("0500"), (PadTuning{7, 3}));
@@ -395,15 +423,27 @@ TEST(SettingsReaders, ReadThePlayersDevicesAndTellWhatIsNotRight) {
         const OutputRoutes routes = output_routes(settings, game);
         EXPECT_EQ(routes, (OutputRoutes{{"seat", {OutputRoute::Target::Recoil, 1}}}));
     });
-    EXPECT_EQ(told,
-              "ERROR: settings: [players.abc]: not right: wheel_rotation = 720\n"
-              "ERROR: settings: [players.abc]: not right: p3 = x\n"
-              "ERROR: settings: [players.abc]: not right: invert = gas\n"
-              "ERROR: settings: [gamepads]: not right: dead_zone = 31\n"
-              "ERROR: settings: [gamepad.0300]: not right: deadzone = 4\n"
+    EXPECT_EQ(read, "");
+    EXPECT_EQ(errors_of([&] {
+                  report_settings(settings);
+                  report_game_settings(settings, game);
+              }),
               "ERROR: settings: [outputs]: not right: network = yes\n"
+              "settings: [outputs]: network can be on or off\n"
+              "ERROR: settings: [gamepads]: not right: dead_zone = 31\n"
+              "settings: [gamepads]: dead_zone can be 0 to 30\n"
+              "ERROR: settings: [gamepad.0300]: not right: deadzone = 4\n"
+              "settings: [gamepad.0300]: there is no deadzone\n"
+              "ERROR: settings: [players.abc]: not right: wheel_rotation = 720\n"
+              "settings: [players.abc]: wheel_rotation can be 0, 270, 360, 540, 900 or 1080\n"
+              "ERROR: settings: [players.abc]: not right: p3 = x\n"
+              "settings: [players.abc]: there is no p3\n"
+              "ERROR: settings: [players.abc]: not right: invert = gas\n"
+              "settings: [players.abc]: controls that can be turned round: steer\n"
               "ERROR: settings: [outputs.abc]: not right: seat = gun3\n"
-              "ERROR: settings: [outputs.abc]: not right: lamp = gun1\n");
+              "settings: [outputs.abc]: seat can be gun1, gun2, gun1 recoil, gun2 recoil or none\n"
+              "ERROR: settings: [outputs.abc]: not right: lamp = gun1\n"
+              "settings: [outputs.abc]: there is no lamp\n");
 }
 
 TEST(SettingsReaders, ReadTheLibraryAndTheLink) {

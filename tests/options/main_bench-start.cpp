@@ -76,7 +76,7 @@ int main() {
         Settings settings;
         settings.load(settings_path);
         watch.lap("settings file");
-        settings.defaults = default_settings(games, Hotkeys::load(settings, false).pad_button);
+        settings.defaults = default_settings(games, Hotkeys::load(settings).pad_button);
         watch.lap("known settings");
         settings.complete_file(settings_path);
         watch.lap("completing the file");

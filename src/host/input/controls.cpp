@@ -13,9 +13,7 @@ namespace ivra {
 namespace {
 
 PlayerSettings settings_of(const Settings& settings, const Game& game) {
-    if (!controllers_are_wanted()) return {};
-    report_player_settings(settings, game);
-    return player_settings(settings, game.name);
+    return controllers_are_wanted() ? player_settings(settings, game.name) : PlayerSettings();
 }
 
 bool has_control(const Game& game, ControlRole role) {
@@ -53,7 +51,7 @@ Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game
       game_(game),
       settings_(settings),
       player_settings_(settings_of(settings, game)),
-      hotkeys_(Hotkeys::load(settings, true)),
+      hotkeys_(Hotkeys::load(settings)),
       hides_cursor_(player_settings_.hide_cursor),
       devices_(gamepads, player_settings_, PadTunings(settings), has_control(game, ControlRole::Steer),
                std::move(open_motor)),
@@ -74,7 +72,7 @@ Controls::~Controls() {
 }
 
 void Controls::reload() {
-    hotkeys_ = Hotkeys::load(settings_, false);
+    hotkeys_ = Hotkeys::load(settings_);
     load_bindings();
 }
 
