@@ -50,8 +50,8 @@ KeptMemories::KeptMemories(Board& board, const std::string& folder,
                            const std::function<std::string(const std::string& memory)>& path_of)
     : board_(board), keeps_(folder.empty() || lock_folder(folder, lock_)) {
     for (const KeptMemory& memory : board.kept_memories()) {
-        const std::string path = path_of(memory.name);
-        if (!path.empty()) load(memory.name, path);
+        const std::string name(memory.name), path = path_of(name);
+        if (!path.empty()) load(name, path);
     }
 }
 
@@ -81,22 +81,26 @@ bool KeptMemories::was_loaded(std::string_view memory) const {
 
 template <class Function>
 void KeptMemories::for_each(Function function) {
-    for (KeptMemory& memory : board_.kept_memories()) {
+    for (const KeptMemory& memory : board_.kept_memories()) {
         const auto file = std::ranges::find(files_, memory.name, &File::memory);
-        if (file != files_.end()) function(memory.bytes, *file);
+        if (file != files_.end() && !memory.bytes.empty()) function(memory.bytes, *file);
     }
 }
 
-bool KeptMemories::has_rested(File& file, const Bytes& bytes, Time now) {
-    if (bytes == file.sent) {
+bool KeptMemories::has_changed(File& file, std::span<const uint8_t> bytes, Time now) {
+    if (std::ranges::equal(bytes, file.sent)) {
         file.first_change.reset();
         return false;
     }
     if (!file.first_change) file.first_change = now;
-    if (bytes != file.seen) {
-        file.seen = bytes;
+    if (!std::ranges::equal(bytes, file.seen)) {
+        file.seen.assign(bytes.begin(), bytes.end());
         file.last_change = now;
     }
+    return true;
+}
+
+bool KeptMemories::has_rested(const File& file, Time now) {
     return now - file.last_change >= quiet || now - *file.first_change >= longest_wait;
 }
 
@@ -105,9 +109,9 @@ void KeptMemories::watch(Time now, bool at_once) {
     next_look_ = now + between_looks;
     worker_.wait_idle();
     std::vector<File*> due;
-    for_each([&](Bytes& bytes, File& file) {
-        if (!has_rested(file, bytes, now) && !(at_once && bytes != file.sent)) return;
-        file.sent = std::move(bytes);
+    for_each([&](std::span<const uint8_t> bytes, File& file) {
+        if (!has_changed(file, bytes, now) || !(at_once || has_rested(file, now))) return;
+        file.sent.swap(file.seen);
         file.first_change.reset();
         due.push_back(&file);
     });
@@ -121,9 +125,9 @@ bool KeptMemories::finish() {
     worker_.wait_idle();
     if (!keeps_) return false;
     bool all = true;
-    for_each([&](Bytes& bytes, File& file) {
-        if (file.arrived && bytes == file.sent) return;
-        file.sent = std::move(bytes);
+    for_each([&](std::span<const uint8_t> bytes, File& file) {
+        if (file.arrived && std::ranges::equal(bytes, file.sent)) return;
+        file.sent.assign(bytes.begin(), bytes.end());
         write(file);
         all &= file.arrived;
     });

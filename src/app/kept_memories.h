@@ -13,6 +13,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -52,7 +53,7 @@ private:
         std::optional<Bytes> before;  // this run; nothing: there was none that could be used
         Bytes sent;                   // to the disk
         bool arrived = false;         // the worker's while it is busy
-        Bytes seen;
+        Bytes seen;                   // when it had last changed
         Time last_change;
         std::optional<Time> first_change;  // since it was sent
     };
@@ -61,7 +62,9 @@ private:
     // Calls the function with each memory that a file is to hold, and that file.
     template <class Function>
     void for_each(Function function);
-    static bool has_rested(File& file, const Bytes& bytes, Time now);
+    // Whether it is other than on the disk. `seen` is what it holds then.
+    static bool has_changed(File& file, std::span<const uint8_t> bytes, Time now);
+    static bool has_rested(const File& file, Time now);
     static void write(File& file) { file.arrived = write_file_replacing(file.path, file.sent); }
 
     Board& board_;

@@ -11,7 +11,6 @@
 #include "host/run/states.h"
 #include "library/artwork.h"
 #include "library/rom_sections.h"
-#include "machine/gaelco3d/kind.h"
 #include "options/known_settings.h"
 
 namespace ivra {
@@ -42,14 +41,6 @@ void choose_cabinet(Game& game, const Settings& settings) {
     }
 }
 
-RunEnd run_machine(const Host& host, const RunOptions& options, const Game& game) {
-    if (game.mach == "hikaru") return run_hikaru(host, options, game);
-    if (gaelco3d::find_kind(game.mach)) return run_gaelco3d(host, options, game);
-    std::fprintf(stderr, "ERROR: failed to load '%s': it is a %s game, not a Hikaru game\n",
-                 game.name.c_str(), game.mach.c_str());
-    return RunEnd::NotStarted;
-}
-
 // The white frame that some light guns look for.
 SindenBorder light_gun_border(const Game& game, const Settings& settings) {
     const auto is_gun = [](const GameControl& control) {
@@ -66,27 +57,27 @@ bool load_first_state(const std::string& path, Board& board, Display& display) {
     return true;
 }
 
-std::unique_ptr<AudioOutput> open_sound(RunOptions options, const Game& game, const Board& board,
-                                        const Settings& settings) {
-    const GameSound chosen = game_sound_settings(options, game, settings);
+std::unique_ptr<AudioOutput> open_sound(const GameStart& start, const Board& board) {
+    const RunOptions& options = start.options;
     if (!options.sound_mode) return nullptr;
     if (options.unthrottled) {
         if (options.sound_mode_given) std::fprintf(stderr, "sound: not with -u\n");
         return nullptr;
     }
     auto sound = AudioOutput::open({.mode = *options.sound_mode,
-                                    .option_level = chosen.level_db,
+                                    .option_level = start.sound.level_db,
                                     .device = options.sound_device,
                                     .rate = board.sound_rate()});
     if (!sound) return nullptr;
     sound->set_volume(options.volume);
-    if (game.woofer) sound->set_woofer(chosen.woofer_cutoff);
-    if (options.sound_mode == SoundMode::Mix && chosen.level_db != 0)
-        std::printf("sound: the optional board at %+g dB in the mix\n", chosen.level_db);
+    if (start.game.woofer) sound->set_woofer(start.sound.woofer_cutoff);
+    if (options.sound_mode == SoundMode::Mix && start.sound.level_db != 0)
+        std::printf("sound: the optional board at %+g dB in the mix\n", start.sound.level_db);
     return sound;
 }
 
-RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board& board, KeptMemories& kept) {
+RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
+    const auto& [host, options, sound, game] = start;
     Controls controls(host.keyboard, host.gamepads, game, host.settings);
     const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
     const auto change_setting = [&](std::string_view key, const std::optional<std::string>& value) {
@@ -98,7 +89,7 @@ RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board
                  .shaking_sound = ShakingSound(game, board.sound_rate()),
                  .options = options,
                  .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
-                 .sound = open_sound(options, game, board, host.settings),
+                 .sound = open_sound(start, board),
                  .sound_file = sound_capture(board.sound_rate()),
                  .outputs = output_settings(host.settings).network ? start_outputs_server(game) : nullptr,
                  .keep_memories = keep,
@@ -124,6 +115,39 @@ RunEnd play(const Host& host, const RunOptions& options, const Game& game, Board
     return end;
 }
 
+// The game's own folder for what its cabinet keeps.
+std::string saves_folder(const RunOptions& options, const Game& game) {
+    const std::string folder = saves_path(game.name, options.saves_dir);
+    if (folder.empty())
+        std::printf("saves: none\n");
+    else
+        std::printf("saves: '%s'\n", folder.c_str());
+    return folder;
+}
+
+RunEnd run_machine(const GameStart& start) {
+    const std::unique_ptr<Machine> machine = make_machine(start);
+    if (!machine) return RunEnd::NotStarted;
+    Board& board = machine->board();
+    const std::string folder = saves_folder(start.options, start.game);
+    KeptMemories kept(board, folder,
+                      [&](const std::string& memory) { return machine->kept_file(folder, memory); });
+    machine->set_up(kept, folder, start.host);
+
+    Display& display = start.host.display;
+    display.attach({.title = start.game.title,
+                    .picture = machine->picture(start.host),
+                    .wide_columns = start.game.widescreen ? machine->picture_columns() : 0});
+    const RunEnd end = run_board(start, board, kept);
+    display.detach();
+
+    machine->ended();
+    if (kept.finish() || !board.wants_restart()) return end;
+    std::fprintf(stderr, "ERROR: '%s': its settings could not be kept: not started again\n",
+                 start.game.name.c_str());
+    return RunEnd::NotStarted;
+}
+
 }  // namespace
 
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name) {
@@ -132,19 +156,21 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
     if (!game) return RunEnd::NotStarted;
     choose_cabinet(*game, host.settings);
     report_game_settings(host.settings, *game);
-    const RunEnd end = run_machine(host, options, *game);
+    RunOptions run_options = options;
+    const GameSound sound = game_sound_settings(run_options, *game, host.settings);
+    const RunEnd end = run_machine({host, run_options, sound, *game});
     if (const uint32_t left_out = log_once_take_left_out(); left_out != 0)
         std::printf("log: %u lines that repeat left out (all of them: -v or IVRA_LOG_REPEATS=1)\n", left_out);
     return end;
 }
 
-RunEnd run_board(const Host& host, const RunOptions& options, const Game& game, Board& board,
-                 KeptMemories& kept) {
+RunEnd run_board(const GameStart& start, Board& board, KeptMemories& kept) {
+    const auto& [host, options, sound, game] = start;
     const std::string artwork = env_path("IVRA_ARTWORK", options.artwork_dir, "artwork");
     host.display.set_bezel(options.bezel, find_artwork(artwork, game.name, "bezel", game.parent));
     host.display.set_border(light_gun_border(game, host.settings));
     const bool is_ready = load_first_state(options.load_state, board, host.display);
-    const RunEnd end = is_ready ? play(host, options, game, board, kept) : RunEnd::NotStarted;
+    const RunEnd end = is_ready ? play(start, board, kept) : RunEnd::NotStarted;
     std::printf("Finalizing\n");
     return end;
 }

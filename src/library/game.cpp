@@ -7,6 +7,7 @@
 
 #include "library/game_entry.h"
 #include "library/game_list.h"
+#include "library/machines.h"
 
 namespace ivra {
 namespace {
@@ -14,9 +15,6 @@ namespace {
 constexpr size_t title_length = 48;
 constexpr double lowest_option_level = -60;  // dB
 constexpr double highest_option_level = 12;
-
-constexpr std::array<std::string_view, 7> gaelco_machines = {"gaelco3d", "atvtrack", "smashdrv", "footbpow",
-                                                             "speedup",  "surfplnt", "rollext"};
 
 // The cabinet's fixed controls, whose settings stand beside those of the game's own.
 constexpr std::array fixed_control_ids = {"1p_service", "2p_service", "coin1",        "coin2",
@@ -33,10 +31,6 @@ constexpr std::array<GameFlag, 7> game_flags = {{{"option_speakers", &Game::opti
                                                  {"learns_range", &Game::learns_range},
                                                  {"motion_platform", &Game::motion_platform},
                                                  {"widescreen", &Game::widescreen}}};
-
-bool is_gaelco(const Game& game) {
-    return std::ranges::find(gaelco_machines, game.mach) != gaelco_machines.end();
-}
 
 void read_names(const json_t* entry, Game& game) {
     game.mach = json_text(entry, "mach");
@@ -83,8 +77,8 @@ bool read_grounded(const json_t* entry, Game& game) {
     return sound || refuse(place_of(game.name), "\"grounded\" is not a list of switches");
 }
 
-bool fits_board(const GameControl& control, bool gaelco) {
-    if (!gaelco) return control.ball == BallAxis::None && !control.port && !control.span;
+bool fits_board(const GameControl& control, bool has_ports) {
+    if (!has_ports) return control.ball == BallAxis::None && !control.port && !control.span;
     switch (control.ball) {
         case BallAxis::Side: return control.low == ControlLow::Left;
         case BallAxis::Forward: return control.low == ControlLow::Up;
@@ -107,9 +101,9 @@ bool kick_sticks_are_whole(const std::vector<GameControl>& controls) {
 }
 
 bool check_controls(const Game& game, const std::vector<GameControl>& controls) {
-    const bool gaelco = is_gaelco(game);
+    const bool has_ports = machine_traits(game.mach).has_ports;
     for (const GameControl& control : controls)
-        if (!fits_board(control, gaelco))
+        if (!fits_board(control, has_ports))
             return refuse(place_of(game.name), "control '%s' does not go where its board takes it",
                           control.id.c_str());
     return kick_sticks_are_whole(controls) ||
@@ -121,7 +115,8 @@ bool check_inputs(const Game& game) {
     if (!check_controls(game, game.controls)) return false;
     for (const GameCabinet& cabinet : game.cabinets)
         if (!check_controls(game, cabinet.controls)) return false;
-    if (is_gaelco(game) ? game.grounded.empty() : game.grounded_ports.empty()) return true;
+    const bool has_ports = machine_traits(game.mach).has_ports;
+    if (has_ports ? game.grounded.empty() : game.grounded_ports.empty()) return true;
     return refuse(place_of(game.name), "\"grounded\" is not of its board");
 }
 

@@ -2,12 +2,12 @@
 // it made is taken after the frame.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -33,18 +33,16 @@ struct BoardScene {
     virtual ~BoardScene() = default;
 };
 
-// What the screen holds of a board from frame to frame. It travels in the board's states.
+// What the screen holds of a board from frame to frame, where it holds anything. It travels in the board's
+// states, and each kind of board that needs it has its own.
 struct ScreenPictures {
-    static constexpr size_t picture_bytes = 640 * 480 * 4;
-
-    std::array<std::vector<uint8_t>, 5> pictures;  // 640 by 480, red, green, blue, alpha, bottom row first
-    std::array<uint32_t, 4> counters{};
+    virtual ~ScreenPictures() = default;
 };
 
 // A memory that outlives a run: the cabinet's batteries and EEPROMs.
 struct KeptMemory {
-    std::string name;  // also of its file
-    std::vector<uint8_t> bytes;
+    std::string_view name;
+    std::span<const uint8_t> bytes;  // the board's own, until its next frame; empty: not there yet
 };
 
 // All calls come from the main thread, between frames.
@@ -64,14 +62,14 @@ public:
     virtual const std::vector<int16_t>& sound_samples(uint8_t output) const = 0;
     virtual uint32_t sound_rate() const { return 44100; }  // pairs a second
 
-    virtual std::span<const uint8_t> outputs() const = 0;  // a bit each, the first output in bit 7
+    virtual std::span<const uint8_t> outputs() const { return {}; }  // a bit each, the first output in bit 7
     virtual std::span<const uint8_t> output_levels() const { return {}; }  // 0 to 255 each
-    virtual std::optional<int> wheel_force() const = 0;                    // -63 to 63
+    virtual std::optional<int> wheel_force() const { return {}; }          // -63 to 63
     // What the game asks of its drive board, in the same measure. Pads jolt by it, also where that board's
     // own program turns the wheel.
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
-    virtual LinkStatus link_status() const = 0;
+    virtual LinkStatus link_status() const { return {}; }
     virtual CardReader* card_reader() { return nullptr; }
 
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }
@@ -81,11 +79,11 @@ public:
     // run's start are to be kept instead.
     virtual bool memories_are_spoilt() const { return false; }
 
-    // The machine's state with the pictures that the screen holds of it, if there is a screen. Both are
-    // false, after one error line that says why, when it cannot be done; a refused state leaves the machine
-    // as it was.
+    // The machine's state with the pictures that the screen holds of it, if there are any. Both are false,
+    // after one error line that says why, when it cannot be done; a refused state leaves the machine as it
+    // was.
     virtual bool save_state(StateFile& file, const ScreenPictures* pictures) = 0;
-    virtual bool load_state(StateFile& file, ScreenPictures* pictures) = 0;
+    virtual bool load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) = 0;
     virtual size_t state_size() const { return 1 << 20; }  // about; memory for it is made ready
 };
 

@@ -6,6 +6,7 @@
 
 #include "base/folders.h"
 #include "base/text.h"
+#include "library/machines.h"
 #include "options/controls.h"
 #include "options/hotkeys.h"
 #include "options/setting_values.h"
@@ -385,9 +386,9 @@ KnownSection menu_section() {
 }
 
 KnownSection game_sound_section(const Game& game) {
+    const MachineTraits& machine = machine_traits(game.mach);
     const bool has_optional_board = game.option_speakers || game.option_vibration;
-    const bool has_woofer_filter = game.woofer || game.mach == "speedup";
-    const bool has_volume_dial = game.mach == "smashdrv";
+    const bool has_woofer_filter = game.woofer || machine.has_woofer_filter;
     const auto level = [](bool has_part, std::string standard) {
         const auto parse = [](auto text) { return parse_decimal(text, -60, 12); };
         return only_if(has_part,
@@ -412,9 +413,10 @@ KnownSection game_sound_section(const Game& game) {
                                        {{"80", 80}, {"120", 120}, {"160", 160}, {"200", 200}, {"off", 0}}))),
              "The highest tones that the woofer plays, in Hz", has_woofer_filter),
          row("start_volume",
-             only_if(has_volume_dial, choice(&GameSound::start_volume,
-                                             {{"0", 0}, {"25", 25}, {"50", 50}, {"75", 75}, {"96", 96}})),
-             "The volume that the game starts with, in percent", has_volume_dial)}};
+             only_if(machine.has_volume_dial,
+                     choice(&GameSound::start_volume,
+                            {{"0", 0}, {"25", 25}, {"50", 50}, {"75", 75}, {"96", 96}})),
+             "The volume that the game starts with, in percent", machine.has_volume_dial)}};
 }
 
 KnownSection outputs_section() {

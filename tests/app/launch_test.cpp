@@ -25,7 +25,8 @@ protected:
         display->attach({"Small", std::make_unique<TestPicture>(screen_), 0});
         Keyboard keyboard;
         GamepadSystem gamepads;
-        run_board({games, settings, "", *display, keyboard, gamepads}, options, {}, board, kept);
+        const Host host = {games, settings, "", *display, keyboard, gamepads};
+        run_board({host, options, {}, {}}, board, kept);
     }
 
     TestPicture::Calls screen_;

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 
 #include "host/render/drawing.h"
@@ -47,9 +48,9 @@ public:
     virtual void shown() {}                      // and the player sees it
     virtual void release(Drawing& drawing) = 0;  // before it is destroyed
 
-    // What a state of the board keeps.
-    virtual ScreenPictures pictures(Drawing& drawing) = 0;
-    virtual void restore(Drawing& drawing, const ScreenPictures& pictures) = 0;
+    // What a state of the board is to hold. When one was loaded, it comes back; none: it was saved without.
+    virtual std::unique_ptr<ScreenPictures> pictures(Drawing&) { return nullptr; }
+    virtual void restore(Drawing&, const ScreenPictures*) {}
 };
 
 }  // namespace ivra

@@ -25,8 +25,6 @@ public:
     // Black where there was no scene yet.
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override;
     void release(Drawing& drawing) override;
-    ScreenPictures pictures(Drawing&) override { return {}; }
-    void restore(Drawing&, const ScreenPictures&) override {}
 
 private:
     void upload(Drawing& drawing);

@@ -16,10 +16,10 @@ void States::prepare() {
 }
 
 void States::save(const std::string& path) {
-    const ScreenPictures pictures = display_.pictures();
+    const std::unique_ptr<ScreenPictures> pictures = display_.pictures();
     writer_.wait_idle();
     const auto file = std::make_shared<StateFile>(std::move(memory_));
-    const bool is_whole = board_.save_state(*file, &pictures);
+    const bool is_whole = board_.save_state(*file, pictures.get());
     writer_.post([this, is_whole, file, path] {
         if (is_whole && file->save(path))
             std::printf("saved state '%s'\n", path.c_str());
@@ -31,7 +31,7 @@ void States::save(const std::string& path) {
 
 bool States::load(const std::string& path) {
     writer_.wait_idle();
-    ScreenPictures pictures;
+    std::unique_ptr<ScreenPictures> pictures;
     auto file = StateFile::load(path, std::move(memory_));
     if (!file)
         std::fprintf(stderr, "ERROR: load state: '%s' is missing or is not a state of this build\n",
@@ -39,7 +39,7 @@ bool States::load(const std::string& path) {
     const bool is_loaded = file && board_.load_state(*file, &pictures);
     if (file) memory_ = std::move(*file).take_memory();
     if (is_loaded) {
-        display_.restore(pictures);
+        display_.restore(pictures.get());
         display_.show(board_.scene(), board_.frame_count(), false);  // a paused game shows it, too
     } else
         std::fprintf(stderr, "ERROR: failed to load state '%s'\n", path.c_str());

@@ -253,13 +253,13 @@ void Display::show_again() {
     run([frame = next_frame()](WindowPainter& painter) { painter.paint_again(frame); });
 }
 
-ScreenPictures Display::pictures() {
-    ScreenPictures pictures;
+std::unique_ptr<ScreenPictures> Display::pictures() {
+    std::unique_ptr<ScreenPictures> pictures;
     run([&](WindowPainter& painter) { pictures = board_.picture->pictures(painter.drawing()); });
     return pictures;
 }
 
-void Display::restore(const ScreenPictures& pictures) {
+void Display::restore(const ScreenPictures* pictures) {
     run([&](WindowPainter& painter) { board_.picture->restore(painter.drawing(), pictures); });
 }
 

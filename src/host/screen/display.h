@@ -68,9 +68,9 @@ public:
     PictureInputs picture_inputs() const;  // for the board's next frame
     // `late`: the frame was due more than a frame ago.
     void show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late);
-    void show_again();          // the last picture, after the window was uncovered or changed its size
-    ScreenPictures pictures();  // of a state
-    void restore(const ScreenPictures& pictures);
+    void show_again();  // the last picture, after the window was uncovered or changed its size
+    std::unique_ptr<ScreenPictures> pictures();  // of a state; none where the board needs none
+    void restore(const ScreenPictures* pictures);
 
     // --- What stands around the picture, until the game is detached
     void set_bezel(Bezel mode, const std::string& file);  // the game's bezel; empty: it has none

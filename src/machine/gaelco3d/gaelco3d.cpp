@@ -103,11 +103,9 @@ std::optional<std::pair<uint16_t, uint16_t>> Gaelco3d::rumble() const {
 // --- What the cabinet keeps
 
 std::vector<KeptMemory> Gaelco3d::kept_memories() const {
-    std::vector<KeptMemory> memories = {{"kept", {main_.eeprom.bytes.begin(), main_.eeprom.bytes.end()}}};
-    if (ranges_ && ranges_->kept()) {
-        const auto bytes = bytes_of(*ranges_->kept());
-        memories.push_back({"calibration", {bytes.begin(), bytes.end()}});
-    }
+    std::vector<KeptMemory> memories = {{"kept", main_.eeprom.bytes}};
+    if (ranges_) memories.push_back({"calibration", {}});
+    if (ranges_ && ranges_->kept()) memories.back().bytes = bytes_of(*ranges_->kept());
     return memories;
 }
 

@@ -94,7 +94,7 @@ public:
 
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;
-    bool load_state(StateFile& file, ScreenPictures* pictures) override;
+    bool load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) override;
     size_t state_size() const override { return 3 << 20; }
 
 private:

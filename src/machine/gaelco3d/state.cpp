@@ -123,7 +123,7 @@ bool Gaelco3d::save_state(StateFile& file, const ScreenPictures*) {
     return file.of_game(game_.name) && list_state(file);
 }
 
-bool Gaelco3d::load_state(StateFile& file, ScreenPictures*) {
+bool Gaelco3d::load_state(StateFile& file, std::unique_ptr<ScreenPictures>*) {
     const auto list = [&] {
         if (file.of_game(game_.name)) return list_state(file);
         if (!file.game().empty())

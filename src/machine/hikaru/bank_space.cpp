@@ -195,7 +195,7 @@ bool Hikaru::aica_window_write(uint32_t address, uint32_t size, uint64_t value) 
     }
     if (offset >= SoundBoard::window_ram) return true;
     if (board == 0 && sound_[0].take_clock_change())
-        clock_lead_ = static_cast<int32_t>(sound_[0].clock() - SoundBoard::host_clock());
+        set_clock_lead(static_cast<int32_t>(sound_[0].clock() - SoundBoard::host_clock()));
     update_irl();
     return true;
 }

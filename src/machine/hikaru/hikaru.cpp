@@ -181,12 +181,10 @@ const std::vector<int16_t>& Hikaru::sound_samples(uint8_t output) const {
 // --- Memories
 
 std::vector<KeptMemory> Hikaru::kept_memories() const {
-    const std::string lead = std::to_string(clock_lead_) + "\n";
-    const auto kept = [](const char* name, const auto& bytes) {
-        return KeptMemory{name, {bytes.begin(), bytes.end()}};
-    };
-    return {kept("main_eeprom", eeprom_.bytes), kept("nvram", memories_.backup_ram),
-            kept("mie_eeprom", mie_eeprom_), kept("clock", lead)};
+    return {{"main_eeprom", eeprom_.bytes},
+            {"nvram", memories_.backup_ram},
+            {"mie_eeprom", mie_eeprom_},
+            {"clock", bytes_of(clock_text_)}};
 }
 
 bool Hikaru::restore_memory(const KeptMemory& memory) {
@@ -206,9 +204,14 @@ bool Hikaru::restore_clock(const std::string& text) {
     char* end = nullptr;
     const auto lead = static_cast<int32_t>(std::strtol(text.c_str(), &end, 10));
     if (end == text.c_str()) return false;
-    clock_lead_ = lead;
+    set_clock_lead(lead);
     sound_[0].set_clock(SoundBoard::host_clock() + static_cast<uint32_t>(clock_lead_));
     return true;
+}
+
+void Hikaru::set_clock_lead(int32_t seconds) {
+    clock_lead_ = seconds;
+    clock_text_ = std::to_string(seconds) + "\n";
 }
 
 bool Hikaru::netboard_set_seat() {

@@ -89,7 +89,7 @@ public:
 
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;
-    bool load_state(StateFile& file, ScreenPictures* pictures) override;
+    bool load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) override;
     size_t state_size() const override { return 120 << 20; }
 
 private:
@@ -121,6 +121,7 @@ private:
     hikaru::CabinetSetup cabinet_setup(const Game& game);
     void switch_on();  // with empty memories
     bool restore_clock(const std::string& text);
+    void set_clock_lead(int32_t seconds);
 
     // --- address_map.cpp: who answers an SH-4 at which address
     struct Area;
@@ -188,7 +189,7 @@ private:
 
     // --- state.cpp
     bool is_free_of_others(const char* action) const;
-    bool list_state(StateFile& file, ScreenPictures* pictures);
+    bool list_state(StateFile& file, std::unique_ptr<hikaru::SavedPictures>& pictures);
 
     // --- report.cpp: what is printed of the board while it runs
     static constexpr uint32_t times_frames = 60;  // between two reports of the parts' times
@@ -223,6 +224,7 @@ private:
     uint8_t port_d_ = 0xFF;             // as the MIE last set it
     uint8_t interrupts_ = 0;            // bit 0: graphics chips, bit 4: sound boards
     int32_t clock_lead_ = 0;
+    std::string clock_text_ = "0\n";  // the same, as it is kept
 
     uint32_t frame_count_ = 0;
     uint64_t line_end_ = 0;   // of the video line being shown

@@ -57,17 +57,15 @@ struct Constant {
     }
 };
 
-bool list_pictures(StateFile& state, ScreenPictures* pictures) {
-    const bool has_pictures =
-        state.writes() ? pictures != nullptr : state.peek_item_size() == ScreenPictures::picture_bytes;
-    if (!has_pictures) return true;
-    ScreenPictures nobodys;
-    ScreenPictures& all = pictures ? *pictures : nobodys;
-    for (auto& picture : all.pictures) {
-        picture.resize(ScreenPictures::picture_bytes);
+bool list_pictures(StateFile& state, std::unique_ptr<SavedPictures>& pictures) {
+    if (!state.writes() && state.peek_item_size() == SavedPictures::picture_bytes)
+        pictures = std::make_unique<SavedPictures>();
+    if (!pictures) return true;
+    for (auto& picture : pictures->pictures) {
+        picture.resize(SavedPictures::picture_bytes);
         if (!state.part(picture)) return false;
     }
-    return std::ranges::all_of(all.counters, [&](uint32_t& counter) { return state.part(counter); });
+    return std::ranges::all_of(pictures->counters, [&](uint32_t& counter) { return state.part(counter); });
 }
 
 bool refuse(const char* parts) {
@@ -77,7 +75,7 @@ bool refuse(const char* parts) {
 
 }  // namespace
 
-bool Hikaru::list_state(StateFile& state, ScreenPictures* pictures) {
+bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictures) {
     const auto all = [&state](auto&... parts) { return (state.part(parts) && ...); };
     Memories& m = memories_;
 
@@ -139,15 +137,15 @@ bool Hikaru::is_free_of_others(const char* action) const {
 
 bool Hikaru::save_state(StateFile& file, const ScreenPictures* pictures) {
     if (!is_free_of_others("save")) return false;
-    if (!pictures) return list_state(file, nullptr);
-    ScreenPictures saved = *pictures;
-    return list_state(file, &saved);
+    std::unique_ptr<SavedPictures> saved;
+    if (pictures) saved = std::make_unique<SavedPictures>(dynamic_cast<const SavedPictures&>(*pictures));
+    return list_state(file, saved);
 }
 
-bool Hikaru::load_state(StateFile& file, ScreenPictures* pictures) {
+bool Hikaru::load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) {
     if (!is_free_of_others("load")) return false;
-    ScreenPictures loaded;
-    if (!file.restore([&] { return list_state(file, &loaded); })) return false;
+    std::unique_ptr<SavedPictures> loaded;
+    if (!file.restore([&] { return list_state(file, loaded); })) return false;
     if (pictures) *pictures = std::move(loaded);
 
     port_d_ = cabinet_.port_d();

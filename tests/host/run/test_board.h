@@ -1,6 +1,7 @@
 // A board that does in each frame what a test tells it to.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <string>
@@ -19,7 +20,7 @@ public:
     bool restart = false, spoilt = false;
     std::array<std::vector<int16_t>, 2> samples = {std::vector<int16_t>(2 * 735),
                                                    std::vector<int16_t>(2 * 735)};
-    std::map<std::string, std::vector<uint8_t>> memories;  // a file of another size is refused
+    std::map<std::string, std::vector<uint8_t>, std::less<>> memories;  // a file of another size is refused
 
     const std::string& game_name() const override { return name_; }
     uint32_t frame_count() const override { return frames_; }
@@ -33,9 +34,6 @@ public:
         return std::make_shared<TestScene>(static_cast<uint8_t>(frames_));
     }
     const std::vector<int16_t>& sound_samples(uint8_t output) const override { return samples[output]; }
-    std::span<const uint8_t> outputs() const override { return {}; }
-    std::optional<int> wheel_force() const override { return {}; }
-    LinkStatus link_status() const override { return {}; }
 
     std::vector<KeptMemory> kept_memories() const override {
         std::vector<KeptMemory> kept;
@@ -45,17 +43,20 @@ public:
     bool restore_memory(const KeptMemory& memory) override {
         const auto own = memories.find(memory.name);
         if (own == memories.end() || own->second.size() != memory.bytes.size()) return false;
-        own->second = memory.bytes;
+        std::ranges::copy(memory.bytes, own->second.begin());
         return true;
     }
     bool memories_are_spoilt() const override { return spoilt; }
 
     bool save_state(StateFile& file, const ScreenPictures* pictures) override {
-        ScreenPictures saved = *pictures;
-        return file.part(frames_) && file.part(saved.counters[0]);
+        TestPictures saved = dynamic_cast<const TestPictures&>(*pictures);
+        return file.part(frames_) && file.part(saved.taken);
     }
-    bool load_state(StateFile& file, ScreenPictures* pictures) override {
-        return file.restore([&] { return file.part(frames_) && file.part(pictures->counters[0]); });
+    bool load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) override {
+        auto loaded = std::make_unique<TestPictures>();
+        if (!file.restore([&] { return file.part(frames_) && file.part(loaded->taken); })) return false;
+        *pictures = std::move(loaded);
+        return true;
     }
 
 private:

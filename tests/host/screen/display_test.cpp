@@ -179,13 +179,14 @@ TEST_F(DisplayTest, DrawsOneFrameWhileTheNextIsMade) {
         show(2);
         show(3);
         EXPECT_EQ(calls_.taken, 3U);
-        EXPECT_EQ(display_->pictures().counters[0], 3U);
+        const std::unique_ptr<ScreenPictures> held = display_->pictures();
         EXPECT_EQ(calls_.drawn, 3U);
-        display_->restore({.pictures = {}, .counters = {5}});
-        EXPECT_EQ(calls_.restored, 5U);
-        calls_.traced = true;
         show(4);
-        EXPECT_EQ(calls_.drawn, 4U);
+        display_->restore(held.get());
+        EXPECT_EQ(calls_.restored, 3U);
+        calls_.traced = true;
+        show(5);
+        EXPECT_EQ(calls_.drawn, 5U);
         display_.reset();
         EXPECT_TRUE(calls_.released);
     }

@@ -17,6 +17,10 @@ struct TestScene : BoardScene {
     bool blank;      // the board shows no picture
 };
 
+struct TestPictures : ScreenPictures {
+    uint32_t taken = 0;
+};
+
 // Colours change across and down; the edge is red above, green below, blue left and yellow right.
 inline std::vector<uint32_t> test_card(uint32_t width, uint32_t height, uint8_t number) {
     std::vector<uint32_t> pixels;
@@ -71,9 +75,13 @@ public:
         texture_ = HostTexture::None;
         calls_.released = true;
     }
-    ScreenPictures pictures(Drawing&) override { return {.pictures = {}, .counters = {calls_.taken}}; }
-    void restore(Drawing&, const ScreenPictures& pictures) override {
-        calls_.restored = pictures.counters[0];
+    std::unique_ptr<ScreenPictures> pictures(Drawing&) override {
+        auto held = std::make_unique<TestPictures>();
+        held->taken = calls_.taken;
+        return held;
+    }
+    void restore(Drawing&, const ScreenPictures* pictures) override {
+        calls_.restored = dynamic_cast<const TestPictures&>(*pictures).taken;
     }
 
 private:

@@ -132,16 +132,20 @@ TEST(Gaelco3d, KeepsItsEeprom) {
     FrameInputs start;
     start.cabinet.switches[0] = 0x8000;
     for (unsigned frame = 0; frame < 12; ++frame) board.run_frame({});
-    const KeptMemory before = board.kept_memories().front();
+    const auto kept_now = [](const Board& cabinet) {
+        const KeptMemory memory = cabinet.kept_memories().front();
+        return std::vector(memory.bytes.begin(), memory.bytes.end());
+    };
+    const std::vector<uint8_t> before = kept_now(board);
     for (unsigned frame = 0; frame < 4; ++frame) board.run_frame(start);
-    KeptMemory kept = board.kept_memories().front();
-    EXPECT_NE(kept.bytes, before.bytes) << "the game counts how often it was started";
+    std::vector<uint8_t> kept = kept_now(board);
+    EXPECT_NE(kept, before) << "the game counts how often it was started";
 
     Gaelco3d other(game, {});
-    EXPECT_TRUE(other.restore_memory(kept));
-    EXPECT_EQ(other.kept_memories().front().bytes, kept.bytes);
-    kept.bytes.resize(511);
-    EXPECT_FALSE(other.restore_memory(kept));
+    EXPECT_TRUE(other.restore_memory({"kept", kept}));
+    EXPECT_EQ(kept_now(other), kept);
+    kept.resize(511);
+    EXPECT_FALSE(other.restore_memory({"kept", kept}));
     EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
 }
 

@@ -14,9 +14,9 @@ std::vector<uint8_t> bytes_of(std::string_view text) {
     return {text.begin(), text.end()};
 }
 
-KeptMemory kept(const Hikaru& board, std::string_view name) {
-    for (KeptMemory& memory : board.kept_memories()) {
-        if (memory.name == name) return memory;
+std::vector<uint8_t> kept(const Hikaru& board, std::string_view name) {
+    for (const KeptMemory& memory : board.kept_memories()) {
+        if (memory.name == name) return {memory.bytes.begin(), memory.bytes.end()};
     }
     return {};
 }
@@ -46,15 +46,15 @@ TEST(Hikaru, GameWithoutAllItsChipsIsRefused) {
 TEST(Hikaru, KeptMemoriesAreThoseOfTheCabinet) {
     ScriptedBoard test(Script{{Read32, 0xA0C00000}, {Write32, 0xA0C0FFFC, 0x12345678}});
     for (const auto& [name, size] : {std::pair{"main_eeprom", 128}, {"nvram", 65536}, {"mie_eeprom", 128}}) {
-        KeptMemory memory{name, std::vector<uint8_t>(static_cast<size_t>(size), 0x5A)};
-        ASSERT_TRUE(test.board.restore_memory(memory)) << name;
-        EXPECT_EQ(kept(test.board, name).bytes, memory.bytes) << name;
-        memory.bytes.pop_back();
-        EXPECT_FALSE(test.board.restore_memory(memory)) << name;
+        std::vector<uint8_t> bytes(static_cast<size_t>(size), 0x5A);
+        ASSERT_TRUE(test.board.restore_memory({name, bytes})) << name;
+        EXPECT_EQ(kept(test.board, name), bytes) << name;
+        bytes.pop_back();
+        EXPECT_FALSE(test.board.restore_memory({name, bytes})) << name;
     }
     test.run_frames(1);
     EXPECT_EQ(test.results("ram-m", 1)[0], 0x5A5A5A5Au);
-    EXPECT_EQ(load_le<uint32_t>(&kept(test.board, "nvram").bytes[0xFFFC]), 0x12345678u);
+    EXPECT_EQ(load_le<uint32_t>(&kept(test.board, "nvram")[0xFFFC]), 0x12345678u);
 }
 
 // The clock goes on with the host's; what is kept is how far the game set it ahead.
@@ -66,10 +66,10 @@ TEST(Hikaru, ClockKeepsItsLeadOnTheHosts) {
                 {Write32, 0xA2710000, seconds >> 16}};
     };
     ScriptedBoard test(set_clock(SoundBoard::host_clock() + 100'000));
-    EXPECT_EQ(kept(test.board, "clock").bytes, bytes_of("0\n"));
+    EXPECT_EQ(kept(test.board, "clock"), bytes_of("0\n"));
     test.run_frames(1);
     const auto lead = kept(test.board, "clock");
-    EXPECT_NEAR(std::atoi(std::string(lead.bytes.begin(), lead.bytes.end()).c_str()), 100'000, 5);
+    EXPECT_NEAR(std::atoi(std::string(lead.begin(), lead.end()).c_str()), 100'000, 5);
 
     const Script read_clock = {{Write8, 0xA400001A, 0x0C}, {Read32, 0xA2710000}, {Read32, 0xA2710004}};
     ScriptedBoard next(read_clock);

@@ -171,9 +171,9 @@ TEST_F(HikaruState, HasTheSizesOfItsFormat) {
 }
 
 TEST_F(HikaruState, TakesTheScreensPicturesAlong) {
-    ScreenPictures pictures;
+    SavedPictures pictures;
     for (size_t i = 0; i < pictures.pictures.size(); ++i)
-        pictures.pictures[i].assign(ScreenPictures::picture_bytes, static_cast<uint8_t>(i + 1));
+        pictures.pictures[i].assign(SavedPictures::picture_bytes, static_cast<uint8_t>(i + 1));
     pictures.counters = {5, 6, 7, 8};
 
     ScriptedBoard test(Script{});
@@ -181,10 +181,11 @@ TEST_F(HikaruState, TakesTheScreensPicturesAlong) {
     ASSERT_TRUE(test.board.save_state(state, &pictures));
     ASSERT_TRUE(state.save(folder_ / "state"));
     auto saved = StateFile::load(folder_ / "state");
-    ScreenPictures loaded;
+    std::unique_ptr<ScreenPictures> loaded;
     ASSERT_TRUE(saved && test.board.load_state(*saved, &loaded));
-    EXPECT_TRUE(loaded.pictures == pictures.pictures);
-    EXPECT_EQ(loaded.counters, pictures.counters);
+    const auto& same = dynamic_cast<const SavedPictures&>(*loaded);
+    EXPECT_TRUE(same.pictures == pictures.pictures);
+    EXPECT_EQ(same.counters, pictures.counters);
     EXPECT_TRUE(test.board.load_state(*saved, nullptr));
 }
 

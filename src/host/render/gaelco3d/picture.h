@@ -18,8 +18,6 @@ public:
     void prepare(Drawing& drawing, const Progress& progress) override;
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override;
     void release(Drawing& drawing) override;
-    ScreenPictures pictures(Drawing&) override { return {}; }
-    void restore(Drawing&, const ScreenPictures&) override {}
 
 private:
     PixelPicture own_;

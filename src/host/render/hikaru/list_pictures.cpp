@@ -85,12 +85,12 @@ void ListPictures::merge(uint32_t number, uint32_t kept_one, uint32_t rate) {
 
 // --- States
 
-void ListPictures::save(ScreenPictures& saved) {
+void ListPictures::save(SavedPictures& saved) {
     const Area area = board_area();
     for (size_t i = 0; i < pictures_.size(); ++i) {
         const std::vector<uint8_t> pixels = drawing_.read_picture(pictures_[i]);
         std::vector<uint8_t>& small = saved.pictures[i];
-        small.resize(ScreenPictures::picture_bytes);
+        small.resize(SavedPictures::picture_bytes);
         uint8_t* to = small.data();
         for (uint32_t y = 0; y < screen_height; ++y) {
             for (uint32_t x = 0; x < screen_width; ++x, to += 4) {
@@ -101,10 +101,10 @@ void ListPictures::save(ScreenPictures& saved) {
     }
 }
 
-void ListPictures::load(const ScreenPictures& saved) {
+void ListPictures::load(const SavedPictures& saved) {
     const HostTexture small = drawing_.make_picture(TexelFormat::Rgba8, screen_width, screen_height);
     for (size_t i = 0; i < pictures_.size(); ++i) {
-        if (saved.pictures[i].size() != ScreenPictures::picture_bytes)
+        if (saved.pictures[i].size() != SavedPictures::picture_bytes)
             renderer_fatal("a save state of another size");
         drawing_.write_texture(small, saved.pictures[i].data());
         drawing_.copy_picture(small, board, pictures_[i], board_area());

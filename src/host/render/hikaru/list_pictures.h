@@ -7,7 +7,7 @@
 
 #include "host/render/drawing.h"
 #include "host/render/hikaru/scene_blocks.h"
-#include "machine/board.h"
+#include "machine/hikaru/gpu/scene.h"
 
 namespace ivra::hikaru {
 
@@ -30,8 +30,8 @@ public:
     void merge(uint32_t list, uint32_t kept_one, uint32_t rate);
 
     // A state's, in the board's own size: first the kept ones.
-    void save(ScreenPictures& pictures);
-    void load(const ScreenPictures& pictures);
+    void save(SavedPictures& pictures);
+    void load(const SavedPictures& pictures);
 
 private:
     Area whole() const;

@@ -191,19 +191,20 @@ PictureInfo Picture::compose(const Scene& scene) {
 
 // --- States
 
-ScreenPictures Picture::pictures(Drawing&) {
+std::unique_ptr<ScreenPictures> Picture::pictures(Drawing&) {
     finish_newest();
-    ScreenPictures saved;
-    card_->pictures.save(saved);
+    auto saved = std::make_unique<SavedPictures>();
+    card_->pictures.save(*saved);
     // Every scene was drawn, so none is ready besides.
-    saved.counters = {lists_drawn_, shown_, next_shown_.value_or(no_picture), 0};
+    saved->counters = {lists_drawn_, shown_, next_shown_.value_or(no_picture), 0};
     return saved;
 }
 
-void Picture::restore(Drawing&, const ScreenPictures& saved) {
+void Picture::restore(Drawing&, const ScreenPictures* pictures) {
     newest_ = nullptr;
     for (uint32_t bank = 0; bank < 2; ++bank) card_->textures.drop_bank(bank);
-    if (saved.pictures[0].empty()) return;  // the state was saved without a screen
+    if (!pictures) return;
+    const auto& saved = dynamic_cast<const SavedPictures&>(*pictures);
     card_->pictures.load(saved);
     const auto [drawn, shown, next_shown, ready] = saved.counters;
     lists_drawn_ = drawn;

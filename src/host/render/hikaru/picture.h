@@ -37,8 +37,8 @@ public:
     void placed() override { card_->times.mark(Stage::HandedOver); }
     void shown() override { card_->times.end_frame(); }
     void release(Drawing& drawing) override;
-    ScreenPictures pictures(Drawing& drawing) override;
-    void restore(Drawing& drawing, const ScreenPictures& pictures) override;
+    std::unique_ptr<ScreenPictures> pictures(Drawing& drawing) override;
+    void restore(Drawing& drawing, const ScreenPictures* pictures) override;
 
 private:
     // A display list that has a picture. How many translucent fragments it has is known a frame later; it may

@@ -34,6 +34,14 @@ struct Texels {
     std::vector<TexelArea> written;  // textures that touch these are out of date
 };
 
+// What the screen hands back for a state: its pictures of display lists, and where it is in their order.
+struct SavedPictures : ScreenPictures {
+    static constexpr size_t picture_bytes = screen_width * screen_height * 4;
+
+    std::array<std::vector<uint8_t>, 5> pictures;  // red, green, blue, alpha; the bottom row first
+    std::array<uint32_t, 4> counters{};
+};
+
 struct Scene : BoardScene {
     uint32_t frame = 0;
     bool is_loaded = false;  // from a state: the picture stands as it was saved, and no time has passed

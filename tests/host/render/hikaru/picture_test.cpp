@@ -93,12 +93,12 @@ TEST_P(PictureTest, GoesOnFromAState) {
         return wall(colour, 255, 0).blend_pictures(100).combine_pictures(frame % 2, (frame + 1) % 2);
     };
     for (int frame = 0; frame < 5; ++frame) show(next(frame));
-    const ScreenPictures saved = picture.pictures(drawing());
+    const auto saved = picture.pictures(drawing());
     std::vector<uint32_t> expected, shown;
     for (int frame = 5; frame < 10; ++frame) expected.push_back(show(next(frame)));
     settings = {.scale = 3, .widen = 10};
     for (int frame = 0; frame < 2; ++frame) show(next(frame));
-    picture.restore(drawing(), saved);
+    picture.restore(drawing(), saved.get());
     for (int frame = 5; frame < 10; ++frame) shown.push_back(show(next(frame)));
     EXPECT_EQ(shown, expected);
 }

@@ -37,7 +37,7 @@ struct Player {
     }
     std::vector<uint8_t> backup_ram() const {
         for (const KeptMemory& memory : board.kept_memories()) {
-            if (memory.name == "nvram") return memory.bytes;
+            if (memory.name == "nvram") return {memory.bytes.begin(), memory.bytes.end()};
         }
         return {};
     }

@@ -1,0 +1,89 @@
+// A kind of machine as the launch sees it: its board, and what belongs to that on the player's computer.
+//
+//     const std::unique_ptr<Machine> machine = make_machine({host, options, sound, game});
+//     KeptMemories kept(machine->board(), ...);  // in the files that it names
+//     machine->set_up(kept, folder, host);
+//     host.display.attach({..., machine->picture(host), ...});
+//     ...                                        // the run
+//     machine->ended();
+//
+// A new one is a class in a file of its own, a function that makes it, and a row in machine.cpp. What the
+// games list's reader and the settings ask about it stands in library/machines.h.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "app/kept_memories.h"
+#include "base/settings.h"
+#include "host/input/gamepad_system.h"
+#include "host/input/keyboard.h"
+#include "host/render/board_picture.h"
+#include "host/screen/display.h"
+#include "library/game.h"
+#include "library/game_list.h"
+#include "machine/board.h"
+#include "options/known_settings.h"
+#include "options/run_options.h"
+
+namespace ivra {
+
+class Machine;
+struct GameStart;
+
+struct MachineKind {
+    std::string_view name;  // in the games list
+    // None, after one error line, when the game's chips do not make one.
+    std::unique_ptr<Machine> (*make)(const GameStart& start);
+};
+std::span<const MachineKind> machine_kinds();
+
+// What every game is played with.
+struct Host {
+    const GameList& games;
+    Settings& settings;
+    const std::string settings_file;  // empty: changed settings last until the program ends
+    Display& display;
+    Keyboard& keyboard;
+    GamepadSystem& gamepads;
+    std::span<const MachineKind> machines = machine_kinds();
+};
+
+// What a machine is built from. All of it outlives the machine.
+struct GameStart {
+    const Host& host;
+    const RunOptions& options;
+    const GameSound& sound;
+    const Game& game;
+};
+
+class Machine {
+public:
+    virtual ~Machine() = default;
+
+    virtual Board& board() = 0;
+
+    virtual std::unique_ptr<BoardPicture> picture(const Host& host) = 0;
+    virtual uint32_t picture_columns() const { return 640; }  // of the board's own
+
+    // Where one of the board's memories is kept, usually in the game's own folder. Empty: nowhere, as without
+    // a folder.
+    virtual std::string kept_file(const std::string& folder, const std::string& memory) const;
+
+    // Before the first frame, when the board has what was kept of its memories.
+    virtual void set_up(const KeptMemories&, const std::string& /*folder*/, const Host&) {}
+    // After the last one.
+    virtual void ended() {}
+};
+
+// None, after one error line.
+std::unique_ptr<Machine> make_machine(const GameStart& start);
+
+// --- Those that there are
+
+std::unique_ptr<Machine> make_hikaru(const GameStart& start);
+std::unique_ptr<Machine> make_gaelco3d(const GameStart& start);
+
+}  // namespace ivra
