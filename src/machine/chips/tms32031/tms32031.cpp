@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
 #include <utility>
 
 #include "base/bytes.h"
@@ -19,7 +18,8 @@ constexpr uint32_t interrupt_sources = 0xFFF;
 }  // namespace
 
 Tms32031::Tms32031(Tms32031Bus& bus, std::span<const uint8_t> boot_rom) : bus_(bus) {
-    std::memcpy(boot_rom_.data(), boot_rom.data(), std::min(boot_rom.size(), sizeof boot_rom_));
+    std::ranges::copy(boot_rom.first(std::min(boot_rom.size(), sizeof boot_rom_)),
+                      writable_bytes_of(boot_rom_).begin());
     reset();
 }
 
