@@ -110,8 +110,9 @@ std::vector<KeptMemory> Gaelco3d::kept_memories() const {
 }
 
 bool Gaelco3d::restore_memory(const KeptMemory& memory) {
-    if (memory.name == "kept" && memory.bytes.size() == main_.eeprom.bytes.size()) {
-        std::ranges::copy(memory.bytes, main_.eeprom.bytes.begin());
+    auto& eeprom = main_.eeprom.bytes;
+    if (memory.name == "kept" && memory.bytes.size() >= eeprom.size()) {
+        std::ranges::copy(memory.bytes.first(eeprom.size()), eeprom.begin());
         return true;
     }
     LearnedRanges::Ranges ranges;

@@ -44,12 +44,25 @@ std::vector<uint8_t> state_bytes(Gaelco3d& board) {
     return std::move(state).take_memory();
 }
 
+template <class Number, class... Words>
+void put(std::vector<Number>& memory, size_t at, Words... words) {
+    ((memory[at++] = static_cast<Number>(words)), ...);
+}
+
+Game game_with(const char* machine, const std::vector<uint16_t>& program) {
+    Game game;
+    game.mach = machine;
+    game.roms = {{"program0", {}}, {"program1", {}}, {"boot", {0}}};
+    for (const uint16_t word : program) {
+        game.roms[0].second.push_back(static_cast<uint8_t>(word >> 8));
+        game.roms[1].second.push_back(static_cast<uint8_t>(word));
+    }
+    return game;
+}
+
 // Programs that wait as known ones do. Each frame the main one sends the sound board a number.
 Game waiting_game(const char* machine) {
     std::vector<uint16_t> main(0x1000);
-    const auto put = [](auto& memory, size_t at, const auto&... words) {
-        ((memory[at++] = static_cast<std::remove_reference_t<decltype(memory[0])>>(words)), ...);
-    };
     put(main, 0, 0xFE, 0xF000, 0, 0x10A4);
     put(main, 0x68 / 2, 0, 0x500);                                    // the vertical blank's
     put(main, 0x500 / 2, 0x5279, 0xFE, 0x04B2, 0x13F9, 0xFE, 0x04B3,  // counts, and tells it
@@ -70,20 +83,15 @@ Game waiting_game(const char* machine) {
     put(kicks, 0x165, 0x0A8C, 0x0008);  // counts a falling clock
     put(kicks, 502, 0x0064, 0x1A06, 0x141E, 0x1E06, 0x019E, 0x189E, 0x29F6, 0x181E, 0x2165, 0x29F6);
 
-    Game game;
-    game.mach = machine;
-    game.roms = {{"program0", {}}, {"program1", {}}, {"boot", {0}}, {"adsp", {}}, {"pic", {}}};
-    for (const uint16_t word : main) {
-        game.roms[0].second.push_back(static_cast<uint8_t>(word >> 8));
-        game.roms[1].second.push_back(static_cast<uint8_t>(word));
-    }
+    Game game = game_with(machine, main);
+    std::vector<uint8_t> sound_rom;
     for (const uint32_t word : sound)
         for (const int shift : {16, 8, 0, -1}) {
-            game.roms[3].second.push_back(
-                static_cast<uint8_t>(shift < 0 ? sound.size() / 8 - 1 : word >> shift));
-            game.roms[3].second.push_back(0);
+            sound_rom.push_back(static_cast<uint8_t>(shift < 0 ? sound.size() / 8 - 1 : word >> shift));
+            sound_rom.push_back(0);
         }
-    game.roms[4].second.assign(bytes_of(kicks).begin(), bytes_of(kicks).end());
+    game.roms.emplace_back("adsp", sound_rom);
+    game.roms.emplace_back("pic", std::vector(bytes_of(kicks).begin(), bytes_of(kicks).end()));
     return game;
 }
 
@@ -147,6 +155,31 @@ TEST(Gaelco3d, KeepsItsEeprom) {
     kept.resize(511);
     EXPECT_FALSE(other.restore_memory({"kept", kept}));
     EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
+}
+
+// The program sets the ranges up where one that is known does, and has seen 10 to 200 of each control.
+TEST(Gaelco3d, KeepsWhatAGameHasLearned) {
+    std::vector<uint16_t> program(0x4200);
+    put(program, 0, 0xFE, 0xF000, 0, 0x54E);
+    put(program, 0x54E / 2, 0x4EB9, 0, 0x82DE, 0x23FC, 0xFE, 0xA000, 0xFE, 0x32C0, 0x60FE);
+    put(program, 0x82DE / 2, 0x4239, 0x51, 0x0167, 0x41F9, 0xFE, 0x3222);
+    for (size_t at = 0x82EA / 2, entry = 0; entry < 4; ++entry, at += 3)
+        put(program, at, 0x20FC, 0x000A, 0xC869);  // move.l #, (a0)+
+    put(program, (0x82EA + 4 * 6) / 2, 0x4E75);
+
+    const Game game = game_with("surfplnt", program);
+    Gaelco3d board(game, {.keep_ranges = true}), next(game, {.keep_ranges = true});
+    const auto calibration = [](const Board& cabinet) { return cabinet.kept_memories().at(1); };
+    EXPECT_TRUE(calibration(board).bytes.empty());
+    board.run_frame({});
+    const auto kept = calibration(board);
+    ASSERT_EQ(kept.bytes.size(), 32U);
+    for (size_t at = 0; at < 32; at += 8) {
+        EXPECT_EQ(load_le<int32_t>(&kept.bytes[at]), 10);
+        EXPECT_EQ(load_le<int32_t>(&kept.bytes[at + 4]), 200);
+    }
+    EXPECT_TRUE(next.restore_memory(kept));
+    EXPECT_TRUE(std::ranges::equal(calibration(next).bytes, kept.bytes));
 }
 
 }  // namespace
