@@ -25,7 +25,7 @@ static void write_chip(const char* name, const void* bytes, size_t size) {
 
 // --- Textures: shades, of which 0 is transparent where the mask says so
 
-enum { Columns = 1024, Rows = FirstTextureRow + TextureSide + 2 * TextureMargin };
+enum { Columns = 1024, Rows = 2 * FirstTextureRow + TextureSide };
 static uint8_t sheet[Rows][Columns];
 static bool hidden[Rows][Columns];
 
@@ -46,7 +46,7 @@ static void draw_letters(void) {
             }
         }
     }
-    for (int y = LetterHeight; y < FirstTextureRow; ++y) memset(hidden[y], true, sizeof hidden[y]);
+    memset(hidden[LetterHeight], true, sizeof hidden[LetterHeight]);
 }
 
 // x and y go from 0 to 1.
@@ -125,10 +125,12 @@ static void write_textures(void) {
               -(height), 0),                                                                              \
         PIECE(colours, texture, (x) - (side), (y) + (height), (z) + (length), 2 * (side), 0, 0, 0, 0,     \
               -2 * (length))
-#define CAR(colours)                                                                               \
-    {                                                                                              \
-        BOX(DarkColours, Plain, 0, 0, 0, 62, 14, 110), BOX(colours, Plain, 0, 14, 0, 66, 34, 120), \
-            BOX(DarkColours, Plain, 0, 48, -20, 50, 30, 60), End                                   \
+// With its shadow.
+#define CAR(colours)                                                                                   \
+    {                                                                                                  \
+        PIECE(SeeThrough, Plain, -90, 4, 150, 180, 0, 0, 0, 0, -300),                                  \
+            BOX(DarkColours, Plain, 0, 5, 0, 62, 14, 110), BOX(colours, Plain, 0, 19, 0, 66, 34, 120), \
+            BOX(DarkColours, Plain, 0, 53, -20, 50, 30, 60), End                                       \
     }
 
 static const int16_t models[Models][ModelWords] = {
@@ -171,7 +173,7 @@ static void write_sound(const char* page) {
 int main(int count, char** arguments) {
     if (count != 3) return 1;
     folder = arguments[2];
-    memset(sheet, 128, sizeof sheet);  // where a distant piece ends, the board also shows what is beside it
+    memset(sheet, 128, sizeof sheet);
     draw_letters();
     draw_textures();
     write_textures();

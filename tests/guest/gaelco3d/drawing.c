@@ -10,13 +10,11 @@ enum { SharedPlace = 0x1000 };  // where the geometry processor sees the first w
 static volatile uint16_t* at;
 static volatile uint16_t* list;
 
-static void put(int value) {
-    *at++ = (uint16_t)value;
-}
-static void put_vector(Vector v) {
-    put(v.x);
-    put(v.y);
-    put(v.z);
+static volatile uint16_t* put_vector(volatile uint16_t* to, Vector v) {
+    to[0] = (uint16_t)v.x;
+    to[1] = (uint16_t)v.y;
+    to[2] = (uint16_t)v.z;
+    return to + 3;
 }
 
 void begin_list(void) {
@@ -24,57 +22,61 @@ void begin_list(void) {
 }
 
 void end_list(void) {
-    put(End);
+    *at = End;
+    while (SHARED[Drawn] != SHARED[Asked]) {
+    }
     SHARED[Place] = (uint16_t)(SharedPlace + (list - SHARED));
     ++SHARED[Asked];
     LATCH(GeometryLine) = 0;
     LATCH(GeometryLine) = 1;
 }
 
-uint16_t lists_drawn(void) {
-    return SHARED[Drawn];
-}
-
 void turned_view(uint16_t angle, Vector origin) {
     const int16_t across = sine(angle + 0x4000), away = sine(angle);
-    put(View);
-    put_vector((Vector){across, 0, (int16_t)-away});
-    put_vector((Vector){0, One, 0});
-    put_vector((Vector){away, 0, across});
-    put_vector(origin);
+    volatile uint16_t* to = at;
+    *to++ = View;
+    to = put_vector(to, (Vector){across, 0, (int16_t)-away});
+    to = put_vector(to, (Vector){0, One, 0});
+    to = put_vector(to, (Vector){away, 0, across});
+    at = put_vector(to, origin);
 }
 void flat_view(int16_t distance) {
     turned_view(0, (Vector){0, 0, distance});
 }
 
-static void put_piece(uint16_t colours, uint16_t row, uint16_t column, uint16_t width, uint16_t height) {
-    put(Piece);
-    put(colours);
-    put(row);
-    put(column);
-    put(width);
-    put(height);
+typedef struct {
+    uint16_t row, column, width, height;
+} Texels;
+
+static void put_piece(uint16_t colours, Texels texels, Vector corner, Vector across, Vector down) {
+    volatile uint16_t* to = at;
+    to[0] = Piece;
+    to[1] = colours;
+    to[2] = texels.row;
+    to[3] = texels.column;
+    to[4] = texels.width;
+    to[5] = texels.height;
+    to = put_vector(to + 6, corner);
+    to = put_vector(to, across);
+    at = put_vector(to, down);
 }
 void piece(uint16_t colours, Texture texture, Vector corner, Vector across, Vector down) {
-    put_piece(colours, texture_row(), texture_column(texture), TextureSide, TextureSide);
-    put_vector(corner);
-    put_vector(across);
-    put_vector(down);
+    const Texels texels = {texture_row(), texture_column(texture), TextureSide, TextureSide};
+    put_piece(colours, texels, corner, across, down);
 }
 
 void model(ModelNumber number) {
-    put(Model);
-    put(number * ModelWords);
+    at[0] = Model;
+    at[1] = (uint16_t)(number * ModelWords);
+    at += 2;
 }
 
 // --- Writing
 
 static void write_letter(int16_t x, int16_t y, char letter) {
-    const uint16_t column = (uint16_t)(letter - ' ') * LetterWidth;
-    put_piece(LetterColours | InFront, 0, column, LetterWidth, LetterHeight);
-    put_vector((Vector){x, y, 0});
-    put_vector((Vector){LetterWidth, 0, 0});
-    put_vector((Vector){0, -LetterHeight, 0});
+    const uint16_t column = (uint16_t)((letter - ' ') * LetterWidth);
+    put_piece(LetterColours | InFront, (Texels){0, column, LetterWidth, LetterHeight}, (Vector){x, y, 0},
+              (Vector){LetterWidth, 0, 0}, (Vector){0, -LetterHeight, 0});
 }
 
 int16_t write_text(int16_t x, int16_t y, const char* text) {
@@ -97,8 +99,9 @@ int16_t write_number(int16_t x, int16_t y, uint16_t value, uint16_t base) {
 
 // An arch for each half of a turn, to about a hundredth.
 int16_t sine(uint16_t angle) {
-    const int32_t half = angle & 0x7FFF;                  // 0 to 0x7FFF
-    const int32_t arch = (half * (0x8000 - half)) >> 14;  // 0 to 0x4000
-    const int16_t value = (int16_t)(arch - ((arch * (0x4000 - arch)) >> 16));
+    const uint16_t half = angle & 0x7FFF, rest = 0x8000 - half;
+    const uint16_t arch = (uint16_t)(((uint32_t)half * rest) >> 14);  // 0 to 0x4000
+    const uint16_t missing = 0x4000 - arch;
+    const int16_t value = (int16_t)(arch - (((uint32_t)arch * missing) >> 16));
     return angle & 0x8000 ? (int16_t)-value : value;
 }

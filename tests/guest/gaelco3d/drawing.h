@@ -43,8 +43,7 @@ typedef struct {
 } Vector;
 
 void begin_list(void);
-void end_list(void);  // hands it to the geometry processor
-uint16_t lists_drawn(void);
+void end_list(void);  // hands it to the geometry processor, once that has drawn the last one
 
 void flat_view(int16_t distance);                 // what follows lies in the picture, or as far behind it
 void turned_view(uint16_t angle, Vector origin);  // about the vertical, 0x10000 to a turn

@@ -63,7 +63,15 @@ static void play_tones(uint16_t frame) {
 
 // --- What the test page has seen. It is kept when the page is left.
 
-enum { ReportSwitches, ReportLowest = 4, ReportHighest = 8, ReportKicks = 12, ReportSound = 18, ReportWords };
+enum {
+    ReportSwitches,
+    ReportLowest = 4,
+    ReportHighest = 8,
+    ReportKicks = 12,
+    ReportSound = 18,
+    ReportSeat,
+    ReportWords
+};
 static uint16_t report[ReportWords];
 
 static void begin_report(void) {
@@ -83,6 +91,7 @@ static void add_to_report(void) {
     report[ReportSound] |= (uint16_t)(1 << SOUND_STATUS);
 }
 static void keep_report(void) {
+    report[ReportSeat] = seat();
     for (uint16_t i = 0; i < ReportWords; ++i) write_word(ReportPlace + i, report[i]);
 }
 
@@ -161,6 +170,7 @@ int main(void) {
             uint8_t other_place;
             const bool linked = other_cabinet(&other_place);
             OUTPUT(0) = frame & 32 ? 1 : 0;
+            OUTPUT(1) = linked;
             draw_road(linked, other_place);
             draw_signs(starts, own_seat, linked);
         }

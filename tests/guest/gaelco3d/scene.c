@@ -108,11 +108,7 @@ static void draw_things(uint16_t i) {
 }
 
 static void draw_car(ModelNumber number, int16_t ahead, int16_t from_middle) {
-    const Vector at = on_road(ahead, from_middle);
-    turned_view(heading, (Vector){0, 0, 0});
-    piece(SeeThrough, Plain, (Vector){(int16_t)(at.x - 90), (int16_t)(at.y + 4), (int16_t)(at.z + 150)},
-          (Vector){180, 0, 0}, (Vector){0, 0, -300});
-    put_model(number, at, 0);
+    put_model(number, on_road(ahead, from_middle), (uint16_t)-heading);  // seen from behind
 }
 
 void draw_road(bool with_other, uint8_t other_place) {

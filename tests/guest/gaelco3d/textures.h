@@ -6,9 +6,10 @@
 // Letters stand side by side in the first rows, in the order of their codes from the blank on.
 enum { LetterWidth = 13, LetterHeight = 16, Letters = 64 };
 
-// The others are squares. Around each of them it goes on for a few texels.
+// The others are squares. Around each of them it goes on for a few texels, and plain ones follow: where a
+// distant piece ends, the board also shows what lies beside it.
 typedef enum { Road, Grass, Sky, Tree, Fence, Planks, Plain, Textures } Texture;
-enum { TextureSide = 128, TextureMargin = 8, FirstTextureRow = 32 };
+enum { TextureSide = 128, TextureMargin = 8, FirstTextureRow = 128 };
 
 static inline uint16_t texture_column(Texture texture) {
     return (uint16_t)(TextureMargin + texture * (TextureSide + 2 * TextureMargin));

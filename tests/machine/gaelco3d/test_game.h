@@ -8,12 +8,12 @@
 
 namespace ivra {
 
-// Without a name where a chip is missing.
-inline Game test_game(const std::string& name) {
-    const std::string folder = IVRA_SOURCE_DIR "/tests/guest/gaelco3d";
+// From another folder of archives when one is given. Without a name where a chip is missing.
+inline Game test_game(const std::string& name,
+                      const std::string& folder = IVRA_SOURCE_DIR "/tests/guest/gaelco3d/roms") {
     GameList games;
-    if (!games.load(folder + "/ivra-games.json")) return {};
-    RomFinder finder(folder + "/roms", "");
+    if (!games.load(IVRA_SOURCE_DIR "/tests/guest/gaelco3d/ivra-games.json")) return {};
+    RomFinder finder(folder, "");
     return game_load_roms(games, finder, name).value_or(Game{});
 }
 
