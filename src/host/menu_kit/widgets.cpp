@@ -235,7 +235,7 @@ void WidgetContext::tooltip(std::string_view text) const {
 
 void WidgetContext::draw_image(const Box& box, const std::shared_ptr<const MenuImage>& image, float opacity) {
     const Colour tint = faded(0xFFFFFFFF, opacity);
-    if (!image || !is_visible(tint)) return;
+    if (!image || image->image.pixels.empty() || !is_visible(tint)) return;
     images_.push_back(image);
     window_list().AddImage(ImTextureRef(images_.size()), box.min, box.max, {0, 0}, {1, 1}, tint);
 }

@@ -63,10 +63,14 @@ void MenuPainter::forget_unused() {
 HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) {
     const auto known = std::ranges::find(textures_, image, &KeptTexture::image);
     if (known != textures_.end()) return known->texture;
-    const auto& [width, height, pixels] = image->image;
-    const TextureLevel level = {.texels = pixels.data(), .width = width, .height = height};
+    Image smaller;  // where the card has no room for it
+    const Image* shown = &image->image;
+    while (std::max(shown->width, shown->height) > drawing_.max_texture_size())
+        shown = &(smaller = half_size(*shown));
+    const TextureLevel level = {
+        .texels = shown->pixels.data(), .width = shown->width, .height = shown->height};
     const HostTexture made = image->filter == Filter::Trilinear
-                                 ? make_texture(drawing_, image->image)
+                                 ? make_texture(drawing_, *shown)
                                  : drawing_.make_texture(TexelFormat::Rgba8, {&level, 1});
     textures_.push_back({image, made});
     return made;

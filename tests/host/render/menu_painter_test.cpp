@@ -69,7 +69,9 @@ TEST_P(MenuPainterTest, ShowsEachPicturesOwnImages) {
     for (const uint32_t colour : {0xFF0000FFU, 0xFF00FF00U, 0xFFFF0000U}) {
         auto menu = std::make_shared<MenuPicture>();
         menu->window = {640, 480};
-        menu->images = {image(1, {colour}, Filter::Trilinear)};
+        // Taller than the card allows.
+        const std::vector<uint32_t> texels(drawing().max_texture_size() + 1, colour);
+        menu->images = {image(1, texels, Filter::Trilinear)};
         add_quad(*menu, 0, everywhere, everywhere, 0xFFFFFFFF);
         painter.take(std::move(menu));
         drawing().begin_window_pass(640, 480, Begin::Clear);
