@@ -79,7 +79,7 @@ void Menu::go_back() {
 void Menu::read_choices() {
     if (choices_version_ == world_.choices.version()) return;
     choices_version_ = world_.choices.version();
-    hotkeys_ = Hotkeys::load(world_.choices.settings(), false);
+    hotkeys_ = Hotkeys::load(world_.choices.settings());
     navigation_.emplace(world_.choices.menu(), hotkeys_);
 }
 
