@@ -1,0 +1,88 @@
+// A second kind of machine goes all the way that the known ones go.
+#include "app/machine.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "app/launch.h"
+#include "app/small_machine.h"
+#include "base/bytes.h"
+#include "base/environment_variable.h"
+#include "base/temporary_folder.h"
+#include "host/screen/screenshot.h"
+#include "host/screen/window_test.h"
+
+namespace ivra {
+namespace {
+
+class MachineTest : public WindowTest {
+protected:
+    MachineTest() {
+        const std::vector<uint8_t> program = small::program();
+        std::filesystem::create_directory(here_ / "small");
+        here_.write("small/chip", {reinterpret_cast<const char*>(program.data()), program.size()});
+        games_.load(here_.write("list", R"({"version": 2, "roms": [{"name": "small", "mach": "small",
+            "title": "Small", "sections": [{"name": "program", "type": "concatenate",
+            "data": [{"name": "chip", "size": 108}]}]}]})"));
+    }
+
+    RunEnd run(std::span<const MachineKind> machines, const std::string& state = "") {
+        RunOptions options;
+        options.unthrottled = true;
+        options.rom_dir = here_.path();
+        options.saves_dir = here_ / "saves";
+        options.stop_frame = 24;
+        options.save_frames = {20};
+        options.load_state = state;
+        ScreenSwitches switches;
+        switches.screenshots = here_ / "picture";
+        switches.screenshot_every = 24;
+        const auto display = make_display(options, switches);
+        Settings settings;
+        Keyboard keyboard;
+        GamepadSystem gamepads;
+        return run_game({games_, settings, "", *display, keyboard, gamepads, machines}, options, "small");
+    }
+    // Of the last frame.
+    uint32_t colour() { return Screenshot(here_ / "picture-000024.ppm").at(320, 240); }
+    // Those that began in the whole run.
+    unsigned waves() {
+        const std::string sound = here_.read("sound.wav");
+        unsigned count = 0;
+        for (size_t at = 48; at + 4 <= sound.size(); at += 4)
+            count += load_le<int16_t>(&sound[at - 4]) < 0 && load_le<int16_t>(&sound[at]) > 0;
+        return count;
+    }
+
+    const TemporaryFolder here_;
+    GameList games_;
+};
+
+TEST_F(MachineTest, IsSeenHeardSavedAndKept) {
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(here_.path());  // where listed states go
+    const EnvironmentVariable wav("IVRA_WAV", "sound.wav");
+    const std::array machines = {small::machine_kind};
+
+    EXPECT_EQ(run(machines), RunEnd::FrameLimit);
+    EXPECT_EQ(colour(), 0x170100U) << "23 frames after its first start";
+    EXPECT_EQ(waves(), 24U * 882 / 100);
+    EXPECT_EQ(run(machines, "small-000020.ivrastate"), RunEnd::FrameLimit);
+    EXPECT_EQ(colour(), 0x170100U) << "the same run, from its 20th frame on";
+    EXPECT_EQ(waves(), 4U * 882 / 100);
+    EXPECT_EQ(run(machines), RunEnd::FrameLimit);
+    EXPECT_EQ(colour(), 0x170200U) << "its second start";
+    EXPECT_EQ(here_.read("saves/small/starts").front(), 2);
+    std::filesystem::current_path(before);
+}
+
+TEST_F(MachineTest, UnknownOneIsRefused) {
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(run({}), RunEnd::NotStarted);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::HasSubstr("ERROR: failed to load 'small': it is a small game, not a Hikaru game\n"));
+}
+
+}  // namespace
+}  // namespace ivra
