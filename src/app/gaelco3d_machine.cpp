@@ -12,7 +12,7 @@ namespace {
 class Gaelco3dMachine : public Machine {
 public:
     explicit Gaelco3dMachine(const GameStart& start)
-        : link_(choose_link(read_net_link_settings(start.host.settings), start.game)),
+        : link_(choose_link(read_net_link_settings(start.host.choices.settings()), start.game)),
           board_(start.game, options_for(start)) {}
 
     Board& board() override { return board_; }
@@ -28,7 +28,7 @@ public:
 
 private:
     gaelco3d::Options options_for(const GameStart& start) const {
-        const Settings& settings = start.host.settings;
+        const Settings& settings = start.host.choices.settings();
         const Game& game = start.game;
         return {.verbose = start.options.verbose,
                 .skip_waiting = env_flag_or("IVRA_TURNS", true),

@@ -32,7 +32,7 @@ public:
         tell_clock(kept_file(folder, "clock"), kept.was_loaded("clock"));
         set_up_cabinet(!kept.was_loaded("mie_eeprom"));
         set_up_seat(board_, game_, options_.link, !kept_file(folder, "nvram").empty());
-        hand_out_card(board_.card_reader(), path_join(folder, "cards"), host.settings, game_.name);
+        hand_out_card(board_.card_reader(), path_join(folder, "cards"), host.choices.settings(), game_.name);
     }
     void ended() override {
         if (writes_dumps_) write_dumps();
@@ -41,7 +41,7 @@ public:
 private:
     static Options options_for(const GameStart& start) {
         Options options = read_options(start.options.verbose);
-        options.link = choose_link(read_net_link_settings(start.host.settings), start.game);
+        options.link = choose_link(read_net_link_settings(start.host.choices.settings()), start.game);
         return options;
     }
 

@@ -78,12 +78,13 @@ std::unique_ptr<AudioOutput> open_sound(const GameStart& start, const Board& boa
 
 RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
     const auto& [host, options, sound, game] = start;
-    Controls controls(host.keyboard, host.gamepads, game, host.settings);
+    Controls controls(host.keyboard, host.gamepads, game, host.choices.settings());
     const auto keep = [&](bool at_once) { kept.watch(std::chrono::steady_clock::now(), at_once); };
-    const auto change_setting = [&](std::string_view key, const std::optional<std::string>& value) {
-        host.settings.put(host.settings_file, "players." + game.name, key, value);
-    };
-    GameRun run({.board = board,
+    GameRun run({.game = game,
+                 .games = host.games,
+                 .choices = host.choices,
+                 .keyboard = host.keyboard,
+                 .board = board,
                  .display = host.display,
                  .controls = controls,
                  .shaking_sound = ShakingSound(game, board.sound_rate()),
@@ -91,9 +92,7 @@ RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
                  .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
                  .sound = open_sound(start, board),
                  .sound_file = sound_capture(board.sound_rate()),
-                 .outputs = output_settings(host.settings).network ? start_outputs_server(game) : nullptr,
-                 .keep_memories = keep,
-                 .change_setting = change_setting});
+                 .keep_memories = keep});
     const FatalHook hook = set_fatal_hook({});
     set_fatal_hook([&](const char* text) {
         if (board.memories_are_spoilt()) kept.put_back();
@@ -154,10 +153,10 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
     log_once_reset(options.verbose || env_flag("IVRA_LOG_REPEATS"));
     std::optional<Game> game = load_game(host.games, options, name);
     if (!game) return RunEnd::NotStarted;
-    choose_cabinet(*game, host.settings);
-    report_game_settings(host.settings, *game);
+    choose_cabinet(*game, host.choices.settings());
+    report_game_settings(host.choices.settings(), *game);
     RunOptions run_options = options;
-    const GameSound sound = game_sound_settings(run_options, *game, host.settings);
+    const GameSound sound = game_sound_settings(run_options, *game, host.choices.settings());
     const RunEnd end = run_machine({host, run_options, sound, *game});
     if (const uint32_t left_out = log_once_take_left_out(); left_out != 0)
         std::printf("log: %u lines that repeat left out (all of them: -v or IVRA_LOG_REPEATS=1)\n", left_out);
@@ -168,7 +167,7 @@ RunEnd run_board(const GameStart& start, Board& board, KeptMemories& kept) {
     const auto& [host, options, sound, game] = start;
     const std::string artwork = env_path("IVRA_ARTWORK", options.artwork_dir, "artwork");
     host.display.set_bezel(options.bezel, find_artwork(artwork, game.name, "bezel", game.parent));
-    host.display.set_border(light_gun_border(game, host.settings));
+    host.display.set_border(light_gun_border(game, host.choices.settings()));
     const bool is_ready = load_first_state(options.load_state, board, host.display);
     const RunEnd end = is_ready ? play(start, board, kept) : RunEnd::NotStarted;
     std::printf("Finalizing\n");

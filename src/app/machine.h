@@ -17,7 +17,6 @@
 #include <string_view>
 
 #include "app/kept_memories.h"
-#include "base/settings.h"
 #include "host/input/gamepad_system.h"
 #include "host/input/keyboard.h"
 #include "host/render/board_picture.h"
@@ -25,6 +24,7 @@
 #include "library/game.h"
 #include "library/game_list.h"
 #include "machine/board.h"
+#include "options/choices.h"
 #include "options/known_settings.h"
 #include "options/run_options.h"
 
@@ -43,8 +43,7 @@ std::span<const MachineKind> machine_kinds();
 // What every game is played with.
 struct Host {
     const GameList& games;
-    Settings& settings;
-    const std::string settings_file;  // empty: changed settings last until the program ends
+    Choices& choices;
     Display& display;
     Keyboard& keyboard;
     GamepadSystem& gamepads;

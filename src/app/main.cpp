@@ -83,14 +83,14 @@ int main(int count, char** arguments) {
     SDL_InitSubSystem(SDL_INIT_VIDEO);  // the names of keys follow the keyboard's layout
     Settings settings;
     const std::string settings_file = load_settings(settings, given, games);
-    const RunOptions options = make_game_settings(given, settings);
+    Choices choices(settings, settings_file, given);
 
-    const std::unique_ptr<Display> display = make_display(options);
+    const std::unique_ptr<Display> display = make_display(choices.run());
     if (!display) return 1;
     Keyboard keyboard;
     GamepadSystem gamepads;
     try {
-        return run_games({games, settings, settings_file, *display, keyboard, gamepads}, options);
+        return run_games({games, choices, *display, keyboard, gamepads}, choices.run());
     } catch (const RendererFailed&) {
         std::abort();  // while there is a display: it could not end what it draws
     }

@@ -25,7 +25,8 @@ protected:
         display->attach({"Small", std::make_unique<TestPicture>(screen_), 0});
         Keyboard keyboard;
         GamepadSystem gamepads;
-        const Host host = {games, settings, "", *display, keyboard, gamepads};
+        Choices choices(settings, "", {});
+        const Host host = {games, choices, *display, keyboard, gamepads};
         run_board({host, options, {}, {}}, board, kept);
     }
 

@@ -7,25 +7,28 @@
 
 namespace ivra {
 
-// The menu will stand here: while it is open, the events are its own. What comes after the one that ends the
-// run is the next run's.
+// What comes after the event that ends the run is the next run's.
 void GameRun::take_events() {
+    const bool was_in_menu = menu_.is_open();
     for (SDL_Event event; !end_ && SDL_PollEvent(&event);) take_event(event);
+    for (const Request& request : std::exchange(requests_, {})) carry_out(request);
     if (end_asked()) end_ = RunEnd::Quit;
-    if (std::exchange(window_changed_, false) && paused_) game_.display.show_again();
+    if (was_in_menu && !menu_.is_open() && game_.sound) game_.sound->set_paused(paused_);
 }
 
 void GameRun::take_event(const SDL_Event& event) {
-    if (const auto hotkey = game_.controls.handle_event(event)) carry_out(*hotkey);
     switch (event.type) {
-        case SDL_EVENT_QUIT: end_ = RunEnd::Quit; break;
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: game_.display.renew_vsync(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED: set_audible(true); break;
-        case SDL_EVENT_WINDOW_FOCUS_LOST: set_audible(game_.options.sound_in_background); break;
+        case SDL_EVENT_WINDOW_FOCUS_LOST: set_audible(game_.choices.run().sound_in_background); break;
         case SDL_EVENT_WINDOW_EXPOSED:
         case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED: window_changed_ = true; break;
         default: break;
     }
+    if (menu_.is_open()) return menu_.take_event(event);
+    if (event.type == SDL_EVENT_QUIT) end_ = RunEnd::Quit;
+    if (bar_.take_event(event)) return;
+    if (const auto hotkey = game_.controls.handle_event(event)) carry_out(*hotkey);
 }
 
 void GameRun::carry_out(Hotkey hotkey) {
@@ -37,17 +40,59 @@ void GameRun::carry_out(Hotkey hotkey) {
         case Hotkey::FullScreen: game_.display.toggle_full_screen(); break;
         case Hotkey::CloseGame: end_ = RunEnd::Closed; break;
         case Hotkey::Quit: end_ = RunEnd::Quit; break;
-        case Hotkey::Card: use_card_key(); break;
+        case Hotkey::Card: move_card_by_hand(); break;
         case Hotkey::LightGun: show_or_hide_cursor(); break;
-        case Hotkey::Menu: break;  // there is none yet
+        case Hotkey::Menu: open_menu(menu_test_.page()); break;
         case Hotkey::Test:
         case Hotkey::Service: break;  // the cabinet's own buttons
     }
 }
 
-void GameRun::use_card_key() {
-    const auto keep_in_hand = [&](const std::string& card) { game_.change_setting("card", card); };
-    std::printf("%s\n", move_card(game_.board.card_reader(), keep_in_hand).c_str());
+void GameRun::carry_out(const Request& request) {
+    using What = Request::What;
+    switch (request.what) {
+        case What::OpenGame: break;
+        case What::CloseGame: end_ = RunEnd::Closed; break;
+        case What::Reset: end_ = RunEnd::Restart; break;
+        case What::SaveState: save_quick_state(); break;
+        case What::LoadState: load_quick_state(); break;
+        case What::MoveCard: move_card_by_hand(); break;
+        case What::HoldCard: hold_card(request.text); break;
+        case What::Pause: set_paused(!paused_); break;
+        case What::Settings: open_menu(); break;
+        case What::About: open_menu(MenuTab::About); break;
+        case What::Quit: end_ = RunEnd::Quit; break;
+    }
+}
+
+void GameRun::open_menu(std::optional<MenuTab> tab) {
+    bar_.hide();
+    if (game_.sound) game_.sound->set_paused(true);
+    game_.keep_memories(true);
+    menu_.open(tab);
+}
+
+void GameRun::move_card_by_hand() {
+    CardReader* const reader = game_.board.card_reader();
+    say(move_card(reader, [&](const std::string& card) { change_setting("card", card); }));
+    card_notices_.take_for_told(reader);
+}
+
+void GameRun::hold_card(const std::string& name) {
+    CardReader* const reader = game_.board.card_reader();
+    if (!reader) return;
+    const std::string path = name.empty() ? "" : card_file_path(reader->card_folder(), name);
+    if (reader->set_card_in_hand(path))
+        change_setting("card", name.empty() ? std::nullopt : std::optional(name));
+}
+
+void GameRun::change_setting(std::string key, std::optional<std::string> value) {
+    game_.choices.change({{"players." + game_.game.name, std::move(key), std::move(value)}});
+}
+
+void GameRun::say(const std::string& message) {
+    std::printf("%s\n", message.c_str());
+    bar_.say(message);
 }
 
 void GameRun::show_or_hide_cursor() {
@@ -56,10 +101,11 @@ void GameRun::show_or_hide_cursor() {
     controls.hide_cursor(hidden);
     if (controls.is_cursor_hidden() != hidden) return;  // it is not Ivra's
     const bool is_usual = hidden == controls.mouse_plays();
-    game_.change_setting("hide_cursor", is_usual ? std::nullopt : std::optional(hidden ? "on" : "off"));
-    game_.change_setting("light_gun_mode", std::nullopt);  // its older name
-    std::printf("%s\n",
-                hidden ? "Cursor hidden: the mouse controls the game" : "Cursor shown: normal pointer");
+    change_setting("hide_cursor",
+                   is_usual ? std::nullopt : std::optional<std::string>(hidden ? "on" : "off"));
+    change_setting("light_gun_mode", {});  // its older name
+    if (hidden) bar_.hide();
+    say(hidden ? "Cursor hidden: the mouse controls the game" : "Cursor shown: normal pointer");
 }
 
 void GameRun::set_paused(bool paused) {
@@ -90,6 +136,13 @@ void GameRun::load_quick_state() {
         std::fprintf(stderr, "no state '%s' to load yet\n", path.c_str());
     else if (states_.load(path))
         std::printf("loaded state '%s'\n", path.c_str());
+}
+
+BarStatus GameRun::bar_status() const {
+    std::error_code ignored;
+    return {.title = game_.game.title,
+            .paused = paused_,
+            .has_state = bar_.shows() && std::filesystem::exists(quick_state_path(), ignored)};
 }
 
 }  // namespace ivra

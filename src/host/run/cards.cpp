@@ -1,6 +1,7 @@
 #include "host/run/cards.h"
 
 #include <filesystem>
+#include <utility>
 
 #include "base/environment.h"
 
@@ -45,6 +46,27 @@ std::string move_card(CardReader* reader, const KeepInHand& keep_in_hand) {
         case CardReader::Position::AtSlot: return take(*reader, keep_in_hand);
         default: return "The card is inside the reader";
     }
+}
+
+CardNotices::Place CardNotices::place_of(const CardReader& reader) {
+    using Position = CardReader::Position;
+    if (reader.position() == Position::NoCard) return Place::Outside;
+    return reader.position() == Position::AtSlot ? Place::AtSlot : Place::Inside;
+}
+
+void CardNotices::take_for_told(const CardReader* reader) {
+    if (reader) told_ = place_of(*reader);
+}
+
+std::string CardNotices::next(const CardReader* reader, const Hotkeys& hotkeys) {
+    if (!reader) return {};
+    const Place place = place_of(*reader);
+    const auto before = std::exchange(told_, place);
+    if (!before || before == place || place == Place::Outside) return {};
+    if (place == Place::Inside) return "Card pulled in: " + card_name(reader->card_file());
+    const HotkeyKey& key = hotkeys[Hotkey::Card].keys[0];
+    return (before == Place::Inside ? "Card ejected: remove it with " : "New card dispensed: take it with ") +
+           (key.key == 0 ? "FILE > Remove card" : hotkey_key_text(key));
 }
 
 }  // namespace ivra

@@ -3,11 +3,22 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 #include "host/run/shown_picture.h"
 
 namespace ivra {
+
+GameRun::GameRun(RunningGame game)
+    : game_(std::move(game)),
+      states_(game_.board, game_.display),
+      menu_({game_.games, game_.choices, game_.display, game_.keyboard, game_.controls, requests_,
+             &game_.game, &game_.board, game_.sound.get()}),
+      bar_(menu_) {
+    if (game_.choices.outputs().network) outputs_ = start_outputs_server(game_.game);
+    choices_taken_ = game_.choices.version();
+}
 
 RunEnd GameRun::run() {
     const auto frame_limit = static_cast<uint32_t>(game_.options.stop_frame);
@@ -17,8 +28,11 @@ RunEnd GameRun::run() {
         if (end_) return *end_;
         if (game_.board.wants_restart()) return RunEnd::Restart;
         if (frame_limit != 0 && game_.board.frame_count() >= frame_limit) return RunEnd::FrameLimit;
-        if (paused_)
-            wait_while_paused();
+        take_choices();
+        if (menu_.is_open())
+            rest_in_menu();
+        else if (paused_)
+            rest_in_pause();
         else
             run_frame();
     }
@@ -30,11 +44,15 @@ void GameRun::run_frame() {
     game_.controls.set_picture(shown_picture(game_.display));
     board.run_frame({.cabinet = game_.controls.inputs(), .picture = game_.display.picture_inputs()});
     game_.controls.feed_back(board, game_.shaking_sound.of(board));
-    if (game_.outputs) game_.outputs->publish(board.outputs());
+    if (outputs_) outputs_->publish(board.outputs());
     play_sound();
+    if (const std::string notice = card_notices_.next(board.card_reader(), menu_.hotkeys()); !notice.empty())
+        say(notice);
+    game_.display.set_overlay(bar_.draw(bar_status()));
     game_.display.show(board.scene(), board.frame_count(), pacing_.is_late(now(), board.frame_period()));
     save_listed_state();
     game_.keep_memories(false);
+    menu_test_.after_frame(board.frame_count(), bar_);
     if (!game_.options.unthrottled)
         SDL_DelayNS(static_cast<uint64_t>(pacing_.wait_for_next(now(), board.frame_period())));
 }
@@ -51,11 +69,37 @@ void GameRun::save_listed_state() {
     states_.save(game_.board.game_name() + format_text("-%06d.ivrastate", frame));
 }
 
-void GameRun::wait_while_paused() {
+// What the player changed in the menu, or with a hotkey. What waits for the next start stays as it is.
+void GameRun::take_choices() {
+    const Choices& choices = game_.choices;
+    if (std::exchange(choices_taken_, choices.version()) == choices.version()) return;
+    game_.display.set_options(choices.run());
+    game_.controls.reload();
+    if (game_.sound) game_.sound->set_volume(choices.run().volume);
+    if (choices.outputs().network != (outputs_ != nullptr))
+        outputs_ = choices.outputs().network ? start_outputs_server(game_.game) : nullptr;
+}
+
+// --- While it stands still
+
+void GameRun::rest_in_menu() {
     game_.controls.rest();
-    if (game_.outputs) game_.outputs->serve();
-    constexpr int32_t patience = 100;  // ms, so that the system can end the program
-    SDL_WaitEventTimeout(nullptr, patience);
+    if (outputs_) outputs_->serve();
+    menu_.rest();
+    menu_test_.in_menu(menu_);
+}
+
+void GameRun::rest_in_pause() {
+    game_.controls.rest();
+    if (outputs_) outputs_->serve();
+    const bool had_overlay = bar_.shows();
+    if (const auto overlay = bar_.draw(bar_status()); overlay || had_overlay || window_changed_) {
+        game_.display.set_overlay(overlay);
+        game_.display.show_again();
+        window_changed_ = false;
+    }
+    // SDL's own wait looks for events far more often while a pad is open.
+    SDL_Delay(16);
 }
 
 }  // namespace ivra

@@ -17,14 +17,22 @@
 #include <string_view>
 
 #include "host/input/controls.h"
+#include "host/input/keyboard.h"
 #include "host/input/outputs_server.h"
+#include "host/run/cards.h"
+#include "host/run/menu_test.h"
 #include "host/run/pacing.h"
 #include "host/run/shaking_sound.h"
 #include "host/run/states.h"
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
 #include "host/sound/wav_file.h"
+#include "host/ui/menu.h"
+#include "host/ui/menu_bar.h"
+#include "library/game.h"
+#include "library/game_list.h"
 #include "machine/board.h"
+#include "options/choices.h"
 #include "options/hotkeys.h"
 #include "options/run_options.h"
 
@@ -40,25 +48,25 @@ enum class RunEnd : uint8_t {
 
 // All that a run needs; it outlives the run.
 struct RunningGame {
+    const Game& game;
+    const GameList& games;
+    Choices& choices;
+    Keyboard& keyboard;
     Board& board;
     Display& display;
     Controls& controls;
     ShakingSound shaking_sound;
-    const RunOptions& options;
-    std::string states_folder;                    // empty: the current one
-    std::unique_ptr<AudioOutput> sound = {};      // or none
-    std::unique_ptr<WavFile> sound_file = {};     // of the main sound, or none
-    std::unique_ptr<OutputsServer> outputs = {};  // or none
+    const RunOptions& options;                 // that it was started with
+    std::string states_folder;                 // empty: the current one
+    std::unique_ptr<AudioOutput> sound = {};   // or none
+    std::unique_ptr<WavFile> sound_file = {};  // of the main sound, or none
     // Called after each frame: the board's memories may have changed. `at_once`: they are to be safe now.
     std::function<void(bool at_once)> keep_memories = [](bool) {};
-    // The player chose something for this game, for the next start too. Without a value: what is usual.
-    std::function<void(std::string_view key, const std::optional<std::string>& value)> change_setting =
-        [](auto...) {};
 };
 
 class GameRun {
 public:
-    explicit GameRun(RunningGame game) : game_(std::move(game)), states_(game_.board, game_.display) {}
+    explicit GameRun(RunningGame game);
 
     RunEnd run();
 
@@ -67,22 +75,41 @@ private:
     void run_frame();
     void play_sound();
     void save_listed_state();
-    void wait_while_paused();
+    void take_choices();
+
+    // --- While it stands still
+    void rest_in_menu();
+    void rest_in_pause();
 
     // --- actions.cpp
     void take_events();
     void take_event(const SDL_Event& event);
     void carry_out(Hotkey hotkey);
-    void use_card_key();
+    void carry_out(const Request& request);
+    void open_menu(std::optional<MenuTab> tab = {});
+    void move_card_by_hand();
+    void hold_card(const std::string& name);
+    void change_setting(std::string key, std::optional<std::string> value);  // of this game
+    void say(const std::string& message);  // over the picture, and in the log
     void show_or_hide_cursor();
     void set_paused(bool paused);
     void set_audible(bool audible);
     void save_quick_state();
     void load_quick_state();
     std::string quick_state_path() const;
+    BarStatus bar_status() const;
 
     RunningGame game_;
     States states_;
+    CardNotices card_notices_;
+    std::unique_ptr<OutputsServer> outputs_;  // or none
+    uint32_t choices_taken_ = 0;              // their version
+
+    Requests requests_;  // of the menu and its bar
+    Menu menu_;
+    MenuBar bar_;
+    MenuTest menu_test_;
+
     Pacing pacing_;
     bool paused_ = false;
     bool window_changed_ = false;  // it may show less than the whole picture now

@@ -44,8 +44,10 @@ public:
     void take_event(const SDL_Event& event);
     void rest();
     void close();
+    bool has_settled() const { return frames_left_ == 0; }  // what the last event changed is seen
 
     // For whatever else is drawn with it: the bar, messages, the library.
+    MenuWorld& world() { return world_; }
     MenuKit& kit();
     const Hotkeys& hotkeys();  // the player's present ones
 

@@ -1,7 +1,7 @@
 // The bar over a game's picture, or over the library, and the messages that fade below. The bar belongs to
 // the mouse: it shows while the mouse moves, unless that plays the game.
 //
-//     MenuBar bar(menu, world);
+//     MenuBar bar(menu);
 //     while (...) {
 //         if (!bar.take_event(event)) ... the game's ...
 //         display.set_overlay(bar.draw(status));  // before each frame
@@ -24,7 +24,7 @@ namespace ivra {
 
 class MenuBar {
 public:
-    MenuBar(Menu& menu, const MenuWorld& world) : menu_(menu), world_(world) {}
+    explicit MenuBar(Menu& menu) : menu_(menu), world_(menu.world()) {}
 
     // True: it was meant for the bar alone.
     bool take_event(const SDL_Event& event);
@@ -47,7 +47,7 @@ private:
     void draw_message(const WidgetContext& widgets);
 
     Menu& menu_;
-    MenuWorld world_;
+    MenuWorld& world_;
     std::optional<MenuPointer> pointer_;  // while the bar shows
     uint64_t shown_until_ = 0;            // ms
     std::optional<int32_t> open_menu_;    // with the next frame

@@ -54,7 +54,9 @@ bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, 
 
     auto chosen = static_cast<int32_t>(tab);
     const bool is_tall = display.x < 1.5f * display.y;
-    const bool is_other = widgets.tabs(tab_looks, chosen, is_tall, {texts.page_before, texts.page_after});
+    std::vector<std::string_view> keycaps;
+    if (!texts.page_before.empty()) keycaps = {texts.page_before, texts.page_after};
+    const bool is_other = widgets.tabs(tab_looks, chosen, is_tall, keycaps);
     const ImVec2 below_tabs = ImGui::GetCursorScreenPos();
     const float line_top = below_tabs.y + widgets.scaled(2);
     draw_faded_bar(window_list(),

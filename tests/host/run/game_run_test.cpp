@@ -29,7 +29,11 @@ protected:
     }
     RunEnd run() {
         Controls controls(keyboard_, gamepads_, game_, settings_);
-        GameRun run({.board = board_,
+        GameRun run({.game = game_,
+                     .games = games_,
+                     .choices = choices_,
+                     .keyboard = keyboard_,
+                     .board = board_,
                      .display = *display_,
                      .controls = controls,
                      .shaking_sound = ShakingSound(game_, board_.sound_rate()),
@@ -51,7 +55,9 @@ protected:
     TestPicture::Calls picture_;
     std::unique_ptr<Display> display_;
     const Game game_;
-    const Settings settings_;
+    const GameList games_;
+    Settings settings_;
+    Choices choices_{settings_, "", {}};
     Keyboard keyboard_;
     GamepadSystem gamepads_;
     TestBoard board_;

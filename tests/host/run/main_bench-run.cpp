@@ -21,11 +21,17 @@ int main() {
     display->attach({"Nothing", std::make_unique<TestPicture>(calls), 0});
     TestBoard board;
     const Game game;
-    const Settings settings;
+    const GameList games;
+    Settings settings;
+    Choices choices(settings, "", options);
     Keyboard keyboard;
     GamepadSystem gamepads;
     Controls controls(keyboard, gamepads, game, settings);
-    GameRun run({.board = board,
+    GameRun run({.game = game,
+                 .games = games,
+                 .choices = choices,
+                 .keyboard = keyboard,
+                 .board = board,
                  .display = *display,
                  .controls = controls,
                  .shaking_sound = ShakingSound(game, board.sound_rate()),

@@ -1,0 +1,50 @@
+#include "host/run/menu_test.h"
+
+#include <SDL3/SDL_events.h>
+
+#include "base/environment.h"
+#include "options/setting_values.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr int32_t most_frames = 1'000'000;
+
+std::optional<int32_t> number(const char* variable, int32_t most) {
+    return parse_whole_number(env_text(variable), 0, most);
+}
+
+void press_escape() {
+    for (const bool down : {true, false}) {
+        SDL_Event event{};
+        event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+        event.key.scancode = SDL_SCANCODE_ESCAPE;
+        event.key.key = SDLK_ESCAPE;
+        event.key.down = down;
+        SDL_PushEvent(&event);
+    }
+}
+
+}  // namespace
+
+MenuTest::MenuTest() {
+    every_ = static_cast<uint32_t>(number("IVRA_MENU_TEST", most_frames).value_or(0));
+    if (every_ == 0) return;
+    if (const auto page = number("IVRA_MENU_PAGE", menu_tabs - 1)) page_ = static_cast<MenuTab>(*page);
+    bar_menu_ = number("IVRA_BAR_MENU", most_frames);
+}
+
+void MenuTest::after_frame(uint32_t frame, MenuBar& bar) const {
+    if (every_ == 0 || frame % every_ != 0) return;
+    if (bar_menu_)
+        bar.show(bar_menu_);
+    else
+        press_escape();
+}
+
+void MenuTest::in_menu(const Menu& menu) const {
+    if (every_ != 0 && menu.has_settled()) press_escape();
+}
+
+}  // namespace ivra
