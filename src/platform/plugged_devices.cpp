@@ -7,21 +7,16 @@
 #include <sstream>
 #include <string_view>
 
+#include "platform/c_pointer.h"
+
 namespace ivra {
 
 namespace {
 
-template <auto release>
-struct Release {
-    template <class T>
-    void operator()(T* object) const {
-        release(object);
-    }
-};
-using Udev = std::unique_ptr<udev, Release<udev_unref>>;
-using Monitor = std::unique_ptr<udev_monitor, Release<udev_monitor_unref>>;
-using Search = std::unique_ptr<udev_enumerate, Release<udev_enumerate_unref>>;
-using Device = std::unique_ptr<udev_device, Release<udev_device_unref>>;
+using Udev = CPointer<udev, udev_unref>;
+using Monitor = CPointer<udev_monitor, udev_monitor_unref>;
+using Search = CPointer<udev_enumerate, udev_enumerate_unref>;
+using Device = CPointer<udev_device, udev_device_unref>;
 
 std::string text(const char* told) {
     return told ? told : "";

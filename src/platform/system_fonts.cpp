@@ -6,23 +6,16 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <memory>
 
+#include "platform/c_pointer.h"
 #include "platform/descriptor.h"
 
 namespace ivra {
 
 namespace {
 
-template <auto destroy>
-struct Destroy {
-    template <class T>
-    void operator()(T* object) const {
-        destroy(object);
-    }
-};
-using Config = std::unique_ptr<FcConfig, Destroy<FcConfigDestroy>>;
-using Pattern = std::unique_ptr<FcPattern, Destroy<FcPatternDestroy>>;
+using Config = CPointer<FcConfig, FcConfigDestroy>;
+using Pattern = CPointer<FcPattern, FcPatternDestroy>;
 
 const FcChar8* fc_text(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);

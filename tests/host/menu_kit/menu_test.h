@@ -9,17 +9,16 @@
 #include <functional>
 #include <optional>
 
-#include "host/gl/x_display.h"
 #include "host/menu_kit/menu_kit.h"
+#include "host/screen/window_test.h"
 
 namespace ivra {
 
-class MenuTest : public testing::Test {
+class MenuTest : public WindowTest {
 protected:
     void SetUp() override {
-        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
-        static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
-        ASSERT_TRUE(has_video) << SDL_GetError();
+        WindowTest::SetUp();
+        if (IsSkipped()) return;
         window_ = SDL_CreateWindow("Ivra's tests", 640, 480, 0);
         ASSERT_TRUE(window_) << SDL_GetError();
         testing::internal::CaptureStderr();
