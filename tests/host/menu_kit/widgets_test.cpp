@@ -80,6 +80,52 @@ TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
     }
 }
 
+TEST_F(WidgetsTest, MouseClicksDragsAndTurnsItsWheel) {
+    int32_t index = 0, volume = 50;
+    float scroll = 0;
+    const ImVec2 choice = {100, 50}, track = {100, 100};
+    const auto draw = [&](WidgetContext& widgets) {
+        widgets.segmented(choice, {"One", "Two", "Three"}, index);
+        widgets.track_slider(track, volume, {0, 100}, "50 %", false);
+        ImGui::SetCursorScreenPos({0, 0});
+        ImGui::Dummy({10, 2000});
+        scroll = ImGui::GetScrollY();
+    };
+    const auto move_to = [&](float x, float y) {
+        SDL_WarpMouseInWindow(window_, x, y);
+        for (SDL_Event event; SDL_PollEvent(&event);) kit_->take_event(event);
+        settle(draw);
+    };
+    const auto button = [&](bool down) {
+        SDL_Event event{};
+        event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
+        event.button.windowID = SDL_GetWindowID(window_);
+        event.button.button = SDL_BUTTON_LEFT;
+        event.button.down = down;
+        kit_->take_event(event);
+        settle(draw);
+    };
+    move_to(choice.x + 50, choice.y + 8);
+    button(true);
+    button(false);
+    EXPECT_EQ(index, 1);
+
+    move_to(track.x + 32, track.y + 8);
+    button(true);
+    move_to(track.x + 48, track.y + 30);
+    EXPECT_EQ(volume, 75);
+    button(false);
+    move_to(track.x + 16, track.y + 8);
+    SDL_Event wheel{};
+    wheel.type = SDL_EVENT_MOUSE_WHEEL;
+    wheel.wheel.windowID = SDL_GetWindowID(window_);
+    wheel.wheel.y = -1;
+    kit_->take_event(wheel);
+    settle(draw);
+    EXPECT_EQ(volume, 74);
+    EXPECT_EQ(scroll, 0);
+}
+
 TEST_F(WidgetsTest, HelpOfTheFocusedRowIsKnown) {
     const auto draw = [&](WidgetContext& widgets) {
         bool value = false;
