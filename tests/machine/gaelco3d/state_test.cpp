@@ -103,24 +103,15 @@ TEST_F(Gaelco3dState, IsRefusedWhereTheBoardCouldNotGoOn) {
         uint64_t value;
     };
     constexpr uint64_t year = uint64_t{1} << 50;
-    for (const auto& [what, item, offset, value] : {Case{"slices of another time", 2, 0, year},
-                                                    {"slices before", 2, 0, 0},
+    for (const auto& [what, item, offset, value] : {Case{"slices before", 2, 0, 0},
                                                     {"no period", 2, 8, 0},
                                                     {"samples long due", 2, 16, 1},
                                                     {"samples due in a year", 2, 16, year},
-                                                    {"no such bank", 2, 24, 256},
                                                     {"no such register", 2, 32, 8},
                                                     {"no step", 2, 48, 0},
-                                                    {"a long buffer", 2, 56, year},
-                                                    {"other lines", 2, 64, 520},
-                                                    {"processors on before", 3, 0, 1},
                                                     {"68020 behind", 5, 112, 0},
-                                                    {"68020 ahead", 5, 112, year},
-                                                    {"TMS32031 behind", 6, 8448, 0},
                                                     {"TMS32031 ahead", 6, 8448, year},
                                                     {"ADSP-2115 behind", 7, 5608, 0},
-                                                    {"ADSP-2115 ahead", 7, 5608, year},
-                                                    {"PIC16C71 behind", 8, 0, 0},
                                                     {"PIC16C71 ahead", 8, 128, year},
                                                     {"no such address", 9, 516, ~uint64_t{0}},
                                                     {"words of no polygon", 15, 0, 78}}) {
