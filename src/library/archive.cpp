@@ -46,7 +46,7 @@ std::optional<size_t> Archive::find_entry(std::string_view name, uint64_t size,
     const auto found = std::find_if(entries_.begin(), entries_.end(), [&](const ArchiveEntry& entry) {
         if (entry.size != size) return false;
         if (crc && entry.crc) return *crc == *entry.crc;
-        return folded == name_fold(std::string_view(entry.name).substr(entry.name.find_last_of("/\\") + 1));
+        return folded == name_fold(entry.base_name());
     });
     if (found == entries_.end()) return {};
     return found - entries_.begin();

@@ -19,6 +19,8 @@ struct ArchiveEntry {
     uint64_t size = 0;
     std::optional<uint32_t> crc;  // a 7z need not store one
     uint32_t block = 0;           // entries of one block unpack together
+
+    std::string_view base_name() const { return std::string_view(name).substr(name.find_last_of("/\\") + 1); }
 };
 
 class Archive {

@@ -21,6 +21,14 @@ std::optional<ChipEntry> chip_entry(const json_t* chip, std::string_view cloneof
     return entry;
 }
 
+std::string chip_fault(const json_t* chip) {
+    if (!json_is_string(json_object_get(chip, "name")))
+        return json_fault(chip, "name", "the name of its file");
+    if (json_integer_value(json_object_get(chip, "size")) <= 0)
+        return json_fault(chip, "size", "a number of bytes, without quotes");
+    return json_fault(chip, "crc", "8 hexadecimal digits, as in \"0012abcd\"");
+}
+
 ChipLoader::~ChipLoader() {
     for (const auto& [json, chip] : chips_)
         if (chip.reading.valid()) chip.reading.wait();

@@ -17,6 +17,7 @@ namespace ivra {
 
 // What the games list says of a chip; nothing when it says it wrongly.
 std::optional<ChipEntry> chip_entry(const json_t* chip, std::string_view cloneof);
+std::string chip_fault(const json_t* chip);  // what it says wrongly
 
 class ChipLoader {
 public:

@@ -148,6 +148,25 @@ bool read_default_cabinet(const json_t* entry, Game& game) {
            refuse(place_of(game.name), "\"cabinet\": no cabinet '%s'", game.default_cabinet.c_str());
 }
 
+std::optional<Game> read_game(const json_t* entry, std::string_view name) {
+    if (json_array_size(json_object_get(entry, "sections")) == 0) {
+        refuse(place_of(name), "\"sections\" is not a list of ROM sections");
+        return {};
+    }
+    Game game;
+    game.name = name;
+    read_names(entry, game);
+    const std::string place = place_of(game.name);
+    if (read_title(entry, game) &&
+        read_list(place, entry, "controls", "control", game.controls, control_entry) &&
+        read_list(place, entry, "outputs", "output", game.outputs, output_entry) && check_ids(game) &&
+        read_grounded(entry, game) && cabinets_entry(entry, game) && check_inputs(game) &&
+        read_flags(entry, game) && read_option_board(entry, game) && sound_parts_entry(entry, game) &&
+        boards_entry(entry, game) && rom_board_entry(entry, game) && read_default_cabinet(entry, game))
+        return game;
+    return {};
+}
+
 }  // namespace
 
 std::string place_of(std::string_view game) {
@@ -165,21 +184,19 @@ bool refuse(const std::string& place, const char* format, ...) {
     return false;
 }
 
+bool refuse_part(const std::string& place, const std::string& part, const std::string& fault) {
+    refuse(place, "%s is not valid", part.c_str());
+    std::fprintf(stderr, "%s: %s: %s\n", place.c_str(), part.c_str(), fault.c_str());
+    return false;
+}
+
+bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right) {
+    fault = json_fault(entry, key, right);
+    return false;
+}
+
 std::optional<Game> game_description(const GameList& list, std::string_view name) {
-    const json_t* entry = list.find(name);
-    if (json_array_size(json_object_get(entry, "sections")) == 0) return {};
-    Game game;
-    game.name = name;
-    read_names(entry, game);
-    const std::string place = place_of(game.name);
-    if (read_title(entry, game) &&
-        read_list(place, entry, "controls", "control", game.controls, control_entry) &&
-        read_list(place, entry, "outputs", "output", game.outputs, output_entry) && check_ids(game) &&
-        read_grounded(entry, game) && cabinets_entry(entry, game) && check_inputs(game) &&
-        read_flags(entry, game) && read_option_board(entry, game) && sound_parts_entry(entry, game) &&
-        boards_entry(entry, game) && rom_board_entry(entry, game) && read_default_cabinet(entry, game))
-        return game;
-    return {};
+    return list.description(name, read_game);
 }
 
 bool cabinet_choose(Game& game, std::string_view id) {

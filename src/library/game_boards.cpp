@@ -12,32 +12,42 @@ constexpr std::array seat_store_names = {"", "mie", "backup", "flash", "nand", "
 constexpr const char* card_reader_name = "CRP-1231BR-10";
 
 // In a game with a woofer board a channel drives the part, in others one of the sound boards.
-bool read_source(const json_t* entry, const Game& game, SoundPart& part) {
+bool read_source(const json_t* entry, const Game& game, SoundPart& part, std::string& fault) {
     const json_t* board = json_object_get(entry, "board");
     const json_t* channel = json_object_get(entry, "channel");
     if (game.woofer) {
         const auto number = json_int(channel, 3);
         if (number) part.channel = static_cast<uint8_t>(*number);
-        return number && !board;
+        if (!number) return wrong(fault, entry, "channel", "0 to 3, as the game has a woofer board");
+        if (board) fault = "a game with a woofer board has a \"channel\" and no \"board\"";
+        return !board;
     }
     part.option = json_text(board) == "option";
     const bool has_option_board = game.option_speakers || game.option_vibration;
-    return !channel && (part.option ? has_option_board : json_text(board) == "main");
+    if (channel) fault = "\"channel\" is for games with a woofer board";
+    if (channel) return false;
+    return (part.option ? has_option_board : json_text(board) == "main") ||
+           wrong(fault, entry, "board", "main, or option in a game with an optional sound board");
 }
 
-std::optional<SoundPart> sound_part_entry(const json_t* entry, const Game& game) {
+std::optional<SoundPart> sound_part_entry(const json_t* entry, const Game& game, std::string& fault) {
     SoundPart part;
     const json_t* place = json_object_get(entry, "at");
     const auto kind = json_choice<SoundPartKind>(json_object_get(entry, "part"), sound_part_names);
     const auto at = json_choice<SoundPlace>(place, sound_place_names);
-    if (!kind || (*kind == SoundPartKind::Unwired ? place != nullptr : !at)) return {};
+    if (!kind) return wrong(fault, entry, "part", name_choices(sound_part_names)), std::nullopt;
+    if (*kind == SoundPartKind::Unwired ? place != nullptr : !at) {
+        wrong(fault, entry, "at", name_choices(sound_place_names) + "; an unwired part has none");
+        return {};
+    }
     part.part = *kind;
     part.at = at.value_or(SoundPlace::None);
-    if (!read_source(entry, game, part)) return {};
+    if (!read_source(entry, game, part, fault)) return {};
 
     const json_t* cabinet = json_object_get(entry, "cabinet");
     part.cabinet = json_text(cabinet);
-    if (cabinet && part.cabinet != "standard" && !find_cabinet(game, part.cabinet)) return {};
+    if (cabinet && part.cabinet != "standard" && !find_cabinet(game, part.cabinet))
+        return wrong(fault, entry, "cabinet", "standard or the id of a cabinet"), std::nullopt;
     return part;
 }
 
@@ -85,8 +95,9 @@ bool read_link(const json_t* link, Game& game) {
 
 bool sound_parts_entry(const json_t* entry, Game& game) {
     return read_flag(game, entry, "seated", game.seated) &&
-           read_list(place_of(game.name), entry, "sound_parts", "sound part", game.sound_parts,
-                     [&](const json_t* part) { return sound_part_entry(part, game); });
+           read_list(
+               place_of(game.name), entry, "sound_parts", "sound part", game.sound_parts,
+               [&](const json_t* part, std::string& fault) { return sound_part_entry(part, game, fault); });
 }
 
 bool boards_entry(const json_t* entry, Game& game) {
@@ -112,7 +123,8 @@ bool rom_board_entry(const json_t* entry, Game& game) {
     if (const json_t* rom_board = json_object_get(entry, "rom_board")) {
         const auto megabytes = json_int(json_object_get(rom_board, "eprom_mb"), 4);
         if (!megabytes || (*megabytes != 2 && *megabytes != 4))
-            return refuse(place_of(game.name), "\"rom_board\" is not valid");
+            return refuse_part(place_of(game.name), "\"rom_board\"",
+                               json_fault(rom_board, "eprom_mb", "2 or 4"));
         game.eprom_mb = *megabytes;
         game.has_rom_board = true;
     }

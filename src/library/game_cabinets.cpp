@@ -5,15 +5,18 @@
 namespace ivra {
 namespace {
 
-bool read_head(const json_t* entry, const Game& game, GameCabinet& cabinet) {
+bool read_head(const json_t* entry, const Game& game, GameCabinet& cabinet, std::string& fault) {
     const json_t* controls = json_object_get(entry, "controls");
     const json_t* grounded = json_object_get(entry, "grounded");
-    if (!name_and_id(entry, cabinet.name, cabinet.id) || cabinet.id == "standard" ||
-        find_cabinet(game, cabinet.id) || (controls && !json_is_object(controls)))
-        return false;
+    if (!name_and_id(entry, cabinet.name, cabinet.id, fault)) return false;
+    if (cabinet.id == "standard" || find_cabinet(game, cabinet.id))
+        return wrong(fault, entry, "id", "a name that no other cabinet has; standard is the game itself");
+    if (controls && !json_is_object(controls))
+        return wrong(fault, entry, "controls",
+                     "changes by the controls' ids, as in {\"wheel\": {\"low\": \"right\"}}");
     if (!grounded) return true;
     auto switches = jvs_switches(grounded);
-    if (!switches) return false;
+    if (!switches) return wrong(fault, entry, "grounded", "a list of switches, as in [\"1P PUSH3\"]");
     cabinet.grounded = std::move(*switches);
     return true;
 }
@@ -31,9 +34,11 @@ bool read_controls(const std::string& place, const json_t* game_entry, json_t* c
         ++changed;
         const JsonOwner control(json_copy(json_array_get(json_object_get(game_entry, "controls"), i)));
         const bool is_object = json_object_update(control.get(), change) == 0;
-        auto read = control_entry(control.get());
-        if (!is_object || !read || read->id != standard[i].id)
-            return refuse(place, "control %zu is not valid", i + 1);
+        std::string fault;
+        auto read = control_entry(control.get(), fault);
+        if (read && read->id != standard[i].id) fault = "a cabinet cannot change its \"id\"";
+        if (!is_object) fault = "what changes is not an object, as {\"low\": \"right\"} is";
+        if (!fault.empty() || !read) return refuse_part(place, "control " + std::to_string(i + 1), fault);
         cabinet.controls.push_back(std::move(*read));
     }
     return changed == json_object_size(changes) || refuse(place, "a control it changes is not in the list");
@@ -87,8 +92,10 @@ bool cabinets_entry(const json_t* entry, Game& game) {
     if (list && !json_is_array(list)) return refuse(place_of(game.name), "\"cabinets\" is not a list");
     for (const json_t* value : JsonElements(list)) {
         GameCabinet cabinet;
-        if (!read_head(value, game, cabinet))
-            return refuse(place_of(game.name), "cabinet %zu is not valid", game.cabinets.size() + 1);
+        std::string fault;
+        if (!read_head(value, game, cabinet, fault))
+            return refuse_part(place_of(game.name), "cabinet " + std::to_string(game.cabinets.size() + 1),
+                               fault);
         const std::string place = place_of(game.name) + ": cabinet '" + cabinet.id + "'";
         if (!read_controls(place, entry, json_object_get(value, "controls"), game.controls, cabinet) ||
             !read_grounded_analog(place, json_object_get(value, "grounded_analog"), cabinet) ||

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/text.h"
 #include "library/game_entry.h"
 
 namespace ivra {
@@ -55,9 +56,9 @@ bool is_id(std::string_view text) {
     return !text.empty() && std::ranges::all_of(text, fits);
 }
 
-bool read_player(const json_t* entry, uint8_t& player) {
+bool read_player(const json_t* entry, uint8_t& player, std::string& fault) {
     const auto number = json_int_member(entry, "player", 1, 2);
-    if (!number || *number == 0) return false;
+    if (!number || *number == 0) return wrong(fault, entry, "player", "1 or 2");
     player = static_cast<uint8_t>(*number - 1);
     return true;
 }
@@ -72,20 +73,26 @@ std::optional<ControlKind> control_kind(const json_t* entry) {
     return kind;
 }
 
-bool read_port(const json_t* entry, GameControl& control) {
+bool read_port(const json_t* entry, GameControl& control, std::string& fault) {
     const json_t* port = json_object_get(entry, "port");
     control.port = port_bit_from_text(port);
-    return control.port || !port;
+    return control.port || !port ||
+           wrong(fault, entry, "port", "a byte 0 to 3 and a bit 0 to 7, as in \"3.7\"");
 }
 
-bool read_switch(const json_t* entry, GameControl& control) {
+bool read_switch(const json_t* entry, GameControl& control, std::string& fault) {
     const auto jvs_switch = jvs_switch_from_name(json_object_get(entry, "switch"));
-    if (!jvs_switch) return false;
+    if (!jvs_switch) return wrong(fault, entry, "switch", right_switch);
     control.jvs_switch = *jvs_switch;
     const json_t* wheel = json_object_get(entry, "wheel");
     control.wheel = json_text(wheel);
-    return (!wheel || json_is_string(wheel)) && json_texts_member(entry, "keys", control.keys) &&
-           json_texts_member(entry, "pad", control.pad) && read_port(entry, control);
+    if (wheel && !json_is_string(wheel))
+        return wrong(fault, entry, "wheel", "gas, brake, paddle_left, paddle_right, start or select");
+    if (!json_texts_member(entry, "keys", control.keys))
+        return wrong(fault, entry, "keys", "a list of keys, as in [\"Space\"]");
+    if (!json_texts_member(entry, "pad", control.pad))
+        return wrong(fault, entry, "pad", "a list of buttons, as in [\"a\"]");
+    return read_port(entry, control, fault);
 }
 
 std::optional<Span> read_span(const json_t* list) {
@@ -95,45 +102,61 @@ std::optional<Span> read_span(const json_t* list) {
     return Span{static_cast<uint8_t>(*low), static_cast<uint8_t>(*high)};
 }
 
-bool read_analog(const json_t* entry, GameControl& control) {
+bool read_flags(const json_t* entry, GameControl& control, std::string& fault) {
+    if (!json_bool_member(entry, "invertible", control.invertible))
+        return wrong(fault, entry, "invertible", "true or false");
+    if (!json_bool_member(entry, "mouse", control.mouse))
+        return wrong(fault, entry, "mouse", "true or false");
+    return !control.is_pedal() || !control.invertible ||
+           wrong(fault, entry, "invertible", "false where \"low\" is released or pressed");
+}
+
+bool read_analog(const json_t* entry, GameControl& control, std::string& fault) {
     const auto channel = json_int_member(entry, "analog", 0, 7);
     const auto low = json_choice<ControlLow>(json_object_get(entry, "low"), control_low_names);
-    if (!channel || !low || json_object_get(entry, "port")) return false;
+    if (!channel) return wrong(fault, entry, "analog", "0 to 7");
+    if (!low) return wrong(fault, entry, "low", name_choices(control_low_names));
+    if (json_object_get(entry, "port")) {
+        fault = "\"port\" is for switches and positions";
+        return false;
+    }
     control.channel = static_cast<uint8_t>(*channel);
     control.low = *low;
 
     const json_t* span = json_object_get(entry, "span");
     const json_t* ball = json_object_get(entry, "ball");
-    if (span && ball) return false;
-    control.span = read_span(span);
-    if (span && !control.span) return false;
-    const auto axis = json_choice<BallAxis>(ball, ball_axis_names);
-    if (ball && !axis) return false;
-    control.ball = axis.value_or(BallAxis::None);
-
-    if (!json_bool_member(entry, "invertible", control.invertible) ||
-        !json_bool_member(entry, "mouse", control.mouse))
+    if (span && ball) {
+        fault = "it has both \"span\" and \"ball\"";
         return false;
-    const bool has_direction = control.low < ControlLow::Released;
-    return has_direction || !control.invertible;
+    }
+    control.span = read_span(span);
+    if (span && !control.span) return wrong(fault, entry, "span", "two numbers of 0 to 255, as in [0, 255]");
+    const auto axis = json_choice<BallAxis>(ball, ball_axis_names);
+    if (ball && !axis) return wrong(fault, entry, "ball", name_choices(ball_axis_names));
+    control.ball = axis.value_or(BallAxis::None);
+    return read_flags(entry, control, fault);
 }
 
-bool read_positions(const json_t* entry, GameControl& control) {
+bool read_positions(const json_t* entry, GameControl& control, std::string& fault) {
+    constexpr const char* right =
+        "a list of positions, as in [{\"name\": \"1\", \"switches\": [\"1P PUSH1\"]}]";
     for (const json_t* position : JsonElements(json_object_get(entry, "positions"))) {
         const std::string_view name = json_text(position, "name");
         const auto switches = jvs_switches(json_object_get(position, "switches"));
-        if (name.empty() || !switches) return false;
+        if (name.empty() || !switches) return wrong(fault, entry, "positions", right);
         control.positions.push_back({std::string(name), *switches});
     }
-    return !control.positions.empty() && json_bool_member(entry, "shifter", control.shifter) &&
-           read_port(entry, control);
+    if (control.positions.empty()) return wrong(fault, entry, "positions", right);
+    if (!json_bool_member(entry, "shifter", control.shifter))
+        return wrong(fault, entry, "shifter", "true or false");
+    return read_port(entry, control, fault);
 }
 
-bool read_kind(const json_t* entry, GameControl& control) {
+bool read_kind(const json_t* entry, GameControl& control, std::string& fault) {
     switch (control.kind) {
-        case ControlKind::Switch: return read_switch(entry, control);
-        case ControlKind::Analog: return read_analog(entry, control);
-        case ControlKind::Positions: return read_positions(entry, control);
+        case ControlKind::Switch: return read_switch(entry, control, fault);
+        case ControlKind::Analog: return read_analog(entry, control, fault);
+        case ControlKind::Positions: return read_positions(entry, control, fault);
     }
     return false;
 }
@@ -157,10 +180,11 @@ std::string control_key(const GameControl& control, ControlPart part) {
     }
 }
 
-bool name_and_id(const json_t* entry, std::string& name, std::string& id) {
+bool name_and_id(const json_t* entry, std::string& name, std::string& id, std::string& fault) {
     name = json_text(entry, "name");
     id = json_text(entry, "id");
-    return !name.empty() && is_id(id);
+    if (name.empty()) return wrong(fault, entry, "name", "a text");
+    return is_id(id) || wrong(fault, entry, "id", "a name of small letters, digits and _");
 }
 
 std::optional<JvsSwitch> jvs_switch_from_name(const json_t* name) {
@@ -191,31 +215,43 @@ std::optional<PortBit> port_bit_from_text(const json_t* text) {
     return PortBit{static_cast<uint8_t>(port[0] - '0'), static_cast<uint8_t>(port[2] - '0')};
 }
 
-std::optional<GameControl> control_entry(const json_t* entry) {
+std::optional<GameControl> control_entry(const json_t* entry, std::string& fault) {
     GameControl control;
+    if (!name_and_id(entry, control.name, control.id, fault)) return {};
     const auto kind = control_kind(entry);
-    const auto role = json_choice<ControlRole>(json_object_get(entry, "role"), control_role_names);
-    if (!name_and_id(entry, control.name, control.id) || !kind || !role ||
-        !read_player(entry, control.player))
+    if (!kind) {
+        fault = "it needs one of \"switch\", \"analog\" and \"positions\", and no other of them";
         return {};
+    }
     control.kind = *kind;
-    control.role = *role;
 
     const KindRow& row = kind_rows[static_cast<size_t>(*kind)];
-    if (*role < row.first || *role > row.last) return {};
-    for (const KindKey& own : kind_keys)
-        if (own.kind != *kind && json_object_get(entry, own.key)) return {};
-    if (!read_kind(entry, control)) return {};
+    const auto role = json_choice<ControlRole>(json_object_get(entry, "role"), control_role_names);
+    if (!role || *role < row.first || *role > row.last) {
+        const auto first = static_cast<size_t>(row.first), last = static_cast<size_t>(row.last);
+        wrong(fault, entry, "role",
+              name_choices(std::span(control_role_names).subspan(first, last - first + 1)));
+        return {};
+    }
+    control.role = *role;
+    for (const KindKey& own : kind_keys) {
+        if (own.kind == *kind || !json_object_get(entry, own.key)) continue;
+        fault = format_text("\"%s\" is for controls with \"%s\"", own.key,
+                            kind_rows[static_cast<size_t>(own.kind)].key);
+        return {};
+    }
+    if (!read_player(entry, control.player, fault) || !read_kind(entry, control, fault)) return {};
     return control;
 }
 
-std::optional<GameOutput> output_entry(const json_t* entry) {
+std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault) {
     GameOutput output;
     const auto number = json_int_member(entry, "output", 0, 32);
     const auto role = json_choice<OutputRole>(json_object_get(entry, "role"), output_role_names);
-    if (!name_and_id(entry, output.name, output.id) || !number || *number == 0 || !role ||
-        !read_player(entry, output.player))
+    if (!name_and_id(entry, output.name, output.id, fault) || !read_player(entry, output.player, fault))
         return {};
+    if (!number || *number == 0) return wrong(fault, entry, "output", "1 to 32"), std::nullopt;
+    if (!role) return wrong(fault, entry, "role", name_choices(output_role_names)), std::nullopt;
     output.number = *number;
     output.role = *role;
     return output;

@@ -1,5 +1,5 @@
-// How an entry of the games list becomes a Game. A reader that takes the Game gives false, after one error
-// line, at the first thing that is not right; the others give nothing and leave the line to their caller.
+// How an entry of the games list becomes a Game. A reader that takes the Game gives false, after an error
+// line, at the first thing that is not right; the others give nothing, and tell in `fault` what it is.
 #pragma once
 
 #include <optional>
@@ -16,6 +16,12 @@ namespace ivra {
 [[gnu::format(printf, 2, 3)]] bool refuse(const std::string& place, const char* format, ...);
 std::string place_of(std::string_view game);
 
+// The same of a part of it that is not valid, with a line of its own for why.
+bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
+
+// Notes what is wrong with a member, and what it can be. Gives false.
+bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
+
 // Reads each element of a list that may be missing, with a reader that gives nothing for a wrong one.
 template <class Item, class Reader>
 bool read_list(const std::string& place, const json_t* entry, const char* key, const char* element,
@@ -24,8 +30,9 @@ bool read_list(const std::string& place, const json_t* entry, const char* key, c
     if (list && !json_is_array(list)) return refuse(place, "\"%s\" is not a list", key);
     items.reserve(json_array_size(list));
     for (const json_t* value : JsonElements(list)) {
-        std::optional<Item> item = read(value);
-        if (!item) return refuse(place, "%s %zu is not valid", element, items.size() + 1);
+        std::string fault;
+        std::optional<Item> item = read(value, fault);
+        if (!item) return refuse_part(place, element + (" " + std::to_string(items.size() + 1)), fault);
         items.push_back(std::move(*item));
     }
     return true;
@@ -38,7 +45,7 @@ bool read_flag(const Game& game, const json_t* entry, const char* key, Bool& fla
 }
 
 // Fills both. An id is of small letters, digits and "_".
-bool name_and_id(const json_t* entry, std::string& name, std::string& id);
+bool name_and_id(const json_t* entry, std::string& name, std::string& id, std::string& fault);
 
 // A list of names such as "1P START".
 std::optional<std::vector<JvsSwitch>> jvs_switches(const json_t* list);
@@ -47,8 +54,12 @@ std::optional<JvsSwitch> jvs_switch_from_name(const json_t* name);
 // A text such as "3.7".
 std::optional<PortBit> port_bit_from_text(const json_t* text);
 
-std::optional<GameControl> control_entry(const json_t* entry);
-std::optional<GameOutput> output_entry(const json_t* entry);
+std::optional<GameControl> control_entry(const json_t* entry, std::string& fault);
+std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
+
+// What a switch can be called.
+inline constexpr const char* right_switch =
+    "1P or 2P, a blank, and START, SERVICE, UP, DOWN, LEFT, RIGHT or PUSH1 to PUSH10";
 
 const GameCabinet* find_cabinet(const Game& game, std::string_view id);
 

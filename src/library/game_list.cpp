@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <set>
 
 #include "base/files.h"
 #include "library/game_entry.h"
@@ -50,10 +51,17 @@ std::string printable(std::string_view text) {
 }
 
 bool check_games(const json_t* games) {
+    size_t number = 0;
     for (const json_t* game : JsonElements(games)) {
-        if (!json_is_string(json_object_get(game, "name")) ||
-            !json_is_string(json_object_get(game, "mach"))) {
+        ++number;
+        for (const char* key : {"name", "mach"}) {
+            if (json_is_string(json_object_get(game, key))) continue;
             std::fprintf(stderr, "ERROR: failed to parse rom list\n");
+            const std::string fault = json_fault(
+                game, key,
+                key[0] == 'n' ? "the game's short name" : "the board that runs the game, such as hikaru");
+            std::fprintf(stderr, "game %zu of the list, '%s': %s\n", number,
+                         printable(json_text(game, "name")).c_str(), fault.c_str());
             return false;
         }
     }
@@ -130,11 +138,23 @@ bool GameList::add(const std::string& path) {
     const JsonOwner list = read_list(path);
     if (!list) return false;
     if (!games_) games_.reset(json_array());
+    std::set<std::string_view> here;
     for (json_t* game : JsonElements(json_object_get(list.get(), "roms"))) {
-        const bool is_new = by_name_.try_emplace(json_text(game, "name"), game).second;
+        const std::string_view name = json_text(game, "name");
+        if (!here.insert(name).second)
+            refuse(place_of(name), "it stands twice in the list: the first one counts");
+        const bool is_new = by_name_.try_emplace(name, game).second;
         if (is_new) json_array_append(games_.get(), game);
     }
     return true;
+}
+
+std::optional<Game> GameList::description(std::string_view name, Reader read) const {
+    const json_t* entry = find(name);
+    if (!entry) return {};
+    const auto known = descriptions_.find(name);
+    if (known != descriptions_.end()) return known->second;
+    return descriptions_.emplace(name, read(entry, name)).first->second;
 }
 
 const json_t* GameList::find(std::string_view name) const {

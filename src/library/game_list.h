@@ -1,11 +1,14 @@
 // The games list: which games there are, how their ROM images are put together, and what their cabinets have.
 #pragma once
 
+#include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
+#include "library/game.h"
 #include "library/json.h"
 
 namespace ivra {
@@ -29,12 +32,17 @@ public:
         std::string mach;
         std::string parent;
     };
+    // What an entry says, by whoever reads it first. So what is wrong with it is told once.
+    using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
+    std::optional<Game> description(std::string_view name, Reader read) const;
+
     std::vector<std::string> names() const;  // of every game
     std::vector<Row> rows() const;           // in the order of the files
 
 private:
     JsonOwner games_;  // a list of the entries, the first of each name
     std::unordered_map<std::string_view, const json_t*> by_name_;
+    mutable std::map<std::string, std::optional<Game>, std::less<>> descriptions_;
 };
 
 }  // namespace ivra

@@ -1,6 +1,7 @@
 #include "library/json.h"
 
 #include <charconv>
+#include <cstdlib>
 
 namespace ivra {
 
@@ -25,6 +26,26 @@ std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes) {
     uint32_t number = 0;
     for (const uint8_t byte : *read) number = number << 8 | byte;
     return number;
+}
+
+std::string json_fault(const json_t* object, const char* key, std::string_view right) {
+    constexpr size_t longest = 60;
+    const json_t* value = json_object_get(object, key);
+    const std::unique_ptr<char, decltype(&std::free)> text(
+        value ? json_dumps(value, JSON_ENCODE_ANY | JSON_ENSURE_ASCII) : nullptr, &std::free);
+    std::string is = text ? "is " + std::string(text.get()) : "is missing";
+    if (is.size() > longest) is = is.substr(0, longest) + "...";
+    return "\"" + std::string(key) + "\" " + is + "; it can be " + std::string(right);
+}
+
+std::string name_choices(std::span<const char* const> names) {
+    std::string choices;
+    for (size_t i = 0; i < names.size(); ++i) {
+        if (*names[i] == '\0') continue;
+        choices += choices.empty() ? "" : i + 1 == names.size() ? " or " : ", ";
+        choices += names[i];
+    }
+    return choices;
 }
 
 std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum) {

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -48,6 +49,12 @@ std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 
 // The number that a string of exactly so many bytes (1 to 4) in hexadecimal gives, the highest first.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
+
+// What is not right about a member, and what it can be: "\"size\" is \"4 MB\"; it can be a number of bytes".
+std::string json_fault(const json_t* object, const char* key, std::string_view right);
+
+// Names to choose from, without the empty one: "left, right or up".
+std::string name_choices(std::span<const char* const> names);
 
 // A whole number from 0 to the maximum.
 std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum);

@@ -2,12 +2,14 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <memory>
 #include <utility>
 
 #include "base/folders.h"
+#include "base/text.h"
 
 namespace ivra {
 
@@ -68,36 +70,99 @@ bool game_folder_probe(const std::string& folder, std::string_view set) {
 RomFinder::RomFinder(std::string rom_dir, std::string bios_dir)
     : rom_dir_(std::move(rom_dir)), bios_dir_(std::move(bios_dir)), own_dir_(own_data("roms")) {}
 
-std::optional<GameFile> RomFinder::find_game_file(std::string_view game, const ChipEntry& chip) {
-    std::vector<std::string> folders;
+std::vector<RomFinder::Place> RomFinder::places(std::string_view game, const ChipEntry& chip) const {
+    std::vector<Place> places;
+    const auto add_archives = [&](const std::string& above, std::string_view set) {
+        for (const char* suffix : archive_suffixes)
+            places.push_back({above, join(above, set) + suffix, true});
+    };
     for (const std::string& above : {rom_dir_, own_dir_}) {
         if (above.empty()) continue;
-        folders.push_back(join(above, game));
-        if (auto file = find_in_folder(folders.back(), chip)) return file;
-        if (auto file = find_in_archives(folders.back(), chip)) return file;
+        places.push_back({above, join(above, game), false});
+        add_archives(above, game);
     }
     for (const std::string& set : {chip.set, chip.cloneof == chip.set ? std::string() : chip.cloneof}) {
         for (const std::string& above : {bios_dir_, rom_dir_}) {
             if (set.empty() || above.empty()) continue;
-            folders.push_back(join(above, set));
-            if (auto file = find_in_archives(folders.back(), chip)) return file;
-            if (auto file = find_in_folder(folders.back(), chip)) return file;
+            add_archives(above, set);
+            places.push_back({above, join(above, set), false});
         }
     }
-    for (const std::string& folder : folders)
-        if (auto file = find_by_content(folder, chip)) return file;
+    return places;
+}
+
+std::optional<GameFile> RomFinder::find_game_file(std::string_view game, const ChipEntry& chip) {
+    const std::vector<Place> all = places(game, chip);
+    for (const Place& place : all) {
+        const auto file =
+            place.is_archive ? find_in_archive(place.path, chip) : find_in_folder(place.path, chip);
+        if (file) return file;
+    }
+    for (const Place& place : all) {
+        if (place.is_archive) continue;
+        if (auto file = find_by_content(place.path, chip)) return file;
+    }
     return {};
 }
 
-std::optional<GameFile> RomFinder::find_in_archives(const std::string& stem, const ChipEntry& chip) {
-    for (const char* suffix : archive_suffixes) {
-        const std::string path = stem + suffix;
-        Archive* archive = archives_.get(path);
-        if (!archive) continue;
-        if (const auto entry = archive->find_entry(chip.name, chip.size, chip.crc))
-            return GameFile{path, archive, *entry};
+std::optional<GameFile> RomFinder::find_in_archive(const std::string& path, const ChipEntry& chip) {
+    Archive* archive = archives_.get(path);
+    const auto entry = archive ? archive->find_entry(chip.name, chip.size, chip.crc) : std::nullopt;
+    if (!entry) return {};
+    return GameFile{path, archive, *entry};
+}
+
+std::vector<std::string> RomFinder::lookalikes(const Place& place, const ChipEntry& chip) {
+    std::vector<std::string> lines;
+    const auto compare = [&](const std::string& label, std::string_view name, uint64_t size,
+                             std::optional<uint32_t> crc) {
+        if (name_fold(name) != name_fold(chip.name)) return;
+        if (size != chip.size)
+            lines.push_back(format_text("'%s' has %llu bytes, not %llu", label.c_str(),
+                                        static_cast<unsigned long long>(size),
+                                        static_cast<unsigned long long>(chip.size)));
+        else if (crc && chip.crc)
+            lines.push_back(format_text("'%s' has the CRC %08X, not %08X", label.c_str(), *crc, *chip.crc));
+    };
+    if (const Archive* archive = place.is_archive ? archives_.get(place.path) : nullptr) {
+        for (const ArchiveEntry& entry : archive->entries())
+            compare(place.path + ": " + entry.name, entry.base_name(), entry.size, entry.crc);
     }
-    return {};
+    std::error_code error;
+    for (fs::directory_iterator file(place.path, error), end; !error && file != end; file.increment(error)) {
+        std::error_code no_file;
+        const uint64_t size = file->file_size(no_file);
+        if (!no_file) compare(file->path().string(), file->path().filename().string(), size, {});
+    }
+    return lines;
+}
+
+std::vector<std::string> RomFinder::explain(std::string_view game, const std::vector<ChipEntry>& missing) {
+    if (missing.empty()) return {};
+    std::vector<std::string> lines, searched, absent;
+    const auto note = [](std::vector<std::string>& paths, const std::string& path) {
+        if (!std::ranges::count(paths, path)) paths.push_back(path);
+    };
+    for (const ChipEntry& chip : missing) {
+        for (const Place& place : places(game, chip)) {
+            std::error_code ignored;
+            const bool is_there = fs::exists(place.path, ignored);
+            if (is_there)
+                note(searched, place.path);
+            else if (place.above != own_dir_)
+                note(absent, fs::is_directory(place.above, ignored) ? place.path : place.above);
+            for (std::string& line : lookalikes(place, chip)) note(lines, line);
+        }
+    }
+    const auto list = [&](const char* what, const std::vector<std::string>& paths) {
+        std::string line;
+        for (const std::string& path : paths) line += (line.empty() ? "'" : ", '") + path + "'";
+        if (!line.empty()) lines.push_back(what + line);
+    };
+    list("searched: ", searched);
+    list("not there: ", absent);
+    if (rom_dir_.empty()) lines.push_back("no folder of games is named, neither with -R nor as [paths] roms");
+    return lines;
 }
 
 std::optional<GameFile> RomFinder::find_by_content(const std::string& folder, const ChipEntry& chip) {

@@ -36,11 +36,24 @@ public:
     // folders.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
+    // For chips that were not found, a line each: what lies under a chip's name with another size or CRC,
+    // where the search looked, and what is not there.
+    std::vector<std::string> explain(std::string_view game, const std::vector<ChipEntry>& missing);
+
     // Why archives that are there could not be opened, a line for each. Told once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
 private:
-    std::optional<GameFile> find_in_archives(const std::string& stem, const ChipEntry& chip);
+    struct Place {
+        std::string above;  // the player's folder that it would lie in
+        std::string path;
+        bool is_archive;
+    };
+    std::vector<Place> places(std::string_view game,
+                              const ChipEntry& chip) const;  // in the order of the search
+    std::vector<std::string> lookalikes(const Place& place, const ChipEntry& chip);
+
+    std::optional<GameFile> find_in_archive(const std::string& path, const ChipEntry& chip);
     std::optional<GameFile> find_by_content(const std::string& folder, const ChipEntry& chip);
 
     std::string rom_dir_;

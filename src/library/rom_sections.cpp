@@ -44,7 +44,7 @@ std::string section_fault(const json_t* section) {
         return "\"amnt\" is not 1, 2, 4 or 8";
     for (size_t i = 0; i < json_array_size(chips); ++i)
         if (!chip_entry(json_array_get(chips, i), {}))
-            return "chip " + std::to_string(i + 1) + " is not valid";
+            return "chip " + std::to_string(i + 1) + ": " + chip_fault(json_array_get(chips, i));
     return {};
 }
 
@@ -58,10 +58,7 @@ bool eproms_fit(const Game& game, const json_t* section) {
 
 // The description of a game that the right files can make whole. Nothing after an error line.
 std::optional<Game> check_entry(const GameList& list, std::string_view name) {
-    const json_t* entry = list.find(name);
-    const json_t* sections = json_object_get(entry, "sections");
-    if (entry && json_array_size(sections) == 0)
-        refuse(place_of(name), "\"sections\" is not a list of ROM sections");
+    const json_t* sections = json_object_get(list.find(name), "sections");
     auto game = game_description(list, name);
     if (!game) return {};
     for (size_t i = 0; i < json_array_size(sections); ++i) {
@@ -170,6 +167,8 @@ bool tell_missing_chips(const GameList& list, RomFinder& finder, const std::stri
                      game.c_str(), chip.name.c_str(), static_cast<unsigned long long>(chip.size), crc.c_str(),
                      (chip.set.empty() ? game : chip.set).c_str());
     }
+    for (const std::string& line : finder.explain(game, missing))
+        std::fprintf(stderr, "'%s': %s\n", game.c_str(), line.c_str());
     return missing.empty();
 }
 

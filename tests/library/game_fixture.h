@@ -27,4 +27,11 @@ std::string errors_of(Call call) {
     return testing::internal::GetCapturedStderr();
 }
 
+// The error line alone, without those after it that say more.
+template <class Call>
+std::string error_of(Call call) {
+    const std::string told = errors_of(call);
+    return told.substr(0, told.find('\n') + 1);
+}
+
 }  // namespace ivra

@@ -29,7 +29,7 @@ TEST(GameList, IvrasOwnGameIsSoundAndTheExampleOfItsPage) {
     }
 }
 
-TEST(GameList, AWrongListIsToldInOneLineAndLeavesNone) {
+TEST(GameList, AWrongListIsToldAndLeavesNone) {
     const struct {
         std::string text;
         std::string line;  // as it begins
@@ -76,7 +76,6 @@ TEST(GameList, AWrongListIsToldInOneLineAndLeavesNone) {
         ASSERT_TRUE(load_text(list, list_of(R"({"name": "old", "mach": "m"})")));
         const std::string error = errors_of([&] { EXPECT_FALSE(load_text(list, test.text)); });
         EXPECT_TRUE(error.starts_with("ERROR: " + test.line)) << error;
-        EXPECT_EQ(error.find('\n'), error.size() - 1) << error;
         EXPECT_EQ(list.find("old"), nullptr);
     }
 }

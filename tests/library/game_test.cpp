@@ -329,7 +329,7 @@ TEST(Game, AWrongKeyIsToldInOneLine) {
     for (const auto& test : cases) {
         const std::string game = with(test.game, test.changes);
         const std::string name = &test.game == &hikaru_game ? "wheels" : "kicks";
-        EXPECT_EQ(errors_of([&] { EXPECT_FALSE(describe(game)) << test.changes; }),
+        EXPECT_EQ(error_of([&] { EXPECT_FALSE(describe(game)) << test.changes; }),
                   "ERROR: game '" + name + "': " + test.line + "\n");
     }
 }
@@ -413,14 +413,13 @@ TEST(Game, ControlsAreChecked) {
     for (const auto& test : cases) {
         const std::string controls = R"("cabinets": [], "cabinet": 0, "sound_parts": [], "controls": [)" +
                                      with(test.control, test.changes) + "]";
-        EXPECT_EQ(
-            errors_of([&] { EXPECT_EQ(describe(with(hikaru_game, controls)).has_value(), test.valid); }),
-            test.valid ? "" : "ERROR: game 'wheels': control 1 is not valid\n")
+        EXPECT_EQ(error_of([&] { EXPECT_EQ(describe(with(hikaru_game, controls)).has_value(), test.valid); }),
+                  test.valid ? "" : "ERROR: game 'wheels': control 1 is not valid\n")
             << controls;
     }
     for (const char* span : {"[0, 256]", "[10]", "[1, 2, 3]", "[0, 1], \"ball\": \"side\""}) {
         const std::string control = with(pedal, R"("span": )" + std::string(span));
-        EXPECT_EQ(errors_of([&] { describe(with(gaelco_game, R"("controls": [)" + control + "]")); }),
+        EXPECT_EQ(error_of([&] { describe(with(gaelco_game, R"("controls": [)" + control + "]")); }),
                   "ERROR: game 'kicks': control 1 is not valid\n")
             << span;
     }
@@ -431,9 +430,35 @@ TEST(Game, OutputsAreChecked) {
     for (const char* changes : {R"("output": 0)", R"("output": 33)", R"("role": "motor")", R"("player": 3)",
                                 R"("id": "")", R"("name": 1)"})
         EXPECT_EQ(
-            errors_of([&] { describe(with(hikaru_game, R"("outputs": [)" + with(lamp, changes) + "]")); }),
+            error_of([&] { describe(with(hikaru_game, R"("outputs": [)" + with(lamp, changes) + "]")); }),
             "ERROR: game 'wheels': output 1 is not valid\n")
             << changes;
+}
+
+TEST(Game, WhatIsWrongIsNamedWithWhatItCanBeAndOnce) {
+    const struct {
+        const char* changes;
+        const char* fault;
+    } cases[] = {
+        {R"("low": "middle")", R"("low" is "middle"; it can be left, right, up, down, released or pressed)"},
+        {R"("role": "fire")",
+         R"("role" is "fire"; it can be steer, accel, brake, stick_x, stick_y, stick2_x, stick2_y, gun_x or gun_y)"},
+        {R"("id": "My Wheel")", R"("id" is "My Wheel"; it can be a name of small letters, digits and _)"},
+        {R"("analog": "0")", R"("analog" is "0"; it can be 0 to 7)"},
+        {R"("keys": ["A"])", R"("keys" is for controls with "switch")"},
+        {R"("switch": "1P UP")",
+         R"(it needs one of "switch", "analog" and "positions", and no other of them)"},
+    };
+    const std::string wheel = R"({"name": "A", "id": "a", "analog": 0, "low": "left", "role": "steer"})";
+    for (const auto& [changes, fault] : cases) {
+        GameList list;
+        const std::string control = with(wheel, changes);
+        ASSERT_TRUE(load_text(list, list_of(with(hikaru_game, R"("controls": [)" + control + "]"))));
+        EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_description(list, "wheels")); }),
+                  std::string("ERROR: game 'wheels': control 1 is not valid\ngame 'wheels': control 1: ") +
+                      fault + "\n");
+        EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_description(list, "wheels")); }), "");
+    }
 }
 
 TEST(Game, WhatIsNoGameOfTheListGivesNothing) {
@@ -444,7 +469,7 @@ TEST(Game, WhatIsNoGameOfTheListGivesNothing) {
                   EXPECT_FALSE(game_description(list, "abc"));
                   EXPECT_FALSE(game_description(list, "abd"));
               }),
-              "");
+              "ERROR: game 'abc': \"sections\" is not a list of ROM sections\n");
 }
 
 TEST(Game, ACloneSharesItsParentsFilesUnlessItSaysOtherwise) {

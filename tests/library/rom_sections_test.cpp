@@ -98,11 +98,17 @@ TEST(RomSections, MissingChipsAreNamed) {
         R"({"name":"d","type":"concatenate","optional":true,"data":[{"name":"ic8","size":8}]})";
     GameList list;
     ASSERT_TRUE(load_text(list, list_of(game_row(sections))));
-    RomFinder finder(folder.path(), folder.path());
+    folder.write("race/IC-6", "123");
+    RomFinder finder(folder.path(), folder / "gone");
     const std::string lines =
         "ERROR: 'race': ic2 (4 bytes, CRC ED82CD11) is missing; MAME keeps it in board.zip\n"
         "ERROR: 'race': ic3 (8 bytes) is missing; MAME keeps it in race.zip\n"
-        "ERROR: 'race': ic6 (8 bytes) is missing; MAME keeps it in race.zip\n";
+        "ERROR: 'race': ic6 (8 bytes) is missing; MAME keeps it in race.zip\n"
+        "'race': '" +
+        (folder / "race/ic3") + "' has 4 bytes, not 8\n'race': '" + (folder / "race/IC-6") +
+        "' has 3 bytes, not 8\n'race': searched: '" + (folder / "race") + "'\n'race': not there: '" +
+        (folder / "race.zip") + "', '" + (folder / "race.7z") + "', '" + (folder / "gone") + "', '" +
+        (folder / "board.zip") + "', '" + (folder / "board.7z") + "', '" + (folder / "board") + "'\n";
     EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_files_complete(list, finder, "race")); }), lines);
     EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_load_roms(list, finder, "race")); }), lines);
 }
@@ -129,7 +135,7 @@ TEST(RomSections, AWrongEntryIsToldBeforeAndAtTheLoad) {
         {R"({"name":"a","type":"alternative","data":[{"name":"ic1","size":8},{"name":"ic2","size":9}]})",
          "section 1: alternatives of different sizes"},
         {R"({"name":"a","type":"concatenate","data":[{"name":"ic2","size":8},{"name":"ic1","size":8,"crc":"12"}]})",
-         "section 1: chip 2 is not valid"},
+         R"(section 1: chip 2: "crc" is "12"; it can be 8 hexadecimal digits, as in "0012abcd")"},
         {R"({"name":"eprom","type":"concatenate",)" + chips + "}", "an EPROM is not 4 MB",
          R"(,"rom_board":{"eprom_mb":4})"},
         {R"({"name":"a","type":"concatenate",)" + chips + "}",
@@ -144,6 +150,7 @@ TEST(RomSections, AWrongEntryIsToldBeforeAndAtTheLoad) {
         const std::string line = c.fault.empty() ? "" : "ERROR: game 'race': " + c.fault + "\n";
         EXPECT_EQ(errors_of([&] { EXPECT_EQ(game_files_complete(list, finder, "race"), line.empty()); }),
                   line);
+        ASSERT_TRUE(load_text(list, list_of(game_row(c.section, c.more))));  // a game is described once
         EXPECT_EQ(
             errors_of([&] { EXPECT_EQ(game_load_roms(list, finder, "race").has_value(), line.empty()); }),
             line);
