@@ -25,6 +25,10 @@ std::unique_ptr<Machine> make_machine(const GameStart& start) {
     if (kind != start.host.machines.end()) return kind->make(start);
     std::fprintf(stderr, "ERROR: failed to load '%s': it is a %s game, not a Hikaru game\n",
                  game.name.c_str(), game.mach.c_str());
+    std::string known;
+    for (const MachineKind& other : start.host.machines)
+        known += (known.empty() ? "" : ", ") + std::string(other.name);
+    std::fprintf(stderr, "'%s': its \"mach\" can be %s\n", game.name.c_str(), known.c_str());
     return nullptr;
 }
 
