@@ -40,9 +40,10 @@ protected:
         switches.screenshot_every = 24;
         const auto display = make_display(options, switches);
         Settings settings;
+        Choices choices(settings, "", options);
         Keyboard keyboard;
         GamepadSystem gamepads;
-        return run_game({games_, settings, "", *display, keyboard, gamepads, machines}, options, "small");
+        return run_game({games_, choices, *display, keyboard, gamepads, machines}, options, "small");
     }
     // Of the last frame.
     uint32_t colour() { return Screenshot(here_ / "picture-000024.ppm").at(320, 240); }

@@ -50,8 +50,8 @@ TEST_F(Play, StateGoesOnWithTheSamePictures) {
     EXPECT_EQ(saves.end(), 0) << saves.said();
     Program loads(here_, "-u -n 24 -l lantern-000020.ivrastate", "IVRA_PICTURE_FP=1");
     EXPECT_EQ(loads.end(), 0) << loads.said();
-    const std::vector<std::string> pictures = pictures_from(21, saves.said());
-    EXPECT_EQ(std::set(pictures.begin(), pictures.end()).size(), 4U) << "the game stands still";
+    const std::vector<std::string> pictures = pictures_from(20, saves.said());
+    EXPECT_EQ(std::set(pictures.begin(), pictures.end()).size(), 5U) << "the game stands still";
     EXPECT_EQ(pictures_from(0, loads.said()), pictures);
 
     Program refuses(here_, "-n 40 -l ivra-games.json");
