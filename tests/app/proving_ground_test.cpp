@@ -1,0 +1,129 @@
+// The Gaelco 3D board through the whole program, with the game that tests/guest/gaelco3d builds for it.
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "app/program.h"
+#include "base/bytes.h"
+#include "host/screen/screenshot.h"
+#include "machine/link/this_computer.h"
+
+namespace ivra {
+namespace {
+
+using testing::HasSubstr;
+
+// With the games list of the test games.
+struct PlayersFolder : TemporaryFolder {
+    PlayersFolder() {
+        std::filesystem::copy(IVRA_SOURCE_DIR "/tests/guest/gaelco3d/ivra-games.json", path());
+    }
+};
+
+std::string game(const std::string& name) {
+    return "-R " IVRA_SOURCE_DIR "/tests/guest/gaelco3d/roms -u -r " + name;
+}
+
+class ProvingGroundProgram : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    }
+};
+
+// Of a frame soon after a new cabinet was switched on.
+Screenshot picture(const std::string& arguments, const std::string& settings = "") {
+    const PlayersFolder here;
+    std::filesystem::create_directory(here / "ivra");
+    here.write("ivra/ivra.ini", settings);
+    Program program(here, arguments + " -n 40", "IVRA_SCREENSHOT=shot IVRA_SCREENSHOT_EVERY=40");
+    EXPECT_EQ(program.end(), 0) << program.said();
+    return Screenshot(here / "shot-000040.ppm");
+}
+
+// How far apart their colours are on average, of 255. The other one may be larger, and wider.
+double difference(const Screenshot& small, const Screenshot& large) {
+    const uint32_t scale = large.height() / small.height();
+    const uint32_t side = (large.width() - scale * small.width()) / 2;
+    double sum = 0;
+    for (uint32_t y = 0; y < small.height(); ++y) {
+        for (uint32_t x = 0; x < small.width(); ++x) {
+            const uint32_t a = small.at(x, y),
+                           b = large.at(side + scale * x + scale / 2, scale * y + scale / 2);
+            for (const unsigned place : {0, 8, 16})
+                sum += std::abs(static_cast<int>(a >> place & 0xFF) - static_cast<int>(b >> place & 0xFF));
+        }
+    }
+    return sum / 3 / small.width() / small.height();
+}
+
+TEST_F(ProvingGroundProgram, LooksTheSameWhoeverDrawsIt) {
+    for (const char* name : {"proving", "provfast"}) {
+        SCOPED_TRACE(name);
+        const Screenshot board = picture(game(name)), card = picture(game(name) + " -x 3");
+        EXPECT_EQ(board.width(), 640U);
+        EXPECT_EQ(card.width(), 1920U);
+        EXPECT_LT(difference(board, card), 4);
+        if (name != std::string("proving")) continue;
+        const Screenshot wide = picture(game(name), "[display]\naspect = 16:9\n");
+        EXPECT_EQ(wide.width(), 854U);
+        EXPECT_LT(difference(board, wide), 4);
+    }
+}
+
+// The first tone comes from the left, the second one from the right.
+TEST_F(ProvingGroundProgram, IsHeardOnTheRightSides) {
+    const PlayersFolder here;
+    Program program(here, game("proving") + " -o main -n 130", "IVRA_WAV=sound.wav");
+    EXPECT_EQ(program.end(), 0) << program.said();
+    constexpr size_t header = 44, pair = 4;
+    const std::string sound = here.read("sound.wav");
+    ASSERT_GT(sound.size(), header);
+    const size_t pairs = (sound.size() - header) / pair;
+    // How often a side swings in a part of the sound, from frame to frame.
+    const auto swings = [&](size_t side, size_t first_frame, size_t end_frame) {
+        unsigned count = 0;
+        int16_t before = 0;
+        for (size_t i = pairs * first_frame / 130; i < pairs * end_frame / 130; ++i) {
+            const auto sample = static_cast<int16_t>(load_le<uint16_t>(&sound[header + pair * i + 2 * side]));
+            count += before < 0 && sample >= 0;
+            before = sample;
+        }
+        return count;
+    };
+    constexpr double seconds = 20 * 0.016672;
+    EXPECT_NEAR(swings(0, 74, 94), 440 * seconds, 3);
+    EXPECT_EQ(swings(1, 74, 94), 0U);
+    EXPECT_EQ(swings(0, 106, 126), 0U);
+    EXPECT_NEAR(swings(1, 106, 126), 661 * seconds, 3);
+}
+
+TEST_F(ProvingGroundProgram, LinkedCabinetsTakeTheirSeats) {
+    const PlayersFolder here, there;
+    const uint16_t port = free_port(), other_port = free_port();
+    const auto linked_as = [](int cabinet, uint16_t own, uint16_t next) {
+        return "IVRA_NETBD=ring IVRA_NETBD_CABINET=" + std::to_string(cabinet) +
+               " IVRA_NETBD_PORT=" + std::to_string(own) + " IVRA_NETBD_NEXT=:" + std::to_string(next);
+    };
+    for (const PlayersFolder* folder : {&here, &there}) {
+        Program new_cabinet(*folder, game("proving") + " -n 40", linked_as(1, port, other_port));
+        EXPECT_EQ(new_cabinet.end(), 0);
+        EXPECT_THAT(new_cabinet.said(), HasSubstr("it gets its cabinet number at its next start"));
+    }
+    Program first(here, game("proving"), linked_as(1, port, other_port));
+    Program second(there, game("proving"), linked_as(2, other_port, port));
+    for (Program* program : {&first, &second})
+        EXPECT_TRUE(program->says("the previous cabinet is linked")) << program->said();
+    for (Program* program : {&first, &second}) {
+        program->signal(SIGHUP);
+        EXPECT_EQ(program->end(), 0) << program->said();
+    }
+    const std::string kept = "ivra/saves/proving/kept.bin";
+    constexpr size_t seat = 0x1F1;
+    EXPECT_EQ(here.read(kept).at(seat), 1);
+    EXPECT_EQ(there.read(kept).at(seat), 2);
+}
+
+}  // namespace
+}  // namespace ivra
