@@ -56,6 +56,7 @@ bool find_game_list(GameList& games) {
     }
     std::printf("loading game list from '%s'\n", path.c_str());
     if (path != own && !own.empty()) games.add(own);
+    for (const std::string& name : games.names()) game_description(games, name);  // tells what is wrong in them
     return true;
 }
 

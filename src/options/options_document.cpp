@@ -13,7 +13,7 @@ holds an `ivra.ini` or a `portable.txt`. To change one, take away the `#` before
 counts from the next start. A line that Ivra cannot use is named in the log and changes nothing.
 
 Settings of one game stand in sections that end in the game's short name, here `GAME`. A game that is a variant
-of another one shares its settings.
+of another one shares its settings. Ivra writes into the file those that the game's cabinet has a use for.
 )";
 
 std::string standard_cell(const KnownSetting& known) {
@@ -26,8 +26,9 @@ std::string section_text(const KnownSection& section) {
     for (const KnownSetting& known : section.settings) {
         // What the games list names has no help of its own.
         if (known.help.empty()) continue;
+        const std::string part = known.part.empty() ? "" : ". Only for games with " + std::string(known.part);
         rows += "| `" + known.key + "` | " + standard_cell(known) + " | " + known.value.told + " | " +
-                std::string(known.help) + " |\n";
+                std::string(known.help) + part + " |\n";
     }
     if (!rows.empty())
         rows = "\n| Setting | By default | Values | What it does |\n|---|---|---|---|\n" + rows;

@@ -116,10 +116,18 @@ SettingValue only_if(bool has_part, SettingValue value) {
     return value;
 }
 
+// What a cabinet has, or lacks. A setting without a name here stands in no player's file unless they write
+// it.
+struct Part {
+    bool is_there = true;
+    std::string_view name = {};
+};
+constexpr Part unlisted = {false};
+
 // A row of the table. A function, so that the compiler names what is missing.
-KnownSetting row(std::string key, SettingValue value, std::string_view help, bool shown = true,
+KnownSetting row(std::string key, SettingValue value, std::string_view help, const Part& part = {},
                  std::string_view told_standard = {}) {
-    return {std::move(key), std::move(value), help, shown, told_standard};
+    return {std::move(key), std::move(value), help, part.is_there, part.name, told_standard};
 }
 
 bool read_window(SettingRecords& records, std::string_view text) {
@@ -202,7 +210,22 @@ KnownSection game_controls_section(const Game& game, BindingTexts& texts) {
     KnownSection section{
         "controls." + game.name,
         "What plays each control of the cabinet: keys, pads, mouse buttons and joysticks, parted by commas, "
-        "as in `key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. Empty: nothing does.",
+        "as in `key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. Empty: nothing does.\n\n"
+        "A setting is called as its control in the games list. A wheel or stick has two more for its keys, "
+        "`wheel_left` and `wheel_right` or `stick_up` and `stick_down`, and a gear lever `gear_up` and "
+        "`gear_down`. Ivra writes all of a game's into the file.\n\n"
+        "- `key:` and what stands on the key: `A` to `Z`, `0` to `9`, `F1` to `F12`, `Up`, `Down`, `Left`, "
+        "`Right`, `Space`, `Return`, `Escape`, `Tab`, `Backspace`, `Left Ctrl`, `Right Shift`, `Left Alt`, "
+        "`Keypad 1`, `Keypad Enter`, `Comma`. A key that plays the game is no hotkey there.\n"
+        "- `pad:` and a button (`a`, `b`, `x`, `y`, `back`, `start`, `guide`, `leftshoulder`, "
+        "`rightshoulder`, `leftstick`, `rightstick`, `dpup`, `dpdown`, `dpleft`, `dpright`), a trigger "
+        "(`lefttrigger`, `righttrigger`), a stick (`leftx`, `lefty`, `rightx`, `righty`, and the other way "
+        "round `leftx:invert`) or half of its way (`-leftx` is left, `+leftx` right).\n"
+        "- `mouse:` and `left`, `middle`, `right`, `side`, `extra`, `x`, `y` or `off` (outside the "
+        "picture).\n"
+        "- `joy:` and a part of a joystick or wheel, counted from 0: `button0`, `axis1`, `axis1:invert`, "
+        "`-axis1`, `hat0_up`; of a wheel that Ivra knows also `gas`, `brake`, `paddle_left`, "
+        "`paddle_right`, `start` and `select`. A pedal that falls as it is pressed has `:invert`.",
         {}};
     SettingPairs defaults = control_defaults(game, texts);
     section.settings.reserve(defaults.size());
@@ -256,8 +279,8 @@ KnownSection display_section() {
              "Whether frames wait for the display. Adaptive: a late one does not"),
          row("bezel",
              choice(&Run::bezel, {{"off", Bezel::Off}, {"blur", Bezel::Blur}, {"image", Bezel::Image}}),
-             "What fills the sides of a wide window: nothing, the game's edges blurred, or its bezel from "
-             "the artwork folder"),
+             "What fills the sides of a wide window: nothing, the game's edges blurred, or its "
+             "bezel, `GAME_bezel.png` in the artwork folder"),
          row("unthrottled", unless(&Run::unthrottled_given, on_off(&Run::unthrottled)),
              "Runs as fast as the computer can, without sound"),
          row("show_speed", on_off(&Display::show_speed), "Shows frames per second in the window's title"),
@@ -321,21 +344,22 @@ KnownSection paths_section() {
         };
         return by_default(std::move(standard), parsed("a folder", field, path));
     };
-    return {"paths",
-            "Where things lie: whole paths, such as `/home/me/games` or `~/games`. `~/` is your home folder.",
-            {row("roms", unless(&Run::rom_dir_given, folder(&Run::rom_dir)),
-                 "The games. Without one, `roms` beside the program"),
-             row("bios", unless(&Run::bios_dir_given, folder(&Run::bios_dir)),
-                 "The board programs. Without one, `bios` beside the program"),
-             row("saves", folder(&Run::saves_dir, env_path("IVRA_SAVES", {}, "saves")),
-                 "What the cabinets keep: operator settings, records and cards", true,
-                 "`saves` in Ivra's folder"),
-             row("states", folder(&Run::states_dir, states_folder()), "Saved states", true,
-                 "`states` in Ivra's folder"),
-             row("artwork", folder(&Run::artwork_dir, env_path("IVRA_ARTWORK", {}, "artwork")),
-                 "Pictures of the games: titles, logos and bezels", true, "`artwork` in Ivra's folder"),
-             row("log", folder(&Run::log_dir, config_dir()), "Ivra's messages since it started", true,
-                 "Ivra's folder")}};
+    return {
+        "paths",
+        "Where things lie: whole paths, such as `/home/me/games` or `~/games`. `~/` is your home folder.",
+        {row("roms", unless(&Run::rom_dir_given, folder(&Run::rom_dir)),
+             "The games. Without one, `roms` beside the program"),
+         row("bios", unless(&Run::bios_dir_given, folder(&Run::bios_dir)),
+             "The board programs. Without one, `bios` beside the program"),
+         row("saves", folder(&Run::saves_dir, env_path("IVRA_SAVES", {}, "saves")),
+             "What the cabinets keep: operator settings, records and cards", {}, "`saves` in Ivra's folder"),
+         row("states", folder(&Run::states_dir, states_folder()), "Saved states", {},
+             "`states` in Ivra's folder"),
+         row("artwork", folder(&Run::artwork_dir, env_path("IVRA_ARTWORK", {}, "artwork")),
+             "Pictures of the games: `GAME_title.png`, `GAME_logo.png` and `GAME_bezel.png`", {},
+             "`artwork` in Ivra's folder"),
+         row("log", folder(&Run::log_dir, config_dir()), "Ivra's messages since it started", {},
+             "Ivra's folder")}};
 }
 
 KnownSection log_section() {
@@ -402,21 +426,25 @@ KnownSection game_sound_section(const Game& game) {
                         unless(&RunOptions::sound_mode_given,
                                parsed("`main`, `mix` or `quad`", &RunOptions::sound_mode, parse_sound_mode))),
              "The speakers of the main board, all on two channels, or all on four",
-             has_optional_board || game.woofer, "what the cabinet has"),
+             {has_optional_board || game.woofer, "an optional sound board or a woofer"},
+             "what the cabinet has"),
          row("option_level", level(!game.woofer, decibels(game.option_level)),
-             "The level of the optional sound board, in dB", has_optional_board, "the cabinet's"),
-         row("woofer_level", level(game.woofer, "0"), "The level of the woofer, in dB", game.woofer),
+             "The level of the optional sound board, in dB", {has_optional_board, "an optional sound board"},
+             "the cabinet's"),
+         row("woofer_level", level(game.woofer, "0"), "The level of the woofer, in dB",
+             {game.woofer, "a woofer"}),
          row("woofer_cutoff",
              only_if(has_woofer_filter,
                      by_default("120",
                                 choice(&GameSound::woofer_cutoff,
                                        {{"80", 80}, {"120", 120}, {"160", 160}, {"200", 200}, {"off", 0}}))),
-             "The highest tones that the woofer plays, in Hz", has_woofer_filter),
+             "The highest tones that the woofer plays, in Hz", {has_woofer_filter, "a woofer"}),
          row("start_volume",
              only_if(machine.has_volume_dial,
                      choice(&GameSound::start_volume,
                             {{"0", 0}, {"25", 25}, {"50", 50}, {"75", 75}, {"96", 96}})),
-             "The volume that the game starts with, in percent", machine.has_volume_dial)}};
+             "The volume that the game starts with, in percent",
+             {machine.has_volume_dial, "a volume dial"})}};
 }
 
 KnownSection outputs_section() {
@@ -444,12 +472,15 @@ KnownSection game_players_section(const Game& game) {
             return control.role == role && control.player == player;
         });
     };
-    const bool has_gun = has_control(ControlRole::GunX, 0);
+    const Part gun = {has_control(ControlRole::GunX, 0), "a light gun"};
     const bool has_wheel_force = game.drive_board_first_output != 0 || game.wheel_motor;
-    const bool shakes =
-        game.option_vibration || has_wheel_force || std::ranges::any_of(game.outputs, is_motor);
-    const bool steers = has_control(ControlRole::Steer, 0) || has_control(ControlRole::Steer, 1);
-    const bool can_invert = std::ranges::any_of(game.controls, &GameControl::invertible);
+    const Part wheel_motor = {has_wheel_force, "a wheel that turns by itself"};
+    const Part shaking = {
+        game.option_vibration || has_wheel_force || std::ranges::any_of(game.outputs, is_motor),
+        "something that shakes"};
+    const Part wheel = {has_control(ControlRole::Steer, 0) || has_control(ControlRole::Steer, 1), "a wheel"};
+    const Part invertible = {std::ranges::any_of(game.controls, &GameControl::invertible),
+                             "controls that can be turned round"};
     const auto any_name = [](auto text) { return std::optional(std::string(text)); };
     const auto device = [](size_t player, std::string Devices::*field) {
         const auto id = [](auto text) { return std::optional(std::string(text.substr(0, text.find(' ')))); };
@@ -470,43 +501,47 @@ KnownSection game_players_section(const Game& game) {
          row("p2", device(1, &Devices::pad), "The pad of player 2"),
          row("joy1", device(0, &Devices::joystick), "The joystick or wheel of player 1"),
          row("joy2", device(1, &Devices::joystick), "The joystick or wheel of player 2"),
-         row("p1_path", place(0, &Devices::pad_path), "Where the pad of player 1 is plugged in", false),
-         row("p2_path", place(1, &Devices::pad_path), "Where the pad of player 2 is plugged in", false),
+         row("p1_path", place(0, &Devices::pad_path), "Where the pad of player 1 is plugged in", unlisted),
+         row("p2_path", place(1, &Devices::pad_path), "Where the pad of player 2 is plugged in", unlisted),
          row("joy1_path", place(0, &Devices::joystick_path), "Where the joystick of player 1 is plugged in",
-             false),
+             unlisted),
          row("joy2_path", place(1, &Devices::joystick_path), "Where the joystick of player 2 is plugged in",
-             false),
+             unlisted),
          row("device1", kind(0), "What player 1 plays with. Empty: what is plugged in"),
          row("device2", kind(1), "What player 2 plays with. Empty: what is plugged in"),
-         row("gun1", device(0, &Devices::gun), "The light gun of player 1", has_gun),
+         row("gun1", device(0, &Devices::gun), "The light gun of player 1", gun),
          row("hide_cursor", by_default("on", on_off(&Player::hide_cursor)),
-             "Hides the mouse pointer over the window", has_gun),
-         row("light_gun_mode", on_off(&Player::light_gun_mode), "What `hide_cursor` was called once", false),
+             "Hides the mouse pointer over the window", {gun.is_there}),
+         row("light_gun_mode", on_off(&Player::light_gun_mode), "What `hide_cursor` was called once",
+             unlisted),
          row("sinden_border", on_off(&SindenBorder::enabled),
-             "A white border, for a light gun that finds the screen by it", has_gun),
+             "A white border, for a light gun that finds the screen by it", gun),
          row("sinden_border_style", choice(&SindenBorder::window_style, {{"game", false}, {"window", true}}),
-             "Whether the border goes round the game's picture or the window", has_gun),
+             "Whether the border goes round the game's picture or the window", gun),
          row("sinden_border_size", whole_number(&SindenBorder::size, 2, 30), "The border's width, in pixels",
-             has_gun),
+             gun),
          row("gun2", device(1, &Devices::gun), "The light gun of player 2",
-             has_control(ControlRole::GunX, 1)),
-         row("vibration", on_off(&Player::vibration), "Whether the pad or wheel shakes", shakes),
+             {has_control(ControlRole::GunX, 1), "a second light gun"}),
+         row("vibration", on_off(&Player::vibration), "Whether the pad or wheel shakes", shaking),
          row("vibration_force", whole_number(&Player::vibration_force, 0, 200),
-             "How hard the pad shakes, in percent", shakes),
+             "How hard the pad shakes, in percent", shaking),
          row("wheel_force", whole_number(&Player::wheel_force, 0, 200),
-             "How hard the wheel turns back, in percent", has_wheel_force),
+             "How hard the wheel turns back, in percent", wheel_motor),
          row("wheel_rotation",
              choice(&Player::wheel_rotation,
                     {{"0", 0}, {"270", 270}, {"360", 360}, {"540", 540}, {"900", 900}, {"1080", 1080}}),
-             "How far your wheel turns, in degrees. 0: all the way", steers),
+             "How far your wheel turns, in degrees. 0: all the way", wheel),
          row("keep_calibration", on_off(&Player::keep_calibration),
-             "Starts with the ranges of wheel and pedals that the game learned last time", game.learns_range),
+             "Starts with the ranges of wheel and pedals that the game learned last time",
+             {game.learns_range, "wheel and pedals whose ranges it learns"}),
          row("invert", elsewhere("controls, parted by commas", ""), "The controls that are turned round",
-             can_invert),
+             invertible),
          row("cabinet",
              by_default(game.default_cabinet, parsed("a cabinet of the game", &Player::cabinet, any_name)),
-             "Which of its cabinets the game runs in", !game.cabinets.empty(), "the usual one"),
-         row("card", elsewhere("a card's name", ""), "The card in hand", !game.card_reader.empty())}};
+             "Which of its cabinets the game runs in", {!game.cabinets.empty(), "several cabinets"},
+             "the usual one"),
+         row("card", elsewhere("a card's name", ""), "The card in hand",
+             {!game.card_reader.empty(), "a card reader"})}};
 }
 
 KnownSection game_outputs_section(const Game& game) {

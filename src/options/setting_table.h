@@ -46,6 +46,7 @@ struct KnownSetting {
     SettingValue value;
     std::string_view help;
     bool shown;                      // in the player's file; some games lack what others have
+    std::string_view part;           // of a cabinet, whose games alone have it; empty: all games do
     std::string_view told_standard;  // for OPTIONS.md, where the default is not the same everywhere
 };
 
