@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/state_file.h"
+#include "base/state_items.h"
 #include "base/temporary_folder.h"
 #include "machine/hikaru/gpu/command_list.h"
 #include "machine/hikaru/gpu/fingerprint.h"
@@ -113,17 +114,6 @@ private:
     const std::string file_ = folder_ / "state";
 };
 
-// Where an item's bytes stand in a state, and how many they are.
-std::vector<std::pair<size_t, size_t>> items(const std::vector<uint8_t>& state) {
-    std::vector<std::pair<size_t, size_t>> found;
-    for (size_t at = 32; at < state.size();) {
-        const size_t size = load_le<uint32_t>(&state[at]);
-        found.emplace_back(at + 4, size);
-        at += 4 + size;
-    }
-    return found;
-}
-
 TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
     struct Case {
         Game game;
@@ -165,7 +155,7 @@ TEST_F(HikaruState, HasTheSizesOfItsFormat) {
     game.roms.emplace_back("drive_rom", std::vector<uint8_t>(64 << 10));
     ScriptedBoard test(std::move(game));
     std::vector<size_t> sizes;
-    for (const auto& [at, size] : items(save(test))) sizes.push_back(size);
+    for (const auto& [at, size] : state_items(save(test))) sizes.push_back(size);
     sizes.resize(expected.size());  // what follows is not of the format
     EXPECT_EQ(sizes, expected);
 }
@@ -211,7 +201,7 @@ TEST_F(HikaruState, RefusedStateLeavesTheGameAsItWas) {
     ScriptedBoard test(live_game());
     test.run_frames(2);
     const auto saved = save(test);
-    const auto places = items(saved);
+    const auto places = state_items(saved);
     for (const Damage& damage : cases)
         EXPECT_FALSE(load(test, places[damage.item].first + damage.offset, damage.bytes)) << damage.what;
     EXPECT_TRUE(save(test) == saved);
