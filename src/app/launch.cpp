@@ -138,10 +138,11 @@ RunEnd run_machine(const GameStart& start) {
                     .picture = machine->picture(start.host),
                     .wide_columns = start.game.widescreen ? machine->picture_columns() : 0});
     const RunEnd end = run_board(start, board, kept);
+    machine->ended();
+    const bool is_kept = kept.finish();  // while nothing that draws can end the program
     display.detach();
 
-    machine->ended();
-    if (kept.finish() || !board.wants_restart()) return end;
+    if (is_kept || !board.wants_restart()) return end;
     std::fprintf(stderr, "ERROR: '%s': its settings could not be kept: not started again\n",
                  start.game.name.c_str());
     return RunEnd::NotStarted;

@@ -20,7 +20,7 @@ public:
     Program(const TemporaryFolder& here, const std::string& arguments, const std::string& before = "") {
         const std::string folder = "'" + here.path() + "'";
         const std::string command =
-            "cd " + folder + " && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; exec timeout -k 9 300 env" +
+            "cd " + folder + " && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; exec timeout -k 100 300 env" +
             " XDG_CONFIG_HOME=" + folder + " XDG_CACHE_HOME=" + folder + "/cache" +
             " IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy" + desktop_leaks_ + before + " " IVRA_PROGRAM " " +
             arguments + " 2>&1 <<.\nleak:libdbus\n.\n";
