@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 
 #include "base/files.h"
@@ -84,6 +85,27 @@ TEST_F(Gaelco3dState, HasTheItemsOfItsFormat) {
         std::vector<size_t> sizes;
         for (const auto& [at, size] : state_items(save(board))) sizes.push_back(size);
         EXPECT_EQ(sizes, expected);
+    }
+}
+
+// Only what the board draws into rests while the graphics card does.
+TEST_F(Gaelco3dState, IsTheSameWhoeverDraws) {
+    constexpr size_t frame = 12, depths = 13;
+    const Game game = test_game("proving");
+    Gaelco3d board(game, {}), on_card(game, {});
+    for (unsigned i = 0; i < 60; ++i) {
+        FrameInputs inputs = driving(i);
+        board.run_frame(inputs);
+        inputs.picture.scale = 3;
+        on_card.run_frame(inputs);
+    }
+    const Bytes one = save(board), other = save(on_card);
+    const auto items = state_items(one);
+    ASSERT_EQ(state_items(other), items);
+    for (size_t item = 0; item < items.size(); ++item) {
+        const auto [at, size] = items[item];
+        const bool is_same = std::equal(&one[at], &one[at] + size, &other[at]);
+        EXPECT_EQ(is_same, item != frame && item != depths) << item;
     }
 }
 
