@@ -1,5 +1,10 @@
-// What each SH-4 reaches at which address.
+// What each SH-4 reaches at which address, besides its own devices.
+#include <algorithm>
+#include <cinttypes>
+#include <unordered_set>
+#include <utility>
 
+#include "base/fatal.h"
 #include "machine/hikaru/hikaru.h"
 
 namespace ivra {
@@ -15,11 +20,114 @@ constexpr uint8_t any = 15, up_to_4 = 7, pairs = 6, four = 4;
 
 }  // namespace
 
+// What reads and writes of devices do.
+struct Hikaru::Devices {
+    static std::optional<uint64_t> read_bank(Hikaru& board, Side side, uint32_t address, uint32_t size) {
+        return board.read_bank(board.controllers_[side].bank_address(address), size);
+    }
+    static bool write_bank(Hikaru& board, Side side, uint32_t address, uint32_t size, uint64_t value) {
+        return board.write_bank(board.controllers_[side].bank_address(address), size, value);
+    }
+
+    static std::optional<uint64_t> read_gpu(Hikaru& board, Side, uint32_t address, uint32_t size) {
+        return board.gpu_.read(address, size);
+    }
+    static bool write_gpu(Hikaru& board, Side, uint32_t address, uint32_t size, uint64_t value) {
+        const bool answered = board.gpu_.write(address, size, value);
+        if (board.gpu_.take_start()) board.cores_[Master].end_run();  // nobody else reaches the chips
+        board.update_irl();
+        return answered;
+    }
+
+    static std::optional<uint64_t> read_box(Hikaru& board, Side, uint32_t address, uint32_t size) {
+        return board.box_.read(address, size);
+    }
+    static bool write_box(Hikaru& board, Side, uint32_t address, uint32_t size, uint64_t value) {
+        return board.box_.write(address, size, value);
+    }
+
+    static std::optional<uint64_t> read_mem_ctl(Hikaru& board, Side side, uint32_t address, uint32_t size) {
+        const uint32_t offset = address & 0xFFFFFF;
+        if (offset < MemCtl::register_bytes) return board.controllers_[side].read(offset, size);
+        if (!std::exchange(board.unmapped_registers_[side], true))
+            board.report_core("unmapped bridge page R%u %08X (reported once)", size * 8, address);
+        return 0;
+    }
+    static bool write_mem_ctl(Hikaru& board, Side side, uint32_t address, uint32_t size, uint64_t value) {
+        using enum MemCtl::Effect;
+        const uint32_t offset = address & 0xFFFFFF;
+        if (offset >= MemCtl::register_bytes) {
+            if (!std::exchange(board.unmapped_registers_[side], true))
+                board.report_core("unmapped bridge page W%u %08X = %" PRIX64 " (reported once)", size * 8,
+                                  address, value);
+            return true;
+        }
+        MemCtl& controller = board.controllers_[side];
+        const MemCtl before = controller;
+        const auto effect = controller.write(offset, size, value);
+        if (effect == Transfer) board.run_transfer(side);
+        if (effect == Banks && side == Master) {
+            for (const uint32_t area : banked_areas) {
+                if (controller.bank_of(area) != before.bank_of(area)) board.mark_banked_area(area);
+            }
+        }
+        if (effect == Transfer || effect == Interrupt) board.update_irl();
+        return true;
+    }
+
+    static uint32_t mie_offset(Side side, uint32_t address) {
+        return address & (side == Master ? 0x3FFFF : 0xFF);
+    }
+    static std::optional<uint64_t> read_mie(Hikaru& board, Side side, uint32_t address, uint32_t size) {
+        const auto value = board.cabinet_.read(mie_offset(side, address), size);
+        if (!value) board.report_board("MIE unhandled R%u %08X", size * 8, address);
+        return value;
+    }
+    static bool write_mie(Hikaru& board, Side side, uint32_t address, uint32_t size, uint64_t value) {
+        if (board.cabinet_.write(mie_offset(side, address), size, static_cast<uint32_t>(value))) return true;
+        board.report_board("MIE unhandled W%u %08X = %" PRIX64, size * 8, address, value);
+        return false;
+    }
+
+    static std::optional<uint64_t> read_mie_request(Hikaru& board, Side, uint32_t, uint32_t) {
+        return board.cabinet_.bus_granted() ? 0x0600 : 0x0700;
+    }
+    static bool write_mie_request(Hikaru& board, Side side, uint32_t, uint32_t, uint64_t value) {
+        board.cabinet_.set_host_request(side, value >> 8 & 1);
+        return true;
+    }
+
+    // Some chip's configuration space that only the slave reaches: it is known, and otherwise without effect.
+    static std::optional<uint64_t> read_configuration(Hikaru&, Side, uint32_t address, uint32_t size) {
+        constexpr uint32_t identity = 0x17C311DB;
+        if (address != 0x14000800) return {};
+        if (size != 4) memory_range_error("14000800 is 32 bits wide", address, size);
+        return identity;
+    }
+    static bool write_configuration(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t) {
+        switch (address) {
+            case 0x1400080D:
+                if (size != 1) memory_range_error("1400080D is 8 bits wide", address, size);
+                return true;
+            case 0x14000804:
+            case 0x14000810:
+            case 0x14000814:
+            case 0x14000818:
+            case 0x1400081C:
+                if (size != 4)
+                    memory_range_error("the configuration space at 14000800 is 32 bits wide", address, size);
+                return true;
+            default: return false;
+        }
+    }
+};
+
 // A memory, or a device that somebody answers for. `any` and so on are the sizes that get an answer.
 struct Hikaru::Area {
     using Memory = Memories::Bytes Memories::*;
-    using Read = std::optional<uint64_t> (Hikaru::*)(Side, uint32_t address, uint32_t size);
-    using Write = bool (Hikaru::*)(Side, uint32_t address, uint32_t size, uint64_t value);
+    // Where a device lacks one of them, nothing answers.
+    using Read = std::optional<uint64_t> (*)(Hikaru&, Side, uint32_t address, uint32_t size);
+    using Write = bool (*)(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t value);
 
     // How whole pages of a memory are reached, and whether others put programs there.
     enum class Pages : uint8_t { OverBus, Rom, Ram, SharedRam };
@@ -48,54 +156,56 @@ struct Hikaru::Area {
           write(writes),
           waiting(waits) {}
 
+    static std::span<const Area> all(Side side);
+    static const Area* find(Side side, uint32_t address, uint32_t size);
+
     // The whole pages in it.
     uint32_t first_page() const { return (first + page_bytes - 1) / page_bytes * page_bytes; }
     uint32_t pages_end() const { return (last + 1) / page_bytes * page_bytes; }
 };
 
-std::span<const Hikaru::Area> Hikaru::areas(Side side) {
+std::span<const Hikaru::Area> Hikaru::Area::all(Side side) {
     using M = Memories;
-    using H = Hikaru;
+    using D = Devices;
     using enum Area::Pages;
     constexpr auto waits = Area::Waiting::Yes;
 
     static constexpr Area master[] = {
         {0x0C000000, 0x0DFFFFFF, &M::master_ram, Ram},
         {0x00000000, 0x001FFFFF, &M::boot_rom, Rom},
-        {0x00400000, 0x00400001, pairs, "UNK/M", &H::gpu_read, &H::gpu_write, waits},
-        {0x00800000, 0x0081FFFF, up_to_4, nullptr, &H::mie_window_read, &H::mie_window_write},  // its ports
-        {0x00820000, 0x0083FFFF, up_to_4, nullptr, &H::mie_window_read, &H::mie_window_write,
-         waits},  // its memory
+        {0x00400000, 0x00400001, pairs, "UNK/M", D::read_gpu, D::write_gpu, waits},
+        {0x00800000, 0x0081FFFF, up_to_4, nullptr, D::read_mie, D::write_mie},         // its ports
+        {0x00820000, 0x0083FFFF, up_to_4, nullptr, D::read_mie, D::write_mie, waits},  // its memory
         {0x00C00000, 0x00C0FFFF, &M::backup_ram, SharedRam},
-        {0x01000000, 0x010001FF, pairs, nullptr, &H::mie_request_read, &H::mie_request_write, waits},
-        {0x02000000, 0x03FFFFFF, any, nullptr, &H::banked_read, &H::banked_write},
-        {0x04000000, 0x04FFFFFF, any, "MEMCTL/M", &H::mem_ctl_read, &H::mem_ctl_write, waits},
-        {0x14000000, 0x1400002F, any, "MSCOMM/M", &H::box_read, &H::box_write, waits},
+        {0x01000000, 0x010001FF, pairs, nullptr, D::read_mie_request, D::write_mie_request, waits},
+        {0x02000000, 0x03FFFFFF, any, nullptr, D::read_bank, D::write_bank},
+        {0x04000000, 0x04FFFFFF, any, "MEMCTL/M", D::read_mem_ctl, D::write_mem_ctl, waits},
+        {0x14000000, 0x1400002F, any, "MSCOMM/M", D::read_box, D::write_box, waits},
         {0x14000030, 0x143FFFFF, &M::command_ram, SharedRam},
         {0x14400000, 0x14FFFFFF, &M::command_ram, OverBus, "CMDRAM/M mirrors"},
-        {0x15000000, 0x150FFFFF, pairs, "GPU/M", &H::gpu_read, &H::gpu_write, waits},
-        {0x16000000, 0x17FFFFFF, any, nullptr, &H::banked_read, &H::banked_write},
-        {0x18001000, 0x1800101F, four, "GPU/M", &H::gpu_read, &H::gpu_write, waits},
-        {0x1A000000, 0x1A0FFFFF, any, "GPU/M", &H::gpu_read, &H::gpu_write, waits},
+        {0x15000000, 0x150FFFFF, pairs, "GPU/M", D::read_gpu, D::write_gpu, waits},
+        {0x16000000, 0x17FFFFFF, any, nullptr, D::read_bank, D::write_bank},
+        {0x18001000, 0x1800101F, four, "GPU/M", D::read_gpu, D::write_gpu, waits},
+        {0x1A000000, 0x1A0FFFFF, any, "GPU/M", D::read_gpu, D::write_gpu, waits},
         {0x1B000000, 0x1B7FFFFF, &M::framebuffer, SharedRam},
     };
     static constexpr Area slave[] = {
         {0x0C000000, 0x0DFFFFFF, &M::slave_ram, Ram},
         {0x00000000, 0x001FFFFF, &M::boot_rom, Rom},
-        {0x04000000, 0x04FFFFFF, any, "MEMCTL/S", &H::mem_ctl_read, &H::mem_ctl_write, waits},
-        {0x10000000, 0x1000002F, any, "MSCOMM/S", &H::box_read, &H::box_write, waits},
+        {0x04000000, 0x04FFFFFF, any, "MEMCTL/S", D::read_mem_ctl, D::write_mem_ctl, waits},
+        {0x10000000, 0x1000002F, any, "MSCOMM/S", D::read_box, D::write_box, waits},
         {0x10000100, 0x103FFFFF, &M::command_ram, SharedRam, "CMDRAM/S"},
         {0x10400000, 0x10FFFFFF, &M::command_ram, OverBus, "CMDRAM/S"},
-        {0x14000800, 0x1400083F, any, "UNK/S", &H::configuration_read, &H::configuration_write, waits},
-        {0x1A800000, 0x1A8000FF, up_to_4, nullptr, &H::mie_window_read, &H::mie_window_write},
-        {0x1B000100, 0x1B0001FF, pairs, nullptr, &H::mie_request_read, &H::mie_request_write, waits},
+        {0x14000800, 0x1400083F, any, "UNK/S", D::read_configuration, D::write_configuration, waits},
+        {0x1A800000, 0x1A8000FF, up_to_4, nullptr, D::read_mie, D::write_mie},
+        {0x1B000100, 0x1B0001FF, pairs, nullptr, D::read_mie_request, D::write_mie_request, waits},
     };
     if (side == Master) return master;
     return slave;
 }
 
-const Hikaru::Area* Hikaru::find_area(Side side, uint32_t address, uint32_t size) {
-    for (const Area& area : areas(side)) {
+const Hikaru::Area* Hikaru::Area::find(Side side, uint32_t address, uint32_t size) {
+    for (const Area& area : Area::all(side)) {
         if (address >= area.first && address <= area.last) return area.sizes & size ? &area : nullptr;
     }
     return nullptr;
@@ -105,7 +215,7 @@ const Hikaru::Area* Hikaru::find_area(Side side, uint32_t address, uint32_t size
 
 void Hikaru::map_memories(Side side) {
     Sh4Core& core = cores_[side];
-    for (const Area& area : areas(side)) {
+    for (const Area& area : Area::all(side)) {
         if (area.pages == Area::Pages::OverBus) continue;
         const uint32_t begin = area.first_page(), bytes = area.pages_end() - begin;
         const std::span shown = memory_from(memories_.*area.memory, begin).first(bytes);
@@ -117,7 +227,7 @@ void Hikaru::map_memories(Side side) {
     }
     // Whatever changes memory that an SH-4 runs programs from tells it.
     core.mark_quiet(0, onchip, true);
-    for (const Area& area : areas(side)) {
+    for (const Area& area : Area::all(side)) {
         const uint32_t begin = area.first / page_bytes * page_bytes;
         if (area.waiting == Area::Waiting::Yes) core.mark_repeatable(begin, area.last + 1 - begin, true);
     }
@@ -134,29 +244,108 @@ void Hikaru::mark_banked_area(uint32_t area) {
 
 // --- Accesses over the bus
 
+// What an SH-4 sees of the board besides the memory mapped into it.
+class Hikaru::Bus : public Sh4Bus {
+public:
+    Bus(Hikaru& board, Side side) : board_(board), side_(side) {}
+
+    std::optional<uint64_t> read(uint32_t address, uint32_t size) override;
+    bool write(uint32_t address, uint32_t size, uint64_t value) override;
+    void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) override;
+    std::span<const uint8_t> read_span(uint32_t address) override;
+    std::span<uint8_t> write_span(uint32_t address) override;
+    void written(uint32_t address, size_t bytes) override;
+    uint16_t port_read() override;
+    void port_write(uint16_t value) override;
+    void at_hook() override { board_.skip_slave_loop(); }
+
+private:
+    std::optional<uint32_t> bank_address(uint32_t address) const;
+
+    Hikaru& board_;
+    const Side side_;
+    std::unordered_set<uint64_t> told_;  // accesses that nothing answered
+};
+
+std::unique_ptr<Sh4Bus> Hikaru::make_bus(Side side) {
+    return std::make_unique<Bus>(*this, side);
+}
+
 std::optional<uint64_t> Hikaru::Bus::read(uint32_t address, uint32_t size) {
-    const Area* area = find_area(side_, address, size);
+    const Area* area = Area::find(side_, address, size);
     if (!area) return {};
     if (area->trace) board_.trace_access(area->trace, 'R', address, size, 0);
-    if (area->read) return (board_.*area->read)(side_, address, size);
-    return bounded_read(memory_from(board_.memories_.*area->memory, address), address, size);
+    if (area->memory)
+        return bounded_read(memory_from(board_.memories_.*area->memory, address), address, size);
+    return area->read ? area->read(board_, side_, address, size) : std::nullopt;
 }
 
 bool Hikaru::Bus::write(uint32_t address, uint32_t size, uint64_t value) {
-    const Area* area = find_area(side_, address, size);
+    const Area* area = Area::find(side_, address, size);
     if (!area) return false;
     if (area->trace) board_.trace_access(area->trace, 'W', address, size, value);
-    if (area->write) return (board_.*area->write)(side_, address, size, value);
-    if (area->pages == Area::Pages::Rom) return true;
-    bounded_write(memory_from(board_.memories_.*area->memory, address), address, size, value);
+    if (!area->memory) return area->write && area->write(board_, side_, address, size, value);
+    if (area->pages != Area::Pages::Rom)
+        bounded_write(memory_from(board_.memories_.*area->memory, address), address, size, value);
     return true;
 }
 
-// Nothing outside the banked areas.
+void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) {
+    constexpr size_t most_told = 10'000;
+    const uint64_t access = uint64_t{write} << 40 | uint64_t{size} << 32 | address;
+    if (told_.size() >= most_told || !told_.insert(access).second) return;
+    if (write)
+        board_.report_core("unhandled W%u @%08X = %" PRIX64 " (told once)", size * 8, address, value);
+    else
+        board_.report_core("unhandled R%u @%08X (told once)", size * 8, address);
+}
+
+// --- The SH-4's own transfers, which reach memory in the banked areas
+
+// Nothing outside of them.
 std::optional<uint32_t> Hikaru::Bus::bank_address(uint32_t address) const {
-    const Area* area = find_area(side_, address, 1);
-    if (!area || area->read != &Hikaru::banked_read) return {};
+    const Area* area = Area::find(side_, address, 1);
+    if (!area || area->read != &Devices::read_bank) return {};
     return board_.controllers_[side_].bank_address(address);
+}
+
+// The memory may go on past what the area shows of it.
+template <class Memory>
+static Memory shown(Memory memory, uint32_t address) {
+    return memory.first(std::min(memory.size(), size_t{bank_bytes - address % bank_bytes}));
+}
+
+std::span<const uint8_t> Hikaru::Bus::read_span(uint32_t address) {
+    const auto bank = bank_address(address);
+    return bank ? shown(board_.bank_memory(*bank).read, address) : std::span<const uint8_t>();
+}
+
+std::span<uint8_t> Hikaru::Bus::write_span(uint32_t address) {
+    const auto bank = bank_address(address);
+    return bank ? shown(board_.bank_memory(*bank).write, address) : std::span<uint8_t>();
+}
+
+void Hikaru::Bus::written(uint32_t address, size_t bytes) {
+    if (const auto bank = bank_address(address)) board_.invalidate_code(*bank, bytes);
+}
+
+// --- The SH-4s' port A: the main board's EEPROM, the interrupts' lines and the slave's NMI
+
+uint16_t Hikaru::Bus::port_read() {
+    if (side_ == Slave) return board_.port_a_[Slave];
+    const uint32_t data = board_.eeprom_.data_out() << 5;
+    const uint32_t interrupts = (board_.interrupts_ & 1) << 6 | (board_.interrupts_ >> 4 & 1) << 7;
+    return static_cast<uint16_t>((0xFFFF & ~(1 << 5 | interrupts)) | data);
+}
+
+void Hikaru::Bus::port_write(uint16_t value) {
+    board_.port_a_[side_] = value;
+    if (side_ == Slave) {
+        if (!(value & 1)) fatal("the slave SH-4 pulls its line to the master, which is not implemented");
+        return;
+    }
+    board_.eeprom_.set_pins(value >> 4 & 1, value >> 3 & 1, value >> 2 & 1);
+    board_.cores_[Slave].onchip.set_nmi_line(value & 1);
 }
 
 }  // namespace ivra

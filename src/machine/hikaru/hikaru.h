@@ -21,7 +21,6 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <unordered_set>
 #include <vector>
 
 #include "library/game.h"
@@ -95,28 +94,6 @@ public:
 private:
     enum Side : unsigned { Master, Slave };
 
-    // What an SH-4 sees of the board besides the memory mapped into it.
-    class Bus : public Sh4Bus {
-    public:
-        Bus(Hikaru& board, Side side) : board_(board), side_(side) {}
-
-        std::optional<uint64_t> read(uint32_t address, uint32_t size) override;
-        bool write(uint32_t address, uint32_t size, uint64_t value) override;
-        void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) override;
-        std::span<const uint8_t> read_span(uint32_t address) override;
-        std::span<uint8_t> write_span(uint32_t address) override;
-        void written(uint32_t address, size_t bytes) override;
-        uint16_t port_read() override;
-        void port_write(uint16_t value) override;
-        void at_hook() override { board_.skip_slave_loop(); }
-
-    private:
-        std::optional<uint32_t> bank_address(uint32_t address) const;
-
-        Hikaru& board_;
-        Side side_;
-    };
-
     // --- hikaru.cpp
     hikaru::CabinetSetup cabinet_setup(const Game& game);
     void switch_on();  // with empty memories
@@ -124,52 +101,26 @@ private:
     void set_clock_lead(int32_t seconds);
 
     // --- address_map.cpp: who answers an SH-4 at which address
+    struct Devices;
     struct Area;
-    static std::span<const Area> areas(Side side);
-    static const Area* find_area(Side side, uint32_t address, uint32_t size);
+    class Bus;
+    std::unique_ptr<Sh4Bus> make_bus(Side side);
     static constexpr uint32_t page_bytes = 1 << 12;  // of the SH-4s' maps
     void map_memories(Side side);
     static constexpr std::array<uint32_t, 4> banked_areas = {0x02, 0x03, 0x16, 0x17};  // of 16 MiB
     void mark_banked_area(uint32_t area);
 
-    // --- devices.cpp: those who answer there
-    std::optional<uint64_t> banked_read(Side side, uint32_t address, uint32_t size);
-    bool banked_write(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> gpu_read(Side side, uint32_t address, uint32_t size);
-    bool gpu_write(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> box_read(Side side, uint32_t address, uint32_t size);
-    bool box_write(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> mem_ctl_read(Side side, uint32_t address, uint32_t size);
-    bool mem_ctl_write(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> mie_window_read(Side side, uint32_t address, uint32_t size);
-    bool mie_window_write(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> mie_request_read(Side side, uint32_t address, uint32_t size);
-    bool mie_request_write(Side side, uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> configuration_read(Side side, uint32_t address, uint32_t size);
-    bool configuration_write(Side side, uint32_t address, uint32_t size, uint64_t value);
-
     // --- bank_space.cpp: who answers behind the memory controllers
+    struct BankDevices;
     struct Bank;
     struct PlainMemory {
         std::span<const uint8_t> read = {};
         std::span<uint8_t> write = {};
     };
-    static std::span<const Bank> banks();
-    static const Bank& find_bank(uint32_t address);
     PlainMemory bank_memory(uint32_t address);  // from there on; empty where accesses are somebody's matter
     std::optional<uint64_t> read_bank(uint32_t address, uint32_t size);
     bool write_bank(uint32_t address, uint32_t size, uint64_t value);
     void invalidate_code(uint32_t address, size_t bytes);
-    bool texram_write(uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> unhandled_read(uint32_t address, uint32_t size) const;
-    bool unhandled_write(uint32_t address, uint32_t size, uint64_t value) const;
-    std::optional<uint64_t> network_board_read(uint32_t address, uint32_t size);
-    bool network_board_write(uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> nothing_read(uint32_t address, uint32_t size);
-    bool nothing_write(uint32_t address, uint32_t size, uint64_t value);
-    std::optional<uint64_t> rom_board_read(uint32_t address, uint32_t size);
-    std::optional<uint64_t> aica_window_read(uint32_t address, uint32_t size);
-    bool aica_window_write(uint32_t address, uint32_t size, uint64_t value);
     uint32_t copy_in_page(uint32_t from, uint32_t to, uint32_t most);
     void run_transfer(Side side);
 
@@ -212,7 +163,7 @@ private:
     Eeprom93c46 eeprom_;
     hikaru::Gpu gpu_;
     std::array<hikaru::SoundBoard, 2> sound_;  // the main one and the optional one
-    std::array<Bus, 2> buses_;
+    const std::array<std::unique_ptr<Sh4Bus>, 2> buses_;
     std::array<Sh4Core, 2> cores_;
     hikaru::Cabinet cabinet_;
     const std::span<uint8_t, 128> mie_eeprom_;
@@ -231,7 +182,6 @@ private:
     uint32_t line_rest_ = 0;  // what the division by the pixel clock left
 
     // What was told, so that it is told once.
-    std::unordered_set<uint64_t> unhandled_accesses_;
     std::array<bool, 2> unmapped_registers_{};
     uint64_t empty_sockets_ = 0;  // of the ROM board, a bit each
 

@@ -52,17 +52,6 @@ void Hikaru::report_board(const char* format, ...) const {
     va_end(arguments);
 }
 
-void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) {
-    constexpr size_t most_told = 10'000;
-    auto& told = board_.unhandled_accesses_;
-    const uint64_t access = uint64_t{side_} << 41 | uint64_t{write} << 40 | uint64_t{size} << 32 | address;
-    if (told.size() >= most_told || !told.insert(access).second) return;
-    if (write)
-        board_.report_core("unhandled W%u @%08X = %" PRIX64 " (told once)", size * 8, address, value);
-    else
-        board_.report_core("unhandled R%u @%08X (told once)", size * 8, address);
-}
-
 // --- Traces
 
 void Hikaru::trace_access(const char* part, char kind, uint32_t address, uint32_t size,
