@@ -65,7 +65,7 @@ std::unique_ptr<AudioOutput> open_sound(const GameStart& start, const Board& boa
         return nullptr;
     }
     auto sound = AudioOutput::open({.mode = *options.sound_mode,
-                                    .option_level = start.sound.level_db,
+                                    .optional_level = start.sound.level_db,
                                     .device = options.sound_device,
                                     .rate = board.sound_rate()});
     if (!sound) return nullptr;

@@ -13,8 +13,8 @@ namespace ivra {
 namespace {
 
 constexpr size_t title_length = 48;
-constexpr double lowest_option_level = -60;  // dB
-constexpr double highest_option_level = 12;
+constexpr double lowest_optional_level = -60;  // dB
+constexpr double highest_optional_level = 12;
 
 // The cabinet's fixed controls, whose settings stand beside those of the game's own.
 constexpr std::array fixed_control_ids = {"1p_service", "2p_service", "coin1",        "coin2",
@@ -24,8 +24,8 @@ struct GameFlag {
     const char* key;
     bool Game::*flag;
 };
-constexpr std::array<GameFlag, 7> game_flags = {{{"option_speakers", &Game::option_speakers},
-                                                 {"option_vibration", &Game::option_vibration},
+constexpr std::array<GameFlag, 7> game_flags = {{{"option_speakers", &Game::optional_speakers},
+                                                 {"option_vibration", &Game::optional_vibration},
                                                  {"woofer", &Game::woofer},
                                                  {"wheel_motor", &Game::wheel_motor},
                                                  {"learns_range", &Game::learns_range},
@@ -125,19 +125,19 @@ bool read_flags(const json_t* entry, Game& game) {
         game_flags, [&](const GameFlag& row) { return read_flag(game, entry, row.key, game.*row.flag); });
 }
 
-bool read_option_board(const json_t* entry, Game& game) {
-    const bool has_option_board = game.option_speakers || game.option_vibration;
-    if (game.woofer && has_option_board)
+bool read_optional_board(const json_t* entry, Game& game) {
+    const bool has_optional_board = game.optional_speakers || game.optional_vibration;
+    if (game.woofer && has_optional_board)
         return refuse(place_of(game.name), "\"woofer\" with an optional sound board");
     const json_t* level = json_object_get(entry, "option_level");
     if (!level) return true;
-    game.option_level = json_number_value(level);
-    if (json_is_number(level) && has_option_board && game.option_level >= lowest_option_level &&
-        game.option_level <= highest_option_level)
+    game.optional_level = json_number_value(level);
+    if (json_is_number(level) && has_optional_board && game.optional_level >= lowest_optional_level &&
+        game.optional_level <= highest_optional_level)
         return true;
     return refuse(place_of(game.name),
                   "\"option_level\" is not %g to %g dB for \"option_speakers\" or \"option_vibration\"",
-                  lowest_option_level, highest_option_level);
+                  lowest_optional_level, highest_optional_level);
 }
 
 bool read_default_cabinet(const json_t* entry, Game& game) {
@@ -161,7 +161,7 @@ std::optional<Game> read_game(const json_t* entry, std::string_view name) {
         read_list(place, entry, "controls", "control", game.controls, control_entry) &&
         read_list(place, entry, "outputs", "output", game.outputs, output_entry) && check_ids(game) &&
         read_grounded(entry, game) && cabinets_entry(entry, game) && check_inputs(game) &&
-        read_flags(entry, game) && read_option_board(entry, game) && sound_parts_entry(entry, game) &&
+        read_flags(entry, game) && read_optional_board(entry, game) && sound_parts_entry(entry, game) &&
         boards_entry(entry, game) && rom_board_entry(entry, game) && read_default_cabinet(entry, game))
         return game;
     return {};
@@ -221,9 +221,9 @@ std::span<const uint8_t> game_section_data(const Game& game, std::string_view se
     return found->second;
 }
 
-bool option_board_unwired(const Game& game) {
+bool optional_board_unwired(const Game& game) {
     return std::ranges::any_of(game.sound_parts, [&](const SoundPart& part) {
-        return part.option && part.part == SoundPartKind::Unwired &&
+        return part.is_optional && part.part == SoundPartKind::Unwired &&
                (part.cabinet.empty() || part.cabinet == game.cabinet);
     });
 }
@@ -234,8 +234,8 @@ std::string sound_source_text(const Game& game, unsigned player) {
         if (output.role == OutputRole::Rumble && output.player == player)
             text += (text.empty() ? "from output " : ", ") + output.name;
     if (!text.empty() || player != 0) return text;
-    if (game.option_vibration)
-        return game.cabinet_woofer && !option_board_unwired(game)
+    if (game.optional_vibration)
+        return game.cabinet_woofer && !optional_board_unwired(game)
                    ? "from the panel shaker"
                    : "from the seat shaker (the main board's lows)";
     return game.drive_board_first_output != 0 || game.wheel_motor ? "from the jolts of the cabinet's wheel"

@@ -174,7 +174,7 @@ enum class SoundPlace : uint8_t {
 struct SoundPart {
     SoundPartKind part = SoundPartKind::Speaker;
     SoundPlace at = SoundPlace::None;
-    bool option = false;             // on the optional sound board
+    bool is_optional = false;        // on the optional sound board
     std::optional<uint8_t> channel;  // 0 to 3, in a game with a woofer board
     std::string cabinet;             // empty: every cabinet
 };
@@ -214,9 +214,9 @@ struct Game {
     uint32_t eprom_mb = 0;
     bool has_rom_board = false;
 
-    bool option_speakers = false;
-    bool option_vibration = false;
-    double option_level = 0;  // dB
+    bool optional_speakers = false;
+    bool optional_vibration = false;
+    double optional_level = 0;  // dB
     bool woofer = false;
     bool cabinet_woofer = true;
     std::vector<SoundPart> sound_parts;
@@ -249,7 +249,7 @@ bool cabinet_choose(Game& game, std::string_view id);
 std::span<const uint8_t> game_section_data(const Game& game, std::string_view section);
 
 // Whether the optional sound board has a channel that drives no part of the chosen cabinet.
-bool option_board_unwired(const Game& game);
+bool optional_board_unwired(const Game& game);
 
 // Where a player's vibration comes from, for the menu.
 std::string sound_source_text(const Game& game, unsigned player);

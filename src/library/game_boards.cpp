@@ -22,11 +22,11 @@ bool read_source(const json_t* entry, const Game& game, SoundPart& part, std::st
         if (board) fault = "a game with a woofer board has a \"channel\" and no \"board\"";
         return !board;
     }
-    part.option = json_text(board) == "option";
-    const bool has_option_board = game.option_speakers || game.option_vibration;
+    part.is_optional = json_text(board) == "option";
+    const bool has_optional_board = game.optional_speakers || game.optional_vibration;
     if (channel) fault = "\"channel\" is for games with a woofer board";
     if (channel) return false;
-    return (part.option ? has_option_board : json_text(board) == "main") ||
+    return (part.is_optional ? has_optional_board : json_text(board) == "main") ||
            wrong(fault, entry, "board", "main, or option in a game with an optional sound board");
 }
 

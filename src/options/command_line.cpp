@@ -48,7 +48,7 @@ bool add_save_frames(RunOptions& options, std::string_view value) {
 }
 
 bool give_sound(RunOptions& options, std::string_view value) {
-    const auto mode = value == "option" ? SoundMode::Option : parse_sound_mode(value);
+    const auto mode = value == "option" ? SoundMode::Optional : parse_sound_mode(value);
     return (mode || value == "off") && give(options.sound_mode, options.sound_mode_given, mode);
 }
 

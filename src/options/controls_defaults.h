@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "options/controls.h"
+#include "options/bound_controls.h"
 
 namespace ivra {
 

@@ -15,7 +15,7 @@ namespace ivra {
 
 static_assert(Hotkeys::guide_button == SDL_GAMEPAD_BUTTON_GUIDE);
 
-const std::array<HotkeyInfo, 12> hotkey_table = {{
+static constexpr HotkeyInfo hotkey_rows[] = {
     {"menu", "Settings (pauses the game)", {SDLK_ESCAPE}, {SDLK_F10}, SDL_GAMEPAD_BUTTON_GUIDE},
     {"pause", "Pause", {SDLK_P}, {}, SDL_GAMEPAD_BUTTON_BACK},
     {"save_state", "Save state", {SDLK_F2}, {}, SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER},
@@ -28,13 +28,15 @@ const std::array<HotkeyInfo, 12> hotkey_table = {{
     {"service", "Service (player 1, every game)", {SDLK_9}, {}, SDL_GAMEPAD_BUTTON_LEFT_STICK},
     {"close_game", "Close game", {SDLK_C, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_EAST},
     {"quit", "Quit", {SDLK_Q, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_START},
-}};
+};
+constinit const std::span<const HotkeyInfo, hotkey_count> hotkey_table(hotkey_rows);
 
-const std::array<uint8_t, 9> Hotkeys::held_buttons = {
+static constexpr uint8_t buttons_to_hold[] = {
     SDL_GAMEPAD_BUTTON_GUIDE,          SDL_GAMEPAD_BUTTON_BACK,        SDL_GAMEPAD_BUTTON_START,
     SDL_GAMEPAD_BUTTON_LEFT_STICK,     SDL_GAMEPAD_BUTTON_RIGHT_STICK, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER,
     SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER, SDL_GAMEPAD_BUTTON_MISC1,       SDL_GAMEPAD_BUTTON_TOUCHPAD,
 };
+constinit const std::span<const uint8_t> Hotkeys::held_buttons(buttons_to_hold);
 
 namespace {
 
@@ -220,7 +222,7 @@ void Hotkeys::give_pad(HotkeySlot& slot, std::optional<uint8_t> pad) {
 void Hotkeys::pad_conflicts(uint8_t new_pad_button) {
     const Hotkeys before = defaults(std::exchange(pad_button, new_pad_button));
     const Hotkeys now = defaults(new_pad_button);
-    const std::array<HotkeySlot, 12> had = slots;
+    const auto had = slots;
     for (HotkeySlot& slot : slots) {
         const bool is_held_button = slot.pad == guide_button || slot.pad == new_pad_button;
         if (is_held_button && new_pad_button != guide_button) slot.pad.reset();

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -26,6 +27,7 @@ enum class Hotkey : uint8_t {
     CloseGame,
     Quit
 };
+inline constexpr size_t hotkey_count = static_cast<size_t>(Hotkey::Quit) + 1;
 
 // Modifiers are SDL's, folded: either Ctrl key stands for both, and so do the others.
 struct HotkeyKey {
@@ -49,14 +51,14 @@ struct HotkeyInfo {
     HotkeyKey second_key;
     std::optional<uint8_t> pad;
 };
-extern const std::array<HotkeyInfo, 12> hotkey_table;
+extern const std::span<const HotkeyInfo, hotkey_count> hotkey_table;
 
 class Hotkeys {
 public:
     static constexpr uint8_t guide_button = 5;
-    static const std::array<uint8_t, 9> held_buttons;  // those that pad hotkeys can be held with
+    static const std::span<const uint8_t> held_buttons;  // those that pad hotkeys can be held with
 
-    std::array<HotkeySlot, 12> slots;
+    std::array<HotkeySlot, hotkey_count> slots;
     uint8_t pad_button = guide_button;  // the button that pad hotkeys are held with
 
     static Hotkeys defaults(uint8_t pad_button);

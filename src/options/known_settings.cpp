@@ -5,7 +5,7 @@
 #include <filesystem>
 
 #include "base/folders.h"
-#include "options/controls.h"
+#include "options/bound_controls.h"
 #include "options/hotkeys.h"
 #include "options/setting_table.h"
 
@@ -142,8 +142,8 @@ GameSound game_sound_settings(RunOptions& options, const Game& game, const Setti
     read_section(section, settings, records);
 
     options.sound_mode = records.run.sound_mode;
-    const bool plays_option = game.cabinet_woofer && !option_board_unwired(game);
-    if (!options.sound_mode_given && !plays_option) options.sound_mode = SoundMode::Main;
+    const bool plays_optional = game.cabinet_woofer && !optional_board_unwired(game);
+    if (!options.sound_mode_given && !plays_optional) options.sound_mode = SoundMode::Main;
     return records.sound;
 }
 

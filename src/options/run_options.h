@@ -14,7 +14,7 @@ enum class UpscaleMode : uint8_t { Raw, Snap, Native };
 enum class Aspect : uint8_t { Standard, Wide, Screen };  // 4:3, 16:9, the display's own
 
 // The speakers that are heard: the main board's, the optional board's, both on two channels, or all four.
-enum class SoundMode : uint8_t { Main, Option, Mix, Quad };
+enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 
 struct DisplayOptions {
     int32_t scale = 1;  // how many times finer than 640 by 480 the 3D is drawn

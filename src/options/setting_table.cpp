@@ -7,7 +7,7 @@
 #include "base/folders.h"
 #include "base/text.h"
 #include "library/machines.h"
-#include "options/controls.h"
+#include "options/bound_controls.h"
 #include "options/hotkeys.h"
 #include "options/setting_values.h"
 
@@ -411,7 +411,7 @@ KnownSection menu_section() {
 
 KnownSection game_sound_section(const Game& game) {
     const MachineTraits& machine = machine_traits(game.mach);
-    const bool has_optional_board = game.option_speakers || game.option_vibration;
+    const bool has_optional_board = game.optional_speakers || game.optional_vibration;
     const bool has_woofer_filter = game.woofer || machine.has_woofer_filter;
     const auto level = [](bool has_part, std::string standard) {
         const auto parse = [](auto text) { return parse_decimal(text, -60, 12); };
@@ -422,13 +422,13 @@ KnownSection game_sound_section(const Game& game) {
         "sound." + game.name,
         "The speakers of one game's cabinet.",
         {row("mode",
-             by_default(game.option_speakers || game.woofer ? "mix" : "main",
+             by_default(game.optional_speakers || game.woofer ? "mix" : "main",
                         unless(&RunOptions::sound_mode_given,
                                parsed("`main`, `mix` or `quad`", &RunOptions::sound_mode, parse_sound_mode))),
              "The speakers of the main board, all on two channels, or all on four",
              {has_optional_board || game.woofer, "an optional sound board or a woofer"},
              "what the cabinet has"),
-         row("option_level", level(!game.woofer, decibels(game.option_level)),
+         row("option_level", level(!game.woofer, decibels(game.optional_level)),
              "The level of the optional sound board, in dB", {has_optional_board, "an optional sound board"},
              "the cabinet's"),
          row("woofer_level", level(game.woofer, "0"), "The level of the woofer, in dB",
@@ -476,7 +476,7 @@ KnownSection game_players_section(const Game& game) {
     const bool has_wheel_force = game.drive_board_first_output != 0 || game.wheel_motor;
     const Part wheel_motor = {has_wheel_force, "a wheel that turns by itself"};
     const Part shaking = {
-        game.option_vibration || has_wheel_force || std::ranges::any_of(game.outputs, is_motor),
+        game.optional_vibration || has_wheel_force || std::ranges::any_of(game.outputs, is_motor),
         "something that shakes"};
     const Part wheel = {has_control(ControlRole::Steer, 0) || has_control(ControlRole::Steer, 1), "a wheel"};
     const Part invertible = {std::ranges::any_of(game.controls, &GameControl::invertible),
@@ -564,16 +564,23 @@ KnownSection game_outputs_section(const Game& game) {
     return section;
 }
 
-std::array<KnownSection, 10> common_sections(uint8_t hotkey_button) {
-    return {display_section(), sound_section(),   hotkeys_section(hotkey_button),
-            outputs_section(), network_section(), paths_section(),
-            log_section(),     library_section(), menu_section(),
-            gamepads_section()};
+template <class... Sections>
+static std::vector<KnownSection> in_order(Sections... sections) {
+    std::vector<KnownSection> all;
+    all.reserve(sizeof...(sections));
+    (all.push_back(std::move(sections)), ...);
+    return all;
 }
 
-std::array<KnownSection, 4> game_sections(const Game& game, BindingTexts& texts) {
-    return {game_sound_section(game), game_controls_section(game, texts), game_players_section(game),
-            game_outputs_section(game)};
+std::vector<KnownSection> common_sections(uint8_t hotkey_button) {
+    return in_order(display_section(), sound_section(), hotkeys_section(hotkey_button), outputs_section(),
+                    network_section(), paths_section(), log_section(), library_section(), menu_section(),
+                    gamepads_section());
+}
+
+std::vector<KnownSection> game_sections(const Game& game, BindingTexts& texts) {
+    return in_order(game_sound_section(game), game_controls_section(game, texts), game_players_section(game),
+                    game_outputs_section(game));
 }
 
 }  // namespace ivra

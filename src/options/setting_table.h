@@ -1,7 +1,6 @@
 // The table behind default_settings, the readers and OPTIONS.md: a row for each setting.
 #pragma once
 
-#include <array>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -70,7 +69,7 @@ KnownSection game_players_section(const Game& game);
 KnownSection game_outputs_section(const Game& game);
 
 // Every section, in the order of the player's file: first those that hold for all games.
-std::array<KnownSection, 10> common_sections(uint8_t hotkey_button);
-std::array<KnownSection, 4> game_sections(const Game& game, BindingTexts& texts);
+std::vector<KnownSection> common_sections(uint8_t hotkey_button);
+std::vector<KnownSection> game_sections(const Game& game, BindingTexts& texts);
 
 }  // namespace ivra

@@ -128,18 +128,19 @@ TEST(Game, AHikaruGameIsReadWhole) {
     EXPECT_EQ(game->default_cabinet, "twin");
     EXPECT_EQ(game->cabinet, "standard");
 
-    EXPECT_TRUE(game->option_speakers && game->option_vibration && game->wheel_motor && game->learns_range);
+    EXPECT_TRUE(game->optional_speakers && game->optional_vibration && game->wheel_motor &&
+                game->learns_range);
     EXPECT_TRUE(game->motion_platform && game->widescreen && game->seated && game->cabinet_woofer);
     EXPECT_FALSE(game->woofer);
-    EXPECT_EQ(game->option_level, -4.5);
+    EXPECT_EQ(game->optional_level, -4.5);
     ASSERT_EQ(game->sound_parts.size(), 2u);
     EXPECT_EQ(game->sound_parts[0].part, SoundPartKind::Speaker);
     EXPECT_EQ(game->sound_parts[0].at, SoundPlace::FrontLeft);
-    EXPECT_FALSE(game->sound_parts[0].option);
+    EXPECT_FALSE(game->sound_parts[0].is_optional);
     EXPECT_FALSE(game->sound_parts[0].channel);
     EXPECT_EQ(game->sound_parts[1].part, SoundPartKind::Unwired);
     EXPECT_EQ(game->sound_parts[1].at, SoundPlace::None);
-    EXPECT_TRUE(game->sound_parts[1].option);
+    EXPECT_TRUE(game->sound_parts[1].is_optional);
     EXPECT_EQ(game->sound_parts[1].cabinet, "twin");
 
     EXPECT_EQ(game->drive_board_first_output, 25u);
@@ -490,7 +491,7 @@ TEST(Game, TellsWhereVibrationComesFrom) {
     game.wheel_motor = true;
     EXPECT_EQ(sound_source_text(game, 0), "from the jolts of the cabinet's wheel");
     EXPECT_EQ(sound_source_text(game, 1), "");
-    game.option_vibration = true;
+    game.optional_vibration = true;
     EXPECT_EQ(sound_source_text(game, 0), "from the panel shaker");
     game.sound_parts = {{SoundPartKind::Unwired, SoundPlace::None, true, {}, "standard"}};
     EXPECT_EQ(sound_source_text(game, 0), "from the seat shaker (the main board's lows)");

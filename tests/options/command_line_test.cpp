@@ -61,7 +61,7 @@ TEST(CommandLine, PassesOverNumbersOutOfRange) {
 TEST(CommandLine, SoundModes) {
     using Mode = std::optional<SoundMode>;
     const std::pair<const char*, Mode> modes[] = {{"main", SoundMode::Main},
-                                                  {"option", SoundMode::Option},
+                                                  {"option", SoundMode::Optional},
                                                   {"mix", SoundMode::Mix},
                                                   {"quad", SoundMode::Quad},
                                                   {"off", {}}};

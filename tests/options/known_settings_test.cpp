@@ -5,7 +5,7 @@
 #include "base/environment_variable.h"
 #include "base/temporary_folder.h"
 #include "library/game_fixture.h"
-#include "options/controls.h"
+#include "options/bound_controls.h"
 #include "options/setting_table.h"
 
 using namespace ivra;
@@ -51,8 +51,7 @@ std::string controls(const std::string& list) {
 
 // So that a file that shows a setting's default and one that lacks it mean the same.
 TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
-    const auto common = common_sections(guide);
-    std::vector<KnownSection> sections(common.begin(), common.end());
+    std::vector<KnownSection> sections = common_sections(guide);
     sections.push_back(game_players_section(game_named("abc")));
     for (const KnownSection& section : sections) {
         for (const KnownSetting& known : section.settings) {
@@ -294,11 +293,11 @@ TEST(SettingsReaders, FindFoldersBesideTheProgram) {
 TEST(SettingsReaders, SettleTheSoundOfAGame) {
     Game plain = game_named("abc");
     Game speakers = plain;
-    speakers.option_speakers = true;
-    speakers.option_level = -6;
+    speakers.optional_speakers = true;
+    speakers.optional_level = -6;
     Game unwired = speakers;
     unwired.sound_parts = {
-        {.part = SoundPartKind::Unwired, .option = true, .channel = {}, .cabinet = "twin"}};
+        {.part = SoundPartKind::Unwired, .is_optional = true, .channel = {}, .cabinet = "twin"}};
     Game unwired_twin = unwired;
     unwired_twin.cabinet = "twin";
     Game woofer = plain;

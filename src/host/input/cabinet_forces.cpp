@@ -39,7 +39,7 @@ uint16_t loudness(std::span<const int16_t> sound) {
 }  // namespace
 
 CabinetForces::CabinetForces(const Game& game)
-    : outputs_(game.outputs), seat_shakes_(game.option_vibration), wheel_motor_(game.wheel_motor) {}
+    : outputs_(game.outputs), seat_shakes_(game.optional_vibration), wheel_motor_(game.wheel_motor) {}
 
 CabinetForces::Felt CabinetForces::of(const Board& board, std::span<const int16_t> shaking_sound,
                                       uint16_t steering) {

@@ -8,7 +8,7 @@
 
 #include "host/input/player_devices.h"
 #include "machine/frame_inputs.h"
-#include "options/controls.h"
+#include "options/bound_controls.h"
 
 namespace ivra {
 

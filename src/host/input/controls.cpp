@@ -22,12 +22,12 @@ bool has_control(const Game& game, ControlRole role) {
 
 void tell_what_shakes(const Game& game) {
     const bool has_wheel = game.drive_board_first_output != 0;
-    if (!game.option_vibration && !has_wheel) return;
+    if (!game.optional_vibration && !has_wheel) return;
     std::printf("controls: the pad of player 1 shakes as the%s%s of the cabinet (experimental)\n",
-                game.option_vibration ? " vibration device" : "",
-                !has_wheel              ? ""
-                : game.option_vibration ? " and the wheel"
-                                        : " wheel");
+                game.optional_vibration ? " vibration device" : "",
+                !has_wheel                ? ""
+                : game.optional_vibration ? " and the wheel"
+                                          : " wheel");
 }
 
 // How many times farther the cabinet's wheel turns than the player's.

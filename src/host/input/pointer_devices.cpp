@@ -49,7 +49,7 @@ std::string PointerDevice::port_name() const {
     return mouse.port.empty() ? "" : path_key_name(mouse.port);
 }
 
-PointerDevices::PointerDevices(std::unique_ptr<PluggedDevices> system) : system_(std::move(system)) {
+PointerDevices::PointerDevices(std::unique_ptr<SystemDevices> system) : system_(std::move(system)) {
     look_around();
 }
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/plugged_devices.h"
+#include "platform/system_devices.h"
 
 namespace ivra {
 
@@ -22,12 +22,12 @@ struct PointerDevice {
 
 class PointerDevices {
 public:
-    explicit PointerDevices(std::unique_ptr<PluggedDevices> system = system_devices());
+    explicit PointerDevices(std::unique_ptr<SystemDevices> system = system_devices());
 
     // True when some device came or went since the last call. One that is gone stays in the list.
     bool refresh();
     const std::vector<PointerDevice>& list() const { return devices_; }
-    const PluggedDevices& system() const { return *system_; }
+    const SystemDevices& system() const { return *system_; }
 
     // Each player's own, by the names in the settings; null: none, or it is not plugged in. Where several
     // devices fit a name, the one that the other player's name tells exactly is the other player's.
@@ -37,7 +37,7 @@ private:
     void look_around();
     void name_devices();
 
-    const std::unique_ptr<PluggedDevices> system_;
+    const std::unique_ptr<SystemDevices> system_;
     std::vector<PointerDevice> devices_;  // as they were first seen
 };
 

@@ -45,7 +45,7 @@ private:
 
 class Pointers {
 public:
-    using FindDevices = std::function<std::unique_ptr<PluggedDevices>()>;
+    using FindDevices = std::function<std::unique_ptr<SystemDevices>()>;
 
     // `routes`: what the cabinet's motors drive.
     Pointers(const Game& game, GunNames names, const OutputRoutes& routes, FindDevices find = system_devices);

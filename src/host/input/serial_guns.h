@@ -10,7 +10,7 @@
 
 #include "library/game.h"
 #include "options/known_settings.h"
-#include "platform/plugged_devices.h"
+#include "platform/system_devices.h"
 
 namespace ivra {
 

@@ -3,7 +3,7 @@
 namespace ivra {
 
 ShakingSound::ShakingSound(const Game& game, uint32_t rate)
-    : takes_low_notes_(game.option_vibration && game.cabinet_woofer && option_board_unwired(game)),
+    : takes_low_notes_(game.optional_vibration && game.cabinet_woofer && optional_board_unwired(game)),
       woofer_(120, rate) {}
 
 const std::vector<int16_t>& ShakingSound::of(const Board& board) {

@@ -58,7 +58,8 @@ std::unique_ptr<AudioOutput> AudioOutput::open(const Choice& choice) {
     return nullptr;
 }
 
-AudioOutput::AudioOutput(const Choice& choice) : choice_(choice), mixer_(choice.mode, choice.option_level) {}
+AudioOutput::AudioOutput(const Choice& choice)
+    : choice_(choice), mixer_(choice.mode, choice.optional_level) {}
 
 AudioOutput::~AudioOutput() {
     stream_.reset();
@@ -94,10 +95,10 @@ bool AudioOutput::open_stream(SDL_AudioDeviceID device) {
 
 // --- Playing
 
-void AudioOutput::play(std::span<const int16_t> main, std::span<const int16_t> option) {
+void AudioOutput::play(std::span<const int16_t> main, std::span<const int16_t> optional) {
     played_since_look_ += main.size() / 2;
     if (played_since_look_ >= choice_.rate) follow_device();
-    if (const auto mixed = mixer_.mix(main, option); !mixed.empty()) stream_->play(mixed);
+    if (const auto mixed = mixer_.mix(main, optional); !mixed.empty()) stream_->play(mixed);
 }
 
 // SDL follows the system's choice, but leaves a stream silent whose device, chosen by name, went away, even

@@ -26,9 +26,9 @@ class AudioOutput {
 public:
     struct Choice {
         SoundMode mode = SoundMode::Main;
-        double option_level = 0;  // dB in the mix
-        std::string device = {};  // empty: the system's choice
-        uint32_t rate = 44100;    // pairs a second
+        double optional_level = 0;  // dB in the mix
+        std::string device = {};    // empty: the system's choice
+        uint32_t rate = 44100;      // pairs a second
     };
     // Nothing, after an error line, when this computer has no sound.
     static std::unique_ptr<AudioOutput> open(const Choice& choice);
@@ -36,7 +36,7 @@ public:
     ~AudioOutput();
 
     // What a frame gave on the main and on the optional board, interleaved stereo.
-    void play(std::span<const int16_t> main, std::span<const int16_t> option);
+    void play(std::span<const int16_t> main, std::span<const int16_t> optional);
 
     void set_volume(int32_t percent);
     void set_audible(bool audible);  // silent, the sound goes on

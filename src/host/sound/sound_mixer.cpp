@@ -6,16 +6,17 @@
 
 namespace ivra {
 
-SoundMixer::SoundMixer(SoundMode mode, double option_level)
-    : mode_(mode), option_gain_(static_cast<int32_t>(std::lround(std::pow(10, option_level / 20) * 32768))) {}
+SoundMixer::SoundMixer(SoundMode mode, double optional_level)
+    : mode_(mode),
+      optional_gain_(static_cast<int32_t>(std::lround(std::pow(10, optional_level / 20) * 32768))) {}
 
-std::span<const int16_t> SoundMixer::mix(std::span<const int16_t> main, std::span<const int16_t> option) {
+std::span<const int16_t> SoundMixer::mix(std::span<const int16_t> main, std::span<const int16_t> optional) {
     mixed_.clear();
     for (size_t i = 0; i + 1 < main.size(); i += 2) {
-        const Pair first{main[i], main[i + 1]}, second = option_pair(option, i);
+        const Pair first{main[i], main[i + 1]}, second = optional_pair(optional, i);
         switch (mode_) {
             case SoundMode::Main: mixed_.insert(mixed_.end(), {first.left, first.right}); break;
-            case SoundMode::Option: mixed_.insert(mixed_.end(), {second.left, second.right}); break;
+            case SoundMode::Optional: mixed_.insert(mixed_.end(), {second.left, second.right}); break;
             case SoundMode::Mix:
                 mixed_.insert(mixed_.end(), {add(first.left, second.left), add(first.right, second.right)});
                 break;
@@ -27,15 +28,15 @@ std::span<const int16_t> SoundMixer::mix(std::span<const int16_t> main, std::spa
     return mixed_;
 }
 
-SoundMixer::Pair SoundMixer::option_pair(std::span<const int16_t> option, size_t at) {
-    const Pair pair = at + 1 < option.size() ? Pair{option[at], option[at + 1]} : Pair{};
+SoundMixer::Pair SoundMixer::optional_pair(std::span<const int16_t> optional, size_t at) {
+    const Pair pair = at + 1 < optional.size() ? Pair{optional[at], optional[at + 1]} : Pair{};
     if (!woofer_ || mode_ == SoundMode::Quad) return pair;
     const int16_t mono = mode_ == SoundMode::Mix ? woofer_->filter(pair.left) : pair.left;
     return {mono, mono};
 }
 
-int16_t SoundMixer::add(int16_t main, int16_t option) const {
-    return limit_16(main + (int64_t{option_gain_} * option >> 15));
+int16_t SoundMixer::add(int16_t main, int16_t optional) const {
+    return limit_16(main + (int64_t{optional_gain_} * optional >> 15));
 }
 
 }  // namespace ivra

@@ -13,24 +13,24 @@ namespace ivra {
 
 class SoundMixer {
 public:
-    SoundMixer(SoundMode mode, double option_level);  // in dB, of the option in the mix
+    SoundMixer(SoundMode mode, double optional_level);  // in dB, of the optional board in the mix
 
     uint32_t channels() const { return mode_ == SoundMode::Quad ? 4 : 2; }
     // The optional output drives a woofer: it is mono, and the mix has only its low notes.
     void set_woofer(LowPass low_pass) { woofer_ = low_pass; }
 
     // Interleaved stereo of both in, the channels of the mode out. It stands until the next call.
-    std::span<const int16_t> mix(std::span<const int16_t> main, std::span<const int16_t> option);
+    std::span<const int16_t> mix(std::span<const int16_t> main, std::span<const int16_t> optional);
 
 private:
     struct Pair {
         int16_t left, right;
     };
-    Pair option_pair(std::span<const int16_t> option, size_t at);
-    int16_t add(int16_t main, int16_t option) const;
+    Pair optional_pair(std::span<const int16_t> optional, size_t at);
+    int16_t add(int16_t main, int16_t optional) const;
 
     SoundMode mode_;
-    int32_t option_gain_;  // 32,768 is the full level
+    int32_t optional_gain_;  // 32,768 is the full level
     std::optional<LowPass> woofer_;
     std::vector<int16_t> mixed_;
 };

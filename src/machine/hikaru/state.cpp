@@ -39,11 +39,11 @@ struct LineRest {
 
 struct Silences {
     SampleTime& main;
-    SampleTime& option;
+    SampleTime& optional;
 
     template <class Visitor>
     void visit_state(Visitor& v) {
-        v(main, option);
+        v(main, optional);
     }
 };
 

@@ -50,7 +50,7 @@ inline Game driving_game() {
                     {"Mute", "mute", 3, OutputRole::Mute, 0},
                     {"Second seat", "seat2", 4, OutputRole::Rumble, 1}};
     game.drive_board_first_output = 9;
-    game.option_vibration = true;
+    game.optional_vibration = true;
     return game;
 }
 

@@ -23,7 +23,7 @@ struct Plugs {
     bool moves_pointer = true;                       // the last one that was told
 };
 
-class TestDevices : public PluggedDevices {
+class TestDevices : public SystemDevices {
 public:
     explicit TestDevices(Plugs& plugs) : plugs_(plugs) {}
 

@@ -13,11 +13,11 @@ namespace {
 // A cabinet whose seat was made for a second sound board that drives nothing in it.
 Game game_with_unwired_board() {
     Game game;
-    game.option_vibration = true;
+    game.optional_vibration = true;
     game.cabinet = "deluxe";
     game.sound_parts.resize(1);
     game.sound_parts[0].part = SoundPartKind::Unwired;
-    game.sound_parts[0].option = true;
+    game.sound_parts[0].is_optional = true;
     game.sound_parts[0].cabinet = game.cabinet;
     return game;
 }

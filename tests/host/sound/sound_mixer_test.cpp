@@ -11,18 +11,18 @@ namespace {
 using testing::ElementsAreArray;
 
 TEST(SoundMixer, EachModePlaysItsSpeakers) {
-    const std::vector<int16_t> main = {100, -200, 30000, -30000, 7}, option = {1000, 2000, 30000, -30000};
+    const std::vector<int16_t> main = {100, -200, 30000, -30000, 7}, optional = {1000, 2000, 30000, -30000};
     const struct {
         SoundMode mode;
         double level;
-        std::vector<int16_t> option, heard;
+        std::vector<int16_t> optional, heard;
     } cases[] = {
-        {SoundMode::Main, 0, option, {100, -200, 30000, -30000}},
-        {SoundMode::Option, -60, option, {1000, 2000, 30000, -30000}},
-        {SoundMode::Mix, 0, option, {1100, 1800, 32767, -32768}},
-        {SoundMode::Mix, -6, option, {601, 802, 32767, -32768}},
+        {SoundMode::Main, 0, optional, {100, -200, 30000, -30000}},
+        {SoundMode::Optional, -60, optional, {1000, 2000, 30000, -30000}},
+        {SoundMode::Mix, 0, optional, {1100, 1800, 32767, -32768}},
+        {SoundMode::Mix, -6, optional, {601, 802, 32767, -32768}},
         {SoundMode::Mix, 0, {1000, 2000}, {1100, 1800, 30000, -30000}},
-        {SoundMode::Quad, -60, option, {100, -200, 1000, 2000, 30000, -30000, 30000, -30000}},
+        {SoundMode::Quad, -60, optional, {100, -200, 1000, 2000, 30000, -30000, 30000, -30000}},
     };
     for (const auto& [mode, level, second, heard] : cases) {
         SoundMixer mixer(mode, level);
@@ -49,7 +49,7 @@ TEST(SoundMixer, WooferHasOnlyLowNotesInTheMix) {
     EXPECT_NEAR(height_of(20, 120, SoundMode::Mix), 1, 0.01);
     EXPECT_NEAR(height_of(120, 120, SoundMode::Mix), 1 / std::numbers::sqrt2, 0.01);
     EXPECT_LT(height_of(1200, 120, SoundMode::Mix), 0.011);
-    EXPECT_NEAR(height_of(1200, 120, SoundMode::Option), 1, 0.01);
+    EXPECT_NEAR(height_of(1200, 120, SoundMode::Optional), 1, 0.01);
     for (const double none : {0.0, 22050.0}) EXPECT_NEAR(height_of(1200, none, SoundMode::Mix), 1, 0.01);
 }
 

@@ -1,4 +1,4 @@
-#include "platform/plugged_devices.h"
+#include "platform/system_devices.h"
 
 #include <libudev.h>
 #include <unistd.h>
@@ -47,9 +47,9 @@ bool has_places(udev_device* input) {
     return (std::strtoul(last.c_str(), nullptr, 16) & across_and_down) == across_and_down;
 }
 
-class SystemDevices : public PluggedDevices {
+class UdevDevices : public SystemDevices {
 public:
-    SystemDevices() : udev_(udev_new()), monitor_(udev_monitor_new_from_netlink(udev_.get(), "udev")) {
+    UdevDevices() : udev_(udev_new()), monitor_(udev_monitor_new_from_netlink(udev_.get(), "udev")) {
         if (!monitor_) return;
         for (const char* subsystem : {"input", "tty"})
             udev_monitor_filter_add_match_subsystem_devtype(monitor_.get(), subsystem, nullptr);
@@ -120,8 +120,8 @@ private:
 
 }  // namespace
 
-std::unique_ptr<PluggedDevices> system_devices() {
-    return std::make_unique<SystemDevices>();
+std::unique_ptr<SystemDevices> system_devices() {
+    return std::make_unique<UdevDevices>();
 }
 
 }  // namespace ivra

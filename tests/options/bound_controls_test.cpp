@@ -1,4 +1,4 @@
-#include "options/controls.h"
+#include "options/bound_controls.h"
 
 #include <gtest/gtest.h>
 

@@ -24,9 +24,9 @@ struct PluggedSerialPort {
     uint16_t vendor = 0, product = 0;
 };
 
-class PluggedDevices {
+class SystemDevices {
 public:
-    virtual ~PluggedDevices() = default;
+    virtual ~SystemDevices() = default;
 
     virtual bool have_changed() = 0;  // since this was last asked
     virtual std::vector<PluggedMouse> mice() const = 0;
@@ -34,6 +34,6 @@ public:
     virtual std::unique_ptr<RawMouse> open(const PluggedMouse& mouse) const = 0;  // or none
 };
 
-std::unique_ptr<PluggedDevices> system_devices();
+std::unique_ptr<SystemDevices> system_devices();
 
 }  // namespace ivra

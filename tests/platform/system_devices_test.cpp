@@ -1,4 +1,4 @@
-#include "platform/plugged_devices.h"
+#include "platform/system_devices.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -47,7 +47,7 @@ E: 0.000000 0000 0000 0000
 };
 constexpr const char* is_played = "IVRA_TEST_GUN";
 
-TEST(PluggedDevices, AreFoundAndReadAsTheSystemTells) {
+TEST(SystemDevices, AreFoundAndReadAsTheSystemTells) {
     namespace fs = std::filesystem;
     if (!std::getenv(is_played)) {
         if (!is_installed("umockdev-run")) GTEST_SKIP() << "no umockdev";
@@ -56,7 +56,7 @@ TEST(PluggedDevices, AreFoundAndReadAsTheSystemTells) {
         const std::string command =
             "cd " + folder.path() + " && ASAN_OPTIONS=verify_asan_link_order=0 " + is_played +
             "=1 umockdev-run -d device -i /dev/input/event7=ranges -e /dev/input/event7=events -- " +
-            fs::read_symlink("/proc/self/exe").string() + " --gtest_filter=PluggedDevices.*";
+            fs::read_symlink("/proc/self/exe").string() + " --gtest_filter=SystemDevices.*";
         EXPECT_EQ(std::system(command.c_str()), 0);
         return;
     }
