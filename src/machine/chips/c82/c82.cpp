@@ -1,0 +1,84 @@
+#include "machine/chips/c82/c82.h"
+
+#include <algorithm>
+
+#include "base/state.h"
+#include "machine/chips/c82/mp.h"
+#include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/tc.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr unsigned frame_interrupt = 11;
+constexpr uint64_t longest_slice = 16;
+
+// Where the RAM's blocks of 4 KB lie, in the order in which C82::Reach counts them.
+constexpr uint32_t ram_blocks[] = {
+    0x00000000, 0x00001000,                          // the data of PP0 and PP1
+    0x00008000, 0x00009000, 0x01000000, 0x01001000,  // their parameters
+    0x01010000,                                      // the MP's parameters, with its vectors
+    0x01810000,
+};
+
+}  // namespace
+
+C82::C82(C82Bus& bus)
+    : bus_(bus),
+      mp_(std::make_unique<Mp>(*this)),
+      tc_(std::make_unique<Tc>(*this)),
+      pp_{std::make_unique<Pp>(*this, 0), std::make_unique<Pp>(*this, 1)} {
+    blocks_.fill(ram_.size());
+    uint16_t begin = 0;
+    for (const uint32_t address : ram_blocks) {
+        blocks_[address >> 12] = begin;
+        begin += 0x1000;
+    }
+    reset();
+}
+
+C82::~C82() = default;
+
+void C82::map_ram(uint32_t address, std::span<uint8_t> bytes) {
+    map_rom(address, bytes);
+    for (size_t at = 0; at < bytes.size(); at += 0x100000) pages_[(address + at) >> 20].writable = &bytes[at];
+}
+
+void C82::map_rom(uint32_t address, std::span<const uint8_t> bytes) {
+    for (size_t at = 0; at < bytes.size(); at += 0x100000)
+        pages_[(address + at) >> 20] = {&bytes[at], nullptr};
+}
+
+void C82::reset() {
+    ram_ = {};
+    mp_->reset();
+    tc_->reset();
+    for (const auto& pp : pp_) pp->reset();
+}
+
+void C82::run_until(uint64_t time) {
+    while (time_ < time) {
+        const uint64_t change = std::min(bus_.advance(time_), tc_->next_event());
+        const uint64_t end = std::clamp(std::min(change, time), time_ + 1, time_ + longest_slice);
+        mp_->run_until(end);
+        for (const auto& pp : pp_) pp->run_until(end);
+        time_ = end;
+        tc_->run_until(end);
+    }
+}
+
+void C82::begin_frame() {
+    mp_->interrupt(frame_interrupt);
+}
+
+void C82::request_xpt(unsigned) {}
+
+template <class Visitor>
+void C82::visit_state(Visitor& v) {
+    v(ram_, time_, *mp_, *tc_, *pp_[0], *pp_[1]);
+}
+template void C82::visit_state(StateWriter&);
+template void C82::visit_state(StateReader&);
+
+}  // namespace ivra
