@@ -1,4 +1,5 @@
 // Runs a processor against public single-step vectors: step-tests PROCESSOR FOLDER
+#include "tools/step_tests_c82.h"
 #include "tools/step_tests_m68000.h"
 #include "tools/step_tests_sh4.h"
 #include "tools/step_tests_z80.h"
@@ -6,7 +7,7 @@
 namespace ivra {
 namespace {
 
-constexpr StepTests processors[] = {sh4_step_tests, z80_step_tests, m68000_step_tests};
+constexpr StepTests processors[] = {sh4_step_tests, z80_step_tests, m68000_step_tests, c82_step_tests};
 
 int run(std::string_view name, const std::filesystem::path& folder) {
     const auto tests = std::ranges::find(processors, name, &StepTests::processor);

@@ -11,7 +11,6 @@ namespace ivra {
 
 namespace {
 
-constexpr unsigned frame_interrupt = 11;
 constexpr uint64_t longest_slice = 16;
 
 // Where the RAM's blocks of 4 KB lie, in the order in which C82::Reach counts them.
@@ -59,20 +58,23 @@ void C82::reset() {
 
 void C82::run_until(uint64_t time) {
     while (time_ < time) {
-        const uint64_t change = std::min(bus_.advance(time_), tc_->next_event());
+        tc_->run_until(time_);
+        const uint64_t change =
+            std::min({bus_.advance(time_), tc_->next_event(), mp_->next_timer_interrupt()});
         const uint64_t end = std::clamp(std::min(change, time), time_ + 1, time_ + longest_slice);
         mp_->run_until(end);
         for (const auto& pp : pp_) pp->run_until(end);
         time_ = end;
-        tc_->run_until(end);
     }
 }
 
 void C82::begin_frame() {
-    mp_->interrupt(frame_interrupt);
+    mp_->interrupt(c82_mp::int_frame);
 }
 
-void C82::request_xpt(unsigned) {}
+void C82::request_xpt(unsigned number) {
+    tc_->raise_xpt(number);
+}
 
 template <class Visitor>
 void C82::visit_state(Visitor& v) {

@@ -78,6 +78,23 @@ public:
         if (!page.bytes) bus_.write(address, sizeof(T), value, time);
     }
 
+    // The bytes from an address to the end of its block or megabyte, where they can be read or written
+    // without the bus.
+    static uint32_t bytes_to_boundary(uint32_t address) {
+        const uint32_t size = address < board_address ? 0x1000 : 0x100000;
+        return size - (address & (size - 1));
+    }
+    const uint8_t* readable_at(uint32_t address, Reach reach) {
+        if (address < board_address) return ram_at(address, reach);
+        const uint8_t* const page = pages_[address >> 20].bytes;
+        return page ? page + (address & 0xFFFFF) : nullptr;
+    }
+    uint8_t* writable_at(uint32_t address, Reach reach) {
+        if (address < board_address) return ram_at(address, reach);
+        uint8_t* const page = pages_[address >> 20].writable;
+        return page ? page + (address & 0xFFFFF) : nullptr;
+    }
+
 private:
     struct Page {  // a megabyte of the board's memory, or null when the bus answers
         const uint8_t* bytes = nullptr;

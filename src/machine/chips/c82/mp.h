@@ -1,9 +1,12 @@
-// The master processor of a TMS320C82.
+// The master processor of a TMS320C82: 32 registers, a floating-point unit, delayed branches, and control
+// registers that reach the rest of the chip. An instruction takes a cycle for each of its words.
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/mp_registers.h"
 
 namespace ivra {
 
@@ -11,22 +14,77 @@ class C82::Mp {
 public:
     explicit Mp(C82& chip) : chip_(chip) {}
 
+    // --- mp.cpp
     void reset();
     void run_until(uint64_t time);  // the last instruction may end later
-
-    // Sets a bit of INTPEN: 14 for a fault, 16 and 17 for a command of PP0 and PP1, 31 for their illegal
-    // instructions.
-    void interrupt(unsigned number) { pending_ |= 1u << number; }
+    uint64_t time() const { return time_; }
+    void interrupt(unsigned number) { regs.intpen |= 1u << number; }
+    uint64_t next_timer_interrupt() const;  // or never
 
     template <class Visitor>
     void visit_state(Visitor& v) {
-        v(time_, pending_);
+        auto ahead = static_cast<uint8_t>(time_ - chip_.time());  // by the end of its last instruction
+        v(regs, ahead, message_delay_);
+        if (v.keeps()) time_ = chip_.time() + ahead;
     }
 
+    C82MpRegisters regs;
+
+    // --- For instructions
+    uint32_t address() const { return address_; }  // of the one that runs
+    void set(uint32_t number, uint32_t value) {
+        if (number != 0) regs.r[number] = value;
+    }
+    uint64_t pair(uint32_t number) const { return uint64_t{regs.r[number | 1]} << 32 | regs.r[number & ~1u]; }
+    void set_pair(uint32_t number, uint64_t value);
+    void spend(unsigned cycles) { time_ += cycles; }
+    void jump(uint32_t target);  // at once
+    void jump_behind_slot(uint32_t target) { regs.next_pc = target; }
+    void begin_slot() { regs.slot_follows = true; }
+
+    void take_exception(unsigned number) { take_exception(number, address_, regs.pc); }
+
+    // Data of 1, 2, 4 or 8 bytes at any address. What finds no memory becomes an exception before the next
+    // instruction; `data_register` is told to it.
+    template <class T>
+    std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false);
+    template <class T>
+    void store(uint32_t address, T value, uint32_t data_register);
+
+    // --- mp_control.cpp
+    uint32_t read_control(uint32_t number);
+    void write_control(uint32_t number, uint32_t value);
+    void return_to(uint32_t address_and_mode);
+    void command(uint32_t word);
+
 private:
+    // --- mp.cpp
+    void step();
+    void execute();
+    std::optional<uint32_t> fetch(uint32_t address);
+    void refuse_fetch(uint32_t address, uint32_t following);
+    void take_exception(unsigned number, uint32_t address, uint32_t following);
+    template <class T>
+    std::optional<T> load_aligned(uint32_t address);
+    template <class T>
+    void store_aligned(uint32_t address, T value);
+    bool may_store(uint32_t address, unsigned bytes) const;
+    void report_fault(uint32_t address, uint32_t kind, uint32_t data_register, uint64_t data);
+
+    // --- mp_control.cpp
+    void update_timer();
+    uint32_t timer_count() const;
+    void request_packet(uint32_t value);
+
     C82& chip_;
     uint64_t time_ = 0;
-    uint32_t pending_ = 0;
+    uint8_t message_delay_ = 0;   // instructions until a message to itself arrives
+
+    // Of the instruction that runs.
+    uint64_t began_ = 0;
+    uint32_t address_ = 0;
+    bool in_slot_ = false;
+    bool is_long_ = false;
 };
 
 }  // namespace ivra

@@ -1,9 +1,14 @@
-// The transfer controller of a TMS320C82. It moves packets of data, which lists in RAM describe, for the
-// processors and for the board. A packet moves as a whole, at the time at which it would have arrived.
+// The transfer controller of a TMS320C82. It moves packets of data for the processors and, when the board
+// asks for an external packet transfer (XPT), for the board.
+//
+// Who asks has a list of entries in RAM, each of which describes a packet. Packets of different processors
+// take turns, those of the board go first. A packet moves as a whole, at the time at which it would have
+// arrived; a huge one moves in parts.
 #pragma once
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "machine/chips/c82/c82.h"
 
@@ -11,31 +16,103 @@ namespace ivra {
 
 class C82::Tc {
 public:
-    enum Requester : uint8_t { for_mp, for_pp0, for_pp1, for_board };
+    enum Requester : uint8_t { for_mp, for_pp0, for_pp1, for_board, for_nobody };
 
     explicit Tc(C82& chip) : chip_(chip) {}
 
     void reset();
+    void forget_requests();                         // the MP resets it, too
     uint64_t next_event() const { return event_; }  // when a packet arrives
     void run_until(uint64_t time);
 
-    // --- What processors ask for
-    bool request(Requester who, uint64_t time);  // false when a request of theirs is queued already
-    bool queued(Requester who) const { return queued_[who]; }
-    void drop(Requester who);  // its processor was halted
-
-    // A processor's access found no memory. Bits of the fault register: 24 and 25 for PP0 and PP1.
-    void report_fault(unsigned bit);
-
     template <class Visitor>
-    void visit_state(Visitor& v) {
-        v(event_, queued_);
-    }
+    void visit_state(Visitor& v);
+
+    // --- Who asks for packets
+    bool request(Requester processor, uint64_t time);  // false when one of its requests is queued already
+    bool queued(Requester processor) const { return queued_[processor]; }
+    void drop(Requester processor);  // it was halted
+    void raise_xpt(unsigned number) { xpt_line_ = number & 15; }
+
+    // --- Its registers, which only the MP reaches
+    static constexpr bool has_register(uint32_t address) { return (address & ~0x1FFu) == 0x01820000; }
+    std::optional<uint32_t> read_register(uint32_t address) const;
+    void write_register(uint32_t address, uint32_t value);
+    bool has_fault() const { return registers_[fault_register] != 0; }
+    void report_fault(unsigned bit);  // 24 and 25: PP0 and PP1 found no memory. Interrupts the MP
 
 private:
+    // An entry of a list, and how far its packet is.
+    struct Packet {
+        Requester requester = for_nobody;
+        uint32_t entry = 0;               // its address
+        std::array<uint32_t, 16> word{};  // a short one has four
+        uint64_t moved = 0;               // bytes
+        uint64_t cycles_left = 0;         // after the part that moves next
+        uint32_t doubleword = 0;          // of a device: the one that is being put together,
+        uint8_t doubleword_bytes = 0;     // and its bytes so far
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v.range(requester, for_mp, for_nobody);
+            v(entry, word, moved, cycles_left, doubleword, doubleword_bytes);
+        }
+    };
+
+    static constexpr unsigned fault_register = 3;
+
+    // --- tc.cpp
+    void arbitrate(uint64_t time);
+    Requester next_requester() const;
+    unsigned priority(Requester processor) const;
+    bool accepts_xpt() const;
+    void begin_xpt(uint64_t time);
+    void acknowledge_xpt(uint64_t time);
+    void end_request(Requester requester, bool fault, uint64_t time);
+    void signal(Requester processor, bool fault);
+    void refuse(Requester requester, uint32_t entry, const char* what, uint64_t time);
+    void lose_access(const Packet& packet, uint64_t time);
+
+    // --- packets.cpp
+    uint8_t* list_of(Requester requester, unsigned xpt);
+    bool read_entry(Packet& packet);
+    bool start(Requester requester, uint64_t time);
+    bool begins_short(unsigned xpt);
+    bool check(const Packet& packet, uint64_t time);
+    void plan_part(uint64_t time);
+    void move_part();
+    bool move_memory(Packet& packet, uint64_t end, uint64_t time);
+    void move_device(Packet& packet, uint64_t end, uint64_t time);
+    bool copy(uint32_t from, uint32_t to, uint32_t count, bool down, uint64_t time);
+    bool copy_byte(uint32_t from, uint32_t to, uint64_t time);
+    void hand_over(Packet& packet, uint64_t time);
+    void finish(Packet packet, uint64_t time);
+
     C82& chip_;
-    uint64_t event_ = never;
+    std::array<uint32_t, 4> registers_{};
     std::array<bool, 3> queued_{};
+    std::array<bool, 3> held_{};  // refused; stays queued until a reset
+    uint8_t last_served_ = for_pp1;
+
+    Packet packet_;           // the one under way
+    uint64_t event_ = never;  // when it arrives
+    Packet interrupted_;      // by an XPT
+    uint64_t interrupted_cycles_ = 0;
+
+    uint8_t xpt_line_ = 0;  // the XPT that the board asks for
+    uint8_t xpt_ = 0;       // the one under way
+    bool xpt_acknowledged_ = false;
 };
+
+// Times count from the chip's.
+template <class Visitor>
+void C82::Tc::visit_state(Visitor& v) {
+    uint64_t cycles = event_ - chip_.time();
+    v(registers_, queued_, held_, packet_, cycles, interrupted_, interrupted_cycles_, xpt_acknowledged_);
+    v.range(last_served_, for_mp, for_pp1);
+    v.index(xpt_line_, 16);
+    v.index(xpt_, 16);
+    if (v.keeps()) event_ = cycles < never - chip_.time() ? chip_.time() + cycles : never;
+}
 
 }  // namespace ivra

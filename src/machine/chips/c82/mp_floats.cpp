@@ -1,0 +1,220 @@
+#include "machine/chips/c82/mp_floats.h"
+
+#include <bit>
+#include <cmath>
+
+#include "machine/chips/c82/mp_integers.h"
+#include "machine/chips/c82/quick_floats.h"
+#include "machine/chips/c82/soft_float.h"
+
+namespace ivra::c82_mp {
+
+namespace {
+
+using Operand = SoftFloat::Operand;
+using Type = SoftFloat::Type;
+
+// Bits of FPST.
+constexpr unsigned fpst_rounding = 17, fpst_keep_denormals = 19, fpst_unsettled = 20, fpst_at_once = 21;
+constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation, which adds to the flags from bit 22 on
+
+// False when the unit is off, or an exception was not dealt with yet.
+bool begin(Mp& mp) {
+    if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
+    mp.take_exception(exception_floats_off);
+    return false;
+}
+
+SoftFloat unit_of(const Mp& mp) {
+    return {
+        .rounding = static_cast<SoftFloat::Rounding>(bits(mp.regs.fpst, fpst_rounding, 2)),
+        .flush = !bit(mp.regs.fpst, fpst_keep_denormals),
+        .keep_tiny = bit(mp.regs.ie, int_inexact),
+        .wrap_overflow = bit(mp.regs.ie, int_overflow),
+        .wrap_underflow = bit(mp.regs.ie, int_underflow),
+    };
+}
+
+// Tells FPST about an operation. False when an exception keeps its result back.
+bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, Type type) {
+    const uint32_t vector = bit(word, 17) ? 0 : 8;
+    mp.regs.fpst = (mp.regs.fpst & fpst_kept) | unit.flags | uint32_t{unit.product_too_large} << 5 |
+                   uint32_t{unit.rounding} << 7 | uint32_t{type} << 9 |
+                   uint32_t{unit.exponent_extension} << 11 | (bits(word, 13, 3) | vector) << 13 |
+                   unit.flags << 22 | destination << 27;
+
+    uint32_t raised = 0;
+    constexpr unsigned interrupts[] = {int_inexact, int_underflow, int_overflow, int_zero_divisor,
+                                       int_invalid};
+    for (unsigned i = 0; i < std::size(interrupts); ++i)
+        raised |= uint32_t{bit(unit.flags, i)} << interrupts[i];
+    raised &= mp.regs.ie;
+    if (raised == 0) return true;
+    mp.regs.intpen |= raised;
+    mp.regs.fpst |= 1u << fpst_unsettled;
+    if (bit(mp.regs.fpst, fpst_at_once)) mp.take_exception(static_cast<unsigned>(std::countr_zero(raised)));
+    return !bit(raised, int_zero_divisor) && (!bit(raised, int_invalid) || unit.limited);
+}
+
+void write(Mp& mp, uint32_t destination, Type type, uint64_t result) {
+    if (type != SoftFloat::Double)
+        mp.set(destination, static_cast<uint32_t>(result));
+    else if (destination > 1)
+        mp.set_pair(destination, result);
+}
+
+Operand register_operand(const Mp& mp, uint32_t number, Type type) {
+    return {type == SoftFloat::Double ? mp.pair(number) : mp.regs.r[number], type};
+}
+
+// --- Comparisons
+
+double value_of(Operand x, bool flush) {
+    if (x.type == SoftFloat::Signed) return static_cast<int32_t>(x.bits);
+    if (x.type == SoftFloat::Unsigned) return static_cast<uint32_t>(x.bits);
+    const double value = quick_floats::as_double(x);
+    const double smallest = x.type == SoftFloat::Single ? 0x1p-126 : 0x1p-1022;
+    return flush && std::abs(value) < smallest ? 0 : value;
+}
+bool is_signalling(Operand x) {
+    return std::isnan(value_of(x, false)) && !(x.bits >> (x.type == SoftFloat::Single ? 22 : 51) & 1);
+}
+
+// The conditions of whole numbers, then where x stands between 0 and y.
+uint64_t compare(SoftFloat& unit, Operand x, Operand y) {
+    const double a = value_of(x, unit.flush), b = value_of(y, unit.flush);
+    if (std::isnan(a) || std::isnan(b)) {
+        if (is_signalling(x) || is_signalling(y)) unit.flags |= SoftFloat::invalid;
+        return 0x40000000;
+    }
+    const bool conditions[] = {a == b, a != b, a > b, a <= b, a < b, a >= b};
+    const bool places[] = {a < 0 || a > b, a > 0 && a < b, a >= 0 && a <= b, a <= 0 || a >= b};
+    uint32_t result = 0x80000000;
+    for (unsigned i = 0; i < std::size(conditions); ++i) result |= uint32_t{conditions[i]} << (20 + i);
+    for (unsigned i = 0; i < std::size(places) && b >= 0; ++i) result |= uint32_t{places[i]} << (26 + i);
+    return result;
+}
+
+// --- The memory access of a vector instruction
+
+void access_memory(Mp& mp, uint32_t word) {
+    const bool loads = bit(word, 10), second = bit(word, 6), is_double = bit(word, 9);
+    if (!loads && !second) return;
+    uint32_t& pointer = !loads ? mp.regs.outp : second ? mp.regs.in1p : mp.regs.in0p;
+    const uint32_t address = pointer, d = field_d(word);
+    pointer += is_double ? 8 : 4;
+    if (!loads)
+        return is_double ? mp.store<uint64_t>(address, mp.pair(d), d)
+                         : mp.store<uint32_t>(address, mp.regs.r[d], d);
+    if (is_double) {
+        if (const auto value = mp.load<uint64_t>(address, d)) mp.set_pair(d, *value);
+    } else {
+        if (const auto value = mp.load<uint32_t>(address, d)) mp.set(d, *value);
+    }
+}
+
+}  // namespace
+
+void scalar_operation(Mp& mp, uint32_t word, uint32_t operand) {
+    enum Operation { Add, Subtract, Multiply, Divide, Convert, Compare, SquareRoot = 7 };
+    if (!begin(mp)) return;
+    SoftFloat unit = unit_of(mp);
+    const auto type = static_cast<Type>(bits(word, 9, 2));
+    const auto x_type = static_cast<Type>(bits(word, 5, 2));
+    const Operand x = form_of(word) == Form::Register
+                          ? register_operand(mp, word & 31, x_type)
+                          : Operand{operand, x_type == SoftFloat::Double ? SoftFloat::Single : x_type};
+    const Operand y = register_operand(mp, field_n(word), static_cast<Type>(bits(word, 7, 2)));
+    const auto calculate = [&]() -> uint64_t {
+        switch (bits(word, 13, 3)) {
+            case Add: {
+                const auto quick = quick_floats::add(unit, x, y, type, false);
+                return quick ? *quick : unit.add(x, y, type);
+            }
+            case Subtract: {
+                const auto quick = quick_floats::add(unit, x, y, type, true);
+                return quick ? *quick : unit.subtract(x, y, type);
+            }
+            case Multiply: {
+                const auto quick = quick_floats::multiply(unit, x, y, type);
+                return quick ? *quick : unit.multiply(x, y, type);
+            }
+            case Divide: {
+                const auto quick = quick_floats::divide(unit, x, y, type);
+                return quick ? *quick : unit.divide(x, y, type);
+            }
+            case Convert:
+                unit.rounding = static_cast<SoftFloat::Rounding>(bits(word, 7, 2));
+                return unit.convert(x, type);
+            case Compare: return compare(unit, x, y);
+            default: return unit.square_root(x, type);
+        }
+    };
+    const uint64_t result = calculate();
+    const bool is_comparison = bits(word, 13, 3) == Compare;
+    if (report(mp, unit, word, field_d(word), type))
+        write(mp, field_d(word), is_comparison ? SoftFloat::Signed : type, result);
+}
+
+void vector_operation(Mp& mp, uint32_t word, uint32_t operand) {
+    enum Operation {
+        Add,
+        Subtract,
+        Multiply,
+        SubtractSum,
+        Convert,
+        ConvertWhole,
+        MultiplyAdd,
+        MultiplySubtract
+    };
+    if (!begin(mp)) return;
+    SoftFloat unit = unit_of(mp);
+    const uint32_t operation = bits(word, 13, 3);
+    const bool accesses_memory = bit(word, 6) || bit(word, 10);
+    const bool accumulates = operation >= MultiplyAdd;
+
+    auto type = static_cast<Type>(bits(word, 7, operation == Convert ? 2 : 1));
+    if (accumulates && (accesses_memory || bit(word, 9))) type = SoftFloat::Double;
+    const bool in_register = accumulates ? !accesses_memory && field_d(word) != 0 : field_n(word) != 0;
+    const bool to_accumulator = type == SoftFloat::Double && !in_register &&
+                                (accumulates || operation == SubtractSum || operation == Convert);
+    const uint32_t destination = to_accumulator ? 0 : accumulates ? field_d(word) : field_n(word);
+
+    const auto x_type = static_cast<Type>(bits(word, 5, 1) | (operation == ConvertWhole ? 2 : 0));
+    const Operand x =
+        form_of(word) == Form::Register ? register_operand(mp, word & 31, x_type) : Operand{operand, x_type};
+    const auto single = static_cast<uint32_t>(x.bits);
+    uint64_t& accumulator = mp.regs.accumulator[bits(word, 16, 1) << 1 | bits(word, 11, 1)];
+    const uint64_t sum = bit(word, 8) ? 0 : accumulator;
+    const auto accumulate = [&](uint32_t factor, SoftFloat::Accumulate how) {
+        const auto quick = quick_floats::accumulate(unit, single, factor, sum, how, type);
+        return quick ? *quick : unit.accumulate(single, factor, sum, how, type);
+    };
+    const auto calculate = [&]() -> uint64_t {
+        constexpr uint32_t one = 0x3F800000;
+        const Operand y = register_operand(mp, field_n(word), type);
+        switch (operation) {
+            case Add: return unit.add(x, y, type);
+            case Subtract: return unit.subtract(y, x, type);
+            case Multiply: {
+                const auto quick = quick_floats::multiply(unit, x, y, type);
+                return quick ? *quick : unit.multiply(x, y, type);
+            }
+            case SubtractSum: return accumulate(one, SoftFloat::Accumulate::SubtractFrom);
+            case MultiplyAdd: return accumulate(mp.regs.r[field_n(word)], SoftFloat::Accumulate::Add);
+            case MultiplySubtract:
+                return accumulate(mp.regs.r[field_n(word)], SoftFloat::Accumulate::Subtract);
+            default: return unit.convert(x, type);
+        }
+    };
+    const uint64_t result = calculate();
+    if (report(mp, unit, word, destination, type)) {
+        if (to_accumulator)
+            accumulator = result;
+        else
+            write(mp, destination, type, result);
+    }
+    access_memory(mp, word);
+}
+
+}  // namespace ivra::c82_mp

@@ -1,0 +1,69 @@
+// What a program sees of a TMS320C82's master processor.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ivra {
+
+struct C82MpRegisters {
+    std::array<uint32_t, 32> r{};  // r0 stays 0; a double lies in a pair, its upper half in the odd one
+    std::array<uint64_t, 4> accumulator{};  // doubles
+    uint32_t pc = 0, next_pc = 0;           // of the next instruction and of the one after it
+    bool user = false;                      // control registers of the system are out of reach
+
+    bool slot_follows = false;    // the next instruction stands behind a branch
+    bool fault_pending = false;   // an access was refused; the next thing is an exception
+    uint64_t timer_due = 0;       // INTPEN may not know yet that it was
+
+    // --- Control registers
+    uint32_t epc = 0, eip = 0;    // an exception's way back: the instruction it came before, and the next
+    uint32_t intpen = 0, ie = 0;  // interrupts that wait, and those let through
+    uint32_t config = 0, fpst = 0, pktreq = 0;
+    uint32_t tscale = 0;                                                 // the timer's period less one
+    uint32_t fltop = 0, fltadr = 0, flttag = 0, fltdtl = 0, fltdth = 0;  // the last refused access
+    uint32_t sysstk = 0, systmp = 0, mpc = 0, mip = 0, ecomcntl = 0, anastat = 0, brk1 = 0, brk2 = 0;
+    uint32_t in0p = 0, in1p = 0, outp = 0;  // where vector instructions load and store
+    std::array<uint32_t, 16> itag{}, dtag{};
+    uint32_t ilru = 0, dlru = 0;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(r, accumulator, pc, next_pc, user, slot_follows, fault_pending, timer_due, epc, eip, intpen, ie, config, fpst, pktreq, tscale);
+        v(fltop, fltadr, flttag, fltdtl, fltdth, sysstk, systmp, mpc, mip, ecomcntl, anastat, brk1, brk2);
+        v(in0p, in1p, outp, itag, dtag, ilru, dlru);
+        if (!v.keeps()) return;
+        r[0] = 0;
+        pc &= ~3u;
+        next_pc &= ~3u;
+    }
+};
+
+// A control register, by its number in instructions.
+struct C82MpControl {
+    uint16_t number;
+    const char* name;
+    uint32_t C82MpRegisters::*value = nullptr;  // null for what has to be asked for, and for the tags
+    uint32_t writable = ~0u;                    // its bits that a program changes
+};
+
+// Null where there is none. The 16 tags from 0x200 and from 0x400 on share a row.
+const C82MpControl* c82_mp_control(uint32_t number);
+
+namespace c82_mp {
+
+// Interrupts: bits of INTPEN and IE, and numbers of exceptions.
+constexpr unsigned int_invalid = 2, int_zero_divisor = 3, int_overflow = 5, int_underflow = 6,
+                   int_inexact = 7;
+constexpr unsigned int_timer = 10, int_frame = 11, int_fault = 14, int_integer_overflow = 15;
+constexpr unsigned int_pp_command = 16;  // and 17, of PP1
+constexpr unsigned int_message = 25, int_packet_done = 26, int_packet_twice = 27, int_packet_fault = 28;
+constexpr unsigned int_pp_illegal = 31;
+// Other exceptions.
+constexpr unsigned exception_access = 14, exception_floats_off = 36, exception_illegal = 38;
+
+constexpr uint32_t interrupts_on = 1;  // in IE
+
+}  // namespace c82_mp
+
+}  // namespace ivra

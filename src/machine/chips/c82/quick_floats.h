@@ -1,0 +1,112 @@
+// The commonest operations of SoftFloat, done by the host, which rounds to the nearest. They answer only
+// where result and flags are sure to be the same: for operands and results that are neither tiny nor huge.
+#pragma once
+
+#include <bit>
+#include <cmath>
+#include <cstdint>
+#include <limits>
+#include <optional>
+
+#include "machine/chips/c82/soft_float.h"
+
+namespace ivra::quick_floats {
+
+using Quick = std::optional<uint64_t>;
+
+inline float as_single(SoftFloat::Operand x) {
+    return std::bit_cast<float>(static_cast<uint32_t>(x.bits));
+}
+inline double as_double(SoftFloat::Operand x) {
+    return x.type == SoftFloat::Single ? as_single(x) : std::bit_cast<double>(x.bits);
+}
+
+template <class T>
+bool no_denormal(T x) {
+    return x == 0 || std::abs(x) >= std::numeric_limits<T>::min();
+}
+// False for infinities and what is no number, too.
+template <class T>
+bool moderate(T x) {
+    return std::abs(x) >= 4 * std::numeric_limits<T>::min() &&
+           std::abs(x) <= std::numeric_limits<T>::max() / 4;
+}
+
+template <class T>
+uint64_t finish(SoftFloat& unit, T result, bool exact) {
+    if (!exact) unit.flags |= SoftFloat::inexact;
+    if constexpr (sizeof(T) == 4)
+        return std::bit_cast<uint32_t>(result);
+    else
+        return std::bit_cast<uint64_t>(result);
+}
+
+// What is missing in x + y.
+template <class T>
+T lost_in_sum(T x, T y) {
+    const T sum = x + y, second = sum - x;
+    return (x - (sum - second)) + (y - second);
+}
+
+template <class T>
+Quick sum(SoftFloat& unit, T x, T y) {
+    const T result = x + y;
+    if (!(result == 0 || moderate(result))) return {};
+    return finish(unit, result, lost_in_sum(x, y) == 0);
+}
+
+inline Quick add(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y, SoftFloat::Type type,
+                 bool subtract) {
+    if (unit.rounding != SoftFloat::Nearest || (x.type | y.type | type) > SoftFloat::Double) return {};
+    const auto ordinary = [](SoftFloat::Operand z) {
+        return z.type == SoftFloat::Single ? no_denormal(as_single(z)) : no_denormal(as_double(z));
+    };
+    if (!ordinary(x) || !ordinary(y)) return {};
+    if (type == SoftFloat::Double) return sum(unit, as_double(x), subtract ? -as_double(y) : as_double(y));
+    if (x.type != SoftFloat::Single || y.type != SoftFloat::Single) return {};
+    return sum(unit, as_single(x), subtract ? -as_single(y) : as_single(y));
+}
+
+inline Quick multiply(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y, SoftFloat::Type type) {
+    if ((x.type | y.type) != SoftFloat::Single || type > SoftFloat::Double) return {};
+    if (!no_denormal(as_single(x)) || !no_denormal(as_single(y))) return {};
+    const double product = as_double(x) * as_double(y);  // exact
+    if (type == SoftFloat::Double) {
+        if (!(product == 0 || moderate(product))) return {};
+        return finish(unit, product, true);
+    }
+    const auto result = static_cast<float>(product);
+    if (unit.rounding != SoftFloat::Nearest || !(product == 0 || moderate(result))) return {};
+    return finish(unit, result, result == product);
+}
+
+inline Quick divide(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y, SoftFloat::Type type) {
+    if (unit.rounding != SoftFloat::Nearest || (x.type | y.type | type) != SoftFloat::Single) return {};
+    const float dividend = as_single(x), divisor = as_single(y), result = dividend / divisor;
+    if (!no_denormal(dividend) || !no_denormal(divisor) || !moderate(result)) return {};
+    return finish(unit, result, double{result} * divisor == dividend);
+}
+
+inline Quick accumulate(SoftFloat& unit, uint32_t x, uint32_t y, uint64_t sum_bits, SoftFloat::Accumulate how,
+                        SoftFloat::Type type) {
+    const float a = std::bit_cast<float>(x), b = std::bit_cast<float>(y);
+    double other = std::bit_cast<double>(sum_bits), product = double{a} * b;  // exact
+    if (!no_denormal(a) || !no_denormal(b) || !no_denormal(other)) return {};
+    if (how == SoftFloat::Accumulate::Subtract) product = -product;
+    if (how == SoftFloat::Accumulate::SubtractFrom) other = -other;
+    if (type == SoftFloat::Double) {
+        if (unit.rounding != SoftFloat::Nearest) return {};
+        return sum(unit, other, product);
+    }
+    // Toward zero, from a sum that was rounded to the nearest double.
+    const double total = other + product, lost = lost_in_sum(other, product);
+    if (!moderate(static_cast<float>(total))) return {};
+    constexpr uint64_t below_single = (1 << 29) - 1;
+    uint64_t bits = std::bit_cast<uint64_t>(total);
+    const bool exact = (bits & below_single) == 0 && lost == 0;
+    if ((bits & below_single) == 0 && lost != 0 && std::signbit(lost) != std::signbit(total)) --bits;
+    unit.rounding = SoftFloat::TowardZero;
+    return finish(unit, static_cast<float>(std::bit_cast<double>(bits & ~below_single)), exact);
+}
+
+}  // namespace ivra::quick_floats

@@ -1,0 +1,80 @@
+// How the master processor of a TMS320C82 calculates with singles, doubles and whole numbers of 32 bits, bit
+// by bit. It follows IEEE 754, except that
+// - an invalid operation gives a NaN of ones, and so does a signalling NaN;
+// - denormals may be taken for zeros, and results that would be one, too;
+// - overflows and underflows that a program wants to mend itself keep their digits, with a wrapped exponent;
+// - a sum of a product that is to be a single is always rounded toward zero.
+//
+//     SoftFloat unit{.rounding = SoftFloat::Up};
+//     const uint64_t sum = unit.add({x, SoftFloat::Single}, {y, SoftFloat::Double}, SoftFloat::Double);
+//     if (unit.flags & SoftFloat::inexact) ...
+#pragma once
+
+#include <cstdint>
+
+namespace ivra {
+
+struct SoftFloat {
+    enum Type : uint8_t { Single, Double, Signed, Unsigned };
+    enum Rounding : uint8_t { Nearest, TowardZero, Up, Down };
+    struct Operand {
+        uint64_t bits;
+        Type type;
+    };
+    static constexpr uint32_t inexact = 0x01;
+    static constexpr uint32_t underflow = 0x02;
+    static constexpr uint32_t overflow = 0x04;
+    static constexpr uint32_t zero_divisor = 0x08;
+    static constexpr uint32_t invalid = 0x10;
+
+    // --- How it is to calculate
+    Rounding rounding = Nearest;
+    bool flush = false;           // denormal operands are zeros, and so are tiny results,
+    bool keep_tiny = false;       // unless this is set
+    bool wrap_overflow = false;   // give such results with a wrapped exponent
+    bool wrap_underflow = false;  // in sums, and where the type stays the same, a denormal all the same
+
+    // --- What it noticed
+    uint32_t flags = 0;
+    bool limited = false;            // a number was too large for a whole one, which became the nearest
+    bool product_too_large = false;  // of two whole numbers; its low half was given
+    uint8_t exponent_extension = 0;  // bits 8 and 9 of a wrapped exponent, of a double that became a single
+
+    uint64_t add(Operand x, Operand y, Type result);
+    uint64_t subtract(Operand x, Operand y, Type result);
+    uint64_t multiply(Operand x, Operand y, Type result);
+    uint64_t divide(Operand x, Operand y, Type result);
+    uint64_t square_root(Operand x, Type result);
+    uint64_t convert(Operand x, Type result);
+
+    // Two singles and a double, rounded once.
+    enum class Accumulate : uint8_t {
+        Add,
+        Subtract,
+        SubtractFrom
+    };  // x * y is added to it, subtracted from it,
+    uint64_t accumulate(uint32_t x, uint32_t y, uint64_t sum, Accumulate how, Type result);  // or the reverse
+
+private:
+    enum class Kind : uint8_t { Zero, Finite, Infinity, QuietNan, SignallingNan };
+    struct Number {
+        Kind kind;
+        bool negative;
+        int32_t exponent;
+        uint64_t
+            digits;  // the first one in bit 63, where 2^exponent stands; of a NaN its fraction, from there on
+    };
+    using Digits = unsigned __int128;  // the first one in bit 127
+    enum class Origin : uint8_t { Sum, Product, NarrowedDouble };
+
+    Number unpack(Operand x) const;
+    uint64_t pack(const Number& x, Type result, Origin origin);
+    uint64_t sum(const Number& x, const Number& y, Type result, bool no_tiny_single);
+    uint64_t no_number(Type result);
+    uint64_t round(bool negative, int32_t exponent, Digits digits, Type result, Origin origin);
+    uint64_t round_whole(bool negative, int32_t exponent, Digits digits, Type result);
+    uint64_t limit(bool negative, Type result);
+    uint64_t shift(Digits digits, int32_t count, bool negative, bool& lost) const;
+};
+
+}  // namespace ivra

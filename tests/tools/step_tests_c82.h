@@ -1,0 +1,200 @@
+// The TMS320C82's single-step vectors: text, with the state before and after an instruction of one of its
+// processors. What a state doesn't list has its usual value, or that of the state before.
+#pragma once
+
+#include <charconv>
+#include <cstdint>
+#include <cstdio>
+#include <map>
+#include <span>
+#include <sstream>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/mp.h"
+#include "tools/step_tests.h"
+
+namespace ivra {
+
+namespace c82_steps {
+
+struct State {
+    std::map<std::string, uint64_t> values;  // by name
+    std::map<uint32_t, uint8_t> memory;
+};
+
+struct Case {
+    std::string name;
+    std::string text;  // the instruction
+    State before, after;
+};
+
+inline uint64_t number_of(std::string_view digits) {
+    uint64_t value = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
+    if (error != std::errc() || end != digits.data() + digits.size()) throw std::runtime_error("no number");
+    return value;
+}
+
+inline void read_value(State& state, std::string_view item) {
+    const size_t equals = item.find('=');
+    if (equals == item.npos) throw std::runtime_error("no value");
+    const std::string_view name = item.substr(0, equals), value = item.substr(equals + 1);
+    if (!name.starts_with('@')) {
+        state.values[std::string(name)] = number_of(value);
+        return;
+    }
+    auto address = static_cast<uint32_t>(number_of(name.substr(1)));
+    for (size_t i = 0; i < value.size(); i += 2)
+        state.memory[address++] = static_cast<uint8_t>(number_of(value.substr(i, 2)));
+}
+
+inline std::vector<Case> read_cases(const std::filesystem::path& path) {
+    const auto file = read_file(path);
+    if (!file) throw std::runtime_error("it can't be read");
+    std::istringstream lines(std::string(file->begin(), file->end()));
+    std::vector<Case> cases;
+    State* state = nullptr;
+    for (std::string line; std::getline(lines, line);) {
+        if (line.starts_with("test ")) {
+            const size_t colon = line.find(": ");
+            if (colon == line.npos) throw std::runtime_error("a case without a text");
+            cases.push_back({line.substr(5, colon - 5), line.substr(colon + 2), {}, {}});
+        } else if (cases.empty()) {
+            throw std::runtime_error("a state without a case");
+        } else if (line == "before") {
+            state = &cases.back().before;
+        } else if (line == "after") {
+            state = &cases.back().after;
+        } else if (line != "end") {
+            std::istringstream items(line);
+            for (std::string item; state && items >> item;) read_value(*state, item);
+        }
+    }
+    return cases;
+}
+
+// --- The board: SDRAM, and nothing that a case reaches
+
+inline constexpr uint32_t sdram_address = 0x40000000;
+inline constexpr size_t sdram_size = 16 << 20;
+
+class Board : public C82Bus {
+public:
+    C82 chip{*this};
+
+    explicit Board(std::span<uint8_t> sdram) { chip.map_ram(sdram_address, sdram); }
+
+    uint8_t* byte_at(uint32_t address) { return chip.writable_at(address, C82::mp_reach); }
+
+private:
+    uint64_t advance(uint64_t) override { return C82::never; }
+    uint64_t read(uint32_t, unsigned, uint64_t) override { return 0; }
+    void write(uint32_t, unsigned, uint64_t, uint64_t) override {}
+    void peripheral_read(uint32_t, uint64_t) override {}
+    void peripheral_write(uint32_t, uint8_t, uint64_t) override {}
+    void xpt_begun(unsigned, uint64_t) override {}
+};
+
+using Values = std::map<std::string, uint64_t>;
+
+// The first difference, or nothing. A Processor has these functions:
+//     static void each(C82&, auto visit);        // visit(name, value) for all that a state can list
+//     static void usual(C82&);                   // sets what a state doesn't list
+//     static uint64_t run(C82&, const Case&);    // gives the time at the end
+template <class Processor>
+std::string difference(const Case& c, std::span<uint8_t> sdram) {
+    Board board(sdram);
+    const auto values = [&] {
+        Values all;
+        Processor::each(board.chip, [&](const std::string& name, auto& value) { all[name] = value; });
+        return all;
+    };
+    Processor::usual(board.chip);
+    for (const auto& [address, byte] : c.before.memory) *board.byte_at(address) = byte;
+    Processor::each(board.chip, [&](const std::string& name, auto& value) {
+        const auto given = c.before.values.find(name);
+        if (given != c.before.values.end())
+            value = static_cast<std::remove_reference_t<decltype(value)>>(given->second);
+    });
+    Values expected = values();
+    for (const auto& [name, value] : c.after.values) expected[name] = value;
+    std::map<uint32_t, uint8_t> memory = c.before.memory;
+    for (const auto& [address, byte] : c.after.memory) memory[address] = byte;
+
+    const uint64_t time = Processor::run(board.chip, c);
+    std::string text;
+    Values actual = values();
+    actual["time"] = time;
+    for (const auto& [name, value] : expected) {
+        if (actual[name] == value || !text.empty()) continue;
+        text =
+            format_text("%s is %llX, not %llX", name.c_str(), static_cast<unsigned long long>(actual[name]),
+                        static_cast<unsigned long long>(value));
+    }
+    for (const auto& [address, byte] : memory) {
+        uint8_t& place = *board.byte_at(address);
+        if (place != byte && text.empty())
+            text = format_text("the byte at %X is %X, not %X", address, place, byte);
+        place = 0;
+    }
+    return text;
+}
+
+// --- The master processor
+
+struct MasterProcessor {
+    static void each(C82& chip, auto visit) {
+        C82MpRegisters& regs = chip.mp().regs;
+        for (size_t i = 1; i < 32; ++i) visit("r" + std::to_string(i), regs.r[i]);
+        for (size_t i = 0; i < 4; ++i) visit("a" + std::to_string(i), regs.accumulator[i]);
+        for (uint32_t number = 0; number < 0x4003; ++number) {
+            const C82MpControl* const control = c82_mp_control(number);
+            if (control && control->value) visit(control->name, regs.*control->value);
+        }
+        for (size_t i = 0; i < 16; ++i) {
+            visit("itag" + std::to_string(i), regs.itag[i]);
+            visit("dtag" + std::to_string(i), regs.dtag[i]);
+        }
+        visit("pc", regs.pc);
+        visit("next", regs.next_pc);
+        visit("user", regs.user);
+        visit("delay", regs.slot_follows);
+        visit("fault", regs.fault_pending);
+        visit("timer", regs.timer_due);
+    }
+    static void usual(C82& chip) {
+        C82MpRegisters& regs = chip.mp().regs;
+        for (uint32_t i = 1; i < 32; ++i) regs.r[i] = i * 0x01010101;
+        regs.timer_due = 0x10000000000;
+    }
+    static uint64_t run(C82& chip, const Case&) {
+        chip.mp().run_until(1);
+        return chip.mp().time();
+    }
+};
+
+}  // namespace c82_steps
+
+inline StepSummary run_c82_steps(const std::filesystem::path& path) {
+    using namespace c82_steps;
+    static std::vector<uint8_t> sdram(sdram_size);
+    StepSummary summary;
+    if (!path.filename().string().starts_with("mp-")) return summary;
+    for (const Case& c : read_cases(path)) {
+        const std::string text = difference<MasterProcessor>(c, sdram);
+        if (text.empty())
+            ++summary.passed;
+        else if (summary.failed++ == 0)
+            summary.first_difference = c.name + " (" + c.text + "): " + text;
+    }
+    return summary;
+}
+inline constexpr StepTests c82_step_tests{"c82", ".txt", run_c82_steps};
+
+}  // namespace ivra
