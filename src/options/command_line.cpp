@@ -4,10 +4,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <limits>
+#include <utility>
 
 #include "base/folders.h"
 #include "base/text.h"
-#include "options/setting_values.h"
 
 namespace ivra {
 
@@ -48,8 +48,16 @@ bool add_save_frames(RunOptions& options, std::string_view value) {
 }
 
 bool give_sound(RunOptions& options, std::string_view value) {
-    const auto mode = value == "option" ? SoundMode::Optional : parse_sound_mode(value);
-    return (mode || value == "off") && give(options.sound_mode, options.sound_mode_given, mode);
+    constexpr std::pair<std::string_view, std::optional<SoundMode>> modes[] = {
+        {"main", SoundMode::Main},
+        {"option", SoundMode::Optional},
+        {"mix", SoundMode::Mix},
+        {"quad", SoundMode::Quad},
+        {"off", std::nullopt}};
+    for (const auto& [name, mode] : modes) {
+        if (name == value) return give(options.sound_mode, options.sound_mode_given, mode);
+    }
+    return false;
 }
 
 using Options = RunOptions;

@@ -13,18 +13,6 @@ namespace ivra {
 
 namespace {
 
-// The pairs that the table does not know or whose values it does not accept.
-SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records) {
-    SettingPairs refused;
-    for (const auto& [key, value] : settings.section(section.name)) {
-        const auto known = std::ranges::find(section.settings, key, &KnownSetting::key);
-        const bool is_right =
-            known != section.settings.end() && (!known->value.read || known->value.read(records, value));
-        if (!is_right) refused.emplace_back(key, value);
-    }
-    return refused;
-}
-
 // "`on` or `off`" as it is read in a log.
 std::string without_marks(std::string text) {
     std::erase(text, '`');
@@ -57,6 +45,17 @@ void find_folder(std::string& folder, std::string_view name) {
 }
 
 }  // namespace
+
+SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records) {
+    SettingPairs refused;
+    for (const auto& [key, value] : settings.section(section.name)) {
+        const auto known = std::ranges::find(section.settings, key, &KnownSetting::key);
+        const bool is_right =
+            known != section.settings.end() && (!known->value.read || known->value.read(records, value));
+        if (!is_right) refused.emplace_back(key, value);
+    }
+    return refused;
+}
 
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button) {
     std::vector<SettingDefault> defaults;

@@ -24,32 +24,48 @@ template <class Value>
 std::string text_of(const Value& value) {
     if constexpr (std::is_same_v<Value, std::string>) return value;
     if constexpr (std::is_integral_v<Value>) return std::to_string(value);
-    return {};  // a row says by_default() where the rest does not start empty
+    if constexpr (std::is_floating_point_v<Value>) return format_text("%g", value);
+    if constexpr (std::is_same_v<Value, std::optional<std::string>>) return value.value_or("");
+    return {};
+}
+std::string text_of(const std::vector<std::string>& list) {
+    std::string text;
+    for (const std::string& name : list) text += (text.empty() ? "" : ", ") + name;
+    return text;
 }
 
 template <class Record, class Field>
 SettingValue choice(Field Record::*field,
                     std::initializer_list<std::pair<std::string_view, std::type_identity_t<Field>>> names) {
-    std::string told;
-    std::string standard;
+    SettingValue value;
     for (const auto& [name, meaning] : names) {
-        if (!told.empty()) told += name == std::prev(names.end())->first ? " or " : ", ";
-        told.append("`").append(name).append("`");
-        if (meaning == first_value(field)) standard = name;
+        if (!value.told.empty()) value.told += name == std::prev(names.end())->first ? " or " : ", ";
+        value.told.append("`").append(name).append("`");
+        if (meaning == first_value(field)) value.standard = name;
+        value.choices.emplace_back(name);
     }
-    const auto read = [field, names = std::vector(names)](SettingRecords& records, std::string_view text) {
+    value.read = [field, names = std::vector(names)](SettingRecords& records, std::string_view text) {
         const auto named = [&](const auto& choice) { return choice.first == text; };
         const auto chosen = std::ranges::find_if(names, named);
         if (chosen == names.end()) return false;
         records.get<Record>().*field = chosen->second;
         return true;
     };
-    return {told, standard, read};
+    value.write = [field, names = std::vector(names)](SettingRecords& records) {
+        const auto is_held = [&](const auto& choice) {
+            return records.get<Record>().*field == choice.second;
+        };
+        const auto held = std::ranges::find_if(names, is_held);
+        return held == names.end() ? std::string() : std::string(held->first);
+    };
+    return value;
 }
 
 template <class Record, class Field>
 SettingValue on_off(Field Record::*field) {
-    return choice(field, {{"on", true}, {"off", false}});
+    SettingValue value = choice(field, {{"off", false}, {"on", true}});
+    value.told = "`on` or `off`";
+    return value;
 }
 
 // The field takes what the parser makes of the text.
@@ -60,13 +76,20 @@ SettingValue parsed(std::string told, Field Record::*field, Parse parse) {
         if (value) records.get<Record>().*field = std::move(*value);
         return value.has_value();
     };
-    return {std::move(told), text_of(first_value(field)), read};
+    const auto write = [field](SettingRecords& records) { return text_of(records.get<Record>().*field); };
+    return {std::move(told), text_of(first_value(field)), read, write};
+}
+
+SettingValue in_range(int32_t low, int32_t high, SettingValue value) {
+    value.told = std::to_string(low) + " to " + std::to_string(high);
+    value.range = {low, high};
+    return value;
 }
 
 template <class Record>
 SettingValue whole_number(int32_t Record::*field, int32_t low, int32_t high) {
-    return parsed(std::to_string(low) + " to " + std::to_string(high), field,
-                  [=](std::string_view text) { return parse_whole_number(text, low, high); });
+    const auto parse = [=](std::string_view text) { return parse_whole_number(text, low, high); };
+    return in_range(low, high, parsed({}, field, parse));
 }
 
 template <class Record>
@@ -88,7 +111,9 @@ SettingValue by_default(std::string standard, SettingValue value) {
 }
 
 // What the command line gave stays, but a wrong value is told all the same.
-SettingValue unless(bool RunOptions::*given, SettingValue value) {
+SettingValue unless(char option, bool RunOptions::*given, SettingValue value) {
+    value.option = option;
+    value.given = given;
     value.read = [given, read = std::move(value.read)](SettingRecords& records, std::string_view text) {
         if (!(records.run.*given)) return read(records, text);
         SettingRecords passed_over;
@@ -105,6 +130,10 @@ SettingValue of_player(size_t player, SettingValue value) {
         const bool is_right = read(records, text);
         std::swap(records.devices, own);
         return is_right;
+    };
+    value.write = [player, write = std::move(value.write)](SettingRecords& records) {
+        records.devices = records.player.devices[player];
+        return write(records);
     };
     return value;
 }
@@ -145,6 +174,12 @@ bool read_window(SettingRecords& records, std::string_view text) {
     display.window_width = static_cast<uint32_t>(*width);
     display.window_height = static_cast<uint32_t>(*height);
     return true;
+}
+
+std::string write_window(SettingRecords& records) {
+    const DisplayOptions& display = records.run.display;
+    if (display.window_width == 0) return std::to_string(std::max(display.window_scale, 1));
+    return format_text("%ux%u", display.window_width, display.window_height);
 }
 
 std::optional<std::string> parse_filter(std::string_view text) {
@@ -240,16 +275,18 @@ bool is_motor(const GameOutput& output) {
 }
 
 SettingValue route(const std::string& output) {
-    const auto read = [output](SettingRecords& records, std::string_view text) {
+    SettingValue value;
+    value.told = "`gun1`, `gun2`, `gun1 recoil`, `gun2 recoil` or `none`";
+    value.read = [output](SettingRecords& records, std::string_view text) {
         const auto route = parse_output_route(text);
         if (route) records.routes[output] = *route;
         return route || text.empty();
     };
-    return {"`gun1`, `gun2`, `gun1 recoil`, `gun2 recoil` or `none`", "", read};
-}
-
-std::string decibels(double level) {
-    return format_text("%g", level);
+    value.write = [output](SettingRecords& records) {
+        return std::string(output_route_name(records.routes[output]));
+    };
+    for (const auto& [name, route] : output_route_names) value.choices.emplace_back(name);
+    return value;
 }
 
 }  // namespace
@@ -260,7 +297,7 @@ KnownSection display_section() {
     return {
         "display",
         "The picture and its window.",
-        {row("scale", unless(&Run::scale_given, whole_number(&Display::scale, 1, 6)),
+        {row("scale", unless('x', &Run::scale_given, whole_number(&Display::scale, 1, 6)),
              "How many times finer than 640 by 480 the 3D is drawn"),
          row("upscale_mode",
              choice(
@@ -268,11 +305,13 @@ KnownSection display_section() {
                  {{"raw", UpscaleMode::Raw}, {"snap", UpscaleMode::Snap}, {"native", UpscaleMode::Native}}),
              "Flat pieces (text, gauges) in a finer picture: drawn like the 3D, with their corners on the "
              "cabinet's pixels, or covering the same pixels as on the cabinet"),
-         row("anisotropy", unless(&Run::anisotropy_given, whole_number(&Display::anisotropy, 1, 16)),
+         row("anisotropy", unless('a', &Run::anisotropy_given, whole_number(&Display::anisotropy, 1, 16)),
              "Sharpens distant textures, such as roads. The cabinet has none"),
-         row("window", unless(&Run::window_given, {"1 to 6, or a size such as `1280x720`", "1", read_window}),
+         row("window",
+             unless('w', &Run::window_given,
+                    {"1 to 6, or a size such as `1280x720`", "1", read_window, write_window}),
              "How many times 640 by 480 the window is, or its size"),
-         row("fullscreen", unless(&Run::fullscreen_given, on_off(&Display::fullscreen)),
+         row("fullscreen", unless('f', &Run::fullscreen_given, on_off(&Display::fullscreen)),
              "Takes the whole display"),
          row("vsync",
              choice(&Run::vsync, {{"off", Vsync::Off}, {"on", Vsync::On}, {"adaptive", Vsync::Adaptive}}),
@@ -281,7 +320,7 @@ KnownSection display_section() {
              choice(&Run::bezel, {{"off", Bezel::Off}, {"blur", Bezel::Blur}, {"image", Bezel::Image}}),
              "What fills the sides of a wide window: nothing, the game's edges blurred, or its "
              "bezel, `GAME_bezel.png` in the artwork folder"),
-         row("unthrottled", unless(&Run::unthrottled_given, on_off(&Run::unthrottled)),
+         row("unthrottled", unless('u', &Run::unthrottled_given, on_off(&Run::unthrottled)),
              "Runs as fast as the computer can, without sound"),
          row("show_speed", on_off(&Display::show_speed), "Shows frames per second in the window's title"),
          row("filter",
@@ -310,7 +349,7 @@ KnownSection sound_section() {
             {row("device", some_text("a name", &RunOptions::sound_device),
                  "The audio device. Without one, the system's choice"),
              row("volume", whole_number(&RunOptions::volume, 0, 100), "Ivra's own volume, in percent"),
-             row("background", on_off(&RunOptions::sound_in_background),
+             row("background", choice(&RunOptions::sound_in_background, {{"on", true}, {"off", false}}),
                  "Whether the sound goes on while another window is active")}};
 }
 
@@ -347,9 +386,9 @@ KnownSection paths_section() {
     return {
         "paths",
         "Where things lie: whole paths, such as `/home/me/games` or `~/games`. `~/` is your home folder.",
-        {row("roms", unless(&Run::rom_dir_given, folder(&Run::rom_dir)),
+        {row("roms", unless('R', &Run::rom_dir_given, folder(&Run::rom_dir)),
              "The games. Without one, `roms` beside the program"),
-         row("bios", unless(&Run::bios_dir_given, folder(&Run::bios_dir)),
+         row("bios", unless('B', &Run::bios_dir_given, folder(&Run::bios_dir)),
              "The board programs. Without one, `bios` beside the program"),
          row("saves", folder(&Run::saves_dir, env_path("IVRA_SAVES", {}, "saves")),
              "What the cabinets keep: operator settings, records and cards", {}, "`saves` in Ivra's folder"),
@@ -365,7 +404,7 @@ KnownSection paths_section() {
 KnownSection log_section() {
     return {"log",
             "The log file.",
-            {row("verbose", unless(&RunOptions::verbose_given, on_off(&RunOptions::verbose)),
+            {row("verbose", unless('v', &RunOptions::verbose_given, on_off(&RunOptions::verbose)),
                  "Tells every access of a board that is out of the ordinary, not only the first")}};
 }
 
@@ -415,20 +454,22 @@ KnownSection game_sound_section(const Game& game) {
     const bool has_woofer_filter = game.woofer || machine.has_woofer_filter;
     const auto level = [](bool has_part, std::string standard) {
         const auto parse = [](auto text) { return parse_decimal(text, -60, 12); };
-        return only_if(has_part,
-                       by_default(std::move(standard), parsed("-60 to 12", &GameSound::level_db, parse)));
+        return only_if(has_part, by_default(std::move(standard),
+                                            in_range(-60, 12, parsed({}, &GameSound::level_db, parse))));
     };
     return {
         "sound." + game.name,
         "The speakers of one game's cabinet.",
         {row("mode",
              by_default(game.optional_speakers || game.woofer ? "mix" : "main",
-                        unless(&RunOptions::sound_mode_given,
-                               parsed("`main`, `mix` or `quad`", &RunOptions::sound_mode, parse_sound_mode))),
+                        unless('o', &RunOptions::sound_mode_given,
+                               choice(&RunOptions::sound_mode, {{"main", SoundMode::Main},
+                                                                {"mix", SoundMode::Mix},
+                                                                {"quad", SoundMode::Quad}}))),
              "The speakers of the main board, all on two channels, or all on four",
              {has_optional_board || game.woofer, "an optional sound board or a woofer"},
              "what the cabinet has"),
-         row("option_level", level(!game.woofer, decibels(game.optional_level)),
+         row("option_level", level(!game.woofer, text_of(game.optional_level)),
              "The level of the optional sound board, in dB", {has_optional_board, "an optional sound board"},
              "the cabinet's"),
          row("woofer_level", level(game.woofer, "0"), "The level of the woofer, in dB",

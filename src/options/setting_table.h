@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -32,12 +33,23 @@ struct SettingRecords {
     }
 };
 
+struct NumberRange {
+    int32_t low, high;
+};
+
 // What a setting accepts, and the field that it is read into.
 struct SettingValue {
     std::string told;                                             // as OPTIONS.md has it
     std::string standard;                                         // by default
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not right, and nothing is changed
+    std::function<std::string(SettingRecords&)> write = {};       // the text that is read as what is there
+    std::vector<std::string> choices = {};                        // all texts, in the order a menu shows
+    std::optional<NumberRange> range = {};                        // of a number
     bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is right
+
+    // The option of the command line that comes before the settings, and whether it was given.
+    char option = 0;
+    bool RunOptions::*given = nullptr;
 };
 
 struct KnownSetting {
@@ -67,6 +79,9 @@ KnownSection gamepads_section();
 KnownSection game_sound_section(const Game& game);
 KnownSection game_players_section(const Game& game);
 KnownSection game_outputs_section(const Game& game);
+
+// Returns the pairs that the table does not know or whose values it does not accept.
+SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records);
 
 // Every section, in the order of the player's file: first those that hold for all games.
 std::vector<KnownSection> common_sections(uint8_t hotkey_button);

@@ -1,5 +1,6 @@
 #include "options/setting_values.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace ivra {
@@ -26,13 +27,6 @@ std::optional<double> parse_decimal(std::string_view text, double low, double hi
     return parse_number(text, low, high);
 }
 
-std::optional<SoundMode> parse_sound_mode(std::string_view text) {
-    if (text == "main") return SoundMode::Main;
-    if (text == "mix") return SoundMode::Mix;
-    if (text == "quad") return SoundMode::Quad;
-    return {};
-}
-
 std::optional<uint16_t> parse_port(std::string_view text) {
     if (text.size() > 5 || text.starts_with('+')) return {};
     return parse_number<uint16_t>(text, 1, 65535);
@@ -50,13 +44,14 @@ std::optional<HostPort> parse_host_port(std::string_view text, uint16_t own_port
 }
 
 std::optional<OutputRoute> parse_output_route(std::string_view text) {
-    using Target = OutputRoute::Target;
-    if (text == "none") return OutputRoute{};
-    if (text == "gun1") return OutputRoute{Target::Motor, 0};
-    if (text == "gun2") return OutputRoute{Target::Motor, 1};
-    if (text == "gun1 recoil") return OutputRoute{Target::Recoil, 0};
-    if (text == "gun2 recoil") return OutputRoute{Target::Recoil, 1};
+    for (const auto& [name, route] : output_route_names) {
+        if (name == text) return route;
+    }
     return {};
+}
+
+std::string_view output_route_name(const OutputRoute& route) {
+    return std::ranges::find(output_route_names, route, &OutputRouteName::route)->name;
 }
 
 }  // namespace ivra

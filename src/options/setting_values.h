@@ -6,13 +6,10 @@
 #include <string>
 #include <string_view>
 
-#include "options/run_options.h"
-
 namespace ivra {
 
 std::optional<int32_t> parse_whole_number(std::string_view text, int32_t low, int32_t high);
 std::optional<double> parse_decimal(std::string_view text, double low, double high);
-std::optional<SoundMode> parse_sound_mode(std::string_view text);
 
 inline constexpr uint16_t standard_link_port = 13404;
 
@@ -34,6 +31,16 @@ struct OutputRoute {
     uint8_t gun = 0;
     bool operator==(const OutputRoute&) const = default;
 };
+struct OutputRouteName {
+    std::string_view name;
+    OutputRoute route;
+};
+inline constexpr OutputRouteName output_route_names[] = {{"none", {}},
+                                                         {"gun1", {OutputRoute::Target::Motor, 0}},
+                                                         {"gun2", {OutputRoute::Target::Motor, 1}},
+                                                         {"gun1 recoil", {OutputRoute::Target::Recoil, 0}},
+                                                         {"gun2 recoil", {OutputRoute::Target::Recoil, 1}}};
 std::optional<OutputRoute> parse_output_route(std::string_view text);
+std::string_view output_route_name(const OutputRoute& route);
 
 }  // namespace ivra

@@ -70,6 +70,35 @@ TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
     }
 }
 
+// A menu shows what a setting writes, and what the player chooses there is read again.
+TEST(KnownSettings, WhatIsWrittenIsReadAgain) {
+    Game game = game_named("abc");
+    game.woofer = game.optional_vibration = true;
+    GameOutput& motor = game.outputs.emplace_back();
+    motor.id = "motor";
+    motor.role = OutputRole::Rumble;
+    std::vector<KnownSection> sections = common_sections(guide);
+    sections.insert(sections.end(), {game_sound_section(game), game_players_section(game)});
+    sections.push_back(game_outputs_section(game));
+    size_t choices = 0;
+    for (const KnownSection& section : sections) {
+        for (const auto& [key, value, help, shown, part, told] : section.settings) {
+            if (!value.write || !value.is_used) continue;
+            std::vector<std::string> texts = value.choices;
+            if (value.range) texts = {std::to_string(value.range->low), std::to_string(value.range->high)};
+            choices += texts.size();
+            if (!value.standard.empty()) texts.push_back(value.standard);
+            for (const std::string& text : texts) {
+                SettingRecords records;
+                EXPECT_TRUE(value.read(records, text)) << key << " = " << text;
+                const bool is_nothing = key == "filter" && text == "none";
+                EXPECT_EQ(value.write(records), is_nothing ? "" : text) << key;
+            }
+        }
+    }
+    EXPECT_GT(choices, 100u);
+}
+
 TEST(KnownSettings, GamesHaveWhatTheirCabinetsHave) {
     const std::string players = " p1= p2= joy1= joy2= device1= device2=";
     EXPECT_EQ(game_defaults(entry("plain", "hikaru", controls(start))), "\n[players.plain]" + players);

@@ -49,6 +49,21 @@ protected:
         for (int i = 0; i < 3; ++i) frame(draw);
     }
 
+    void move_mouse(float x, float y, const std::function<void(WidgetContext&)>& draw) {
+        SDL_WarpMouseInWindow(window_, x, y);
+        for (SDL_Event event; SDL_PollEvent(&event);) kit_->take_event(event);
+        settle(draw);
+    }
+    void press_mouse(bool down, const std::function<void(WidgetContext&)>& draw) {
+        SDL_Event event{};
+        event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
+        event.button.windowID = SDL_GetWindowID(window_);
+        event.button.button = SDL_BUTTON_LEFT;
+        event.button.down = down;
+        kit_->take_event(event);
+        settle(draw);
+    }
+
     SDL_Window* window_ = nullptr;
     std::optional<MenuKit> kit_;
     MenuFocus focus_;

@@ -91,20 +91,8 @@ TEST_F(WidgetsTest, MouseClicksDragsAndTurnsItsWheel) {
         ImGui::Dummy({10, 2000});
         scroll = ImGui::GetScrollY();
     };
-    const auto move_to = [&](float x, float y) {
-        SDL_WarpMouseInWindow(window_, x, y);
-        for (SDL_Event event; SDL_PollEvent(&event);) kit_->take_event(event);
-        settle(draw);
-    };
-    const auto button = [&](bool down) {
-        SDL_Event event{};
-        event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-        event.button.windowID = SDL_GetWindowID(window_);
-        event.button.button = SDL_BUTTON_LEFT;
-        event.button.down = down;
-        kit_->take_event(event);
-        settle(draw);
-    };
+    const auto move_to = [&](float x, float y) { move_mouse(x, y, draw); };
+    const auto button = [&](bool down) { press_mouse(down, draw); };
     move_to(choice.x + 50, choice.y + 8);
     button(true);
     button(false);

@@ -1,0 +1,65 @@
+// Rows of a page, and items of the bar, that show and change settings. A row names its setting, whose row in
+// options/setting_table.cpp tells the choices or the range, and adds what is seen:
+//
+//     SettingRows display_{world.choices, display_section()};
+//     ...
+//     display_.choice(widgets, "vsync", {.label = "Vertical sync"}, {"Off", "On", "Adaptive"});
+//     display_.choice(widgets, "anisotropy", {.label = "Filtering"}, {"Off", "2×", "16×"}, {"1", "2", "16"});
+//     display_.slider(widgets, "volume", {.label = "Volume"}, percent);
+//
+// What the command line gave is shown, but cannot be changed.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "host/menu_kit/widgets.h"
+#include "options/choices.h"
+#include "options/setting_table.h"
+
+namespace ivra {
+
+std::string percent(int32_t number);   // "75 %"
+std::string decibels(int32_t number);  // "+3 dB"
+
+class SettingRows {
+public:
+    SettingRows(Choices& choices, KnownSection section);
+
+    // Side by side, or in a list that opens. `labels`: of the setting's choices, or of the texts in `values`.
+    // The list also shows a value that is none of them. True when another was chosen just now.
+    bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
+                const Labels& values = {});
+    bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
+              const Labels& values = {});
+    using NumberText = std::string (*)(int32_t);
+    bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
+
+    // --- For all other rows
+    // As it counts now. Empty also where a value has no text, as "no sound".
+    const std::string& value(std::string_view key);
+    // The default is not written, but removed.
+    void put(std::string_view key, std::string_view value);
+    const KnownSetting& setting(std::string_view key) const;
+    // "set on the command line: -x", or nothing.
+    const std::string& lock(std::string_view key);
+
+private:
+    struct Shown {
+        std::string value, lock;
+    };
+
+    size_t index(std::string_view key) const;
+    const Shown& shown(std::string_view key);
+    SettingChange change_to(const KnownSetting& known, std::string_view value) const;
+    RowText locked(std::string_view key, RowText text);
+
+    Choices& choices_;
+    const KnownSection section_;
+    std::vector<Shown> shown_;  // as its settings
+    uint32_t version_ = 0;
+    bool is_dragged_ = false;
+};
+
+}  // namespace ivra
