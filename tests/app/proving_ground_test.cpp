@@ -75,7 +75,7 @@ TEST_F(ProvingGroundProgram, LooksTheSameWhoeverDrawsIt) {
 // The first tone comes from the left, the second one from the right.
 TEST_F(ProvingGroundProgram, IsHeardOnTheRightSides) {
     const PlayersFolder here;
-    Program program(here, game("proving") + " -o main -n 130", "IVRA_WAV=sound.wav");
+    Program program(here, game("proving") + " -o main -n 75", "IVRA_WAV=sound.wav");
     EXPECT_EQ(program.end(), 0) << program.said();
     constexpr size_t header = 44, pair = 4;
     const std::string sound = here.read("sound.wav");
@@ -85,18 +85,18 @@ TEST_F(ProvingGroundProgram, IsHeardOnTheRightSides) {
     const auto swings = [&](size_t side, size_t first_frame, size_t end_frame) {
         unsigned count = 0;
         int16_t before = 0;
-        for (size_t i = pairs * first_frame / 130; i < pairs * end_frame / 130; ++i) {
+        for (size_t i = pairs * first_frame / 75; i < pairs * end_frame / 75; ++i) {
             const auto sample = static_cast<int16_t>(load_le<uint16_t>(&sound[header + pair * i + 2 * side]));
             count += before < 0 && sample >= 0;
             before = sample;
         }
         return count;
     };
-    constexpr double seconds = 20 * 0.016672;
-    EXPECT_NEAR(swings(0, 74, 94), 440 * seconds, 3);
-    EXPECT_EQ(swings(1, 74, 94), 0U);
-    EXPECT_EQ(swings(0, 106, 126), 0U);
-    EXPECT_NEAR(swings(1, 106, 126), 661 * seconds, 3);
+    constexpr double seconds = 10 * 0.016672;
+    EXPECT_NEAR(swings(0, 42, 52), 440 * seconds, 3);
+    EXPECT_EQ(swings(1, 42, 52), 0U);
+    EXPECT_EQ(swings(0, 58, 68), 0U);
+    EXPECT_NEAR(swings(1, 58, 68), 661 * seconds, 3);
 }
 
 TEST_F(ProvingGroundProgram, LinkedCabinetsTakeTheirSeats) {

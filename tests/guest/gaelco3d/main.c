@@ -53,12 +53,15 @@ static void set_all_colours(void) {
 
 // --- Sound: each output alone, then all, then none
 
-static void play_tones(uint16_t frame) {
-    static const uint8_t tones[] = {8, 1, 2, 4, 15, 0};  // main left and right, second left and right
+enum { ToneFrames = 16, Tones = 6, FirstTone = 32 };  // some boards are silent in their first frames
+
+static void play(uint8_t outputs) {
     static uint8_t playing;
-    const uint16_t part = frame / 32;
-    const uint8_t wanted = part < sizeof tones ? tones[part] : controls.start ? 15 : 0;
-    if (wanted != playing) SOUND_LATCH = playing = wanted;
+    if (outputs != playing) SOUND_LATCH = playing = outputs;
+}
+static uint8_t tone(uint16_t number) {
+    static const uint8_t tones[Tones] = {8, 1, 2, 4, 15, 0};  // main left and right, second left and right
+    return tones[number % Tones];
 }
 
 // --- What the test page has seen. It is kept when the page is left.
@@ -95,7 +98,7 @@ static void keep_report(void) {
     for (uint16_t i = 0; i < ReportWords; ++i) write_word(ReportPlace + i, report[i]);
 }
 
-static void draw_test_page(uint16_t frame) {
+static void draw_test_page(uint16_t part) {
     flat_view(15000);
     piece(DarkColours | InFront, Plain, (Vector){-16000, 8200, 0}, (Vector){32000, 0, 0},
           (Vector){0, -16400, 0});
@@ -115,7 +118,16 @@ static void draw_test_page(uint16_t frame) {
     write_text(-250, y -= 24, "SEAT");
     write_number(-80, y, seat(), 10);
     write_text(-250, y -= 24, "OUTPUT");
-    write_number(-80, y, frame / 32 % 8 + 1, 10);
+    write_number(-80, y, part % 8 + 1, 10);
+}
+
+static void show_test_page(uint16_t frame) {
+    const uint16_t part = frame / ToneFrames;
+    for (uint16_t output = 0; output < 8; ++output)
+        if (output != ControlsClock && output != ControlsStart) OUTPUT(output) = part % 8 == output;
+    play(tone(part));
+    add_to_report();
+    draw_test_page(part);
 }
 
 // --- The road
@@ -128,6 +140,22 @@ static void draw_signs(uint16_t starts, uint16_t own_seat, bool linked) {
     if (linked) write_text(150, 180, "LINKED");
 }
 
+static void show_road(uint16_t starts, uint16_t own_seat) {
+    uint8_t other_place;
+    const bool linked = other_cabinet(&other_place);
+    OUTPUT(0) = frames & 32 ? 1 : 0;
+    OUTPUT(1) = linked;
+    draw_road(linked, other_place);
+    draw_signs(starts, own_seat, linked);
+}
+
+// A button that has just been pressed.
+static bool is_new(bool pressed, bool* before) {
+    const bool was_pressed = *before;
+    *before = pressed;
+    return pressed && !was_pressed;
+}
+
 int main(void) {
     LATCH(GeometryLine) = 1;
     LATCH(GeometryRuns) = 1;
@@ -135,44 +163,34 @@ int main(void) {
     prepare_memory();
     const uint16_t own_seat = seat();
     uint16_t starts = read_word(StartsPlace);
-    bool testing = false, test_before = false, start_before = false;
-    uint16_t page_frames = 0;
+    bool testing = false, test = false, start = false;
+    uint16_t page_frame = 0;
 
     for (uint16_t frame = 0;; ++frame) {
         read_controls();
-        if (controls.test && !test_before) {
+        if (is_new(controls.test, &test)) {
             if (testing) keep_report();
             testing = !testing;
-            page_frames = 0;
+            page_frame = 0;
             begin_report();
         }
-        if (controls.start && !start_before && !testing) {
+        if (is_new(controls.start, &start) && !testing) {
             write_word(StartsPlace, ++starts);
             write_word(StartsPlace + 1, (uint16_t)~starts);
         }
-        test_before = controls.test;
-        start_before = controls.start;
 
         const int16_t steer = (int16_t)(controls.analog[0] - 128);
         drive(steer, 24 + controls.analog[1] / 4);
         WHEEL_MOTOR = (int16_t)(-steer / 2);
         tell_place(place_on_road());
-        play_tones(testing ? page_frames % 192 : frame < 0x8000 && frame >= 64 ? frame - 64 : 0x7FFF);
 
         begin_list();
         if (testing) {
-            for (uint16_t lamp = 0; lamp < 8; ++lamp)
-                if (lamp != ControlsClock && lamp != ControlsStart)
-                    OUTPUT(lamp) = page_frames / 32 % 8 == lamp;
-            add_to_report();
-            draw_test_page(page_frames++);
+            show_test_page(page_frame++);
         } else {
-            uint8_t other_place;
-            const bool linked = other_cabinet(&other_place);
-            OUTPUT(0) = frame & 32 ? 1 : 0;
-            OUTPUT(1) = linked;
-            draw_road(linked, other_place);
-            draw_signs(starts, own_seat, linked);
+            const bool plays_tones = frame >= FirstTone && frame < FirstTone + Tones * ToneFrames;
+            play(plays_tones ? tone((frame - FirstTone) / ToneFrames) : controls.start ? 15 : 0);
+            show_road(starts, own_seat);
         }
         next_frame();
         end_list();

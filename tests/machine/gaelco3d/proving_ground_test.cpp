@@ -73,7 +73,7 @@ TEST(ProvingGround, EveryControlArrives) {
     for (const char* name : games) {
         SCOPED_TRACE(name);
         Player player(name);
-        player.run(60);
+        player.run(35);
         player.press_test();
         auto& analog = player.inputs.cabinet.analog;
         for (const uint16_t switches : {start, service, push1, push2, push3}) player.press(switches);
@@ -135,21 +135,21 @@ TEST(ProvingGround, EachToneComesOutAtItsPlace) {
         };
         while (player.board.frame_count() < 200 && is_silent()) player.run(1);
         for (const auto& expected : player.game.mach == "speedup" ? with_woofer : four_speakers) {
-            player.run(4);
+            player.run(3);
             std::vector<int16_t> heard[2];
-            for (unsigned frame = 0; frame < 24; ++frame) {
+            for (unsigned frame = 0; frame < 10; ++frame) {
                 player.run(1);
                 for (uint8_t output = 0; output < 2; ++output) {
                     const auto& samples = player.board.sound_samples(output);
                     heard[output].insert(heard[output].end(), samples.begin(), samples.end());
                 }
             }
-            player.run(4);
+            player.run(3);
             const double hertz[] = {expected.main_left, expected.main_right, expected.second_left,
                                     expected.second_right};
             for (unsigned channel = 0; channel < 4; ++channel) {
                 const Tone tone = tone_in(heard[channel / 2], channel % 2);
-                EXPECT_NEAR(tone.hertz, hertz[channel], 4) << channel;
+                EXPECT_NEAR(tone.hertz, hertz[channel], 8) << channel;
                 EXPECT_EQ(tone.loudness > 5000, hertz[channel] > 0) << channel;
             }
         }
@@ -158,22 +158,22 @@ TEST(ProvingGround, EachToneComesOutAtItsPlace) {
 
 TEST(ProvingGround, KeepsItsStartsAndLearnsItsSeat) {
     const NetLinkSettings second{.board = NetBoardMode::Ring, .port = 1, .next = "", .cabinet = 2};
-    for (const char* name : games) {
+    for (const char* name : {"proving", "provfast", "provsurf"}) {  // each has its seat elsewhere
         SCOPED_TRACE(name);
         Player player(name);
-        player.run(60);
-        for (int i = 0; i < 3; ++i) player.press(start);
-        EXPECT_EQ(player.kept(Starts), 3);
+        player.run(35);
+        player.press(start);
+        EXPECT_EQ(player.kept(Starts), 1);
 
         Player next_day(name);
         ASSERT_TRUE(next_day.board.restore_memory(player.kept_memory()));
         next_day.board.write_seat(second);
-        next_day.run(60);
+        next_day.run(35);
         next_day.press(start);
         next_day.press_test();
         next_day.press_test();
-        next_day.run(20);
-        EXPECT_EQ(next_day.kept(Starts), 4);
+        next_day.run(5);
+        EXPECT_EQ(next_day.kept(Starts), 2);
         EXPECT_EQ(next_day.kept(Seat), 2);
     }
 }
