@@ -153,9 +153,8 @@ struct MasterProcessor {
         C82MpRegisters& regs = chip.mp().regs;
         for (size_t i = 1; i < 32; ++i) visit("r" + std::to_string(i), regs.r[i]);
         for (size_t i = 0; i < 4; ++i) visit("a" + std::to_string(i), regs.accumulator[i]);
-        for (uint32_t number = 0; number < 0x4003; ++number) {
-            const C82MpControl* const control = c82_mp_control(number);
-            if (control && control->value) visit(control->name, regs.*control->value);
+        for (const C82MpControl& control : c82_mp_controls) {
+            if (control.value) visit(control.name, regs.*control.value);
         }
         for (size_t i = 0; i < 16; ++i) {
             visit("itag" + std::to_string(i), regs.itag[i]);

@@ -72,6 +72,7 @@ private:
     void report_fault(uint32_t address, uint32_t kind, uint32_t data_register, uint64_t data);
 
     // --- mp_control.cpp
+    uint32_t* plain_control(uint32_t number);
     void update_timer();
     uint32_t timer_count() const;
     void request_packet(uint32_t value);

@@ -54,15 +54,11 @@ constexpr C82MpControl table[] = {
     {0x0034, "anastat", &Registers::anastat},
     {0x0039, "brk1", &Registers::brk1},
     {0x003A, "brk2", &Registers::brk2},
-    {itag, "itag"},
+    {itag, "itag", nullptr, ~0u, 16},
     {0x0300, "ilru", &Registers::ilru},
-    {dtag, "dtag"},
+    {dtag, "dtag", nullptr, ~0u, 16},
     {0x0500, "dlru", &Registers::dlru},
 };
-
-constexpr bool is_tag(uint32_t number) {
-    return (number & ~15u) == itag || (number & ~15u) == dtag;
-}
 
 // Bits of PKTREQ.
 constexpr uint32_t packet_start = 1, packet_queued = 2, packet_suspend = 4, packet_kept = 0x1C;
@@ -74,9 +70,11 @@ constexpr uint32_t message = 1 << 13, clear_data_tags = 1 << 27, clear_code_tags
 
 }  // namespace
 
+constinit const std::span<const C82MpControl> c82_mp_controls{table};
+
 const C82MpControl* c82_mp_control(uint32_t number) {
-    if (is_tag(number)) number &= ~15u;
-    const auto row = std::ranges::find(table, number, &C82MpControl::number);
+    const auto row = std::ranges::find_if(
+        table, [=](const C82MpControl& control) { return number - control.number < control.count; });
     return row != std::end(table) ? &*row : nullptr;
 }
 
@@ -87,11 +85,8 @@ uint32_t C82::Mp::read_control(uint32_t number) {
         case pktreq: return regs.pktreq | (chip_.tc().queued(Tc::for_mp) ? packet_queued : 0);
         case tcount: return timer_count();
     }
-    if (is_tag(number)) return (number & dtag ? regs.dtag : regs.itag)[number & 15];
-    const C82MpControl* const control = c82_mp_control(number);
-    if (control) return regs.*control->value;
-    log_once_printf(stderr, "mp: control register 0x%04X is not defined\n", number);
-    return 0;
+    const uint32_t* const value = plain_control(number);
+    return value ? *value : 0;
 }
 
 void C82::Mp::write_control(uint32_t number, uint32_t value) {
@@ -105,17 +100,20 @@ void C82::Mp::write_control(uint32_t number, uint32_t value) {
         case pktreq: return request_packet(value);
         case tcount: regs.timer_due = time_ + value; return;
     }
-    if (is_tag(number)) {
-        (number & dtag ? regs.dtag : regs.itag)[number & 15] = value;
-        return;
+    if (uint32_t* const kept = plain_control(number)) {
+        const uint32_t writable = c82_mp_control(number)->writable;
+        *kept = (*kept & ~writable) | (value & writable);
     }
-    const C82MpControl* const control = c82_mp_control(number);
-    if (!control) {
-        log_once_printf(stderr, "mp: control register 0x%04X is not defined\n", number);
-        return;
+}
+
+// Where a control register that only holds a value has it; null, with a message, where there is none.
+uint32_t* C82::Mp::plain_control(uint32_t number) {
+    if (const C82MpControl* const control = c82_mp_control(number)) {
+        if (control->value) return &(regs.*control->value);
+        return &(control->number == itag ? regs.itag : regs.dtag)[number - control->number];
     }
-    uint32_t& kept = regs.*control->value;
-    kept = (kept & ~control->writable) | (value & control->writable);
+    log_once_printf(stderr, "mp: control register 0x%04X is not defined\n", number);
+    return nullptr;
 }
 
 // The mode lies in the lowest bits, as exceptions put it into EPC.

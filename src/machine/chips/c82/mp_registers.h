@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 
 namespace ivra {
 
@@ -12,9 +13,9 @@ struct C82MpRegisters {
     uint32_t pc = 0, next_pc = 0;           // of the next instruction and of the one after it
     bool user = false;                      // control registers of the system are out of reach
 
-    bool slot_follows = false;    // the next instruction stands behind a branch
-    bool fault_pending = false;   // an access was refused; the next thing is an exception
-    uint64_t timer_due = 0;       // INTPEN may not know yet that it was
+    bool slot_follows = false;   // the next instruction stands behind a branch
+    bool fault_pending = false;  // an access was refused; the next thing is an exception
+    uint64_t timer_due = 0;      // INTPEN may not know yet that it was
 
     // --- Control registers
     uint32_t epc = 0, eip = 0;    // an exception's way back: the instruction it came before, and the next
@@ -29,7 +30,8 @@ struct C82MpRegisters {
 
     template <class Visitor>
     void visit_state(Visitor& v) {
-        v(r, accumulator, pc, next_pc, user, slot_follows, fault_pending, timer_due, epc, eip, intpen, ie, config, fpst, pktreq, tscale);
+        v(r, accumulator, pc, next_pc, user, slot_follows, fault_pending, timer_due, epc, eip, intpen, ie,
+          config, fpst, pktreq, tscale);
         v(fltop, fltadr, flttag, fltdtl, fltdth, sysstk, systmp, mpc, mip, ecomcntl, anastat, brk1, brk2);
         v(in0p, in1p, outp, itag, dtag, ilru, dlru);
         if (!v.keeps()) return;
@@ -45,10 +47,11 @@ struct C82MpControl {
     const char* name;
     uint32_t C82MpRegisters::*value = nullptr;  // null for what has to be asked for, and for the tags
     uint32_t writable = ~0u;                    // its bits that a program changes
+    uint16_t count = 1;                         // the tags share a row
 };
+extern const std::span<const C82MpControl> c82_mp_controls;
 
-// Null where there is none. The 16 tags from 0x200 and from 0x400 on share a row.
-const C82MpControl* c82_mp_control(uint32_t number);
+const C82MpControl* c82_mp_control(uint32_t number);  // or null
 
 namespace c82_mp {
 

@@ -1,0 +1,12 @@
+// The master processor's instructions as text, for traces and tests: "add r3, -16384, r7".
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace ivra {
+
+// The next word is the operand of long instructions.
+std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address);
+
+}  // namespace ivra
