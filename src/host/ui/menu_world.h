@@ -5,6 +5,7 @@
 #include "host/input/keyboard.h"
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
+#include "host/ui/edited_game.h"
 #include "host/ui/requests.h"
 #include "library/game.h"
 #include "library/game_list.h"
@@ -23,6 +24,8 @@ struct MenuWorld {
     const Game* game = nullptr;    // that runs; none in the library, as are the two below
     Board* board = nullptr;        // only to look at: whoever runs the game changes it
     AudioOutput* sound = nullptr;  // also none where there is no sound
+
+    EditedGame edited = {games, choices, game};  // whose own settings the pages show
 };
 
 }  // namespace ivra
