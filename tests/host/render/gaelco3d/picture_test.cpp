@@ -9,21 +9,28 @@
 namespace ivra::gaelco3d {
 namespace {
 
+using Scenes = std::vector<std::shared_ptr<const BoardScene>>;
+
+// Both fields of the test game. They are for the card where the board is told of a larger scale.
+Scenes scenes_of_game(uint32_t told_scale) {
+    const Game game = test_game("proving");
+    if (game.name.empty()) return {};
+    Gaelco3d board(game, {});
+    Scenes scenes;
+    for (int frame = 0; frame < 60; ++frame) {
+        board.run_frame({.cabinet = {}, .picture = {.scale = told_scale}});
+        scenes.push_back(board.scene());
+    }
+    return {scenes.end() - 2, scenes.end()};
+}
+
 class Gaelco3dPicture : public GraphicsCardTest {
 protected:
-    // The test game's picture after some frames, shown twice as large. It is the card's when the board is
-    // told so.
-    std::vector<uint8_t> picture_of_game(const Game& game, uint32_t told_scale) {
-        Gaelco3d board(game, {});
+    std::vector<uint8_t> picture_of(const Scenes& scenes) {
         Picture picture;
         picture.prepare(drawing(), {});
-        PictureInfo drawn;
-        for (int frame = 0; frame < 60; ++frame) {
-            board.run_frame({.cabinet = {}, .picture = {.scale = told_scale}});
-            picture.take(board.scene());
-            if (frame >= 58) drawn = picture.draw(drawing(), {.scale = 2});
-        }
-        std::vector<uint8_t> pixels = drawing().read_picture(drawn.texture);
+        for (const auto& scene : scenes) picture.take(scene);
+        std::vector<uint8_t> pixels = drawing().read_picture(picture.draw(drawing(), {.scale = 2}).texture);
         picture.release(drawing());
         return pixels;
     }
@@ -31,9 +38,9 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Cards, Gaelco3dPicture, each_card, tested_card_name);
 
 TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
-    const Game game = test_game("proving");
-    ASSERT_FALSE(game.name.empty());
-    const std::vector<uint8_t> boards = picture_of_game(game, 1), cards = picture_of_game(game, 2);
+    static const Scenes own = scenes_of_game(1), for_card = scenes_of_game(2);
+    ASSERT_FALSE(own.empty());
+    const std::vector<uint8_t> boards = picture_of(own), cards = picture_of(for_card);
     ASSERT_EQ(boards.size(), cards.size());
     size_t difference = 0, far = 0;
     for (size_t i = 0; i < boards.size(); ++i) {
