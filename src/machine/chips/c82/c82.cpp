@@ -57,14 +57,15 @@ void C82::reset() {
 }
 
 void C82::run_until(uint64_t time) {
+    tc_->run_until(time_);  // the board may have asked for a packet
     while (time_ < time) {
-        tc_->run_until(time_);
         const uint64_t change =
             std::min({bus_.advance(time_), tc_->next_event(), mp_->next_timer_interrupt()});
         const uint64_t end = std::clamp(std::min(change, time), time_ + 1, time_ + longest_slice);
         mp_->run_until(end);
         for (const auto& pp : pp_) pp->run_until(end);
         time_ = end;
+        tc_->run_until(end);
     }
 }
 

@@ -114,7 +114,8 @@ constexpr uint64_t doublewords(uint64_t count) {
 }
 
 uint64_t bytes_to_move(const Words& word) {
-    return is_device(word) ? memory_of(word).bytes() : destination_of(word).bytes();
+    return is_device(word) ? memory_of(word).bytes()
+                           : std::min(side_of(word, 0).bytes(), side_of(word, 1).bytes());
 }
 
 // A doubleword takes a cycle on each side that is memory.
