@@ -16,17 +16,21 @@ public:
         bool dropped;      // the frame's samples are left out, the device being far behind
         double speed;      // at which the queue is played
     };
-    // Before a frame of so many pairs is queued, while others still wait.
-    Step step(uint32_t waiting, uint32_t pairs);
+    // Before a frame of so many pairs is queued, while others still wait. `now` in seconds.
+    Step step(uint32_t waiting, uint32_t pairs, double now);
 
     static constexpr uint32_t usual_delay = 75, longest_delay = 120;  // ms
 
 private:
     double in_ms(uint32_t pairs) const { return pairs * 1000.0 / rate_; }
+    void see_what_was_taken(uint32_t waiting, double now);
     void steer(double delay);
 
     uint32_t rate_;               // pairs a second
-    double delay_ = usual_delay;  // ms of a frame's samples, on average: the device takes much at once
+    uint32_t queued_ = 0;         // pairs, after the step before
+    double queued_at_ = 0;        // seconds
+    double more_taken_ = 0;       // ms that the device takes at once beyond what most devices do
+    double delay_ = usual_delay;  // ms of a frame's samples, on average
     double pace_ = 1;             // of the game, as far as it is known to differ from the device's
     double speed_ = 1;
 };

@@ -8,7 +8,9 @@ namespace ivra {
 void SoundStream::play(std::span<const int16_t> frame) {
     const auto queued = static_cast<uint32_t>(std::max(SDL_GetAudioStreamQueued(stream_.get()), 0));
     const auto waiting = static_cast<uint32_t>(queued / sizeof(int16_t) / channels_);
-    const QueueSteering::Step step = steering_.step(waiting, static_cast<uint32_t>(frame.size()) / channels_);
+    const double now = static_cast<double>(clock_()) / SDL_NS_PER_SECOND;
+    const auto pairs = static_cast<uint32_t>(frame.size()) / channels_;
+    const QueueSteering::Step step = steering_.step(waiting, pairs, now);
     SDL_SetAudioStreamFrequencyRatio(stream_.get(), static_cast<float>(step.speed));
     if (step.silence != 0) put(std::vector<int16_t>(size_t{step.silence} * channels_));
     if (!step.dropped) put(frame);

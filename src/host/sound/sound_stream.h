@@ -2,8 +2,10 @@
 #pragma once
 
 #include <SDL3/SDL_audio.h>
+#include <SDL3/SDL_timer.h>
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -13,9 +15,14 @@ namespace ivra {
 
 class SoundStream {
 public:
+    using Clock = std::function<uint64_t()>;  // ns
+
     // Takes the stream over. It is given 16-bit samples, so many pairs or fours a second.
-    SoundStream(SDL_AudioStream* stream, uint32_t channels, uint32_t rate)
-        : stream_(stream, SDL_DestroyAudioStream), channels_(channels), steering_(rate) {}
+    SoundStream(SDL_AudioStream* stream, uint32_t channels, uint32_t rate, Clock clock = SDL_GetTicksNS)
+        : stream_(stream, SDL_DestroyAudioStream),
+          channels_(channels),
+          clock_(std::move(clock)),
+          steering_(rate) {}
 
     void play(std::span<const int16_t> frame);
     void set_gain(float gain) { SDL_SetAudioStreamGain(stream_.get(), gain); }
@@ -26,6 +33,7 @@ private:
 
     std::unique_ptr<SDL_AudioStream, decltype(&SDL_DestroyAudioStream)> stream_;
     uint32_t channels_;
+    Clock clock_;
     QueueSteering steering_;
 };
 

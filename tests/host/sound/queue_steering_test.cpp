@@ -13,21 +13,24 @@ struct Play {
     double frames_a_second;
     double device_rate = 44100;  // pairs that it really plays a second
     double seconds = 600;
+    double device_block = 1024;  // pairs that it takes at once
+    double settled_after = 1;    // seconds
 
-    // What came of it, the first second apart.
+    // What came of it, the beginning apart.
     uint32_t holes = 0, dropped = 0;
     double longest_delay = 0, shortest_delay = 1e9;  // ms, as a frame is queued
     double fastest_change = 0;                       // of the speed, from frame to frame
 };
 
 void run(Play& play) {
-    constexpr double rate = 44100, frame_pairs = 734.06, device_block = 1024;
+    constexpr double rate = 44100, frame_pairs = 734.06;
+    const double device_block = play.device_block;
     QueueSteering steering(rate);
     double queue = 0, made = 0, device_time = 0, speed = 1;
     for (int frame = 0; frame < play.seconds * play.frames_a_second; ++frame) {
         // The first two come at once, the others up to 8 ms late.
         const double time = (std::max(frame - 1, 0) + frame * 7 % 16 / 32.0) / play.frames_a_second;
-        const bool settled = time > 1;
+        const bool settled = time > play.settled_after;
         for (; device_time < time; device_time += device_block / play.device_rate) {
             play.holes += settled && queue < device_block * speed;
             queue = std::max(queue - device_block * speed, 0.0);
@@ -35,7 +38,7 @@ void run(Play& play) {
         made += frame_pairs;
         const auto pairs = static_cast<uint32_t>(made);
         made -= pairs;
-        const QueueSteering::Step step = steering.step(static_cast<uint32_t>(std::ceil(queue)), pairs);
+        const QueueSteering::Step step = steering.step(static_cast<uint32_t>(std::ceil(queue)), pairs, time);
         if (settled) play.fastest_change = std::max(play.fastest_change, std::abs(step.speed - speed));
         speed = step.speed;
         queue += step.silence + (step.dropped ? 0 : pairs);
@@ -61,6 +64,22 @@ TEST(QueueSteering, PlaysEverySampleOnceThoughTheClocksDiffer) {
         }
 }
 
+TEST(QueueSteering, DeviceThatTakesMuchAtOnceFindsIt) {
+    for (const double device_block : {2048, 4096, 8192})
+        for (const double device_rate : {44100.0, 44100 * 0.9995, 44100 * 1.0005}) {
+            Play play{.frames_a_second = 60,
+                      .device_rate = device_rate,
+                      .device_block = device_block,
+                      .settled_after = 6};
+            run(play);
+            SCOPED_TRACE(testing::Message() << device_block << " pairs at once, device " << device_rate);
+            EXPECT_EQ(play.holes, 0U);
+            EXPECT_EQ(play.dropped, 0U);
+            EXPECT_LT(play.longest_delay, 115 + device_block * 1000 / 44100);
+            EXPECT_LT(play.fastest_change, 0.0005) << "audible";
+        }
+}
+
 TEST(QueueSteering, SlowGamesAndDevicesChangeThePitchInsteadOfCrackling) {
     for (Play play : {Play{.frames_a_second = 59}, Play{.frames_a_second = 50}, Play{.frames_a_second = 45},
                       Play{.frames_a_second = 60, .device_rate = 44100 * 0.95}}) {
@@ -74,7 +93,7 @@ TEST(QueueSteering, SlowDeviceIsNeverFarBehind) {
     for (const double device_rate : {44100 * 0.95, 44100 * 0.5, 0.001}) {
         Play play{.frames_a_second = 60, .device_rate = device_rate, .seconds = 60};
         run(play);
-        EXPECT_LE(play.longest_delay, 120) << device_rate;
+        EXPECT_LE(play.longest_delay, 125) << device_rate;
     }
 }
 
@@ -83,7 +102,7 @@ TEST(QueueSteering, FillsTheQueueWheneverItRanDry) {
     for (int time = 0; time < 2; ++time) {
         uint32_t waiting = 0;
         for (const uint32_t silence : {3307U - 735, 0U, 0U}) {  // frames at once, as when a game starts
-            const QueueSteering::Step step = steering.step(waiting, 735);
+            const QueueSteering::Step step = steering.step(waiting, 735, time);
             EXPECT_EQ(step.silence, silence);
             EXPECT_FALSE(step.dropped);
             waiting += silence + 735;

@@ -23,10 +23,11 @@ public:
     SoundStream open() {
         const SDL_AudioSpec from{SDL_AUDIO_S16LE, 2, 44100}, to{SDL_AUDIO_S16LE, 2, rate};
         stream_ = SDL_CreateAudioStream(&from, &to);
-        return {stream_, 2, 44100};
+        return {stream_, 2, 44100, [this] { return static_cast<uint64_t>(now_ * 1e9); }};
     }
     void run_until(double seconds) {
         constexpr int block = 1024;
+        now_ = seconds;
         for (; time_ < seconds; time_ += double{block} / rate) {
             heard_.resize(heard_.size() + 2 * block);
             SDL_GetAudioStreamData(stream_, &*heard_.end() - 2 * block, 2 * block * sizeof(int16_t));
@@ -42,7 +43,8 @@ public:
 private:
     SDL_AudioStream* stream_ = nullptr;
     std::vector<int16_t> heard_;
-    double time_ = 0;
+    double time_ = 0;  // of the next block
+    double now_ = 0;
 };
 
 TEST(SoundStream, ToneHasNoHoleAndNoStepInTenMinutes) {
