@@ -45,13 +45,6 @@ std::string control_register(const Instruction& i) {
     return control->name + (control->count > 1 ? std::to_string(i.number() - control->number) : "");
 }
 
-std::string memory_address(const Instruction& i) {
-    const bool scaled = i.form() != Form::Short && bit(i.word, 11);
-    const bool modifies = bit(opcode_of(i.word), 2);
-    return "[" + register_name(i.word >> 22) + " + " + operand(i) + (scaled ? " *]" : "]") +
-           (modifies ? "!" : "");
-}
-
 std::string condition(uint32_t word) {
     constexpr const char* signs[] = {"never", "gt0", "eq0", "ge0", "lt0", "ne0", "le0", "always"};
     constexpr const char* sizes[] = {".b", ".h", ".w", ".w"};
@@ -82,7 +75,7 @@ std::string accumulator(uint32_t word) {
     return "a" + std::to_string(bits(word, 16, 1) << 1 | bits(word, 11, 1));
 }
 bool has_result_d(uint32_t word) {
-    return !bit(word, 7) || (!accesses_memory(word) && word >> 27 != 0);
+    return !bit(word, 7) || (!accesses_memory(word) && bit(word, 9) && word >> 27 != 0);
 }
 bool has_result_n(uint32_t word) {
     return bits(word, 7, 2) != 1 || bits(word, 22, 5) != 0;
@@ -105,8 +98,10 @@ std::string memory_access(uint32_t word) {
     return name + std::string(bit(word, 9) ? "d " : " ") + register_name(word >> 27);
 }
 
-std::string part(char letter, const Instruction& i) {
-    const uint32_t word = i.word;
+}  // namespace
+
+std::string c82_mp_operand(char letter, uint32_t word, uint32_t next, uint32_t address) {
+    const Instruction i{word, next, address};
     switch (letter) {
         case 'd': return register_name(word >> 27);
         case 'n': return register_name(word >> 22);
@@ -115,7 +110,7 @@ std::string part(char letter, const Instruction& i) {
         case 'b': return std::to_string(31 - (word >> 27));
         case 'q': return condition(word);
         case 'c': return control_register(i);
-        case 'a': return memory_address(i);
+        case 'g': return i.form() != Form::Short && bit(word, 11) ? " *" : "";
         case 'k': return i.form() == Form::Register ? register_name(word) : std::to_string(word & 31);
         case 'w': return std::to_string(bits(word, 5, 5));
         case 'i': return hex(word);
@@ -135,14 +130,11 @@ std::string part(char letter, const Instruction& i) {
     }
 }
 
-}  // namespace
-
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address) {
-    const Instruction instruction{word, next, address};
     std::string text;
     for (const char c : std::string_view(c82_mp_instruction(word).name)) {
         if (c >= 'a' && c <= 'z')
-            text += part(c, instruction);
+            text += c82_mp_operand(c, word, next, address);
         else
             text += lower_ascii(std::string_view(&c, 1));
     }

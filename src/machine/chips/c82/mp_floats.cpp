@@ -175,7 +175,8 @@ void vector_operation(Mp& mp, uint32_t word, uint32_t operand) {
 
     auto type = static_cast<Type>(bits(word, 7, operation == Convert ? 2 : 1));
     if (accumulates && (accesses_memory || bit(word, 9))) type = SoftFloat::Double;
-    const bool in_register = accumulates ? !accesses_memory && field_d(word) != 0 : field_n(word) != 0;
+    const bool in_register =
+        accumulates ? !accesses_memory && bit(word, 9) && field_d(word) != 0 : field_n(word) != 0;
     const bool to_accumulator = type == SoftFloat::Double && !in_register &&
                                 (accumulates || operation == SubtractSum || operation == Convert);
     const uint32_t destination = to_accumulator ? 0 : accumulates ? field_d(word) : field_n(word);

@@ -22,9 +22,9 @@ constexpr auto old = Outside::Old;
 constexpr auto sign = Outside::Sign;
 
 // In a name, d and n are the registers at bits 27 and 22, s the operand, e a branch's target, b a bit's
-// number, q a condition, c a control register, a an address, k how far something is rotated, w the mask's
-// width, i the word. In a mnemonic, f stands for a rotation to the right and an inverted mask, p for a trap
-// that keeps its place, t for types of numbers.
+// number, q a condition, c a control register, g a scaled offset, k how far something is rotated, w the
+// mask's width, i the word. In a mnemonic, f stands for a rotation to the right and an inverted mask, p for a
+// trap that keeps its place, t for types of numbers.
 //
 // Vector instructions have types, too: x, or z for the result and a missing accumulator. Theirs are the
 // accumulator l, the results o, v and u, of which the last two leave out an accumulator, and m, what is
@@ -58,28 +58,28 @@ constexpr C82MpInstruction table[] = {
     {in_all, all_bits, 29, "BOOL13 d, s, n", logic<13>},
     {in_all, all_bits, 30, "NAND d, s, n", logic<14>},
 
-    {in_all, all_bits, 32, "LD.B d, a", load<int8_t, false>, is_signed},
-    {in_all, all_bits, 33, "LD.H d, a", load<int16_t, false>, is_signed},
-    {in_all, all_bits, 34, "LD.W d, a", load<uint32_t, false>, is_signed},
-    {in_all, all_bits, 35, "LD.D d, a", load<uint64_t, false>, is_signed},
-    {in_all, all_bits, 36, "LD.B d, a", load<int8_t, true>, is_signed},
-    {in_all, all_bits, 37, "LD.H d, a", load<int16_t, true>, is_signed},
-    {in_all, all_bits, 38, "LD.W d, a", load<uint32_t, true>, is_signed},
-    {in_all, all_bits, 39, "LD.D d, a", load<uint64_t, true>, is_signed},
-    {in_all, all_bits, 40, "LDU.B d, a", load<uint8_t, false>, is_signed},
-    {in_all, all_bits, 41, "LDU.H d, a", load<uint16_t, false>, is_signed},
-    {in_all, all_bits, 44, "LDU.B d, a", load<uint8_t, true>, is_signed},
-    {in_all, all_bits, 45, "LDU.H d, a", load<uint16_t, true>, is_signed},
-    {in_all, all_bits, 48, "ST.B d, a", store<uint8_t, false>, is_signed},
-    {in_all, all_bits, 49, "ST.H d, a", store<uint16_t, false>, is_signed},
-    {in_all, all_bits, 50, "ST.W d, a", store<uint32_t, false>, is_signed},
-    {in_all, all_bits, 51, "ST.D d, a", store<uint64_t, false>, is_signed},
-    {in_all, all_bits, 52, "ST.B d, a", store<uint8_t, true>, is_signed},
-    {in_all, all_bits, 53, "ST.H d, a", store<uint16_t, true>, is_signed},
-    {in_all, all_bits, 54, "ST.W d, a", store<uint32_t, true>, is_signed},
-    {in_all, all_bits, 55, "ST.D d, a", store<uint64_t, true>, is_signed},
-    {in_all, all_bits, 56, "ADR.B a", address<false>, is_signed},
-    {in_all, all_bits, 60, "ADR.B a", address<true>, is_signed},
+    {in_all, all_bits, 32, "LD.B d, [n + sg]", load<int8_t, false>, is_signed},
+    {in_all, all_bits, 33, "LD.H d, [n + sg]", load<int16_t, false>, is_signed},
+    {in_all, all_bits, 34, "LD.W d, [n + sg]", load<uint32_t, false>, is_signed},
+    {in_all, all_bits, 35, "LD.D d, [n + sg]", load<uint64_t, false>, is_signed},
+    {in_all, all_bits, 36, "LD.B d, [n + sg]!", load<int8_t, true>, is_signed},
+    {in_all, all_bits, 37, "LD.H d, [n + sg]!", load<int16_t, true>, is_signed},
+    {in_all, all_bits, 38, "LD.W d, [n + sg]!", load<uint32_t, true>, is_signed},
+    {in_all, all_bits, 39, "LD.D d, [n + sg]!", load<uint64_t, true>, is_signed},
+    {in_all, all_bits, 40, "LDU.B d, [n + sg]", load<uint8_t, false>, is_signed},
+    {in_all, all_bits, 41, "LDU.H d, [n + sg]", load<uint16_t, false>, is_signed},
+    {in_all, all_bits, 44, "LDU.B d, [n + sg]!", load<uint8_t, true>, is_signed},
+    {in_all, all_bits, 45, "LDU.H d, [n + sg]!", load<uint16_t, true>, is_signed},
+    {in_all, all_bits, 48, "ST.B d, [n + sg]", store<uint8_t, false>, is_signed},
+    {in_all, all_bits, 49, "ST.H d, [n + sg]", store<uint16_t, false>, is_signed},
+    {in_all, all_bits, 50, "ST.W d, [n + sg]", store<uint32_t, false>, is_signed},
+    {in_all, all_bits, 51, "ST.D d, [n + sg]", store<uint64_t, false>, is_signed},
+    {in_all, all_bits, 52, "ST.B d, [n + sg]!", store<uint8_t, true>, is_signed},
+    {in_all, all_bits, 53, "ST.H d, [n + sg]!", store<uint16_t, true>, is_signed},
+    {in_all, all_bits, 54, "ST.W d, [n + sg]!", store<uint32_t, true>, is_signed},
+    {in_all, all_bits, 55, "ST.D d, [n + sg]!", store<uint64_t, true>, is_signed},
+    {in_all, all_bits, 56, "ADR.B [n + sg]", address<false>, is_signed},
+    {in_all, all_bits, 60, "ADR.B [n + sg]!", address<true>, is_signed},
 
     {in_all, all_bits, 64, "BSR d, e", call<false, false>, is_signed},
     {in_all, all_bits, 65, "BSR.A d, e", call<true, false>, is_signed},

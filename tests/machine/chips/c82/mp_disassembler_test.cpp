@@ -1,47 +1,83 @@
 #include "machine/chips/c82/mp_disassembler.h"
 
+#include <map>
 #include <regex>
 
+#include "machine/chips/c82/mp_assembler.h"
 #include "tools/step_comparison.h"
 #include "tools/step_tests_c82.h"
 
 namespace ivra {
 namespace {
 
-// The vectors name their instructions. They write numbers in several ways, and control registers sometimes as
-// one.
-TEST(C82MpDisassembler, NamesInstructionsAsTheVectorsDo) {
+using c82_steps::Case;
+
+// An instruction of the vectors, with the word behind it.
+struct Sample {
+    uint32_t word, next, address;
+    std::string text() const { return c82_mp_disassemble(word, next, address); }
+};
+Sample sample_of(const Case& c) {
+    const auto pc = static_cast<uint32_t>(c.before.values.at("pc"));
+    uint32_t words[2]{};
+    for (uint32_t i = 0; i < 8; ++i) {
+        const auto byte = c.before.memory.find(pc + i);
+        if (byte != c.before.memory.end()) words[i / 4] = words[i / 4] << 8 | byte->second;
+    }
+    return {words[0], words[1], pc};
+}
+
+template <class Function>
+void for_each_sample(Function function) {
     const std::filesystem::path folder = IVRA_SOURCE_DIR "/../shared/step-tests/c82";
     if (!std::filesystem::exists(folder)) GTEST_SKIP() << folder << " is not there";
-    const std::regex number("(##)?-?\\b(0x[0-9A-Fa-f]+|\\d+)\\b");
-    unsigned compared = 0;
+    unsigned count = 0;
     for (const auto& entry : std::filesystem::directory_iterator(folder)) {
         if (!entry.path().filename().string().starts_with("mp-")) continue;
-        for (const c82_steps::Case& c : c82_steps::read_cases(entry.path())) {
-            const auto pc = static_cast<uint32_t>(c.before.values.at("pc"));
-            uint32_t words[2]{};
-            for (uint32_t i = 0; i < 8; ++i) {
-                const auto byte = c.before.memory.find(pc + i);
-                if (byte != c.before.memory.end()) words[i / 4] = words[i / 4] << 8 | byte->second;
-            }
-            const bool by_number = c.text.find("cr") != c.text.npos && c.text.find("##") != c.text.npos;
-            if (c.text == "nop" || c.text.starts_with(".word") || by_number) continue;
-            const std::string text = c82_mp_disassemble(words[0], words[1], pc);
-            EXPECT_EQ(std::regex_replace(text, number, "#"), std::regex_replace(c.text, number, "#"))
-                << c.name;
-            ++compared;
+        for (const Case& c : c82_steps::read_cases(entry.path())) {
+            if (c.text == "nop" || c.text.starts_with(".word")) continue;
+            function(c, sample_of(c));
+            ++count;
         }
     }
-    EXPECT_GT(compared, 4500u);
+    EXPECT_GT(count, 4500u);
+}
+
+// The vectors write numbers in several ways, and sometimes one in place of a control register.
+TEST(C82MpDisassembler, NamesInstructionsAsTheVectorsDo) {
+    const std::regex number("(##)?-?\\b(0x[0-9A-Fa-f]+|\\d+)\\b");
+    for_each_sample([&](const Case& c, const Sample& sample) {
+        if (c.text.find("cr") != c.text.npos && c.text.find("##") != c.text.npos) return;
+        EXPECT_EQ(std::regex_replace(sample.text(), number, "#"), std::regex_replace(c.text, number, "#"))
+            << c.name;
+    });
+}
+
+TEST(C82MpAssembler, ReadsWhatTheDisassemblerWrites) {
+    std::map<std::string, int> tried;
+    for_each_sample([&](const Case& c, const Sample& sample) {
+        const std::string text = sample.text();
+        if (tried[text.substr(0, text.find(' '))]++ > 2) return;
+        const std::vector<uint32_t> words = C82MpAssembler::assemble(text, sample.address);
+        EXPECT_EQ(c82_mp_disassemble(words[0], words.back(), sample.address), text) << c.name;
+    });
+    // Code of a game, which waits for something in memory.
+    constexpr uint32_t waiting[] = {0x1D510000, 0x90E68004, 0x1032E01E, 0xF838A003,
+                                    0xF7AC8001, 0x15110000, 0x90A6FFFA};
+    for (const uint32_t word : waiting) {
+        const std::string text = c82_mp_disassemble(word, 0, 0x4003F348);
+        EXPECT_EQ(C82MpAssembler::assemble(text, 0x4003F348), std::vector<uint32_t>{word}) << text;
+    }
+    EXPECT_THROW(C82MpAssembler::assemble("add r1, r2", 0), std::runtime_error);
 }
 
 TEST(C82MpDisassembler, WritesNumbers) {
-    struct Case {
+    struct Line {
         uint32_t word, next;
         const char* text;
     };
-    for (const Case& c : {
-             Case{0x19ED4000, 0, "sub r3, -16384, r7"},
+    for (const Line& c : {
+             Line{0x19ED4000, 0, "sub r3, -16384, r7"},
              {0xBDFB5000, 32767, "sub r23, 32767, r23"},
              {0x150B8D35, 0, "or r2, 0xd35, r20"},
              {0x8020293D, 0, "bsr r16, 0x4000a4f4"},
