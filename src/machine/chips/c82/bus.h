@@ -14,8 +14,8 @@ public:
     virtual uint64_t advance(uint64_t time) = 0;
 
     // Big-endian values of 1, 2, 4 or 8 bytes, at aligned addresses that are neither on the chip nor mapped
-    // into it. The time is that of the processor that asks: one may ask for an earlier time than another did
-    // before it, but not for one before the last advance().
+    // into it. The time is that of the processor that asks. It lies before the next change, but between
+    // processors it goes back.
     virtual uint64_t read(uint32_t address, unsigned bytes, uint64_t time) = 0;
     virtual void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) = 0;
 

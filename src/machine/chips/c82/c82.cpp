@@ -61,11 +61,12 @@ void C82::run_until(uint64_t time) {
     while (time_ < time) {
         const uint64_t change =
             std::min({bus_.advance(time_), tc_->next_event(), mp_->next_timer_interrupt()});
-        const uint64_t end = std::clamp(std::min(change, time), time_ + 1, time_ + longest_slice);
-        mp_->run_until(end);
-        for (const auto& pp : pp_) pp->run_until(end);
-        time_ = end;
-        tc_->run_until(end);
+        slice_end_ = std::clamp(std::min(change, time), time_ + 1, time_ + longest_slice);
+        mp_->run_until(slice_end_);
+        for (const auto& pp : pp_) pp->run_until(slice_end_);
+        time_ = slice_end_;
+        if (tc_->next_event() <= time_) bus_.advance(time_);
+        tc_->run_until(time_);
     }
 }
 

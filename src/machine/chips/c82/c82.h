@@ -39,6 +39,7 @@ public:
     void reset();                                                    // time goes on
     void run_until(uint64_t time);
     uint64_t time() const { return time_; }
+    uint64_t slice_end() const { return slice_end_; }
     void begin_frame();                 // interrupts the MP
     void request_xpt(unsigned number);  // an external packet transfer, 1 to 15; see C82Bus::xpt_begun
 
@@ -105,7 +106,8 @@ private:
     std::array<uint8_t, 0x8000> ram_{};
     std::array<uint16_t, 0x2000> blocks_;  // where a block of addresses begins in the RAM
     std::array<Page, 0x1000> pages_;
-    uint64_t time_ = 0;  // at the end of the last slice
+    uint64_t time_ = 0;       // at the end of the last slice
+    uint64_t slice_end_ = 0;  // of this one
 
     std::unique_ptr<Mp> mp_;
     std::unique_ptr<Tc> tc_;

@@ -79,7 +79,7 @@ private:
 
     C82& chip_;
     uint64_t time_ = 0;
-    uint8_t message_delay_ = 0;   // instructions until a message to itself arrives
+    uint8_t message_delay_ = 0;  // instructions until a message to itself arrives
 
     // Of the instruction that runs.
     uint64_t began_ = 0;

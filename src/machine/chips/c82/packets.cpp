@@ -206,12 +206,13 @@ bool C82::Tc::check(const Packet& packet, uint64_t time) {
 
 // --- How it moves
 
+// Nothing arrives within a slice, which has begun without knowing of it.
 void C82::Tc::plan_part(uint64_t time) {
     const uint64_t left = bytes_to_move(packet_.word) - packet_.moved;
     const uint64_t part_cycles = part_bytes / 8 * (is_device(packet_.word) ? 1 : 2);
     const uint64_t cycles = left <= part_bytes ? packet_.cycles_left : part_cycles;
     packet_.cycles_left -= cycles;
-    event_ = time + cycles;
+    event_ = std::max(time + cycles, chip_.slice_end());
 }
 
 void C82::Tc::move_part() {

@@ -1,6 +1,8 @@
 // A board for a TMS320C82, with a megabyte of memory and a log of all else that the chip asks for.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <cstdint>
 #include <initializer_list>
 #include <string>
@@ -10,6 +12,7 @@
 #include "base/text.h"
 #include "machine/chips/c82/c82.h"
 #include "machine/chips/c82/mp.h"
+#include "machine/chips/c82/mp_assembler.h"
 #include "machine/chips/c82/pp.h"
 #include "machine/chips/c82/tc.h"
 
@@ -18,15 +21,17 @@ namespace ivra {
 class C82Board : public C82Bus {
 public:
     static constexpr uint32_t memory_address = 0x40000000;
+    static constexpr uint32_t clock_address = 0x60000000;  // where it has its last change
+    static constexpr uint32_t wait = 0x00208000;           // bsr.a r0, to itself; 2 cycles
 
     std::vector<uint8_t> memory = std::vector<uint8_t>(1 << 20);
     std::vector<std::string> log;
-    uint64_t next_change = C82::never;
+    uint64_t change_period = C82::never;
     C82 chip{*this};
 
     C82Board() {
         chip.map_ram(memory_address, memory);
-        wait_at(memory_address + 0xFFF00);
+        start(memory_address + 0xFFF00, {});
     }
 
     uint8_t* at(uint32_t address) { return chip.writable_at(address, C82::mp_reach); }
@@ -37,31 +42,61 @@ public:
             address += 4;
         }
     }
-    void start(uint32_t address, std::initializer_list<uint32_t> program) {
-        put(address, program);
+    // Gives the address behind the program.
+    uint32_t assemble(uint32_t address, std::initializer_list<const char*> program) {
+        for (const char* const instruction : program) {
+            for (const uint32_t value : C82MpAssembler::assemble(instruction, address)) {
+                put(address, {value});
+                address += 4;
+            }
+        }
+        return address;
+    }
+    void start(uint32_t address, std::initializer_list<const char*> program) {
+        put(assemble(address, program), {wait});
         chip.mp().jump(address);
     }
-    void wait_at(uint32_t address) { start(address, {0x00208000}); }  // bsr.a r0, itself
     void run(uint64_t cycles) { chip.run_until(chip.time() + cycles); }
 
 private:
-    uint64_t advance(uint64_t time) override { return next_change > time ? next_change : C82::never; }
-    uint64_t read(uint32_t address, unsigned bytes, uint64_t) override {
-        log.push_back(format_text("read%u %x", bytes, address));
-        return 0;
+    uint64_t advance(uint64_t time) override {
+        EXPECT_GE(time, advanced_to_);
+        advanced_to_ = time;
+        last_change_ = time - time % change_period;
+        return next_change();
     }
-    void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t) override {
+    uint64_t next_change() const {
+        return change_period != C82::never ? last_change_ + change_period : C82::never;
+    }
+    void expect_sound(uint64_t time) const {
+        EXPECT_GE(time, advanced_to_);
+        EXPECT_LT(time, next_change());
+    }
+
+    uint64_t read(uint32_t address, unsigned bytes, uint64_t time) override {
+        expect_sound(time);
+        if (address == clock_address) return last_change_;
+        log.push_back(format_text("read%u %x", bytes, address));
+        return address & 0xFF;
+    }
+    void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) override {
+        expect_sound(time);
         log.push_back(format_text("write%u %x %llx", bytes, address, static_cast<unsigned long long>(value)));
     }
-    void peripheral_read(uint32_t address, uint64_t) override {
+    void peripheral_read(uint32_t address, uint64_t time) override {
+        expect_sound(time);
         log.push_back(format_text("take %x", address));
     }
-    void peripheral_write(uint32_t address, uint8_t bytes, uint64_t) override {
+    void peripheral_write(uint32_t address, uint8_t bytes, uint64_t time) override {
+        expect_sound(time);
         log.push_back(format_text("give %x %x", address, bytes));
     }
     void xpt_begun(unsigned number, uint64_t time) override {
         log.push_back(format_text("xpt%u at %llu", number, static_cast<unsigned long long>(time)));
     }
+
+    uint64_t advanced_to_ = 0;
+    uint64_t last_change_ = 0;
 };
 
 }  // namespace ivra

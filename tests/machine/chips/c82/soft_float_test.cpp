@@ -193,7 +193,8 @@ TEST(SoftFloat, AccumulatesAsTheHost) {
             expected.bits = type == SoftFloat::Single ? 0xFFFFFFFF : ~uint64_t{0};
         const bool is_zero = (expected.bits & 0x7FFFFFFF) == 0 && expected.flags == 0;
         if (type == SoftFloat::Single && !is_zero && (expected.bits & 0x7F800000) == 0)
-            expected = {expected.bits & 0x80000000, SoftFloat::underflow | SoftFloat::inexact};  // no denormals
+            expected = {expected.bits & 0x80000000,
+                        SoftFloat::underflow | SoftFloat::inexact};  // no denormals
         SoftFloat unit{.rounding = rounding};
         const uint64_t bits = unit.accumulate(static_cast<uint32_t>(x.bits), static_cast<uint32_t>(y.bits),
                                               sum.bits, how, type);
