@@ -28,21 +28,16 @@ void Painters::draw(std::shared_ptr<const PolygonList> polygons, uint32_t field)
     }
 }
 
-void Painters::start(Painter& painter) {
-    if (painter.next.empty()) return;
+void Painters::start(Painter& painter, const std::function<void(LineShare)>& then) {
     painter.thread->post(
-        [this, lines = painter.lines, field = field_, lists = std::exchange(painter.next, {})] {
+        [this, then, lines = painter.lines, field = field_, lists = std::exchange(painter.next, {})] {
             for (const auto& list : lists) draw_polygons(*list, roms_, field, lines, frame_);
+            if (then) then(lines);
         });
 }
 
-void Painters::finish() {
-    for (Painter& painter : painters_) start(painter);
-    for (Painter& painter : painters_) painter.thread->wait_idle();
-}
-
-void Painters::share(const std::function<void(LineShare)>& job) {
-    for (Painter& painter : painters_) painter.thread->post([&job, lines = painter.lines] { job(lines); });
+void Painters::finish(const std::function<void(LineShare)>& job) {
+    for (Painter& painter : painters_) start(painter, job);
     for (Painter& painter : painters_) painter.thread->wait_idle();
 }
 

@@ -1,4 +1,4 @@
-// Threads that draw polygons while the board runs on. Each has every second or every line pair to itself.
+// Threads that draw polygons while the board runs on. Each has lines of its own.
 #pragma once
 
 #include <cstdint>
@@ -20,13 +20,10 @@ public:
 
     Painters(const TextureRoms& roms, FrameBuffer& frame, uint32_t threads);
 
-    // They draw whatever they are given in a frame in that order.
     bool any_waits() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
-    void finish();
-
-    // Calls a function for each share of the lines at once, and returns when all have returned.
-    void share(const std::function<void(LineShare)>& job);
+    // When all of that is drawn, calls a function for each share of the lines, and waits for them.
+    void finish(const std::function<void(LineShare)>& job);
 
 private:
     struct Painter {
@@ -34,7 +31,7 @@ private:
         std::vector<std::shared_ptr<const PolygonList>> next;  // when it has drawn what it has
         std::unique_ptr<Worker> thread = std::make_unique<Worker>();
     };
-    void start(Painter& painter);
+    void start(Painter& painter, const std::function<void(LineShare)>& then = {});
 
     const TextureRoms& roms_;
     FrameBuffer& frame_;

@@ -91,11 +91,10 @@ std::shared_ptr<const BoardScene> Video::card_scene(uint32_t field) {
 }
 
 std::shared_ptr<const BoardScene> Video::own_picture(uint32_t newer_field) {
-    painters_.finish();
     const auto scene = std::make_shared<PixelScene>();
     scene->width = picture_columns;
     scene->height = picture_lines;
-    painters_.share([&](LineShare lines) {
+    painters_.finish([&](LineShare lines) {
         if (mixes_fields_) mixer_.compare(frame_, newer_field, lines);
         scan_out_.make_colours(frame_, lines);
     });
@@ -105,7 +104,7 @@ std::shared_ptr<const BoardScene> Video::own_picture(uint32_t newer_field) {
         return scene;
     }
     scene->pixels.resize(scan_out_.colours().size());
-    painters_.share(
+    painters_.finish(
         [&](LineShare lines) { mixer_.mix(frame_, newer_field, lines, scan_out_.colours(), scene->pixels); });
     return scene;
 }
