@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include <set>
-#include <sstream>
 #include <vector>
 
 #include "app/program.h"
@@ -22,9 +21,9 @@ protected:
 };
 
 TEST_F(Play, MemoriesAreKeptFromRunToRun) {
-    Program first(here_, "-u -n 3");
+    Program first(here_, "-r lantern -u -n 3");
     EXPECT_EQ(first.end(), 0) << first.said();
-    Program second(here_, "-u -n 3");
+    Program second(here_, "-r lantern -u -n 3");
     EXPECT_EQ(second.end(), 0);
     for (const char* memory : {"nvram", "mie_eeprom", "main_eeprom", "clock"}) {
         const std::string loaded = std::string(memory) + ": '" + (here_ / "ivra/saves/lantern/") + memory;
@@ -33,41 +32,29 @@ TEST_F(Play, MemoriesAreKeptFromRunToRun) {
     }
 }
 
-// The fingerprints of the pictures from this frame on, as the program prints them.
-std::vector<std::string> pictures_from(unsigned frame, const std::string& said) {
-    std::vector<std::string> pictures;
-    std::istringstream lines(said);
-    for (std::string line; std::getline(lines, line);) {
-        unsigned number = 0;
-        if (std::sscanf(line.c_str(), "PICFP frame=%u", &number) == 1 && number >= frame)
-            pictures.push_back(line);
-    }
-    return pictures;
-}
-
 TEST_F(Play, StateGoesOnWithTheSamePictures) {
-    Program saves(here_, "-u -n 24 -s 20", "IVRA_PICTURE_FP=1");
+    Program saves(here_, "-r lantern -u -n 24 -s 20", "IVRA_PICTURE_FP=1");
     EXPECT_EQ(saves.end(), 0) << saves.said();
-    Program loads(here_, "-u -n 24 -l lantern-000020.ivrastate", "IVRA_PICTURE_FP=1");
+    Program loads(here_, "-r lantern -u -n 24 -l lantern-000020.ivrastate", "IVRA_PICTURE_FP=1");
     EXPECT_EQ(loads.end(), 0) << loads.said();
     const std::vector<std::string> pictures = pictures_from(20, saves.said());
     EXPECT_EQ(std::set(pictures.begin(), pictures.end()).size(), 5U) << "the game stands still";
     EXPECT_EQ(pictures_from(0, loads.said()), pictures);
 
-    Program refuses(here_, "-n 40 -l ivra-games.json");
+    Program refuses(here_, "-r lantern -n 40 -l ivra-games.json");
     EXPECT_EQ(refuses.end(), 1);
 }
 
 TEST_F(Play, BezelsLieInIvrasOwnFolder) {
     std::filesystem::create_directories(here_ / "ivra/artwork");
     const std::string bezel = here_.write("ivra/artwork/lantern_bezel.png", "no picture");
-    Program program(here_, "-u -n 1");
+    Program program(here_, "-r lantern -u -n 1");
     EXPECT_EQ(program.end(), 0);
     EXPECT_THAT(program.said(), HasSubstr("ERROR: bezel: '" + bezel + "': "));
 }
 
 TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
-    Program program(here_, "");
+    Program program(here_, "-r lantern");
     ASSERT_TRUE(program.says("Running")) << program.said();
     program.signal(SIGHUP);
     EXPECT_EQ(program.end(), 0);
@@ -76,7 +63,7 @@ TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
 
 TEST_F(Play, KeysReachTheWindow) {
     if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
-    Program program(here_, "");
+    Program program(here_, "-r lantern");
     ASSERT_TRUE(program.says("Running")) << program.said();
     ASSERT_TRUE(press_key("Lantern River", "F2"));
     EXPECT_TRUE(program.says("saved state '" + (here_ / "ivra/states/lantern.ivrastate"))) << program.said();

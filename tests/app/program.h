@@ -7,7 +7,9 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <sstream>
 #include <string>
+#include <vector>
 
 #include "base/shell.h"
 #include "host/screen/window_manager.h"
@@ -71,6 +73,19 @@ private:
     std::string said_;
     int status_ = -1;
 };
+
+// The fingerprints of the pictures from this frame on, as the program prints them where
+// IVRA_PICTURE_FP is 1.
+inline std::vector<std::string> pictures_from(unsigned frame, const std::string& said) {
+    std::vector<std::string> pictures;
+    std::istringstream lines(said);
+    for (std::string line; std::getline(lines, line);) {
+        unsigned number = 0;
+        if (std::sscanf(line.c_str(), "PICFP frame=%u", &number) == 1 && number >= frame)
+            pictures.push_back(line);
+    }
+    return pictures;
+}
 
 inline bool can_press_keys() {
     return WindowManager::is_there() && is_installed("xdotool");

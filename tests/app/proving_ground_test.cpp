@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 #include "app/program.h"
 #include "base/bytes.h"
@@ -97,6 +98,17 @@ TEST_F(ProvingGroundProgram, IsHeardOnTheRightSides) {
     EXPECT_EQ(swings(1, 42, 52), 0U);
     EXPECT_EQ(swings(0, 58, 68), 0U);
     EXPECT_NEAR(swings(1, 58, 68), 661 * seconds, 3);
+}
+
+TEST_F(ProvingGroundProgram, StateGoesOnWithTheSamePictures) {
+    const PlayersFolder here;
+    Program saves(here, game("provfast") + " -n 46 -s 40", "IVRA_PICTURE_FP=1");
+    EXPECT_EQ(saves.end(), 0) << saves.said();
+    Program loads(here, game("provfast") + " -n 46 -l provfast-000040.ivrastate", "IVRA_PICTURE_FP=1");
+    EXPECT_EQ(loads.end(), 0) << loads.said();
+    const std::vector<std::string> pictures = pictures_from(40, saves.said());
+    EXPECT_EQ(std::set(pictures.begin(), pictures.end()).size(), 7U) << "the game stands still";
+    EXPECT_EQ(pictures_from(0, loads.said()), pictures);
 }
 
 TEST_F(ProvingGroundProgram, LinkedCabinetsTakeTheirSeats) {
