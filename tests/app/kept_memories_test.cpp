@@ -75,6 +75,18 @@ TEST_F(KeptMemoriesTest, PauseWritesAtOnceAndTheEndWhatIsLeft) {
     EXPECT_EQ(folder_.read("nvram"), "1234");
 }
 
+TEST_F(KeptMemoriesTest, MemoryMayComeToExistDuringTheRun) {
+    set("ranges", "");
+    auto kept = keep();
+    kept->watch({}, true);
+    EXPECT_TRUE(kept->finish());
+    EXPECT_FALSE(std::filesystem::exists(folder_ / "ranges"));
+    set("ranges", "0-9");
+    kept->watch({}, true);
+    EXPECT_TRUE(kept->finish());
+    EXPECT_EQ(folder_.read("ranges"), "0-9");
+}
+
 TEST_F(KeptMemoriesTest, FileOfNoUseIsSetAside) {
     for (const char* name : {"nvram.bad", "nvram.bad-2"}) {
         folder_.write("nvram", name);
