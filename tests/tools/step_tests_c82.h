@@ -17,6 +17,8 @@
 #include "base/text.h"
 #include "machine/chips/c82/c82.h"
 #include "machine/chips/c82/mp.h"
+#include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/pp_disassembler.h"
 #include "tools/step_tests.h"
 
 namespace ivra {
@@ -178,15 +180,49 @@ struct MasterProcessor {
     }
 };
 
+// --- The first of the parallel ones
+
+struct ParallelProcessor {
+    static void each(C82& chip, auto visit) {
+        C82PpRegisters& regs = chip.pp(0).regs;
+        for (uint8_t code = 0; code < c82_pp::general_count; ++code) {
+            if (c82_pp::place_to_write(code) == code) visit(c82_pp_register_name(code), regs.r[code]);
+        }
+        for (const C82PpControl& control : c82_pp_controls) {
+            if (control.value) visit(control.name, regs.*control.value);
+            if (!control.values) continue;
+            for (uint8_t i = 0; i < 3; ++i)
+                visit(c82_pp_register_name(control.code + i), (regs.*control.values)[i]);
+        }
+        bool faulted = chip.pp(0).errors(0) & 1, illegal = chip.pp(0).errors(0) >> 8;
+        visit("faulted", faulted);
+        visit("illegal", illegal);
+    }
+    static void usual(C82& chip) {
+        C82PpRegisters& regs = chip.pp(0).regs;
+        for (uint8_t code = 0; code < c82_pp::general_count; ++code) {
+            if (c82_pp::place_to_write(code) == code) regs.r[code] = code * 0x01010101u;
+        }
+        regs.r[c82_pp::sp] &= ~3u;
+        chip.pp(0).start(0);
+    }
+    static uint64_t run(C82& chip, const Case& c) {
+        const uint64_t time = c.before.values.at("run");
+        chip.pp(0).run_until(time);
+        return chip.pp(0).time();
+    }
+};
+
 }  // namespace c82_steps
 
 inline StepSummary run_c82_steps(const std::filesystem::path& path) {
     using namespace c82_steps;
     static std::vector<uint8_t> sdram(sdram_size);
     StepSummary summary;
-    if (!path.filename().string().starts_with("mp-")) return summary;
+    const bool is_mp = path.filename().string().starts_with("mp-");
     for (const Case& c : read_cases(path)) {
-        const std::string text = difference<MasterProcessor>(c, sdram);
+        const std::string text =
+            is_mp ? difference<MasterProcessor>(c, sdram) : difference<ParallelProcessor>(c, sdram);
         if (text.empty())
             ++summary.passed;
         else if (summary.failed++ == 0)

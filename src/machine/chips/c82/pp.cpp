@@ -1,22 +1,343 @@
 #include "machine/chips/c82/pp.h"
 
+#include <bit>
+#include <cstdio>
+#include <type_traits>
+
+#include "base/log.h"
+#include "base/state.h"
 #include "machine/chips/c82/mp.h"
 #include "machine/chips/c82/tc.h"
 
 namespace ivra {
 
+using namespace c82_pp;
+
+namespace {
+
+constexpr uint32_t flags_of_pc = 3;
+constexpr uint8_t reset_vector = 14;
+
+// Among a processor's parameters.
+constexpr uint32_t fault_address = 0xF8, vectors = 0x180, saved_by_reset = 0x1000;
+
+// Bits of a command word of the MP, and of INTFLG.
+constexpr unsigned command_interrupt = 14, command_message = 13;
+constexpr uint32_t command_release = 1 << 29, command_halt = 1 << 30, command_reset = 1u << 31;
+constexpr unsigned int_command = 14, int_message = 20;
+constexpr uint64_t reset_delay = 4;
+
+// Cycles of an access to the board.
+constexpr uint32_t read_waits = 10, write_waits = 7;
+
+}  // namespace
+
+C82::Pp::Pp(C82& chip, unsigned number) : chip_(chip), number_(number), decoded_(1024) {
+    start(0);
+}
+
+// INTEN, INTFLG and LCTL keep their values.
 void C82::Pp::reset() {
-    time_ = 0;
+    regs = {.inten = regs.inten, .intflg = regs.intflg, .lctl = regs.lctl};
+    start(0);
+    time_ = chip_.time();
+    halt();
+}
+
+void C82::Pp::start(uint32_t pc) {
+    regs.r[dba] = number_ << 12;
+    regs.r[pba] = 0x01000000 | number_ << 12;
+    regs.pc = pc;
+    addressing_ = executing_ = {&sequence_steps[0]};
+    sequence_ = {};
+    stops_ = 0;
 }
 
 void C82::Pp::run_until(uint64_t time) {
-    time_ = time;
+    while (time_ < time) {
+        if (stops_ == 0) {
+            step();
+        } else if (!(stops_ & waits_for_reset)) {
+            time_ = time;
+        } else if (time_ < reset_due_) {
+            time_ = std::min(reset_due_, time);
+        } else {
+            halt();
+        }
+    }
 }
 
-void C82::Pp::command(uint32_t, uint64_t) {}
+// --- A cycle
 
-uint32_t C82::Pp::errors(uint64_t) {
-    return 1u << 16;
+void C82::Pp::step() {
+    if (addressing_.instruction->illegal) return stop_at_illegal();
+    cycle_ = {};
+    const uint32_t pc = regs.pc;
+    if (sequence_.kind == Sequence::None && (pc & interrupts_let_in)) {
+        const uint32_t due = regs.intflg & regs.inten & ~1u;
+        if (due != 0) sequence_ = {Sequence::Interrupt, 0, static_cast<uint8_t>(std::countr_zero(due)), {}};
+    }
+
+    Stage fetched{nullptr, pc};
+    Counters counters = regs.lc;
+    uint32_t next;
+    if (sequence_.kind != Sequence::None && sequence_.begun < sequence_length) {
+        next = begin_sequence_step(fetched, counters);
+    } else {
+        fetched.instruction = fetch(pc & ~7u);
+        if (!fetched.instruction) return;
+        next = next_pc(pc, counters);
+    }
+
+    const C82PpInstruction& addressing = *addressing_.instruction;
+    std::array<uint32_t, 2> moved_bases;
+    for (unsigned n = 0; n < addressing.transfer_count; ++n) {
+        const C82PpTransfer& transfer = addressing.transfers[n];
+        moved_bases[n] = transfer.moved_base(regs);
+        addressing_.addresses[n] = transfer.offset_counts ? moved_bases[n] : regs.r[transfer.base];
+    }
+
+    executing_.instruction->function(*this, *executing_.instruction, executing_.addresses);
+    if (stops_ & met_fault) return;
+
+    // What the instruction wrote stays.
+    for (unsigned n = 0; n < addressing.transfer_count; ++n) {
+        const uint8_t updated = addressing.transfers[n].updated;
+        if (!(cycle_.written >> updated & 1)) set(updated, moved_bases[n]);
+    }
+    if (cycle_.jumps) {
+        const uint32_t kept = flags_of_pc & ~cycle_.target_flags;
+        next = (pc & kept) | (cycle_.target & ~(kept | 4));
+    } else {
+        for (unsigned n = 0; n < counters.size(); ++n) {
+            if (!bit(cycle_.counters_written, n)) regs.lc[n] = counters[n];
+        }
+    }
+    regs.pc = (next & ~fetched.instruction->keeps_out) | fetched.instruction->lets_in;
+
+    executing_ = addressing_;
+    addressing_ = fetched;
+    time_ += 1 + cycle_.waits;
 }
+
+void C82::Pp::stop_at_illegal() {
+    stops_ |= met_illegal;
+    chip_.mp().interrupt(c82_mp::int_pp_illegal);
+    log_once_printf(stderr, "PP%u: illegal instruction %016llX at 0x%08X\n", number_,
+                    static_cast<unsigned long long>(addressing_.instruction->word), addressing_.pc & ~7u);
+}
+
+const C82PpInstruction* C82::Pp::fetch(uint32_t address) {
+    if (address >= board_address) return decoded(address, chip_.read<uint64_t>(address, time_));
+    if (const uint8_t* const word = chip_.ram_at(address, code_reach))
+        return decoded(address, load_be<uint64_t>(word));
+    fault(address, false);
+    return nullptr;
+}
+
+// Each address has three places. The pipeline may still need two of them.
+const C82PpInstruction* C82::Pp::decoded(uint32_t address, uint64_t word) {
+    auto& places = decoded_[address / 8 % decoded_.size()];
+    for (const C82PpInstruction& place : places) {
+        if (place.word == word) return &place;
+    }
+    const auto free = std::ranges::find_if(places, [&](const C82PpInstruction& place) {
+        return &place != addressing_.instruction && &place != executing_.instruction;
+    });
+    *free = c82_pp_decode(word);
+    return &*free;
+}
+
+// The next address, or the start of a loop that ends here and isn't done. Of several, the last goes first.
+uint32_t C82::Pp::next_pc(uint32_t pc, Counters& counters) const {
+    for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
+        const uint32_t control = regs.lctl >> 4 * n;
+        if (!(control & 8) || ((regs.le[n] ^ pc) & ~7u) != 0) continue;
+        const uint32_t start = (regs.ls[n] & ~7u) | (pc & flags_of_pc);
+        const uint32_t counter = (control & 7) - 1;
+        if (counter >= counters.size()) return start;
+        if (counters[counter]-- != 0) return start;
+        counters[counter] = regs.lr[counter];
+    }
+    return (pc & ~7u) + 8 + (pc & flags_of_pc);
+}
+
+// --- Interrupts and resets
+
+// Gives the next pc. An interrupt drops the two instructions that follow, and the way back leads to each.
+uint32_t C82::Pp::begin_sequence_step(Stage& stage, Counters& counters) {
+    const unsigned step = sequence_.begun++;
+    stage.instruction = &sequence_steps[1 + step];
+    if (sequence_.kind != Sequence::Interrupt || step > 2) return regs.pc;
+    if (step == 2) {
+        sequence_.saved[0] = regs.pc & ~no_loop_ends;
+        return regs.pc;
+    }
+    if (step == 0) stage.pc |= no_loop_ends;
+    sequence_.saved[2 - step] = regs.pc | no_loop_ends;
+    return next_pc(regs.pc, counters);
+}
+
+// Saves three words and goes where the vector leads.
+void C82::Pp::run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&) {
+    constexpr C82PpTransfer word{.size = 2};
+    Sequence& sequence = pp.sequence_;
+    const uint32_t parameters = pp.regs.r[pba];
+    const bool resets = sequence.kind == Sequence::Reset;
+    const uint32_t stack = resets ? parameters + saved_by_reset : pp.regs.r[sp];
+    const unsigned step = i.number;
+    if (step < 3 && !pp.store(word, stack - 4 * (step + 1), sequence.saved[step])) return;
+    if (step == 2) {
+        if (const auto target = pp.load(word, parameters + vectors + 4 * sequence.vector))
+            pp.jump(*target, flags_of_pc);
+    }
+    if (step == 3) {
+        if (!resets && !pp.store(word, stack - 16, pp.regs.sr)) return;
+        pp.set(sp, stack - 16);
+    }
+    if (step == 4) sequence.kind = Sequence::None;
+}
+
+const std::array<C82PpInstruction, 1 + C82::Pp::sequence_length> C82::Pp::sequence_steps = [] {
+    std::array<C82PpInstruction, 1 + sequence_length> steps;
+    for (uint32_t n = 0; n < steps.size(); ++n) {
+        steps[n].word = n;
+        steps[n].illegal = false;
+        steps[n].number = n - 1;
+        steps[n].function = run_sequence_step;
+    }
+    return steps;
+}();
+
+// The reset's steps run when the MP releases the processor.
+void C82::Pp::halt() {
+    const uint32_t flags = regs.pc & flags_of_pc;
+    sequence_ = {Sequence::Reset, 0, reset_vector, {regs.r[sp] * 2 | flags, addressing_.pc, executing_.pc}};
+    addressing_.instruction = executing_.instruction = &sequence_steps[0];
+    regs.comm = 0;
+    regs.lctl &= ~0x888u;
+    stops_ = halted;
+    data_fault_ = false;
+    chip_.tc().drop(requester());
+}
+
+void C82::Pp::command(uint32_t word, uint64_t time) {
+    if (word & command_reset) {
+        stops_ = (stops_ & ~halted) | waits_for_reset;
+        reset_due_ = time + reset_delay;
+    } else if ((word & command_release) && !(stops_ & waits_for_reset)) {
+        stops_ &= ~halted;
+        time_ = std::max(time_, time);
+    } else if (word & command_halt) {
+        stops_ |= halted;
+    }
+    if (bit(word, command_interrupt)) interrupt(int_command);
+    if (bit(word, command_message)) interrupt(int_message);
+}
+
+uint32_t C82::Pp::errors(uint64_t time) const {
+    const bool was_reset = (stops_ & waits_for_reset) && time >= reset_due_;
+    const uint8_t stops = was_reset ? uint8_t{halted} : stops_;
+    return uint32_t{(stops & halted) != 0} << 16 | uint32_t{(stops & met_illegal) != 0} << 8 |
+           uint32_t{data_fault_ && !was_reset};
+}
+
+// --- Memory
+
+void C82::Pp::fault(uint32_t address, bool data) {
+    stops_ |= met_fault;
+    data_fault_ = data;
+    store_be<uint32_t>(chip_.ram_at(regs.r[pba] + fault_address, shared_reach), address);
+    chip_.tc().report_fault(24 + number_);
+}
+
+std::optional<uint32_t> C82::Pp::load(const C82PpTransfer& transfer, uint32_t address) {
+    address = begin_access(transfer, address);
+    const auto load_as = [&]<class T>(T) -> std::optional<uint32_t> {
+        T value;
+        if (address >= board_address) {
+            cycle_.waits += read_waits;
+            value = chip_.read<T>(address, time_);
+        } else if (const uint8_t* const ram = chip_.ram_at(address, shared_reach)) {
+            value = load_be<T>(ram);
+        } else {
+            fault(address, true);
+            return std::nullopt;
+        }
+        const bool is_signed = transfer.does == C82PpTransfer::Does::LoadSigned;
+        return is_signed ? static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value)) : value;
+    };
+    switch (transfer.size) {
+        case 0: return load_as(uint8_t{});
+        case 1: return load_as(uint16_t{});
+        default: return load_as(uint32_t{});
+    }
+}
+
+bool C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t value) {
+    address = begin_access(transfer, address);
+    const auto store_as = [&]<class T>(T part) {
+        if (address >= board_address) {
+            cycle_.waits += write_waits;
+            chip_.write<T>(address, part, time_);
+            return true;
+        }
+        if (uint8_t* const ram = chip_.ram_at(address, shared_reach)) {
+            store_be<T>(ram, part);
+            return true;
+        }
+        fault(address, true);
+        return false;
+    };
+    switch (transfer.size) {
+        case 0: return store_as(static_cast<uint8_t>(value));
+        case 1: return store_as(static_cast<uint16_t>(value));
+        default: return store_as(value);
+    }
+}
+
+// The second of two transfers waits a cycle, unless it reaches memory of this processor's own.
+uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) {
+    if (transfer.shares_cycle) {
+        const uint32_t block = address & ~0xFFFu;
+        const bool is_own = block == regs.r[dba] || block == regs.r[dba] + 0x8000 || block == regs.r[pba];
+        cycle_.waits += is_own ? 0 : 1;
+    }
+    return address & ~0u << transfer.size;
+}
+
+// --- States
+
+// Times count from the chip's. Once it has passed, the time of a reset or a request tells nothing more.
+template <class Visitor>
+void C82::Pp::visit_state(Visitor& v) {
+    const uint64_t now = chip_.time();
+    const auto visit_time = [&](uint64_t& time) {
+        auto ahead = static_cast<uint8_t>(time > now ? time - now : 0);
+        v(ahead);
+        if (v.keeps()) time = now + ahead;
+    };
+    v(regs);
+    if (v.keeps()) regs.r[dba] = number_ << 12, regs.r[pba] = 0x01000000 | number_ << 12;
+    visit_time(time_);
+    visit_time(reset_due_);
+    visit_time(request_seen_);
+    v.range(stops_, 0, halted | met_illegal | met_fault | waits_for_reset);
+    v(data_fault_);
+    v.range(sequence_.kind, Sequence::None, Sequence::Reset);
+    v.range(sequence_.begun, 0, sequence_length);
+    v.index(sequence_.vector, 32);
+    v(sequence_.saved);
+    for (Stage* const stage : {&addressing_, &executing_}) {
+        uint64_t word = stage->instruction->word;
+        bool is_step = !stage->instruction->illegal && word < sequence_steps.size();
+        v(stage->pc, stage->addresses, word, is_step);
+        if (!v.keeps()) continue;
+        const bool has_step = is_step && word < sequence_steps.size();
+        stage->instruction = has_step ? &sequence_steps[word] : decoded(stage->pc, word);
+    }
+}
+template void C82::Pp::visit_state(StateWriter&);
+template void C82::Pp::visit_state(StateReader&);
 
 }  // namespace ivra

@@ -1,39 +1,129 @@
-// A parallel processor of a TMS320C82.
+// A parallel processor of a TMS320C82: a data unit with many inputs, two address units that reach memory at
+// the same time, and loops that cost nothing.
 //
-// It reaches memory through C82 (ram_at with shared_reach, or code_reach for instructions; read and write
-// from board_address up), asks the TC for packets, and interrupts the MP and the other PP through their
-// interrupt().
+// A cycle fetches an instruction, makes the addresses of the one fetched before, and carries out the one
+// before that. So the two instructions behind a jump still run. Interrupts and resets put steps of their own
+// into this pipeline.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <cstdint>
+#include <optional>
+#include <vector>
 
 #include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/pp_instructions.h"
+#include "machine/chips/c82/pp_registers.h"
+#include "machine/chips/c82/tc.h"
 
 namespace ivra {
 
 class C82::Pp {
 public:
-    Pp(C82& chip, unsigned number) : chip_(chip), number_(number) {}
+    Pp(C82& chip, unsigned number);
 
-    void reset();                   // of the whole chip: halted, at time 0
+    void reset();                   // of the whole chip
     void run_until(uint64_t time);  // the last instruction may end later
+    void start(uint32_t pc);        // at once, with an empty pipeline
+    uint64_t time() const { return time_; }
 
     // --- What others do to it
-    void command(uint32_t word, uint64_t time);                       // the MP's CMND
-    void interrupt(unsigned number) { interrupts_ |= 1u << number; }  // sets a bit of INTFLG
-    bool packets_first() const { return false; }                      // the priority of its packets
-    uint32_t errors(uint64_t time);  // of PPERROR, as for PP0: 16 halted, 8 illegal instruction, 0 data fault
+    void command(uint32_t word, uint64_t time);  // the MP's CMND
+    void interrupt(unsigned number) { regs.intflg |= 1u << number; }
+    bool packets_first() const { return regs.comm >> 31; }
+    uint32_t errors(uint64_t time) const;  // of PPERROR, as for PP0
 
     template <class Visitor>
-    void visit_state(Visitor& v) {
-        v(time_, interrupts_);
+    void visit_state(Visitor& v);
+
+    C82PpRegisters regs;
+
+    // --- For instructions, by a register's place
+    uint32_t read(unsigned place) { return place <= c82_pp::nowhere ? regs.r[place] : read_control(place); }
+    void write(unsigned place, uint32_t value) {
+        place <= c82_pp::nowhere ? set(place, value) : write_control(place, value);
     }
+    uint32_t source1(const C82PpInstruction& i, bool condition) {
+        return read(i.source1_is_pair ? (i.source1 & ~1u) | condition : i.source1);
+    }
+    void set_status(const C82PpInstruction& i, uint32_t flags) {
+        regs.sr = (regs.sr & ~i.status_written) | (flags & i.status_written);
+    }
+    // Some of pc's flags may come with the target.
+    void jump(uint32_t target, uint32_t flags = 0);
+    void call(uint32_t target, uint32_t flags = 0);
+
+    // Memory, at the multiple of the size that the address lies in. Where there is none, the processor stops.
+    std::optional<uint32_t> load(const C82PpTransfer& transfer, uint32_t address);
+    bool store(const C82PpTransfer& transfer, uint32_t address, uint32_t value);
+    void command_others(uint32_t word);
 
 private:
+    enum Stop : uint8_t { halted = 1, met_illegal = 2, met_fault = 4, waits_for_reset = 8 };
+
+    struct Stage {
+        const C82PpInstruction* instruction;
+        uint32_t pc = 0;
+        C82PpInstruction::Addresses addresses{};
+    };
+    // An interrupt or a reset, whose steps pass the pipeline like instructions.
+    struct Sequence {
+        enum Kind : uint8_t { None, Interrupt, Reset } kind = None;
+        uint8_t begun = 0;  // steps
+        uint8_t vector = 0;
+        std::array<uint32_t, 3> saved{};  // in the order in which they are stored, downwards
+    };
+    static constexpr unsigned sequence_length = 5;
+    static const std::array<C82PpInstruction, 1 + sequence_length>
+        sequence_steps;  // after one that does nothing
+    using Counters = std::array<uint32_t, 3>;
+
+    // --- pp.cpp: the pipeline
+    void step();
+    void stop_at_illegal();
+    uint32_t begin_sequence_step(Stage& stage, Counters& counters);
+    static void run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&);
+    const C82PpInstruction* fetch(uint32_t address);
+    const C82PpInstruction* decoded(uint32_t address, uint64_t word);
+    uint32_t next_pc(uint32_t pc, Counters& counters) const;
+    void halt();
+    void fault(uint32_t address, bool data);
+    uint32_t begin_access(const C82PpTransfer& transfer, uint32_t address);
+
+    // --- pp_control.cpp
+    uint32_t* plain_control(unsigned code);
+    uint32_t read_control(unsigned code);
+    void write_control(unsigned code, uint32_t value);
+    void request_packet(uint32_t value);
+    uint32_t next_address() const { return (regs.pc & ~7u) + 8; }
+
+    void set(unsigned place, uint32_t value) {
+        regs.r[place] = place == c82_pp::sp ? value & ~3u : value;
+        cycle_.written |= uint64_t{1} << place;
+    }
+
+    Tc::Requester requester() const { return number_ == 0 ? Tc::for_pp0 : Tc::for_pp1; }
+
     C82& chip_;
     unsigned number_;
     uint64_t time_ = 0;
-    uint32_t interrupts_ = 0;
+    uint8_t stops_ = 0;
+    bool data_fault_ = false;
+    uint64_t reset_due_ = 0;
+    uint64_t request_seen_ = 0;  // from when on COMM shows a requested packet
+
+    Stage addressing_, executing_;
+    Sequence sequence_;
+    std::vector<std::array<C82PpInstruction, 3>> decoded_;
+
+    struct {                   // what the instruction that runs has done so far
+        uint64_t written = 0;  // general registers
+        uint32_t counters_written = 0;
+        uint32_t waits = 0;
+        bool jumps = false;
+        uint32_t target = 0, target_flags = 0;
+    } cycle_;
 };
 
 }  // namespace ivra

@@ -6,7 +6,7 @@ namespace ivra {
 namespace {
 
 TEST(C82Steps, AgreeWithASecondModel) {
-    expect_steps_agree(c82_step_tests, 5200);
+    expect_steps_agree(c82_step_tests, 10800);
 }
 
 }  // namespace

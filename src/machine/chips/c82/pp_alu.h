@@ -1,0 +1,159 @@
+// What the data unit of a parallel processor calculates with.
+#pragma once
+
+#include <array>
+#include <bit>
+#include <cstdint>
+
+#include "base/bytes.h"
+#include "machine/chips/c82/pp_registers.h"
+
+namespace ivra::c82_pp {
+
+// A function of three bits, of all 32 at once: its value for a, b and c is bit 4a + 2b + c of its code. A sum
+// adds its value where c is 0 and what c changes, a Boolean operation combines both.
+class AluFunction {
+public:
+    struct Terms {
+        uint32_t without_c, change;
+    };
+
+    constexpr AluFunction() = default;
+    constexpr explicit AluFunction(uint32_t code) : without_c_(code), change_(code ^ code >> 1) {}
+
+    constexpr Terms operator()(uint32_t a, uint32_t b, uint32_t c) const {
+        return {without_c_(a, b), change_(a, b) & c};
+    }
+    constexpr void ignore_c() { change_ = {}; }
+
+private:
+    // Of a and b, as a polynomial. Bit 4a + 2b of its code is its value.
+    struct OfTwo {
+        uint32_t constant = 0, times_b = 0, times_a = 0, times_both = 0;
+
+        constexpr OfTwo() = default;
+        constexpr explicit OfTwo(uint32_t code)
+            : constant(all(code)),
+              times_b(all(code ^ code >> 2)),
+              times_a(all(code ^ code >> 4)),
+              times_both(all(code ^ code >> 2 ^ code >> 4 ^ code >> 6)) {}
+        constexpr uint32_t operator()(uint32_t a, uint32_t b) const {
+            return constant ^ (times_b & b) ^ ((times_a ^ (times_both & b)) & a);
+        }
+        static constexpr uint32_t all(uint32_t bit) { return 0 - (bit & 1); }
+    };
+    OfTwo without_c_, change_;
+};
+
+// The condition with a number, by N, C, V and Z.
+constexpr bool holds(unsigned condition, uint32_t sr) {
+    constexpr uint16_t table[] = {0xAAC7, 0xA665, 0x9A37, 0x9635, 0xA9CB, 0xA565, 0x993B, 0x9535,
+                                  0x6A35, 0x6635, 0x5AC5, 0x5665, 0x6939, 0x6535, 0x59C9, 0x5565};
+    return table[sr >> 28] >> condition & 1;
+}
+
+constexpr uint32_t status(bool n, bool c, bool v, bool z) {
+    return uint32_t{n} << status_n | uint32_t{c} << status_c | uint32_t{v} << status_v |
+           uint32_t{z} << status_z;
+}
+
+// --- Lanes: a word as one, two or four numbers, the first of them in its lowest bits
+
+// A number in SR, as of lanes: 4 stands for four, 5 for two.
+constexpr unsigned lanes_of(unsigned size) {
+    return size == 4 ? 4 : size == 5 ? 2 : 1;
+}
+constexpr uint32_t lane_bits(unsigned lanes) {
+    return ~0u >> (32 - 32 / lanes);
+}
+
+// The lowest bits of each lane, as many as the count tells of the lane's width.
+constexpr uint32_t mask(uint32_t count, unsigned lanes, bool none_is_all) {
+    const uint32_t low = count & (32 / lanes - 1);
+    const uint32_t ones = low == 0 && none_is_all ? lane_bits(lanes) : (1u << low) - 1;
+    return ones * (lanes == 4 ? 0x01010101 : lanes == 2 ? 0x00010001 : 1);
+}
+
+// A sum in each lane, with a bit for each where there is one number a lane.
+struct LaneSum {
+    uint32_t value = 0;
+    uint32_t carries = 0, zeros = 0, signs = 0;
+    uint32_t sr = 0;  // its N, C, V and Z
+};
+constexpr LaneSum add_lanes(uint32_t x, uint32_t y, uint32_t carries_in, unsigned lanes) {
+    LaneSum sum;
+    const unsigned width = 32 / lanes;
+    for (unsigned lane = 0; lane < lanes; ++lane) {
+        const uint64_t all = lane_bits(lanes), at = lane * width;
+        const uint64_t part = (x >> at & all) + (y >> at & all) + (carries_in >> lane & 1);
+        sum.value |= static_cast<uint32_t>((part & all) << at);
+        sum.carries |= (part > all) << lane;
+        sum.zeros |= ((part & all) == 0) << lane;
+        sum.signs |= (part >> (width - 1) & 1) << lane;
+    }
+    const uint32_t every = (1u << lanes) - 1;
+    const bool carry = sum.carries != 0;
+    sum.sr = lanes == 1 ? status(sum.signs, carry, ((x ^ y ^ sum.value) >> 31) ^ sum.carries, sum.zeros)
+                        : status(sum.zeros == every, carry, sum.carries == every, sum.zeros != 0);
+    return sum;
+}
+
+// --- The flags in MF
+
+constexpr bool flags_rotate(uint32_t sr) {
+    return bit(sr, 6);
+}
+constexpr unsigned flag_lanes(uint32_t sr) {
+    return lanes_of(bits(sr, 3, 3));
+}
+
+// The flags of the lanes, each repeated in all bits of its lane.
+constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
+    const uint32_t size = bits(regs.sr, 3, 3);
+    if (size < 4 || size > 6) return 0;
+    const unsigned lanes = lanes_of(size);
+    const uint32_t flags = flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(lanes)) : regs.mf;
+    uint32_t spread = 0;
+    for (unsigned lane = 0; lane < lanes; ++lane) {
+        if (bit(flags, lane)) spread |= lane_bits(lanes) << lane * (32 / lanes);
+    }
+    return spread;
+}
+
+// After an operation that used them, the next ones are in their place.
+constexpr uint32_t next_flags(const C82PpRegisters& regs) {
+    return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
+}
+
+// --- The inputs of the ALU
+
+// By the operation that the instruction names, source 1, source 2 and the destination's d register.
+struct AluInputs {
+    uint32_t a, b, c;
+};
+constexpr bool uses_flags(unsigned operation) {
+    return operation == 0 || operation == 5;
+}
+constexpr bool uses_mask(unsigned operation) {
+    return operation >= 2 && operation <= 4;
+}
+[[gnu::always_inline]] inline AluInputs alu_inputs(unsigned operation, const C82PpRegisters& regs,
+                                                   uint32_t source1, uint32_t source2, uint32_t destination,
+                                                   unsigned mask_lanes, bool none_is_all) {
+    const uint32_t count = regs.r[d0];
+    const auto rotated = [](uint32_t value, uint32_t by) {
+        return std::rotl(value, static_cast<int>(by & 31));
+    };
+    switch (operation) {
+        case 0: return {spread_flags(regs), source1, source2};
+        case 1: return {source2, rotated(source1, count), destination};
+        case 2: return {mask(source2, mask_lanes, none_is_all), source1, destination};
+        case 3: return {mask(source2, mask_lanes, none_is_all), rotated(source1, source2), destination};
+        case 4: return {mask(count, mask_lanes, none_is_all), rotated(source1, count), source2};
+        case 5: return {spread_flags(regs), rotated(source1, count), source2};
+        case 6: return {source2, source1, destination};
+        default: return {source2, rotated(1, source2), source1};
+    }
+}
+
+}  // namespace ivra::c82_pp

@@ -1,0 +1,147 @@
+// The control registers of a parallel processor, and what it tells the others.
+#include <cstdio>
+
+#include "base/log.h"
+#include "machine/chips/c82/mp.h"
+#include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/tc.h"
+
+namespace ivra {
+
+using namespace c82_pp;
+
+namespace {
+
+using Registers = C82PpRegisters;
+
+enum Code : uint8_t {
+    ipe = 58,
+    intflg = 61,
+    comm = 62,
+    lctl = 63,
+    lc = 96,
+    lr = 100,
+    lrse = 104,
+    lrs = 108,
+    le = 116,
+};
+
+constexpr C82PpControl table[] = {
+    {sr_code, "sr", &Registers::sr},
+    {42, "mf", &Registers::mf},
+    {pc_code, "pc", &Registers::pc},
+    {ipa_code, "ipa"},
+    {ipe, "ipe"},
+    {59, "iprs", &Registers::iprs},
+    {60, "inten", &Registers::inten},
+    {intflg, "intflg", &Registers::intflg},
+    {comm, "comm"},
+    {lctl, "lctl", &Registers::lctl},
+    {lc, "lc", nullptr, &Registers::lc, 3},
+    {lr, "lr", nullptr, &Registers::lr, 3},
+    {lrse, "lrse", nullptr, nullptr, 3},
+    {lrs, "lrs", nullptr, nullptr, 3},
+    {112, "ls", nullptr, &Registers::ls, 3},
+    {le, "le", nullptr, &Registers::le, 3},
+};
+
+// Bits of COMM, and of INTFLG.
+constexpr uint32_t comm_kept = 0xC0000000, comm_suspend = 1 << 30, comm_queued = 1 << 29,
+                   comm_request = 1 << 28, comm_is_pp = 1 << 8;
+constexpr unsigned int_packet_twice = 17, int_other_pp = 24;
+constexpr uint64_t request_delay = 2;
+
+// Bits of a command word: for whom, and what. Bits 0 and 1 name the parallel processors.
+constexpr uint32_t to_mp = 1 << 8, message = 1 << 13, halt_itself = 1 << 30;
+
+}  // namespace
+
+constinit const std::span<const C82PpControl> c82_pp_controls{table};
+
+uint32_t* C82::Pp::plain_control(unsigned code) {
+    for (const C82PpControl& control : table) {
+        if (control.value && control.code == code) return &(regs.*control.value);
+        if (control.values && code - control.code < 3) return &(regs.*control.values)[code - control.code];
+    }
+    return nullptr;
+}
+
+uint32_t C82::Pp::read_control(unsigned code) {
+    switch (code) {
+        case ipa_code: return addressing_.pc;
+        case ipe: return executing_.pc;
+        case comm: {
+            const bool shown = time_ >= request_seen_ && chip_.tc().queued(requester());
+            return regs.comm | comm_is_pp | number_ | (shown ? comm_queued : 0);
+        }
+    }
+    const uint32_t* const value = plain_control(code);
+    return value ? *value : 0;
+}
+
+void C82::Pp::write_control(unsigned code, uint32_t value) {
+    const unsigned loop = code & 3;
+    switch (code) {
+        case sr_code: {
+            const uint32_t kept = executing_.instruction->status_kept;
+            regs.sr = ((regs.sr & kept) | (value & ~kept)) & 0xF00001FF;
+            return;
+        }
+        case pc_code: return call(value);
+        case ipa_code: return jump(value);
+        case ipe: return;
+        // Others set what it clears, and the other way round.
+        case intflg:
+            regs.intflg = regs.inten & 1 ? regs.intflg | (value & ~1u) : regs.intflg & ~(value & ~1u);
+            return;
+        case comm: return request_packet(value);
+        case lctl: regs.lctl = value & 0xFFF; return;
+    }
+    if (code >= lc && code < 112 && loop < 3) {
+        regs.lc[loop] = value;
+        cycle_.counters_written |= 1u << loop;
+        if (code < lr) return;
+        regs.lr[loop] = value;
+        if (code < lrse) return;
+        // A loop that begins with the instruction that is fetched next.
+        regs.ls[loop] = next_address();
+        if (code < lrs) regs.le[loop] = next_address();
+        regs.lctl = (regs.lctl & ~(15u << 4 * loop)) | (8 | (loop + 1)) << 4 * loop;
+        return;
+    }
+    if (uint32_t* const kept = plain_control(code)) *kept = value;
+}
+
+void C82::Pp::jump(uint32_t target, uint32_t flags) {
+    cycle_.jumps = true;
+    cycle_.target = target;
+    cycle_.target_flags = flags;
+}
+
+void C82::Pp::call(uint32_t target, uint32_t flags) {
+    regs.iprs = next_address();
+    jump(target, flags);
+}
+
+void C82::Pp::request_packet(uint32_t value) {
+    regs.comm = value & comm_kept;
+    if (value & comm_suspend) {
+        if (chip_.tc().queued(requester()))
+            log_once_printf(stderr, "PP%u: suspending a packet transfer: not emulated yet\n", number_);
+        return;
+    }
+    if (!(value & comm_request)) return;
+    if (!chip_.tc().request(requester(), time_)) return interrupt(int_packet_twice);
+    request_seen_ = time_ + request_delay;
+}
+
+void C82::Pp::command_others(uint32_t word) {
+    if ((word & halt_itself) && bit(word, number_)) stops_ |= halted;
+    if (!(word & message)) return;
+    if (word & to_mp) chip_.mp().interrupt(c82_mp::int_pp_command + number_);
+    for (const unsigned n : {0, 1}) {
+        if (bit(word, n)) chip_.pp(n).interrupt(int_other_pp + number_);
+    }
+}
+
+}  // namespace ivra

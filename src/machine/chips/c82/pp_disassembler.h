@@ -1,0 +1,43 @@
+// A parallel processor's instructions as text, for traces and tests:
+//
+//     add d1, d2, 5 || ld.h d3, [a0 + x1]! || st.w x8, [a9] + 4
+//     sum4.12.3 d5, d4, ##0xff || if ge
+//
+// The data unit's operation comes first. It is named by what it does, or by its inputs and its function. A
+// condition says after a colon what it is for (s: source 1, r: the result, t: the transfer), and after a
+// stroke which flags of SR stay.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+
+namespace ivra {
+
+std::string c82_pp_disassemble(uint64_t word);
+std::string c82_pp_register_name(uint32_t code);
+
+// --- What an assembler needs, too
+
+struct C82PpOperationName {
+    const char* name;
+    uint8_t operation;
+    bool sums;
+    uint8_t function;
+};
+inline constexpr std::array<C82PpOperationName, 7> c82_pp_operation_names{{
+    {"add", 7, true, 0x50},
+    {"sub", 7, true, 0x05},
+    {"and", 7, false, 0xA0},
+    {"or", 7, false, 0xFA},
+    {"xor", 7, false, 0x5A},
+    {"shl", 3, false, 0x0C},  // 0 to 31 places
+    {"shr", 3, false, 0xC0},  // 32 places less the number
+}};
+// Those that give their second source alone: "set d1, 0x1234", "jump 0x40000100".
+constexpr uint8_t c82_pp_gives_number = 0xF0;
+
+inline constexpr std::array<const char*, 16> c82_pp_conditions{
+    "always", "p", "ls", "hi", "lt", "le", "ge", "gt", "c", "nc", "z", "nz", "v", "nv", "n", "nn"};
+
+}  // namespace ivra

@@ -1,0 +1,87 @@
+// An instruction as a parallel processor carries it out. It follows from the word alone.
+//
+// Registers are given by their places: in C82PpRegisters::r, or above these their codes.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/pp_alu.h"
+#include "machine/chips/c82/pp_word.h"
+
+namespace ivra {
+
+struct C82PpTransfer {
+    enum class Does : uint8_t { Store, GiveAddress, Load, LoadSigned };
+
+    Does does = Does::Store;
+    uint8_t size = 0;  // 0 a byte, 1 a halfword, 2 a word
+    uint8_t data = c82_pp::zero;
+    bool data_is_pair = false;     // the condition chooses one of two d registers
+    bool needs_condition = false;  // to change the register
+    bool shares_cycle = false;     // waits where the other transfer has no memory of its own
+    uint8_t flags_of_jump = 0;     // bits of pc that come with a loaded address
+
+    uint8_t base = c82_pp::zero, index = c82_pp::zero;
+    uint8_t updated = c82_pp::nowhere;
+    uint8_t shift = 0;
+    uint32_t offset = 0;
+    bool subtracts = false, offset_counts = false;
+
+    // The base register after the transfer.
+    uint32_t moved_base(const C82PpRegisters& regs) const {
+        const uint32_t distance = (offset + regs.r[index]) << shift;
+        return regs.r[base] + (subtracts ? 0 - distance : distance);
+    }
+};
+
+struct C82PpInstruction {
+    using Addresses = std::array<uint32_t, 2>;  // of the transfers
+    using Function = void (*)(C82::Pp&, const C82PpInstruction&, const Addresses&);
+
+    uint64_t word = 0;
+    Function function = nullptr;  // the execute stage
+    bool illegal = true;
+    uint8_t transfer_count = 0;
+    std::array<C82PpTransfer, 2> transfers;
+    uint32_t lets_in = 0, keeps_out = 0;  // bits of pc that it sets and clears when it is fetched
+
+    uint8_t condition = 0;
+    bool needs_condition = false;  // the data unit's operation
+    uint32_t status_written = 0;   // flags of SR that show its result
+    uint32_t status_kept = 0;      // and those that no write to SR changes
+
+    uint8_t source1 = c82_pp::zero;
+    bool source1_is_pair = false;
+    uint8_t source2 = c82_pp::zero;  // added to the number:
+    uint32_t number = 0;
+    uint8_t destination = c82_pp::nowhere;
+    uint8_t own_input = c82_pp::d0;  // the d register that the destination's number names
+
+    // --- The ALU
+    c82_pp::AluFunction alu;
+    bool inverts_by_sign = false;  // where input a is 0, when source 1 is negative
+    bool none_is_all = false;      // a mask of no bits has all
+    struct {                       // the first carry: all of these that are true, XORed
+        bool one = false, sign = false, status = false, input_a = false;
+    } carry;
+
+    // --- What is seldom needed
+    bool moves = false, moves_part = false;  // between registers
+    C82PpWord parts;
+};
+
+C82PpInstruction c82_pp_decode(uint64_t word);
+
+// Operations of the data unit that are not the ALU's usual ones.
+namespace c82_pp {
+
+void multiply_and_add(C82::Pp& pp, const C82PpInstruction& i, bool condition);
+void multiply_by_d0(C82::Pp& pp, const C82PpInstruction& i, bool condition);
+void sum_in_lanes(C82::Pp& pp, const C82PpInstruction& i, bool condition);
+void search_bits(C82::Pp& pp, const C82PpInstruction& i, bool condition);
+
+}  // namespace c82_pp
+
+}  // namespace ivra

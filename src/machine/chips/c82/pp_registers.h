@@ -1,0 +1,75 @@
+// What a program sees of a parallel processor of the TMS320C82.
+//
+// An instruction names a register by a code of 7 bits, the upper ones of which are a bank: a0-a7, a8-a15,
+// x0-x7, x8-x15, d0-d7, and from 40 on control registers.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+namespace ivra {
+
+namespace c82_pp {
+
+// Codes of registers, and their places in C82PpRegisters::r.
+constexpr uint8_t sp = 6, zero = 7, sp_of_lower_unit = 14, command_word = 15, x0 = 16, d0 = 32;
+constexpr uint8_t nowhere = 40;        // takes what is written to registers that can't be changed
+constexpr uint8_t dba = 41, pba = 42;  // where its data and its parameters lie; only for addresses
+constexpr unsigned general_count = 40;
+
+constexpr uint8_t sr_code = 41, pc_code = 56, ipa_code = 57;  // a write to pc calls, one to ipa jumps
+
+// From 41 on, a control register's place is its code.
+constexpr uint8_t place_to_read(uint8_t code) {
+    return code == sp_of_lower_unit ? sp : code == nowhere ? zero : code;
+}
+constexpr uint8_t place_to_write(uint8_t code) {
+    constexpr uint64_t writable = 0xFF'0707'5F5F;  // general registers; all others stay 0
+    if (code > nowhere) return code;
+    return writable >> code & 1 ? place_to_read(code) : nowhere;
+}
+
+// Bits of SR. The rest counts lanes and flags for the data unit.
+constexpr unsigned status_n = 31, status_c = 30, status_v = 29, status_z = 28;
+constexpr uint32_t status_flags = 0xF0000000;
+
+// Bits of pc, beside the address of the next instruction to be fetched.
+constexpr uint32_t no_loop_ends = 1;  // there
+constexpr uint32_t interrupts_let_in = 2;
+
+}  // namespace c82_pp
+
+struct C82PpRegisters {
+    std::array<uint32_t, 43> r{};
+    uint32_t sr = 0;  // status
+    uint32_t mf = 0;  // a flag for each lane of the data unit, from one operation to the next
+    uint32_t pc = 0;
+    uint32_t iprs = 0;  // where a call returns to
+    uint32_t inten = 0, intflg = 0;
+    uint32_t comm = 0;
+    uint32_t lctl = 0;  // four bits a loop: 8 while it is on, and the number of its counter
+    std::array<uint32_t, 3> lc{}, lr{}, ls{}, le{};  // loops: counters, what refills them, starts and ends
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(r, sr, mf, pc, iprs, inten, intflg, comm, lctl, lc, lr, ls, le);
+        if (!v.keeps()) return;
+        for (uint8_t code = 0; code < c82_pp::general_count; ++code) {
+            if (c82_pp::place_to_write(code) != code) r[code] = 0;
+        }
+        r[c82_pp::sp] &= ~3u;
+    }
+};
+
+// A control register, or those in a row, by its code in instructions.
+struct C82PpControl {
+    uint8_t code;
+    const char* name;
+    uint32_t C82PpRegisters::*value = nullptr;                  // read and written as it is
+    std::array<uint32_t, 3> C82PpRegisters::*values = nullptr;  // the same of a row
+    uint8_t count = 1;
+};
+extern const std::span<const C82PpControl> c82_pp_controls;
+
+}  // namespace ivra
