@@ -31,6 +31,14 @@ std::string lower_ascii(std::string_view text) {
     return lowered;
 }
 
+std::string upper_ascii(std::string_view text) {
+    std::string raised(text);
+    for (char& c : raised) {
+        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+    }
+    return raised;
+}
+
 std::string format_text(const char* format, ...) {
     std::va_list arguments, again;
     va_start(arguments, format);

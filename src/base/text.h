@@ -16,6 +16,7 @@ std::vector<std::string_view> split_list(std::string_view text);
 
 // Only A to Z change, so that a name means the same in every language.
 std::string lower_ascii(std::string_view text);
+std::string upper_ascii(std::string_view text);
 
 // As printf would print it.
 [[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);

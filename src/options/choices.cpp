@@ -1,6 +1,9 @@
 #include "options/choices.h"
 
+#include <algorithm>
 #include <utility>
+
+#include "options/hotkeys.h"
 
 namespace ivra {
 
@@ -11,10 +14,19 @@ Choices::Choices(Settings& settings, std::string file, RunOptions command_line)
 
 void Choices::change(std::span<const SettingChange> changes) {
     settings_.change(changes);
+    if (std::ranges::count(changes, "hotkeys", &SettingChange::section) != 0) renew_hotkey_defaults();
     if (file_.empty())
         read();
     else
         save();
+}
+
+// The file tells them in comments, and some depend on the button that pad hotkeys are held with.
+void Choices::renew_hotkey_defaults() {
+    for (const auto& [key, value] : hotkey_defaults(Hotkeys::load(settings_).pad_button)) {
+        for (SettingDefault& known : settings_.defaults)
+            if (known.section == "hotkeys" && known.key == key) known.value = value;
+    }
 }
 
 void Choices::try_out(const SettingChange& change) {
@@ -24,7 +36,7 @@ void Choices::try_out(const SettingChange& change) {
 
 void Choices::save() {
     if (is_saved()) return;
-    settings_.write(file_);
+    failed_ = !settings_.write(file_);
     read();  // also what somebody else wrote into the file
 }
 

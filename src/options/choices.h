@@ -46,8 +46,12 @@ public:
     void save();
     bool is_saved() const { return file_.empty() || settings_.is_written(); }
 
+    const std::string& file() const { return file_; }    // empty: changes last until the program ends
+    bool has_failed_to_save() const { return failed_; }  // the last time; the next change tries again
+
 private:
     void read();
+    void renew_hotkey_defaults();
 
     Settings& settings_;
     const std::string file_;
@@ -58,6 +62,7 @@ private:
     NetLinkSettings link_;
     OutputSettings outputs_;
     uint32_t version_ = 0;
+    bool failed_ = false;
 };
 
 }  // namespace ivra

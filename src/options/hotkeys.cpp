@@ -191,6 +191,17 @@ std::optional<Hotkey> Hotkeys::assign(Hotkey hotkey, size_t which, HotkeyKey key
     return taken_from;
 }
 
+std::optional<Hotkey> Hotkeys::assign_pad(Hotkey hotkey, std::optional<uint8_t> pad) {
+    std::optional<Hotkey> taken_from;
+    for (size_t i = 0; i < slots.size(); ++i) {
+        if (!pad || slots[i].pad != pad) continue;
+        slots[i].pad.reset();
+        if (static_cast<Hotkey>(i) != hotkey) taken_from = static_cast<Hotkey>(i);
+    }
+    (*this)[hotkey].pad = pad;
+    return taken_from;
+}
+
 void Hotkeys::leave_to_game(const std::set<uint32_t>& game_keys) {
     for (size_t i = 0; i < slots.size(); ++i) {
         if (is_cabinet_button(static_cast<Hotkey>(i))) continue;
@@ -208,15 +219,7 @@ void Hotkeys::replace(Hotkey hotkey, const HotkeySlot& slot) {
     for (size_t which = 0; which < slot.keys.size(); ++which) assign(hotkey, which, slot.keys[which]);
 
     const bool is_held_button = slot.pad == guide_button || slot.pad == pad_button;
-    if (!is_held_button || pad_button == guide_button) give_pad((*this)[hotkey], slot.pad);
-}
-
-// No two hotkeys have the same button.
-void Hotkeys::give_pad(HotkeySlot& slot, std::optional<uint8_t> pad) {
-    for (HotkeySlot& other : slots) {
-        if (other.pad == pad) other.pad.reset();
-    }
-    slot.pad = pad;
+    if (!is_held_button || pad_button == guide_button) assign_pad(hotkey, slot.pad);
 }
 
 void Hotkeys::pad_conflicts(uint8_t new_pad_button) {
@@ -228,7 +231,7 @@ void Hotkeys::pad_conflicts(uint8_t new_pad_button) {
         if (is_held_button && new_pad_button != guide_button) slot.pad.reset();
     }
     for (size_t i = 0; i < slots.size(); ++i) {
-        if (had[i].pad == before.slots[i].pad) give_pad(slots[i], now.slots[i].pad);
+        if (had[i].pad == before.slots[i].pad) assign_pad(static_cast<Hotkey>(i), now.slots[i].pad);
     }
 }
 
@@ -261,6 +264,17 @@ SettingPairs hotkey_defaults(uint8_t pad_button) {
         lines.emplace_back(hotkey_table[i].key, hotkey_pad_text(hotkeys.slots[i]));
     }
     return lines;
+}
+
+std::vector<SettingChange> hotkey_changes(const Hotkeys& hotkeys) {
+    const Hotkeys defaults = Hotkeys::defaults(hotkeys.pad_button);
+    std::vector<SettingChange> changes = {{"hotkeys", "button", {}}};
+    if (hotkeys.pad_button != Hotkeys::guide_button) changes[0].value = pad_button_name(hotkeys.pad_button);
+    for (size_t i = 0; i < hotkey_table.size(); ++i) {
+        SettingChange& change = changes.emplace_back(SettingChange{"hotkeys", hotkey_table[i].key, {}});
+        if (hotkeys.slots[i] != defaults.slots[i]) change.value = hotkey_pad_text(hotkeys.slots[i]);
+    }
+    return changes;
 }
 
 }  // namespace ivra

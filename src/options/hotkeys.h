@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/settings.h"
 
@@ -76,6 +77,8 @@ public:
 
     // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
+    // The same with the pad's button.
+    std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
 
     // A key that plays the game is no hotkey, unless a modifier goes with it. One line tells of each.
     void leave_to_game(const std::set<uint32_t>& game_keys);
@@ -86,7 +89,6 @@ public:
 
 private:
     void replace(Hotkey hotkey, const HotkeySlot& slot);
-    void give_pad(HotkeySlot& slot, std::optional<uint8_t> pad);
 };
 
 std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"
@@ -94,5 +96,7 @@ std::string hotkey_pad_text(const HotkeySlot& slot);  // the whole slot as the s
 
 // The section "hotkeys" as it stands by default for a hotkey pad button.
 SettingPairs hotkey_defaults(uint8_t pad_button);
+// What makes the settings load as these.
+std::vector<SettingChange> hotkey_changes(const Hotkeys& hotkeys);
 
 }  // namespace ivra

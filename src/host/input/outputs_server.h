@@ -36,6 +36,8 @@ public:
     // While the game stands still. Neither ever waits for a client.
     void serve();
 
+    size_t clients() const { return clients_.size(); }
+
 private:
     struct Client {
         Descriptor socket;

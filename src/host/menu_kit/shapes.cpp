@@ -5,6 +5,7 @@
 #include <cmath>
 #include <initializer_list>
 #include <string>
+#include <vector>
 
 namespace ivra {
 
@@ -158,6 +159,29 @@ float set_text(ImDrawList* list, const ImVec2& place, Colour colour, std::string
     return x - place.x;
 }
 
+// Dear ImGui also ends lines behind full stops and commas; where there are blanks, they are the better
+// places.
+std::vector<std::string_view> lines_of(std::string_view text, float width) {
+    std::vector<std::string_view> lines;
+    while (!text.empty()) {
+        const std::string_view paragraph = text.substr(0, text.find('\n'));
+        const char* const start = paragraph.data();
+        const char* const end = start + paragraph.size();
+        const char* const stop =
+            ImGui::GetFont()->CalcWordWrapPosition(ImGui::GetFontSize(), start, end, std::max(width, 1.0f));
+        size_t length = std::min(std::max<size_t>(static_cast<size_t>(stop - start), 1), paragraph.size());
+        if (length < paragraph.size() && paragraph[length] != ' ') {
+            const size_t blank = paragraph.substr(0, length).rfind(' ');
+            if (blank != paragraph.npos && blank > 0) length = blank;
+        }
+        lines.push_back(paragraph.substr(0, length));
+        const size_t next = text.find_first_not_of(' ', length);
+        text.remove_prefix(std::min(next, text.size()));
+        if (text.starts_with('\n')) text.remove_prefix(1);
+    }
+    return lines;
+}
+
 // --- Boxes
 
 std::array<ImVec2, 8> corners(const Box& box, float cut) {
@@ -184,18 +208,25 @@ float draw_text(ImDrawList& list, const ImVec2& place, Colour colour, std::strin
 }
 
 float wrapped_height(std::string_view text, float width) {
-    if (text.empty()) return 0;
-    return ImGui::GetFont()
-        ->CalcTextSizeA(ImGui::GetFontSize(), FLT_MAX, std::max(width, 1.0f), text.data(),
-                        text.data() + text.size())
-        .y;
+    return static_cast<float>(lines_of(text, width).size()) * ImGui::GetFontSize();
 }
 
 void draw_wrapped_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                        float width) {
-    if (text.empty() || !is_visible(colour)) return;
-    list.AddText(ImGui::GetFont(), ImGui::GetFontSize(), place, colour, text.data(),
-                 text.data() + text.size(), std::max(width, 1.0f));
+    float y = place.y;
+    for (const std::string_view line : lines_of(text, width)) {
+        draw_text(list, {place.x, y}, colour, line);
+        y += ImGui::GetFontSize();
+    }
+}
+
+void draw_centred_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
+                       float width) {
+    float y = place.y;
+    for (const std::string_view line : lines_of(text, width)) {
+        draw_text(list, {std::round(place.x + (width - text_width(line)) / 2), y}, colour, line);
+        y += ImGui::GetFontSize();
+    }
 }
 
 std::string ellipsize_text(std::string_view text, float width) {

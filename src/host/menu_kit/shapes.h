@@ -32,6 +32,9 @@ float draw_text(ImDrawList& list, const ImVec2& place, Colour colour, std::strin
 float wrapped_height(std::string_view text, float width);
 void draw_wrapped_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                        float width);
+// The same with each line in the middle.
+void draw_centred_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
+                       float width);
 
 // The text itself if it fits, otherwise its beginning and "...".
 std::string ellipsize_text(std::string_view text, float width);

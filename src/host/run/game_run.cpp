@@ -14,9 +14,10 @@ GameRun::GameRun(RunningGame game)
     : game_(std::move(game)),
       states_(game_.board, game_.display),
       menu_({game_.games, game_.choices, game_.display, game_.keyboard, game_.controls, requests_,
-             &game_.game, &game_.board, game_.sound.get()}),
+             &game_.game, &game_.board, game_.sound.get(), &game_.options}),
       bar_(menu_) {
     if (game_.choices.outputs().network) outputs_ = start_outputs_server(game_.game);
+    menu_.world().outputs = outputs_.get();
     choices_taken_ = game_.choices.version();
 }
 
@@ -75,9 +76,20 @@ void GameRun::take_choices() {
     if (std::exchange(choices_taken_, choices.version()) == choices.version()) return;
     game_.display.set_options(choices.run());
     game_.controls.reload();
-    if (game_.sound) game_.sound->set_volume(choices.run().volume);
+    if (game_.sound) take_sound_choices();
     if (choices.outputs().network != (outputs_ != nullptr))
         outputs_ = choices.outputs().network ? start_outputs_server(game_.game) : nullptr;
+    menu_.world().outputs = outputs_.get();
+}
+
+void GameRun::take_sound_choices() {
+    RunOptions run = game_.choices.run();
+    const GameSound sound = game_sound_settings(run, game_.game, game_.choices.settings());
+    AudioOutput& output = *game_.sound;
+    output.set_volume(run.volume);
+    output.set_device(run.sound_device);
+    if (run.sound_mode) output.set_mode(*run.sound_mode, sound.level_db);
+    if (game_.game.woofer) output.set_woofer(sound.woofer_cutoff);
 }
 
 // --- While it stands still

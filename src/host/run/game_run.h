@@ -76,6 +76,7 @@ private:
     void play_sound();
     void save_listed_state();
     void take_choices();
+    void take_sound_choices();
 
     // --- While it stands still
     void rest_in_menu();

@@ -128,13 +128,23 @@ void AudioOutput::set_paused(bool paused) {
 }
 
 void AudioOutput::set_device(const std::string& name) {
+    if (name == choice_.device) return;
     const std::string before = std::exchange(choice_.device, name);
     if (open_device()) return;
     print_error();
     choice_.device = before;
 }
 
+bool AudioOutput::set_mode(SoundMode mode, double optional_level) {
+    if ((mode == SoundMode::Quad) != (choice_.mode == SoundMode::Quad)) return false;
+    choice_.mode = mode;
+    choice_.optional_level = optional_level;
+    mixer_.set_mode(mode, optional_level);
+    return true;
+}
+
 void AudioOutput::set_woofer(double cutoff) {
+    if (std::exchange(woofer_cutoff_, cutoff) == cutoff) return;
     mixer_.set_woofer({cutoff, static_cast<double>(choice_.rate)});
 }
 

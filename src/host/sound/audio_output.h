@@ -42,6 +42,9 @@ public:
     void set_audible(bool audible);  // silent, the sound goes on
     void set_paused(bool paused);    // it waits, and goes on where it was
     void set_device(const std::string& name);
+    // False, with the mode before, when it has another number of channels: that takes a new output.
+    bool set_mode(SoundMode mode, double optional_level);
+    SoundMode mode() const { return choice_.mode; }
     void set_woofer(double cutoff);  // Hz: the optional board drives one
 
 private:
@@ -54,6 +57,7 @@ private:
     float gain() const { return audible_ ? volume_ : 0; }
 
     Choice choice_;
+    std::optional<double> woofer_cutoff_;  // none: there is no woofer
     SoundMixer mixer_;
     std::optional<SoundStream> stream_;
     SDL_AudioDeviceID playing_on_ = 0;

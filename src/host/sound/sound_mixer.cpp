@@ -6,9 +6,14 @@
 
 namespace ivra {
 
-SoundMixer::SoundMixer(SoundMode mode, double optional_level)
-    : mode_(mode),
-      optional_gain_(static_cast<int32_t>(std::lround(std::pow(10, optional_level / 20) * 32768))) {}
+SoundMixer::SoundMixer(SoundMode mode, double optional_level) {
+    set_mode(mode, optional_level);
+}
+
+void SoundMixer::set_mode(SoundMode mode, double optional_level) {
+    mode_ = mode;
+    optional_gain_ = static_cast<int32_t>(std::lround(std::pow(10, optional_level / 20) * 32768));
+}
 
 std::span<const int16_t> SoundMixer::mix(std::span<const int16_t> main, std::span<const int16_t> optional) {
     mixed_.clear();

@@ -16,6 +16,7 @@ public:
     SoundMixer(SoundMode mode, double optional_level);  // in dB, of the optional board in the mix
 
     uint32_t channels() const { return mode_ == SoundMode::Quad ? 4 : 2; }
+    void set_mode(SoundMode mode, double optional_level);
     // The optional output drives a woofer: it is mono, and the mix has only its low notes.
     void set_woofer(LowPass low_pass) { woofer_ = low_pass; }
 
@@ -29,8 +30,8 @@ private:
     Pair optional_pair(std::span<const int16_t> optional, size_t at);
     int16_t add(int16_t main, int16_t optional) const;
 
-    SoundMode mode_;
-    int32_t optional_gain_;  // 32,768 is the full level
+    SoundMode mode_ = SoundMode::Main;
+    int32_t optional_gain_ = 0;  // 32,768 is the full level
     std::optional<LowPass> woofer_;
     std::vector<int16_t> mixed_;
 };

@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "host/ui/pages.h"
+#include "host/ui/player_pad.h"
+
 namespace ivra {
 
 namespace {
@@ -13,7 +16,9 @@ constexpr int32_t frames_after_event = 3;  // a list opens in the second, and it
 
 using MakePage = std::unique_ptr<MenuPage> (*)(MenuWorld&);
 // In the order of the tabs.
-constexpr std::array<MakePage, menu_tabs> page_makers = {};
+constexpr std::array<MakePage, menu_tabs> page_makers = {
+    nullptr,           nullptr,        make_audio_page, make_hotkeys_page,
+    make_outputs_page, make_link_page, nullptr,         make_about_page};
 
 bool is_pad_event(const SDL_Event& event) {
     return event.type >= SDL_EVENT_GAMEPAD_AXIS_MOTION &&
@@ -170,8 +175,10 @@ void Menu::draw() {
     const bool tests = page() && page()->keeps_still();
     WindowTexts texts = {.help = focus_.help,
                          .keys = leaving_keys(hotkeys_, world_.game != nullptr, tests),
-                         .page_before = {},
-                         .page_after = {}};
+                         .page_before = step_label(world_, MenuStep::PageBefore),
+                         .page_after = step_label(world_, MenuStep::PageAfter)};
+    if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())
+        texts.help += " " + note;
     WidgetContext widgets = kit_->begin_frame({.theme = &menu_theme(world_.choices.menu().theme),
                                                .focus = &focus_,
                                                .steps = std::exchange(steps_, {})});

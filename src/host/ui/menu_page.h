@@ -38,6 +38,12 @@ struct PageSteps {
     int32_t game = 0;       // the games before and after, where the page is about one
 };
 
+// For a page's hint: what is said, and whether Ivra keeps it. "These settings apply to every game" ends with a
+// full stop or with the reason why they are not saved.
+std::string ended_hint(std::string text, const Choices& choices);
+// A sentence of its own, after the help of a row; empty where all is saved.
+std::string not_saved_note(const Choices& choices);
+
 class MenuPage {
 public:
     virtual ~MenuPage() = default;

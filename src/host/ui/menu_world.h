@@ -3,6 +3,7 @@
 
 #include "host/input/controls.h"
 #include "host/input/keyboard.h"
+#include "host/input/outputs_server.h"
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
 #include "host/ui/edited_game.h"
@@ -24,6 +25,8 @@ struct MenuWorld {
     const Game* game = nullptr;    // that runs; none in the library, as are the two below
     Board* board = nullptr;        // only to look at: whoever runs the game changes it
     AudioOutput* sound = nullptr;  // also none where there is no sound
+    const RunOptions* started_with = nullptr;
+    const OutputsServer* outputs = nullptr;  // while other programs are told of the outputs
 
     EditedGame edited = {games, choices, game};  // whose own settings the pages show
 };

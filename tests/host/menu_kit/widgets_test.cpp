@@ -32,6 +32,12 @@ TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
                      {"Lantern", -5, "..."}};
         for (const auto& [text, room, shown] : cases)
             EXPECT_EQ(ellipsize_text(text, room), shown) << text << ", " << room;
+
+        // Lines end at blanks, and only a word without room is cut.
+        const float room = letters("one 1,2...") - 1;
+        EXPECT_FLOAT_EQ(wrapped_height("one 1,2...", room), 2 * size);
+        EXPECT_FLOAT_EQ(wrapped_height("one\n\ntwo", room), 3 * size);
+        EXPECT_FLOAT_EQ(wrapped_height("", room), 0);
     });
 }
 

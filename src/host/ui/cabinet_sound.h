@@ -1,0 +1,32 @@
+// How the cabinet of a game is to be heard, for the Audio page and the bar.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "host/ui/menu_world.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+struct CabinetSound {
+    bool has_modes = false;  // a woofer or an optional board that can be left out
+    bool has_woofer_filter = false;
+    bool has_volume_dial = false;
+    SoundMode mode = SoundMode::Main;
+    std::string_view lock;         // why the mode cannot be chosen; empty: it can
+    bool plays_all = true;         // false: the cabinet leaves its second sound out
+    bool waits_for_reset = false;  // the running game still plays the mode before
+    std::string_view second = {};  // "Woofer", "Seat speakers" or "Panel shaker"
+    const char* level = nullptr;   // the setting of how loud that is in the mix
+
+    bool has_choices() const { return has_modes || has_volume_dial; }
+};
+
+// `game`: in the cabinet of its next start.
+CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs);
+
+// Why the player cannot choose how this computer sounds; empty: they can.
+std::string_view sound_lock(const MenuWorld& world);
+
+}  // namespace ivra

@@ -1,0 +1,29 @@
+// The strip of games at the top of the pages for single games: the edited one in the middle, its neighbours
+// beside it, and all others as dots.
+#pragma once
+
+#include "host/menu_kit/widgets.h"
+#include "host/ui/menu_page.h"
+#include "host/ui/menu_world.h"
+
+namespace ivra {
+
+enum class StripGames : uint8_t { All, Linking };  // Linking: only those that link cabinets
+
+class GameStrip {
+public:
+    explicit GameStrip(StripGames games, bool takes_focus = false)
+        : shows_linking_(games == StripGames::Linking), takes_focus_(takes_focus) {}
+
+    // At the cursor, over the whole width. Another game is chosen at once.
+    void draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps);
+    bool is_moving() const { return is_moving_; }  // so it is to be drawn again
+
+private:
+    const bool shows_linking_, takes_focus_;
+    std::optional<size_t> shown_, shown_before_;  // places in the list of all games
+    uint64_t changed_ = 0;                        // ns, when the one before left
+    bool is_moving_ = false;
+};
+
+}  // namespace ivra

@@ -1,0 +1,46 @@
+// What of a cabinet's sound the player hears, and where.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "library/game.h"
+#include "options/run_options.h"
+
+namespace ivra {
+
+// The player's speakers. With two channels the first pair plays, with four all others.
+enum Speaker : uint32_t {
+    LeftSpeaker = 1,
+    RightSpeaker = 2,
+    FrontLeftSpeaker = 4,
+    FrontRightSpeaker = 8,
+    RearLeftSpeaker = 16,
+    RearRightSpeaker = 32
+};
+
+class Hearing {
+public:
+    // `game`: in the cabinet that is heard. `cuts_woofer`: only its low notes are mixed in.
+    Hearing(const Game& game, SoundMode mode, bool cuts_woofer);
+
+    const std::vector<SoundPart>& parts() const { return parts_; }  // that this cabinet has
+    uint32_t speakers(const SoundPart& part) const;                 // that play it; 0: it is not heard
+    uint32_t speakers() const;                                      // that play anything
+    bool has_four_channels() const { return mode_ == SoundMode::Quad && wiring_ != Wiring::OneBoard; }
+
+    std::string sentence() const;  // "You hear the screen speakers and the woofer's lows."
+
+private:
+    enum class Wiring : uint8_t { OneBoard, OptionalBoard, Woofer };
+
+    std::vector<SoundPart> parts_;
+    Wiring wiring_;
+    SoundMode mode_;
+    bool cuts_woofer_;
+};
+
+std::string part_name(const SoundPart& part);  // "Left seat speaker"
+
+}  // namespace ivra

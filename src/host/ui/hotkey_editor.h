@@ -1,0 +1,72 @@
+// Changes the player's hotkeys: one place of a hotkey is asked for, and the next key or pad button goes
+// there.
+//
+//     editor.ask_for({Hotkey::Pause, HotkeyPlace::FirstKey});
+//     while (editor.asked()) editor.take_event(event);
+//
+// Each change is kept at once. A key belongs to one hotkey alone.
+#pragma once
+
+#include <SDL3/SDL_events.h>
+
+#include <cstdint>
+#include <optional>
+
+#include "host/ui/navigation.h"
+#include "options/choices.h"
+#include "options/hotkeys.h"
+
+namespace ivra {
+
+enum class HotkeyPlace : uint8_t { FirstKey, SecondKey, Pad };
+
+class HotkeyEditor {
+public:
+    explicit HotkeyEditor(Choices& choices) : choices_(choices) {}
+
+    const Hotkeys& hotkeys();  // the present ones
+
+    struct Asked {
+        Hotkey hotkey;
+        HotkeyPlace place;
+        bool operator==(const Asked&) const = default;
+    };
+    void ask_for(const Asked& asked);
+    const std::optional<Asked>& asked() const { return asked_; }
+    void stop_asking();
+    // Keys and pads, while something is asked for. False: the event is somebody else's.
+    bool take_event(const SDL_Event& event);
+
+    void set_defaults();
+    void set_pad_button(uint8_t button);  // that pad hotkeys are held with
+
+    // What the last change took from another hotkey.
+    struct Move {
+        Hotkey from, to;
+        HotkeyKey key;               // or
+        std::optional<uint8_t> pad;  // a button
+    };
+    const std::optional<Move>& last_move() const { return move_; }
+
+private:
+    void take_key(const SDL_KeyboardEvent& event);
+    void take_escape(const SDL_KeyboardEvent& event);
+    void take_pad(const SDL_Event& event);
+    std::optional<uint8_t> pad_hotkey(const SDL_Event& event);
+    void give_key(HotkeyKey key);
+    void give_pad(std::optional<uint8_t> pad);
+    void keep(const Hotkeys& changed);
+
+    Choices& choices_;
+    Hotkeys hotkeys_;
+    uint32_t version_ = 0;
+    std::optional<Asked> asked_;
+    std::optional<Move> move_;
+
+    std::optional<Navigation> navigation_;     // "back" and "clear" also have pad buttons
+    std::optional<SDL_KeyboardEvent> escape_;  // as it was pressed
+    SDL_JoystickID held_on_ = 0;               // the pad whose hotkey button is held
+    bool is_held_alone_ = false;
+};
+
+}  // namespace ivra

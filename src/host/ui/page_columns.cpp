@@ -1,0 +1,54 @@
+#include "host/ui/page_columns.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ivra {
+
+namespace {
+
+constexpr float picture_part = 20.0f / 43;  // of the width
+
+Box room_left() {
+    const ImVec2 corner = ImGui::GetCursorScreenPos(), size = ImGui::GetContentRegionAvail();
+    return {corner, {corner.x + size.x, corner.y + std::max(size.y, 1.0f)}};
+}
+
+}  // namespace
+
+PageColumns::PageColumns(const WidgetContext& widgets)
+    : widgets_(widgets), page_(room_left()), margin_(widgets.scaled(8)), frame_(page_) {
+    frame_.max.x = frame_.min.x + std::round((page_.size().x - widgets.scaled(10)) * picture_part);
+    frame_.max.y -= widgets.scaled(4);
+    outline_box(window_list(), frame_, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
+}
+
+void PageColumns::draw_picture(float height, const std::function<void(const ImVec2& place)>& draw) const {
+    const ImVec2 size = frame_.size();
+    const float x = frame_.min.x + margin_;
+    if (height + 2 * margin_ <= size.y) {
+        draw({x, std::round(frame_.min.y + (size.y - height) / 2)});
+        return;
+    }
+    ImGui::SetCursorScreenPos({frame_.min.x + 1, frame_.min.y + 1});
+    ImGui::BeginChild("picture", {size.x - 2, size.y - 2});
+    const ImVec2 top = ImGui::GetCursorScreenPos();
+    draw({x, top.y + margin_});
+    ImGui::SetCursorScreenPos(top);
+    ImGui::Dummy({1, height + 2 * margin_});
+    ImGui::EndChild();
+}
+
+void PageColumns::begin_rows() const {
+    const float left = frame_.max.x + widgets_.scaled(10);
+    ImGui::SetCursorScreenPos({left, page_.min.y});
+    ImGui::BeginChild("rows", {page_.max.x - left, frame_.size().y});
+}
+
+void PageColumns::end_rows() const {
+    ImGui::EndChild();
+    ImGui::SetCursorScreenPos(page_.min);
+    ImGui::Dummy({page_.size().x, frame_.size().y - ImGui::GetStyle().ItemSpacing.y});
+}
+
+}  // namespace ivra

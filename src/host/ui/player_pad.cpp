@@ -1,0 +1,22 @@
+#include "host/ui/player_pad.h"
+
+#include <algorithm>
+
+#include "host/input/device_list.h"
+#include "host/input/pad_families.h"
+
+namespace ivra {
+
+int player_pad_kind(const MenuWorld& world) {
+    const Pad* const pad = world.controls.devices().pad(0);
+    return pad ? pad_kind(*pad) : 0;
+}
+
+std::string step_label(const MenuWorld& world, MenuStep step) {
+    if (!world.controls.devices().pad(0)) return {};
+    const BindingList& bindings = world.choices.menu().bindings[static_cast<size_t>(step)];
+    const auto pad = std::ranges::find(bindings, Binding::Kind::Pad, &Binding::kind);
+    return pad == bindings.end() ? "" : pad_part_label(player_pad_kind(world), *pad);
+}
+
+}  // namespace ivra
