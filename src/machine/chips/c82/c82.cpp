@@ -13,13 +13,10 @@ namespace {
 
 constexpr uint64_t longest_slice = 16;
 
-// Where the RAM's blocks of 4 KB lie, in the order in which C82::Reach counts them.
-constexpr uint32_t ram_blocks[] = {
-    0x00000000, 0x00001000,                          // the data of PP0 and PP1
-    0x00008000, 0x00009000, 0x01000000, 0x01001000,  // their parameters
-    0x01010000,                                      // the MP's parameters, with its vectors
-    0x01810000,
-};
+// Where the RAM's blocks of 4 KB lie, in the order in which C82::Reach counts them: two for data of PP0 and
+// PP1, two more, their parameters, those of the MP, and what it has for itself.
+constexpr uint32_t ram_blocks[] = {0x00000000, 0x00001000, 0x00008000, 0x00009000,
+                                   0x01000000, 0x01001000, 0x01010000, 0x01810000};
 
 }  // namespace
 
@@ -80,7 +77,9 @@ void C82::request_xpt(unsigned number) {
 
 template <class Visitor>
 void C82::visit_state(Visitor& v) {
-    v(ram_, time_, *mp_, *tc_, *pp_[0], *pp_[1]);
+    v(ram_, time_);
+    if (v.keeps()) slice_end_ = time_;
+    v(*mp_, *tc_, *pp_[0], *pp_[1]);
 }
 template void C82::visit_state(StateWriter&);
 template void C82::visit_state(StateReader&);

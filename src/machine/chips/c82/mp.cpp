@@ -16,10 +16,9 @@ namespace {
 constexpr uint32_t reset_address = 0xFFFFFFF8;
 constexpr uint32_t vector_address = 0x01010180;
 
-// Bits of FLTOP, which tells about a refused access.
-constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400,
-                   fault_apart = 0x200;  // its instruction is long
-                                         // or behind a branch
+// Bits of FLTOP, which tells about a refused access. The last one: its instruction is long or behind a
+// branch.
+constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400, fault_apart = 0x200;
 
 }  // namespace
 
@@ -27,7 +26,6 @@ void C82::Mp::reset() {
     regs = {.pc = reset_address, .next_pc = reset_address + 4, .config = 0x2200, .fpst = 0x80000};
     regs.timer_due = time_;
     message_delay_ = 0;
-    regs.fault_pending = regs.slot_follows = false;
 }
 
 void C82::Mp::run_until(uint64_t time) {
@@ -40,7 +38,7 @@ void C82::Mp::step() {
     if (began_ >= next_timer_interrupt()) update_timer();
     if (regs.fault_pending) {
         regs.fault_pending = false;
-        return take_exception(exception_access, regs.pc, regs.next_pc);
+        return take_exception(int_fault, regs.pc, regs.next_pc);
     }
     if (message_delay_ != 0 && --message_delay_ == 0) interrupt(int_message);
     if (regs.ie & interrupts_on) {
@@ -77,16 +75,9 @@ void C82::Mp::execute() {
     code.function(*this, *word, operand);
 }
 
-std::optional<uint32_t> C82::Mp::fetch(uint32_t address) {
-    if (address >= board_address) return chip_.read<uint32_t>(address, began_);
-    const uint8_t* const word = chip_.ram_at(address, code_reach);
-    if (!word) return std::nullopt;
-    return load_be<uint32_t>(word);
-}
-
 void C82::Mp::refuse_fetch(uint32_t address, uint32_t following) {
     regs.fltop |= fault_in_fetch;
-    take_exception(exception_access, address, following);
+    take_exception(int_fault, address, following);
 }
 
 void C82::Mp::take_exception(unsigned number, uint32_t address, uint32_t following) {
@@ -128,7 +119,7 @@ std::optional<T> C82::Mp::load_aligned(uint32_t address) {
 
 // Each byte of what lies across a boundary has a place of its own.
 template <class T>
-std::optional<T> C82::Mp::load(uint32_t address, uint32_t data_register, bool is_unsigned) {
+std::optional<T> C82::Mp::load_anywhere(uint32_t address, uint32_t data_register, bool is_unsigned) {
     std::optional<T> value;
     if (address % sizeof(T) == 0) {
         value = load_aligned<T>(address);
@@ -179,10 +170,10 @@ void C82::Mp::report_fault(uint32_t address, uint32_t kind, uint32_t data_regist
     regs.fault_pending = true;
 }
 
-template std::optional<uint8_t> C82::Mp::load(uint32_t, uint32_t, bool);
-template std::optional<uint16_t> C82::Mp::load(uint32_t, uint32_t, bool);
-template std::optional<uint32_t> C82::Mp::load(uint32_t, uint32_t, bool);
-template std::optional<uint64_t> C82::Mp::load(uint32_t, uint32_t, bool);
+template std::optional<uint8_t> C82::Mp::load_anywhere(uint32_t, uint32_t, bool);
+template std::optional<uint16_t> C82::Mp::load_anywhere(uint32_t, uint32_t, bool);
+template std::optional<uint32_t> C82::Mp::load_anywhere(uint32_t, uint32_t, bool);
+template std::optional<uint64_t> C82::Mp::load_anywhere(uint32_t, uint32_t, bool);
 template void C82::Mp::store(uint32_t, uint8_t, uint32_t);
 template void C82::Mp::store(uint32_t, uint16_t, uint32_t);
 template void C82::Mp::store(uint32_t, uint32_t, uint32_t);

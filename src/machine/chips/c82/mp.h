@@ -47,7 +47,11 @@ public:
     // Data of 1, 2, 4 or 8 bytes at any address. What finds no memory becomes an exception before the next
     // instruction; `data_register` is told to it.
     template <class T>
-    std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false);
+    std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
+        const uint8_t* const bytes = chip_.readable_at(address, mp_reach);
+        if (bytes && address % sizeof(T) == 0) return load_be<T>(bytes);
+        return load_anywhere<T>(address, data_register, is_unsigned);
+    }
     template <class T>
     void store(uint32_t address, T value, uint32_t data_register);
 
@@ -61,9 +65,16 @@ private:
     // --- mp.cpp
     void step();
     void execute();
-    std::optional<uint32_t> fetch(uint32_t address);
+    std::optional<uint32_t> fetch(uint32_t address) {
+        if (const uint8_t* const word = chip_.readable_at(address, code_reach))
+            return load_be<uint32_t>(word);
+        if (address < board_address) return std::nullopt;
+        return chip_.read<uint32_t>(address, began_);
+    }
     void refuse_fetch(uint32_t address, uint32_t following);
     void take_exception(unsigned number, uint32_t address, uint32_t following);
+    template <class T>
+    std::optional<T> load_anywhere(uint32_t address, uint32_t data_register, bool is_unsigned);
     template <class T>
     std::optional<T> load_aligned(uint32_t address);
     template <class T>

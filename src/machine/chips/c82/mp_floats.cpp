@@ -18,6 +18,9 @@ using Type = SoftFloat::Type;
 constexpr unsigned fpst_rounding = 17, fpst_keep_denormals = 19, fpst_unsettled = 20, fpst_at_once = 21;
 constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation, which adds to the flags from bit 22 on
 
+constexpr uint32_t all_float_interrupts =
+    1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
+
 // False when the unit is off, or an exception was not dealt with yet.
 bool begin(Mp& mp) {
     if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
@@ -42,6 +45,8 @@ bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, 
                    uint32_t{unit.rounding} << 7 | uint32_t{type} << 9 |
                    uint32_t{unit.exponent_extension} << 11 | (bits(word, 13, 3) | vector) << 13 |
                    unit.flags << 22 | destination << 27;
+
+    if (!(mp.regs.ie & all_float_interrupts)) return true;
 
     uint32_t raised = 0;
     constexpr unsigned interrupts[] = {int_inexact, int_underflow, int_overflow, int_zero_divisor,
@@ -129,19 +134,19 @@ void scalar_operation(Mp& mp, uint32_t word, uint32_t operand) {
         switch (bits(word, 13, 3)) {
             case Add: {
                 const auto quick = quick_floats::add(unit, x, y, type, false);
-                return quick ? *quick : unit.add(x, y, type);
+                return quick.is_sure ? quick.bits : unit.add(x, y, type);
             }
             case Subtract: {
                 const auto quick = quick_floats::add(unit, x, y, type, true);
-                return quick ? *quick : unit.subtract(x, y, type);
+                return quick.is_sure ? quick.bits : unit.subtract(x, y, type);
             }
             case Multiply: {
                 const auto quick = quick_floats::multiply(unit, x, y, type);
-                return quick ? *quick : unit.multiply(x, y, type);
+                return quick.is_sure ? quick.bits : unit.multiply(x, y, type);
             }
             case Divide: {
                 const auto quick = quick_floats::divide(unit, x, y, type);
-                return quick ? *quick : unit.divide(x, y, type);
+                return quick.is_sure ? quick.bits : unit.divide(x, y, type);
             }
             case Convert:
                 unit.rounding = static_cast<SoftFloat::Rounding>(bits(word, 7, 2));
@@ -189,7 +194,7 @@ void vector_operation(Mp& mp, uint32_t word, uint32_t operand) {
     const uint64_t sum = bit(word, 8) ? 0 : accumulator;
     const auto accumulate = [&](uint32_t factor, SoftFloat::Accumulate how) {
         const auto quick = quick_floats::accumulate(unit, single, factor, sum, how, type);
-        return quick ? *quick : unit.accumulate(single, factor, sum, how, type);
+        return quick.is_sure ? quick.bits : unit.accumulate(single, factor, sum, how, type);
     };
     const auto calculate = [&]() -> uint64_t {
         constexpr uint32_t one = 0x3F800000;
@@ -199,7 +204,7 @@ void vector_operation(Mp& mp, uint32_t word, uint32_t operand) {
             case Subtract: return unit.subtract(y, x, type);
             case Multiply: {
                 const auto quick = quick_floats::multiply(unit, x, y, type);
-                return quick ? *quick : unit.multiply(x, y, type);
+                return quick.is_sure ? quick.bits : unit.multiply(x, y, type);
             }
             case SubtractSum: return accumulate(one, SoftFloat::Accumulate::SubtractFrom);
             case MultiplyAdd: return accumulate(mp.regs.r[field_n(word)], SoftFloat::Accumulate::Add);

@@ -63,7 +63,7 @@ constexpr unsigned int_pp_command = 16;  // and 17, of PP1
 constexpr unsigned int_message = 25, int_packet_done = 26, int_packet_twice = 27, int_packet_fault = 28;
 constexpr unsigned int_pp_illegal = 31;
 // Other exceptions.
-constexpr unsigned exception_access = 14, exception_floats_off = 36, exception_illegal = 38;
+constexpr unsigned exception_floats_off = 36, exception_illegal = 38;
 
 constexpr uint32_t interrupts_on = 1;  // in IE
 

@@ -286,22 +286,25 @@ void C82::Tc::move_device(Packet& packet, uint64_t end, uint64_t time) {
     if (packet.moved >= end) return;
     const bool down = bit(packet.word[1], goes_down);
     Walk memory(memory_of(packet.word), packet.moved, down);
-    for (; packet.moved < end; ++packet.moved) {
-        const uint32_t address = memory.address();
-        if ((address & ~7u) != packet.doubleword) hand_over(packet, time);
-        packet.doubleword = address & ~7u;
-        packet.doubleword_bytes |= 1u << (address & 7);
-        memory.advance(1);
+    while (packet.moved < end) {
+        const uint32_t address = memory.address(), first = address & 7;
+        if (address - first != packet.doubleword) hand_over(packet, time);
+        const uint64_t left = std::min<uint64_t>(memory.left_in_line(), end - packet.moved);
+        const uint32_t count = down ? 1 : static_cast<uint32_t>(std::min<uint64_t>(left, 8 - first));
+        packet.doubleword = address - first;
+        packet.doubleword_bytes |= ((1u << count) - 1) << first;
+        packet.moved += count;
+        memory.advance(count);
     }
 }
 
 void C82::Tc::hand_over(Packet& packet, uint64_t time) {
-    const uint8_t count = std::exchange(packet.doubleword_bytes, 0);
-    if (count == 0) return;
+    const uint8_t some = std::exchange(packet.doubleword_bytes, 0);
+    if (some == 0) return;
     if (destination_of(packet.word).start == 0)
         chip_.bus().peripheral_read(packet.doubleword, time);
     else
-        chip_.bus().peripheral_write(packet.doubleword, count, time);
+        chip_.bus().peripheral_write(packet.doubleword, some, time);
 }
 
 // --- How it ends

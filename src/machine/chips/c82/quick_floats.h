@@ -6,13 +6,15 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
-#include <optional>
 
 #include "machine/chips/c82/soft_float.h"
 
 namespace ivra::quick_floats {
 
-using Quick = std::optional<uint64_t>;
+struct Quick {
+    uint64_t bits = 0;
+    uint64_t is_sure = 0;  // as wide as a register, or returning it takes longer than the sum
+};
 
 inline float as_single(SoftFloat::Operand x) {
     return std::bit_cast<float>(static_cast<uint32_t>(x.bits));
@@ -33,12 +35,12 @@ bool moderate(T x) {
 }
 
 template <class T>
-uint64_t finish(SoftFloat& unit, T result, bool exact) {
+Quick finish(SoftFloat& unit, T result, bool exact) {
     if (!exact) unit.flags |= SoftFloat::inexact;
     if constexpr (sizeof(T) == 4)
-        return std::bit_cast<uint32_t>(result);
+        return {std::bit_cast<uint32_t>(result), true};
     else
-        return std::bit_cast<uint64_t>(result);
+        return {std::bit_cast<uint64_t>(result), true};
 }
 
 // What is missing in x + y.

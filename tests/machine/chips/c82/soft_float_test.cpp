@@ -216,10 +216,10 @@ TEST(SoftFloat, QuickAnswersAreTheSame) {
         const auto expect_same = [&](auto quick, auto slow) {
             SoftFloat unit = before, witness = before;
             const quick_floats::Quick answer = quick(unit);
-            if (!answer) return;
+            if (!answer.is_sure) return;
             ++answered;
             const uint64_t bits = slow(witness);
-            EXPECT_EQ(*answer, bits) << std::hex << x.bits << ", " << y.bits;
+            EXPECT_EQ(answer.bits, bits) << std::hex << x.bits << ", " << y.bits;
             EXPECT_EQ(unit.flags, witness.flags) << std::hex << x.bits << ", " << y.bits;
             EXPECT_EQ(unit.rounding, witness.rounding);
         };
