@@ -21,8 +21,8 @@ constexpr Layout layouts[] = {
     {transfers | kinds_of_move, 0, Layout::None, Layout::None, Layout::Move, true},
     {transfers | kinds_of_move, with_part, Layout::None, Layout::None, Layout::PartMove, true},
     {transfers | with_banks, with_banks, Layout::None, Layout::None, Layout::Banks, true},
-    {upper_there | with_condition, with_condition, Layout::None, Layout::Short, Layout::Nothing, true},
     {upper_there | with_condition, 0, Layout::None, Layout::Long, Layout::Nothing, false},
+    {upper_there | with_condition, with_condition, Layout::None, Layout::Short, Layout::Nothing, true},
     {lower_there | long_offset, long_offset, Layout::Long, Layout::None, Layout::Nothing, false},
     {lower_there | kinds_of_move, 0, Layout::Short, Layout::None, Layout::Move, false},
     {lower_there | kinds_of_move, with_part, Layout::Short, Layout::None, Layout::PartMove, false},
@@ -71,9 +71,11 @@ C82PpWord c82_pp_take_apart(uint64_t word) {
     else
         return parts;
     if (parts.unit == Word::Unit::Alu) parts.source2_is = source2_of(word);
-    const auto layout =
-        std::ranges::find_if(layouts, [=](const Layout& row) { return (word & row.mask) == row.bits; });
-    parts.layout = static_cast<uint8_t>(layout - layouts);
+    if (!parts.has_long_number()) {
+        const auto row =
+            std::ranges::find_if(layouts, [=](const Layout& l) { return (word & l.mask) == l.bits; });
+        parts.layout = static_cast<uint8_t>(row - layouts);
+    }
     Reader reader{word};
     c82_pp::visit_word(reader, parts);
     return parts;

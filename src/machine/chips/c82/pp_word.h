@@ -32,12 +32,14 @@ struct C82PpWord {
         bool has_number() const { return mode & 2; }
         bool updates_base() const { return mode < 8 || mode >= 12; }
         bool offset_counts() const { return mode >= 8; }  // for this address, not only for the next
+        bool operator==(const Transfer&) const = default;
     };
     // Between registers.
     struct Move {
         uint8_t to = 0, from = 0;
         uint8_t item = 0, size = 0;  // a part of a d register
         bool sign = false, repeat = false;
+        bool operator==(const Move&) const = default;
     };
 
     // --- The data unit
@@ -61,6 +63,8 @@ struct C82PpWord {
     // A sum's function is two numbers, whose bits take turns: what is summed, and how.
     unsigned sum() const { return every_other_bit(function); }
     unsigned variant() const { return every_other_bit(function >> 1); }
+
+    bool operator==(const C82PpWord&) const = default;
 
     bool has_long_number() const { return unit == Unit::Alu && source2_is == Source2::Long; }
     // A sum that takes no carry and gives nothing: the word only has what stands beside it.
