@@ -1,7 +1,7 @@
 #include "machine/chips/c82/mp_disassembler.h"
 
+#include <cctype>
 #include <map>
-#include <regex>
 
 #include "machine/chips/c82/mp_assembler.h"
 #include "tools/step_comparison.h"
@@ -43,13 +43,29 @@ void for_each_sample(Function function) {
     EXPECT_GT(count, 4500u);
 }
 
-// The vectors write numbers in several ways, and sometimes one in place of a control register.
+// The vectors write numbers in several ways: 18, -18, ##18, 0x12.
+std::string without_numbers(const std::string& text) {
+    std::string rest;
+    bool in_word = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (!in_word && (std::isdigit(text[i]) || text[i] == '-' || text[i] == '#')) {
+            while (i + 1 < text.size() &&
+                   (std::isalnum(text[i + 1]) || text[i + 1] == '-' || text[i + 1] == '#'))
+                ++i;
+            rest += '#';
+        } else {
+            in_word = std::isalnum(text[i]) || text[i] == '.';
+            rest += text[i];
+        }
+    }
+    return rest;
+}
+
+// Sometimes they have a number in place of a control register.
 TEST(C82MpDisassembler, NamesInstructionsAsTheVectorsDo) {
-    const std::regex number("(##)?-?\\b(0x[0-9A-Fa-f]+|\\d+)\\b");
     for_each_sample([&](const Case& c, const Sample& sample) {
         if (c.text.find("cr") != c.text.npos && c.text.find("##") != c.text.npos) return;
-        EXPECT_EQ(std::regex_replace(sample.text(), number, "#"), std::regex_replace(c.text, number, "#"))
-            << c.name;
+        EXPECT_EQ(without_numbers(sample.text()), without_numbers(c.text)) << c.name;
     });
 }
 
