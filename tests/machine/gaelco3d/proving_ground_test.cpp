@@ -31,7 +31,9 @@ enum Place {
 
 struct Player {
     explicit Player(const char* name, const NetLinkSettings& link = {})
-        : game(test_game(name)), board(game, {.link = link}) {}
+        : game(test_game(name)), board(game, {.link = link}) {
+        inputs.picture.scale = 2;  // so that the board need not draw what nobody looks at
+    }
 
     void run(unsigned frames) {
         while (frames-- > 0) board.run_frame(inputs);
