@@ -128,7 +128,7 @@ static void write_textures(void) {
 // With its shadow.
 #define CAR(colours)                                                                                   \
     {                                                                                                  \
-        PIECE(SeeThrough, Plain, -90, 4, 150, 180, 0, 0, 0, 0, -300),                                  \
+        PIECE(SeeThrough | InFront, Plain, -90, 4, 150, 180, 0, 0, 0, 0, -300),                        \
             BOX(DarkColours, Plain, 0, 5, 0, 62, 14, 110), BOX(colours, Plain, 0, 19, 0, 66, 34, 120), \
             BOX(DarkColours, Plain, 0, 53, -20, 50, 30, 60), End                                       \
     }
