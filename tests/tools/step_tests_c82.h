@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <cstdio>
 #include <map>
-#include <span>
 #include <sstream>
 #include <stdexcept>
 #include <string>
@@ -14,6 +13,7 @@
 #include <vector>
 
 #include "base/files.h"
+#include "base/state.h"
 #include "base/text.h"
 #include "machine/chips/c82/c82.h"
 #include "machine/chips/c82/mp.h"
@@ -90,9 +90,10 @@ class Board : public C82Bus {
 public:
     C82 chip{*this};
 
-    explicit Board(std::span<uint8_t> sdram) { chip.map_ram(sdram_address, sdram); }
+    Board() { chip.map_ram(sdram_address, sdram_); }
 
     uint8_t* byte_at(uint32_t address) { return chip.writable_at(address, C82::mp_reach); }
+    void begin_anew() { StateReader(fresh_, true)(chip); }
 
 private:
     uint64_t advance(uint64_t) override { return C82::never; }
@@ -101,6 +102,9 @@ private:
     void peripheral_read(uint32_t, uint64_t) override {}
     void peripheral_write(uint32_t, uint8_t, uint64_t) override {}
     void xpt_begun(unsigned, uint64_t) override {}
+
+    std::vector<uint8_t> sdram_ = std::vector<uint8_t>(sdram_size);
+    std::vector<uint8_t> fresh_ = state_of(chip);
 };
 
 using Values = std::map<std::string, uint64_t>;
@@ -110,8 +114,8 @@ using Values = std::map<std::string, uint64_t>;
 //     static void usual(C82&);                   // sets what a state doesn't list
 //     static uint64_t run(C82&, const Case&);    // gives the time at the end
 template <class Processor>
-std::string difference(const Case& c, std::span<uint8_t> sdram) {
-    Board board(sdram);
+std::string difference(const Case& c, Board& board) {
+    board.begin_anew();
     const auto values = [&] {
         Values all;
         Processor::each(board.chip, [&](const std::string& name, auto& value) { all[name] = value; });
@@ -217,12 +221,12 @@ struct ParallelProcessor {
 
 inline StepSummary run_c82_steps(const std::filesystem::path& path) {
     using namespace c82_steps;
-    static std::vector<uint8_t> sdram(sdram_size);
+    Board board;
     StepSummary summary;
     const bool is_mp = path.filename().string().starts_with("mp-");
     for (const Case& c : read_cases(path)) {
         const std::string text =
-            is_mp ? difference<MasterProcessor>(c, sdram) : difference<ParallelProcessor>(c, sdram);
+            is_mp ? difference<MasterProcessor>(c, board) : difference<ParallelProcessor>(c, board);
         if (text.empty())
             ++summary.passed;
         else if (summary.failed++ == 0)
