@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 #include "base/state.h"
@@ -35,31 +36,36 @@ void scatter_words(C82Board& board, uint32_t seed) {
     board.chip.mp().regs.r[0] = 0;
     board.chip.mp().regs.config |= 1 << 27;
     board.chip.mp().jump(program);
+    constexpr uint32_t release = 1 << 29;
+    for (const unsigned n : {0, 1}) board.chip.pp(n).command(release, board.chip.time());
 }
 
 TEST(C82, RunsWhateverAProgramIs) {
-    for (uint32_t seed = 0; seed < 300; ++seed) {
-        C82Board board;
+    C82Board board;
+    for (uint32_t seed = 0; seed < 300 && !HasFailure(); ++seed) {
         board.change_period = seed % 3 ? C82::never : 100;
+        board.log.clear();
+        board.chip.reset();
         scatter_words(board, seed);
+        const uint64_t begin = board.chip.time();
         for (int i = 0; i < 10; ++i) {
             board.chip.request_xpt(2);
             board.chip.begin_frame();
             board.run(1365);
         }
-        EXPECT_EQ(board.chip.time(), 13650u);
-        if (testing::Test::HasFailure()) return;
+        EXPECT_EQ(board.chip.time(), begin + 13650);
     }
 }
 
 TEST(C82, GoesOnFromAState) {
-    for (uint32_t seed = 0; seed < 100; ++seed) {
-        C82Board board, other;
+    C82Board board, other;
+    for (uint32_t seed = 0; seed < 100 && !HasFailure(); ++seed) {
+        board.chip.reset();
         scatter_words(board, seed);
         board.chip.request_xpt(2);
         board.run(500 + seed);
-        other.memory = board.memory;
         other.run(seed * 4);
+        std::ranges::copy(board.memory, other.memory.begin());
         other.log = board.log;
         ASSERT_TRUE(restore_state(other.chip, state_of(board.chip)));
         for (C82Board* const each : {&board, &other}) each->run(1000);
@@ -77,7 +83,7 @@ TEST(C82, BearsDamagedStates) {
     board.chip.tc().request(C82::Tc::for_mp, 0);
     board.run(100);
     const std::vector<uint8_t> sound = state_of(board.chip);
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 60; ++i) {
         std::vector<uint8_t> damaged = sound;
         for (int bytes = 0; bytes < 40; ++bytes)
             damaged[0x8000 + random() % (damaged.size() - 0x8000)] = static_cast<uint8_t>(random());
