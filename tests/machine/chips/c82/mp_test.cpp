@@ -113,5 +113,62 @@ TEST_F(MasterProcessor, ReachesOverTheEndsOfMemories) {
     }
 }
 
+TEST_F(MasterProcessor, ReachesTheRegistersOfTheTransferController) {
+    handle(14);
+    regs.r[1] = 0x01820000;
+    regs.r[2] = 0x01FFFFFF;
+    regs.ie = 1;
+    struct Case {
+        const char* instruction;
+        uint32_t r3;
+        bool refused;
+    };
+    for (const Case& c : {
+             Case{"ld.w r3, [r1 + 0]", 0xFFFF0020, false},
+             {"ldu.b r3, [r1 + 1]", 0xFF, false},
+             {"ldu.h r3, [r1 + 2]", 0x0020, false},
+             {"st.h r2, [r1 + 0]", 0, false},  // left out
+             {"ld.w r3, [r1 + 0]", 0xFFFF0020, false},
+             {"st.w r2, [r1 + 4]", 0, false},
+             {"ld.w r3, [r1 + 4]", 0x00FFFFFF, false},
+             {"ld.w r3, [r1 + 16]", 0, false},
+             {"ld.w r3, [r1 + 512]", 0, true},
+             {"ld.d r4, [r1 + 0]", 0, true},
+             {"st.d r2, [r1 + 0]", 0, true},
+         }) {
+        regs.r[3] = regs.r[20] = 0;
+        board.start(program, {c.instruction});
+        board.run(30);
+        EXPECT_EQ(regs.r[3], c.r3) << c.instruction;
+        EXPECT_EQ(regs.r[20], c.refused) << c.instruction;
+    }
+    // A fault interrupts until its bit there is cleared.
+    board.chip.tc().report_fault(25);
+    regs.timer_due = C82::never;
+    board.start(program,
+                {"swcr r0, ie, r0", "or r4, -1, r0", "swcr r0, intpen, r4", "rdcr r5, intpen",
+                 "ld.w r6, [r1 + 12]", "st.w r6, [r1 + 12]", "swcr r0, intpen, r4", "rdcr r7, intpen"});
+    board.run(40);
+    EXPECT_EQ(regs.r[5], 1u << 14);
+    EXPECT_EQ(regs.r[6], 1u << 25);
+    EXPECT_EQ(regs.r[7], 0u);
+}
+
+TEST_F(MasterProcessor, CommandsTheOthersAndItself) {
+    handle(25);
+    regs.ie = 1 | 1 << 25;
+    constexpr uint64_t wait = 0x8800000000104100;  // a PP's instruction that does nothing
+    for (uint32_t i = 0; i < 0x1000; i += 8) store_be<uint64_t>(board.at(0x40010000 + i), wait);
+    board.put(0x01000180 + 4 * 14, {0x40010000});
+    board.start(program, {"rdcr r1, pperror", "cmnd 0x20000001", "rdcr r2, pperror", "cmnd 0x40000001",
+                          "rdcr r3, pperror", "cmnd 0x2100", "or r4, r20, r0", "or r5, r20, r0"});
+    board.run(60);
+    EXPECT_EQ(regs.r[1], 0x30000u);  // both were halted
+    EXPECT_EQ(regs.r[2], 0x20000u);
+    EXPECT_EQ(regs.r[3], 0x30000u);
+    EXPECT_EQ(regs.r[4], 0u);  // a message takes an instruction
+    EXPECT_EQ(regs.r[5], 1u);
+}
+
 }  // namespace
 }  // namespace ivra
