@@ -19,7 +19,10 @@ public:
     void run_until(uint64_t time);  // the last instruction may end later
     uint64_t time() const { return time_; }
     void interrupt(unsigned number) { regs.intpen |= 1u << number; }
-    uint64_t next_timer_interrupt() const;  // or never
+    uint64_t next_timer_interrupt() const {
+        constexpr uint32_t both = c82_mp::interrupts_on | 1u << c82_mp::int_timer;
+        return (regs.ie & both) == both ? regs.timer_due : never;
+    }
 
     template <class Visitor>
     void visit_state(Visitor& v) {

@@ -155,11 +155,6 @@ void C82::Mp::command(uint32_t word) {
 
 // --- The timer
 
-uint64_t C82::Mp::next_timer_interrupt() const {
-    constexpr uint32_t both = interrupts_on | 1u << int_timer;
-    return (regs.ie & both) == both ? regs.timer_due : never;
-}
-
 // Only who looks at INTPEN needs to know that the timer ran out.
 void C82::Mp::update_timer() {
     if (began_ < regs.timer_due) return;
