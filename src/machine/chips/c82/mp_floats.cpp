@@ -118,107 +118,115 @@ void access_memory(Mp& mp, uint32_t word) {
     }
 }
 
+// --- Operations
+
+// What the host is sure of, or else the exact way.
+template <class Exactly>
+uint64_t quick_or(quick_floats::Quick quick, Exactly exactly) {
+    return quick.is_sure ? quick.bits : exactly();
+}
+
+enum ScalarOperation { Add, Subtract, Multiply, Divide, Convert, Compare, SquareRoot = 7 };
+enum VectorOperation {
+    VectorAdd,
+    VectorSubtract,
+    VectorMultiply,
+    SubtractSum,
+    VectorConvert,
+    ConvertWhole,
+    MultiplyAdd,
+    MultiplySubtract
+};
+
+uint64_t calculate(SoftFloat& unit, uint32_t operation, Operand x, Operand y, Type type) {
+    switch (operation) {
+        case Add:
+            return quick_or(quick_floats::add(unit, x, y, type, false), [&] { return unit.add(x, y, type); });
+        case Subtract:
+            return quick_or(quick_floats::add(unit, x, y, type, true),
+                            [&] { return unit.subtract(x, y, type); });
+        case Multiply:
+            return quick_or(quick_floats::multiply(unit, x, y, type),
+                            [&] { return unit.multiply(x, y, type); });
+        case Divide:
+            return quick_or(quick_floats::divide(unit, x, y, type), [&] { return unit.divide(x, y, type); });
+        case Convert: return unit.convert(x, type);
+        case Compare: return compare(unit, x, y);
+        default: return unit.square_root(x, type);
+    }
+}
+
+// Where a vector instruction puts its result, and as what.
+struct Target {
+    Type type;
+    bool is_accumulator;
+    uint32_t number;  // of the register
+};
+Target target_of(uint32_t word) {
+    const uint32_t operation = bits(word, 13, 3);
+    if (operation >= MultiplyAdd) {  // the register may be one that is loaded or stored
+        const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
+        if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
+        if (accesses_memory || !in_pair || field_d(word) == 0) return {SoftFloat::Double, true, 0};
+        return {SoftFloat::Double, false, field_d(word)};
+    }
+    const auto type = static_cast<Type>(bits(word, 7, operation == VectorConvert ? 2 : 1));
+    const bool may_accumulate = operation == SubtractSum || operation == VectorConvert;
+    return {type, type == SoftFloat::Double && may_accumulate && field_n(word) == 0, field_n(word)};
+}
+
 }  // namespace
 
 void scalar_operation(Mp& mp, uint32_t word, uint32_t operand) {
-    enum Operation { Add, Subtract, Multiply, Divide, Convert, Compare, SquareRoot = 7 };
     if (!begin(mp)) return;
-    SoftFloat unit = unit_of(mp);
+    const uint32_t operation = bits(word, 13, 3);
+    const auto x_type = static_cast<Type>(bits(word, 5, 2)), y_type = static_cast<Type>(bits(word, 7, 2));
     const auto type = static_cast<Type>(bits(word, 9, 2));
-    const auto x_type = static_cast<Type>(bits(word, 5, 2));
     const Operand x = form_of(word) == Form::Register
                           ? register_operand(mp, word & 31, x_type)
                           : Operand{operand, x_type == SoftFloat::Double ? SoftFloat::Single : x_type};
-    const Operand y = register_operand(mp, field_n(word), static_cast<Type>(bits(word, 7, 2)));
-    const auto calculate = [&]() -> uint64_t {
-        switch (bits(word, 13, 3)) {
-            case Add: {
-                const auto quick = quick_floats::add(unit, x, y, type, false);
-                return quick.is_sure ? quick.bits : unit.add(x, y, type);
-            }
-            case Subtract: {
-                const auto quick = quick_floats::add(unit, x, y, type, true);
-                return quick.is_sure ? quick.bits : unit.subtract(x, y, type);
-            }
-            case Multiply: {
-                const auto quick = quick_floats::multiply(unit, x, y, type);
-                return quick.is_sure ? quick.bits : unit.multiply(x, y, type);
-            }
-            case Divide: {
-                const auto quick = quick_floats::divide(unit, x, y, type);
-                return quick.is_sure ? quick.bits : unit.divide(x, y, type);
-            }
-            case Convert:
-                unit.rounding = static_cast<SoftFloat::Rounding>(bits(word, 7, 2));
-                return unit.convert(x, type);
-            case Compare: return compare(unit, x, y);
-            default: return unit.square_root(x, type);
-        }
-    };
-    const uint64_t result = calculate();
-    const bool is_comparison = bits(word, 13, 3) == Compare;
+    SoftFloat unit = unit_of(mp);
+    if (operation == Convert) unit.rounding = static_cast<SoftFloat::Rounding>(y_type);
+    const uint64_t result = calculate(unit, operation, x, register_operand(mp, field_n(word), y_type), type);
     if (report(mp, unit, word, field_d(word), type))
-        write(mp, field_d(word), is_comparison ? SoftFloat::Signed : type, result);
+        write(mp, field_d(word), operation == Compare ? SoftFloat::Signed : type, result);
 }
 
 void vector_operation(Mp& mp, uint32_t word, uint32_t operand) {
-    enum Operation {
-        Add,
-        Subtract,
-        Multiply,
-        SubtractSum,
-        Convert,
-        ConvertWhole,
-        MultiplyAdd,
-        MultiplySubtract
-    };
     if (!begin(mp)) return;
-    SoftFloat unit = unit_of(mp);
     const uint32_t operation = bits(word, 13, 3);
-    const bool accesses_memory = bit(word, 6) || bit(word, 10);
-    const bool accumulates = operation >= MultiplyAdd;
-
-    auto type = static_cast<Type>(bits(word, 7, operation == Convert ? 2 : 1));
-    if (accumulates && (accesses_memory || bit(word, 9))) type = SoftFloat::Double;
-    const bool in_register =
-        accumulates ? !accesses_memory && bit(word, 9) && field_d(word) != 0 : field_n(word) != 0;
-    const bool to_accumulator = type == SoftFloat::Double && !in_register &&
-                                (accumulates || operation == SubtractSum || operation == Convert);
-    const uint32_t destination = to_accumulator ? 0 : accumulates ? field_d(word) : field_n(word);
-
+    const Target target = target_of(word);
     const auto x_type = static_cast<Type>(bits(word, 5, 1) | (operation == ConvertWhole ? 2 : 0));
     const Operand x =
         form_of(word) == Form::Register ? register_operand(mp, word & 31, x_type) : Operand{operand, x_type};
-    const auto single = static_cast<uint32_t>(x.bits);
+    const Operand y = register_operand(mp, field_n(word), target.type);
     uint64_t& accumulator = mp.regs.accumulator[bits(word, 16, 1) << 1 | bits(word, 11, 1)];
-    const uint64_t sum = bit(word, 8) ? 0 : accumulator;
+
+    SoftFloat unit = unit_of(mp);
     const auto accumulate = [&](uint32_t factor, SoftFloat::Accumulate how) {
-        const auto quick = quick_floats::accumulate(unit, single, factor, sum, how, type);
-        return quick.is_sure ? quick.bits : unit.accumulate(single, factor, sum, how, type);
+        const auto single = static_cast<uint32_t>(x.bits);
+        const uint64_t sum = bit(word, 8) ? 0 : accumulator;
+        return quick_or(quick_floats::accumulate(unit, single, factor, sum, how, target.type),
+                        [&] { return unit.accumulate(single, factor, sum, how, target.type); });
     };
-    const auto calculate = [&]() -> uint64_t {
+    const auto result = [&]() -> uint64_t {
         constexpr uint32_t one = 0x3F800000;
-        const Operand y = register_operand(mp, field_n(word), type);
         switch (operation) {
-            case Add: return unit.add(x, y, type);
-            case Subtract: return unit.subtract(y, x, type);
-            case Multiply: {
-                const auto quick = quick_floats::multiply(unit, x, y, type);
-                return quick.is_sure ? quick.bits : unit.multiply(x, y, type);
-            }
+            case VectorAdd: return calculate(unit, Add, x, y, target.type);
+            case VectorSubtract: return calculate(unit, Subtract, y, x, target.type);
+            case VectorMultiply: return calculate(unit, Multiply, x, y, target.type);
             case SubtractSum: return accumulate(one, SoftFloat::Accumulate::SubtractFrom);
             case MultiplyAdd: return accumulate(mp.regs.r[field_n(word)], SoftFloat::Accumulate::Add);
             case MultiplySubtract:
                 return accumulate(mp.regs.r[field_n(word)], SoftFloat::Accumulate::Subtract);
-            default: return unit.convert(x, type);
+            default: return unit.convert(x, target.type);
         }
-    };
-    const uint64_t result = calculate();
-    if (report(mp, unit, word, destination, type)) {
-        if (to_accumulator)
+    }();
+    if (report(mp, unit, word, target.is_accumulator ? 0 : target.number, target.type)) {
+        if (target.is_accumulator)
             accumulator = result;
         else
-            write(mp, destination, type, result);
+            write(mp, target.number, target.type, result);
     }
     access_memory(mp, word);
 }
