@@ -2,8 +2,10 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/launch.h"
@@ -14,6 +16,7 @@
 #include "base/text.h"
 #include "base/version.h"
 #include "host/render/renderer_fatal.h"
+#include "host/ui/library.h"
 #include "options/command_line.h"
 #include "options/known_settings.h"
 #include "platform/signals.h"
@@ -22,39 +25,82 @@ namespace {
 
 using namespace ivra;
 
-constexpr const char* own_game = "lantern";  // what plays when no game is named
-
 void print_banner() {
     std::printf(
         "Ivra v%s\nFree software under the GNU General Public License, version 3 or later. No warranty.\n",
         version);
 }
 
+ChosenGame choose_game(const Host& host, const std::string& last, const std::string& failed) {
+    Game no_game;
+    no_game.is_played = false;
+    Controls controls(host.keyboard, host.gamepads, no_game, host.choices.settings());
+    Requests requests;
+    return Library({host.games, host.choices, host.display, host.keyboard, controls, requests}, last, failed)
+        .run();
+}
+
 void show_fatal_box(const char* text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 
-// The chosen game, and after it those that a test wants to see too, each up to its last frame.
-std::vector<std::string> games_to_run(const RunOptions& options) {
-    std::vector<std::string> names = {options.game.empty() ? own_game : options.game};
-    const std::string more = env_text("IVRA_GAMES_TEST");
-    for (const std::string_view name : split_list(more)) names.emplace_back(name);
-    return names;
+// Once, with all its restarts.
+RunEnd play(const Host& host, RunOptions options, const ChosenGame& game) {
+    options.opened_dir = game.folder;
+    while (true) {
+        const RunEnd end = run_game(host, options, game.name);
+        if (end != RunEnd::Restart) return end;
+        options = host.choices.run();
+        options.opened_dir = game.folder;
+        options.load_state.clear();  // this and the next were meant for the first run
+        options.save_frames.clear();
+    }
 }
 
-// The program's status.
-int run_games(const Host& host, RunOptions options) {
-    for (const std::string& name : games_to_run(options)) {
-        RunEnd end;
-        do {
-            end = run_game(host, options, name);
-            options.load_state.clear();  // this and the next were meant for the first run
-            options.save_frames.clear();
-        } while (end == RunEnd::Restart);
+// The game of the command line and then those that a test wants to see too, each up to its last frame. What
+// goes on in the library is nothing, or else the program's status.
+std::optional<int> play_named_games(const Host& host, ChosenGame& played) {
+    std::vector<std::string> names = {host.choices.run().game};
+    const std::string more = env_text("IVRA_GAMES_TEST");
+    for (const std::string_view name : split_list(more)) names.emplace_back(name);
+    for (const std::string& name : names) {
+        played = {name};
+        const RunEnd end = play(host, host.choices.run(), played);
         if (end == RunEnd::NotStarted) return 1;
-        if (end != RunEnd::FrameLimit) return 0;
+        if (end == RunEnd::Quit) return 0;
+        if (end != RunEnd::FrameLimit) {
+            if (end != RunEnd::OtherGame) host.next_game = {};
+            return {};
+        }
     }
     return 0;
+}
+
+// Whatever ends a game that was chosen here leads back here.
+int play_from_library(const Host& host, ChosenGame played) {
+    std::string failed;
+    while (true) {
+        ChosenGame next = std::exchange(host.next_game, {});
+        if (next.name.empty()) next = choose_game(host, played.name, failed);
+        if (next.name.empty()) return 0;
+        played = next;
+        const RunEnd end = play(host, host.choices.run(), played);
+        if (end == RunEnd::Quit) return 0;
+        failed = end == RunEnd::NotStarted ? played.name : "";
+    }
+}
+
+int play_games(const Host& host) {
+    ChosenGame played;
+    if (!host.choices.run().game.empty()) {
+        if (const auto status = play_named_games(host, played)) return *status;
+    }
+    return play_from_library(host, played);
+}
+
+// For the next start, where the player has changed it by hand.
+void keep_window_size(Choices& choices, const WindowSize& size) {
+    choices.change({{"display", "window", std::to_string(size.width) + "x" + std::to_string(size.height)}});
 }
 
 }  // namespace
@@ -90,7 +136,12 @@ int main(int count, char** arguments) {
     Keyboard keyboard;
     GamepadSystem gamepads;
     try {
-        return run_games({games, choices, *display, keyboard, gamepads}, choices.run());
+        ChosenGame next_game;
+        const WindowSize opened = display->windowed_size();
+        const int status = play_games({games, choices, *display, keyboard, gamepads, next_game});
+        if (display->windowed_size() != opened && !given.window_given)
+            keep_window_size(choices, display->windowed_size());
+        return status;
     } catch (const RendererFailed&) {
         std::abort();  // while there is a display: it could not end what it draws
     }

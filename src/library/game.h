@@ -201,7 +201,8 @@ struct Game {
     std::string cloneof;  // the set whose files it shares
     std::string io = "837-13551";
 
-    std::vector<GameControl> controls;
+    bool is_played = true;              // not the library's, where keys mean nothing but hotkeys
+    std::vector<GameControl> controls;  // none: the usual ones
     std::vector<GameOutput> outputs;
     std::vector<JvsSwitch> grounded;
     std::vector<PortBit> grounded_ports;

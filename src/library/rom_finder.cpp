@@ -67,8 +67,11 @@ bool game_folder_probe(const std::string& folder, std::string_view set) {
     return fs::is_directory(stem, ignored);
 }
 
-RomFinder::RomFinder(std::string rom_dir, std::string bios_dir)
-    : rom_dir_(std::move(rom_dir)), bios_dir_(std::move(bios_dir)), own_dir_(own_data("roms")) {}
+RomFinder::RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir)
+    : rom_dir_(std::move(rom_dir)),
+      bios_dir_(std::move(bios_dir)),
+      opened_dir_(std::move(opened_dir)),
+      own_dir_(own_data("roms")) {}
 
 std::vector<RomFinder::Place> RomFinder::places(std::string_view game, const ChipEntry& chip) const {
     std::vector<Place> places;
@@ -76,13 +79,13 @@ std::vector<RomFinder::Place> RomFinder::places(std::string_view game, const Chi
         for (const char* suffix : archive_suffixes)
             places.push_back({above, join(above, set) + suffix, true});
     };
-    for (const std::string& above : {rom_dir_, own_dir_}) {
+    for (const std::string& above : {opened_dir_, rom_dir_, own_dir_}) {
         if (above.empty()) continue;
         places.push_back({above, join(above, game), false});
         add_archives(above, game);
     }
     for (const std::string& set : {chip.set, chip.cloneof == chip.set ? std::string() : chip.cloneof}) {
-        for (const std::string& above : {bios_dir_, rom_dir_}) {
+        for (const std::string& above : {bios_dir_, opened_dir_, rom_dir_}) {
             if (set.empty() || above.empty()) continue;
             add_archives(above, set);
             places.push_back({above, join(above, set), false});

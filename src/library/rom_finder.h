@@ -29,8 +29,8 @@ struct GameFile {
 // The search of one launch: what it opened and read stays known until it ends.
 class RomFinder {
 public:
-    // An empty folder is not searched.
-    RomFinder(std::string rom_dir, std::string bios_dir);
+    // An empty folder is not searched. `opened_dir`: where the player has opened this game's archive.
+    RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
     // By name in the game's folder and archives, then in the chip's sets, and last by content in their
     // folders.
@@ -58,6 +58,7 @@ private:
 
     std::string rom_dir_;
     std::string bios_dir_;
+    std::string opened_dir_;
     std::string own_dir_;  // of the games that Ivra brings itself
     ArchiveCache archives_;
     std::map<std::string, std::optional<uint32_t>> crc_cache_;  // of plain files

@@ -41,6 +41,7 @@ struct RunOptions {
 
     std::string rom_dir;
     std::string bios_dir;
+    std::string opened_dir;  // where the player has opened the game's archive
     std::string saves_dir;  // this and the next as the settings have them; empty: the usual place
     std::string states_dir;
     std::string artwork_dir;

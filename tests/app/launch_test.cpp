@@ -25,8 +25,9 @@ protected:
         display->attach({"Small", std::make_unique<TestPicture>(screen_), 0});
         Keyboard keyboard;
         GamepadSystem gamepads;
+        ChosenGame next_game;
         Choices choices(settings, "", {});
-        const Host host = {games, choices, *display, keyboard, gamepads};
+        const Host host = {games, choices, *display, keyboard, gamepads, next_game};
         run_board({host, options, {}, {}}, board, kept);
     }
 

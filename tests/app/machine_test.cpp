@@ -43,7 +43,8 @@ protected:
         Choices choices(settings, "", options);
         Keyboard keyboard;
         GamepadSystem gamepads;
-        return run_game({games_, choices, *display, keyboard, gamepads, machines}, options, "small");
+        ChosenGame next_game;
+        return run_game({games_, choices, *display, keyboard, gamepads, next_game, machines}, options, "small");
     }
     // Of the last frame.
     uint32_t colour() { return Screenshot(here_ / "picture-000024.ppm").at(320, 240); }

@@ -77,7 +77,8 @@ void Controls::reload() {
 }
 
 void Controls::load_bindings() {
-    BindingTable table = load_controls(game_.controls, settings_, game_.name);
+    BindingTable table;
+    if (game_.is_played) table = load_controls(game_.controls, settings_, game_.name);
     game_keys_.clear();
     mouse_plays_ = false;
     for (const BoundControl& bound : table) {

@@ -44,6 +44,11 @@ const Hotkeys& Menu::hotkeys() {
     return hotkeys_;
 }
 
+std::vector<MenuStep> Menu::steps_of(const SDL_Event& event) {
+    read_choices();
+    return navigation_->steps_of(event);
+}
+
 // --- Opening and closing
 
 void Menu::open(std::optional<MenuTab> tab) {
@@ -134,12 +139,8 @@ void Menu::take_step(MenuStep step) {
     const auto page_beside = [&](int32_t by) {
         return static_cast<MenuTab>((static_cast<int32_t>(tab_) + by + menu_tabs) % menu_tabs);
     };
+    if (add_step(steps_, step)) return;
     switch (step) {
-        case MenuStep::Up: --steps_.down; break;
-        case MenuStep::Down: ++steps_.down; break;
-        case MenuStep::Left: --steps_.right; break;
-        case MenuStep::Right: ++steps_.right; break;
-        case MenuStep::Press: steps_.press = true; break;
         case MenuStep::Back:
             if (kit_->has_popup())
                 steps_.back = true;
@@ -152,6 +153,7 @@ void Menu::take_step(MenuStep step) {
         case MenuStep::PageAfter: go_to(page_beside(1)); break;
         case MenuStep::GameBefore: --page_steps_.game; break;
         case MenuStep::GameAfter: ++page_steps_.game; break;
+        default: break;
     }
 }
 

@@ -20,6 +20,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "host/menu_kit/menu_kit.h"
 #include "host/menu_kit/menu_pointer.h"
@@ -50,6 +51,7 @@ public:
     MenuWorld& world() { return world_; }
     MenuKit& kit();
     const Hotkeys& hotkeys();  // the player's present ones
+    std::vector<MenuStep> steps_of(const SDL_Event& event);
 
 private:
     void read_choices();

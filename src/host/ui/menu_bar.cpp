@@ -154,6 +154,12 @@ void MenuBar::say(std::string message) {
     message_end_ = SDL_GetTicks() + message_time;
 }
 
+void MenuBar::draw_in(WidgetContext& widgets, const BarStatus& status) {
+    if (SDL_GetTicks() >= message_end_) message_.clear();
+    draw_bar({widgets, world_, menu_.hotkeys(), status});
+    if (!message_.empty()) draw_message(widgets);
+}
+
 std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
     show_or_hide();
     if (SDL_GetTicks() >= message_end_) message_.clear();

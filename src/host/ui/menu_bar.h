@@ -32,6 +32,10 @@ public:
     // Shows it for four seconds.
     void say(std::string message);
 
+    // In a frame of somebody else's, where the bar always shows. It gets its events through the kit.
+    void draw_in(WidgetContext& widgets, const BarStatus& status);
+    bool shows_message() const { return !message_.empty(); }
+
     // None while neither bar nor message shows.
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }

@@ -35,6 +35,17 @@ std::optional<bool> pressed(const Binding& binding, const SDL_Event& event) {
 
 }  // namespace
 
+bool add_step(MenuSteps& steps, MenuStep step) {
+    switch (step) {
+        case MenuStep::Up: --steps.down; return true;
+        case MenuStep::Down: ++steps.down; return true;
+        case MenuStep::Left: --steps.right; return true;
+        case MenuStep::Right: ++steps.right; return true;
+        case MenuStep::Press: steps.press = true; return true;
+        default: return false;
+    }
+}
+
 Navigation::Navigation(const MenuSettings& settings, const Hotkeys& hotkeys)
     : hotkey_button_(hotkeys.pad_button) {
     for (size_t i = 0; i < steps_.size(); ++i)

@@ -8,10 +8,14 @@
 #include <set>
 #include <vector>
 
+#include "host/menu_kit/focus.h"
 #include "options/hotkeys.h"
 #include "options/known_settings.h"
 
 namespace ivra {
+
+// Adds one to what the kit does in the next frame. False: it is the page's, or the menu's own.
+bool add_step(MenuSteps& steps, MenuStep step);
 
 class Navigation {
 public:

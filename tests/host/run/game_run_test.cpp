@@ -37,6 +37,7 @@ protected:
                      .display = *display_,
                      .controls = controls,
                      .shaking_sound = ShakingSound(game_, board_.sound_rate()),
+                     .next_game = next_game_,
                      .options = options_,
                      .states_folder = folder_ / "states",
                      .keep_memories = [this](bool at_once) { kept_at_once_ += at_once; }});
@@ -58,6 +59,7 @@ protected:
     const GameList games_;
     Settings settings_;
     Choices choices_{settings_, "", {}};
+    ChosenGame next_game_;
     Keyboard keyboard_;
     GamepadSystem gamepads_;
     TestBoard board_;

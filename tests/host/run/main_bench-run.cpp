@@ -21,6 +21,7 @@ int main() {
     display->attach({"Nothing", std::make_unique<TestPicture>(calls), 0});
     TestBoard board;
     const Game game;
+    ChosenGame next_game;
     const GameList games;
     Settings settings;
     Choices choices(settings, "", options);
@@ -35,6 +36,7 @@ int main() {
                  .display = *display,
                  .controls = controls,
                  .shaking_sound = ShakingSound(game, board.sound_rate()),
+                 .next_game = next_game,
                  .options = options,
                  .states_folder = {}});
     const auto used = [] {

@@ -1,0 +1,24 @@
+// "Open game...": an archive that the player picks from anywhere.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "host/ui/file_dialog.h"
+#include "library/game_list.h"
+
+namespace ivra {
+
+// A game to start.
+struct ChosenGame {
+    std::string name;         // empty: none
+    std::string folder = {};  // where its archive lies, if the player has opened it there
+
+    bool operator==(const ChosenGame&) const = default;
+};
+
+// Archives are named as their games. Without one, `message` says why, unless the player changed their mind.
+std::optional<ChosenGame> opened_game(const FileDialog::Answer& answer, const GameList& games,
+                                      std::string& message);
+
+}  // namespace ivra
