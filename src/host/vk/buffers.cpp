@@ -37,7 +37,7 @@ void VkDrawing::write_buffer(HostBuffer handle, std::span<const uint8_t> bytes) 
     }
     buffer.versions[buffer.now].read_until = commands_.number();
     const Buffer::Version& version = unread_version(buffer, bytes.size());
-    std::ranges::copy(bytes, version.memory.shared());
+    std::memcpy(version.memory.shared(), bytes.data(), bytes.size());
 }
 
 // The card may be told to read the others, or still do so.
@@ -61,7 +61,7 @@ void VkDrawing::write_storage(Buffer& buffer, std::span<const uint8_t> bytes) {
     }
     if (bytes.empty()) return;
     const vk::Commands::Upload upload = commands_.upload(bytes.size());
-    std::ranges::copy(bytes, upload.bytes);
+    std::memcpy(upload.bytes, bytes.data(), bytes.size());
     commands_.use({});
     const VkBufferCopy copy = {.srcOffset = upload.offset, .size = bytes.size()};
     vk_.vkCmdCopyBuffer(commands_.buffer(), upload.buffer, memory.get(), 1, &copy);
@@ -75,8 +75,8 @@ void VkDrawing::forget_buffer(HostBuffer buffer) {
     for (BoundBlock& block : blocks_)
         if (block.buffer == buffer) block = {};
     std::ranges::replace(storages_, buffer, HostBuffer::None);
-    if (vertices_ == buffer) vertices_ = HostBuffer::None;
-    if (indices_ == buffer) indices_ = HostBuffer::None;
+    for (BoundCorners* const corners : {&vertices_, &indices_})
+        if (corners->buffer == buffer) *corners = {};
     commands_.keep(std::move(found->second));
     buffers_.erase(found);
 }

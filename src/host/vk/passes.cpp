@@ -75,6 +75,7 @@ void VkDrawing::begin_pass(const Pass& pass) {
                           {.depthStencil = {.depth = pass.depth.clear}},
                           pass.depth.keep};
     begin_drawing(attachments, false);
+    pass_.pictures = {pass.colour.picture, pass.second_colour.picture, pass.depth.picture};
 }
 
 void VkDrawing::begin_window_pass(uint32_t width, uint32_t height, Begin begin) {
@@ -104,7 +105,6 @@ void VkDrawing::begin_drawing(const std::array<Attachment, 3>& attachments, bool
         infos[i].loadOp = load_operation(attachment.begin);
         infos[i].storeOp = attachment.keep ? VK_ATTACHMENT_STORE_OP_STORE : VK_ATTACHMENT_STORE_OP_DONT_CARE;
         infos[i].clearValue = attachment.clear;
-        pass_.targets[i] = &target;
         pass_.formats[i] = target.desc.format;
         pass_.width = target.desc.width;
         pass_.height = target.desc.height;
@@ -113,11 +113,11 @@ void VkDrawing::begin_drawing(const std::array<Attachment, 3>& attachments, bool
     const VkRenderingInfo info = {.sType = VK_STRUCTURE_TYPE_RENDERING_INFO,
                                   .renderArea = {{}, {pass_.width, pass_.height}},
                                   .layerCount = 1,
-                                  .colorAttachmentCount = pass_.targets[1]   ? 2u
-                                                          : pass_.targets[0] ? 1u
+                                  .colorAttachmentCount = pass_.formats[1]   ? 2u
+                                                          : pass_.formats[0] ? 1u
                                                                              : 0u,
                                   .pColorAttachments = infos.data(),
-                                  .pDepthAttachment = pass_.targets[2] ? &infos[2] : nullptr};
+                                  .pDepthAttachment = pass_.formats[2] ? &infos[2] : nullptr};
     vk_.vkCmdBeginRendering(commands_.buffer(), &info);
     set_viewport(whole_pass());
     set_scissor({});
@@ -185,9 +185,8 @@ void VkDrawing::clear_depth() {
 // Whether there is something to be drawn.
 bool VkDrawing::prepare_draw(const Pipeline& pipeline) {
     if (pass_.draws_nothing) return false;
-    const Program& program = programs_.at(pipeline.program);
-    if (pass_.pipeline != pipeline && !set_pipeline(pipeline, program)) return false;
-    bind_places(program);
+    if (pass_.pipeline != pipeline && !set_pipeline(pipeline, programs_.at(pipeline.program))) return false;
+    bind_places(*pass_.program);
     return true;
 }
 
@@ -220,6 +219,7 @@ bool VkDrawing::set_pipeline(const Pipeline& pipeline, const Program& program) {
     if (changes(&Pipeline::depth_write)) vk_.vkCmdSetDepthWriteEnable(buffer, pipeline.depth_write);
     pass_.bound_pipeline = wanted;
     pass_.pipeline = pipeline;
+    pass_.program = &program;
     return true;
 }
 

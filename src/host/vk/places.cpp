@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <bit>
+#include <cstring>
 
 #include "base/fingerprint.h"
 #include "host/render/renderer_fatal.h"
@@ -75,7 +76,7 @@ void VkDrawing::bind_texture(uint32_t place, HostTexture texture, HostSampler sa
 void VkDrawing::bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) {
     check_place(place, block_places, "a block");
     BoundBlock& block = blocks_[place];
-    if (block.buffer != buffer) block = {buffer, 0, {buffers_.at(buffer).get(), 0}};
+    if (block.buffer != buffer) block = {buffer, 0, {memory_of(buffer), 0}};
     block.offset = static_cast<uint32_t>(offset);
     block.now.bytes = bytes;
 }
@@ -91,14 +92,21 @@ void VkDrawing::bind_image(uint32_t place, HostTexture picture) {
 }
 
 void VkDrawing::bind_vertices(HostBuffer vertices, HostBuffer indices) {
-    vertices_ = vertices;
-    indices_ = indices;
+    for (const auto& [bound, wanted] : {std::pair(&vertices_, vertices), std::pair(&indices_, indices)})
+        if (bound->buffer != wanted) *bound = {wanted, memory_of(wanted)};
+}
+
+VkBuffer VkDrawing::memory_of(HostBuffer buffer) const {
+    return buffer == HostBuffer::None ? VkBuffer{} : buffers_.at(buffer).get();
 }
 
 void VkDrawing::renew_places() {
     // Buffers may have got another memory since.
-    for (BoundBlock& block : blocks_)
-        if (block.buffer != HostBuffer::None) block.now.buffer = buffers_.at(block.buffer).get();
+    for (BoundBlock& block : blocks_) block.now.buffer = memory_of(block.buffer);
+    vertices_.now = memory_of(vertices_.buffer);
+    indices_.now = memory_of(indices_.buffer);
+    pass_.blocks.fill({zeros_.get(), largest_block});
+    pass_.textures.fill({black_, HostSampler::None});
     if (sets_of_ == commands_.number()) return;
     sets_of_ = commands_.number();
     block_sets_.clear();
@@ -115,53 +123,47 @@ void VkDrawing::bind_places(const Program& program) {
     bind_corners(program);
 }
 
+// A place that is not read keeps what a draw before has found there, or what stood there when the pass began:
+// what is bound may be gone by now, shorter than its offset, or drawn into.
 void VkDrawing::bind_blocks(const Program& program) {
-    // Places that are not read may hold what is gone, or an offset behind the end.
-    Blocks wanted;
-    wanted.fill({zeros_.get(), largest_block});
-    std::array<uint32_t, block_places> offsets{};
-    each_bit(program.places.blocks, [&](uint32_t place) {
-        const BoundBlock& block = blocks_.at(place);
-        if (block.buffer == HostBuffer::None) return;
-        wanted[place] = block.now;
-        offsets[place] = block.offset;
-    });
+    bool other_set = !pass_.block_set, moved = other_set;
+    const auto put = [&](uint32_t place, const BlockPlace& block, uint32_t offset) {
+        other_set = other_set || pass_.blocks[place] != block;
+        moved = moved || pass_.offsets[place] != offset;
+        pass_.blocks[place] = block;
+        pass_.offsets[place] = offset;
+    };
     if (program.filter) {
         const std::vector<uint8_t>& values = program.filter->values;
         const vk::Commands::Upload upload = commands_.upload(values.size(), block_alignment());
-        std::ranges::copy(values, upload.bytes);
-        wanted[0] = {upload.buffer, values.size()};
-        offsets[0] = static_cast<uint32_t>(upload.offset);
+        std::memcpy(upload.bytes, values.data(), values.size());
+        put(0, {upload.buffer, values.size()}, static_cast<uint32_t>(upload.offset));
+    } else {
+        each_bit(program.places.blocks, [&](uint32_t place) {
+            const BoundBlock& block = blocks_[place];
+            if (block.buffer != HostBuffer::None) put(place, block.now, block.offset);
+        });
     }
-    if (pass_.block_set && wanted == pass_.blocks && offsets == pass_.offsets) return;
-    if (!pass_.block_set || wanted != pass_.blocks) {
-        const VkDescriptorSet* const known = find_set(block_sets_, wanted);
-        pass_.block_set = known ? *known : make_set(wanted);
-        pass_.blocks = wanted;
+    if (!other_set && !moved) return;
+    if (other_set) {
+        const VkDescriptorSet* const known = find_set(block_sets_, pass_.blocks);
+        pass_.block_set = known ? *known : make_set(pass_.blocks);
     }
-    pass_.offsets = offsets;
-    bind_set(vk::Set::Blocks, pass_.block_set, offsets);
-}
-
-bool VkDrawing::is_target(HostTexture texture) const {
-    const auto found = textures_.find(texture);
-    return found != textures_.end() && std::ranges::count(pass_.targets, &found->second.image) > 0;
+    bind_set(vk::Set::Blocks, pass_.block_set, pass_.offsets);
 }
 
 void VkDrawing::bind_textures(const Program& program) {
-    Textures wanted;
-    wanted.fill({black_, HostSampler::None});
+    bool other_set = !pass_.texture_set;
     each_bit(program.places.textures, [&](uint32_t place) {
-        const auto& bound = bound_textures_[program.filter ? program.filter->places[place] : place];
-        if (bound.first != HostTexture::None) wanted[place] = bound;
+        const BoundTexture& bound = bound_textures_[program.filter ? program.filter->places[place] : place];
+        if (pass_.textures[place] == bound || bound.first == HostTexture::None) return;
+        if (std::ranges::count(pass_.pictures, bound.first)) return;  // its shaders do not look at it then
+        pass_.textures[place] = bound;
+        other_set = true;
     });
-    if (pass_.texture_set && wanted == pass_.textures) return;
-    pass_.textures = wanted;
-    // A shader may name a texture and yet not look at it.
-    for (auto& [texture, sampler] : wanted)
-        if (is_target(texture)) texture = black_;
-    const auto [known, is_new] = texture_sets_.try_emplace(wanted);
-    if (is_new) known->second = make_set(wanted);
+    if (!other_set) return;
+    const auto [known, is_new] = texture_sets_.try_emplace(pass_.textures);
+    if (is_new) known->second = make_set(pass_.textures);
     pass_.texture_set = known->second;
     bind_set(vk::Set::Textures, pass_.texture_set);
 }
@@ -169,11 +171,11 @@ void VkDrawing::bind_textures(const Program& program) {
 void VkDrawing::bind_stores(const Program& program) {
     Stores wanted;
     each_bit(program.places.storages, [&](uint32_t place) {
-        const HostBuffer bound = storages_.at(place);
+        const HostBuffer bound = storages_[place];
         wanted.buffers[place] = buffers_.at(bound == HostBuffer::None ? spare_storage_ : bound).get();
     });
     each_bit(program.places.images, [&](uint32_t place) {
-        const HostTexture bound = images_.at(place);
+        const HostTexture bound = images_[place];
         wanted.images[place] = bound == HostTexture::None ? spare_image_ : bound;
     });
     commands_.work_on_stores();
@@ -186,19 +188,18 @@ void VkDrawing::bind_stores(const Program& program) {
 
 void VkDrawing::bind_corners(const Program& program) {
     constexpr VkDeviceSize start = 0;
-    const VkBuffer vertices = vertices_ == HostBuffer::None ? VkBuffer{} : buffers_.at(vertices_).get();
-    if (vertices && vertices != pass_.vertices) {
-        vk_.vkCmdBindVertexBuffers(commands_.buffer(), 0, 1, &vertices, &start);
-        pass_.vertices = vertices;
+    const VkCommandBuffer buffer = commands_.buffer();
+    if (vertices_.now && vertices_.now != pass_.vertices) {
+        vk_.vkCmdBindVertexBuffers(buffer, 0, 1, &vertices_.now, &start);
+        pass_.vertices = vertices_.now;
     }
-    const VkBuffer indices = indices_ == HostBuffer::None ? VkBuffer{} : buffers_.at(indices_).get();
-    if (indices && indices != pass_.indices) {
-        vk_.vkCmdBindIndexBuffer(commands_.buffer(), indices, 0, VK_INDEX_TYPE_UINT32);
-        pass_.indices = indices;
+    if (indices_.now && indices_.now != pass_.indices) {
+        vk_.vkCmdBindIndexBuffer(buffer, indices_.now, 0, VK_INDEX_TYPE_UINT32);
+        pass_.indices = indices_.now;
     }
     if (program.filter) {
         const VkBuffer no_input = no_input_.get();
-        vk_.vkCmdBindVertexBuffers(commands_.buffer(), 1, 1, &no_input, &start);
+        vk_.vkCmdBindVertexBuffers(buffer, 1, 1, &no_input, &start);
     }
 }
 

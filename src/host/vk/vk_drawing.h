@@ -149,7 +149,8 @@ private:
         bool operator==(const BlockPlace&) const = default;
     };
     using Blocks = std::array<BlockPlace, block_places>;
-    using Textures = std::array<std::pair<HostTexture, HostSampler>, texture_places>;
+    using BoundTexture = std::pair<HostTexture, HostSampler>;
+    using Textures = std::array<BoundTexture, texture_places>;
     struct TexturesHash {
         size_t operator()(const Textures& textures) const;
     };
@@ -208,7 +209,7 @@ private:
     VkDescriptorSet make_set(const Textures& textures);
     VkDescriptorSet make_set(const Stores& stores, const vk::Shaders::Places& places);
     void write_set(std::span<const VkWriteDescriptorSet> writes);
-    bool is_target(HostTexture texture) const;
+    VkBuffer memory_of(HostBuffer buffer) const;
 
     const vk::Context& context_;
     const vk::Functions& vk_;
@@ -255,7 +256,11 @@ private:
     Textures bound_textures_{};
     std::array<HostBuffer, storage_places> storages_{};
     std::array<HostTexture, image_places> images_{};
-    HostBuffer vertices_ = HostBuffer::None, indices_ = HostBuffer::None;
+    struct BoundCorners {
+        HostBuffer buffer = HostBuffer::None;
+        VkBuffer now{};
+    };
+    BoundCorners vertices_, indices_;
 
     // --- The sets of this submission
     std::array<vk::Owner<VkDescriptorSetLayout>, 3> set_layouts_;
@@ -269,11 +274,12 @@ private:
     struct OpenPass {
         bool open = false, window = false, draws_nothing = false;
         uint32_t width = 0, height = 0;
-        std::array<const vk::Image*, 3> targets{};
+        std::array<HostTexture, 3> pictures{};  // that it draws into
         Targets formats{};
         std::optional<Area> scissor;
 
         std::optional<Pipeline> pipeline;
+        const Program* program = nullptr;
         VkPipeline bound_pipeline{};
         VkDescriptorSet block_set{}, texture_set{}, store_set{};
         Blocks blocks{};

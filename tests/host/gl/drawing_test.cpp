@@ -141,6 +141,48 @@ TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     EXPECT_EQ(at(0, 0), 0xFFFF0000);
 }
 
+// Nobody reads them, so they may stay bound: what is drawn into, and a place behind a buffer's new end.
+TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
+    const HostBuffer shorter = drawing().make_buffer(BufferUse::Blocks, 0);
+    const HostTexture gone = drawing().make_picture(TexelFormat::Rgba8, 1, 1);
+    drawing().write_buffer(shorter, std::vector<uint8_t>(65536));
+    write_colours({{1, 0, 0, 1}});
+    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    drawing().bind_block(1, shorter, 32768, 16);
+    drawing().bind_texture(0, picture_, HostSampler::None);
+    drawing().bind_texture(1, gone, HostSampler::None);
+    drawing().end_pass();
+    drawing().write_buffer(shorter, std::vector<uint8_t>(16));
+    drawing().forget_textures({&gone, 1});
+    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    set_colour(0);
+    drawing().draw_indexed({.program = coloured_, .vertices = &corner_layout}, 6, 3);
+    drawing().set_viewport({});  // and nothing is drawn without an area
+    drawing().draw_indexed({.program = coloured_, .vertices = &corner_layout, .write_colour = false}, 6, 3);
+    drawing().end_pass();
+    EXPECT_EQ(at(0, 0), 0xFF0000FF);
+}
+
+TEST_P(DrawingTest, CullsTheBackInPicturesAndInTheWindow) {
+    const Pipeline plain = {.program = coloured_, .vertices = &corner_layout, .cull_back = true};
+    Pipeline turned = plain;
+    turned.front_clockwise = true;
+    write_colours({{1, 0, 0, 1}, {0, 1, 0, 1}});
+    const auto draw_both = [&] {
+        set_colour(0);
+        drawing().draw_indexed(plain, 6, 3);
+        set_colour(1);
+        drawing().draw_indexed(turned, 6, 3);
+        drawing().end_pass();
+    };
+    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    draw_both();
+    EXPECT_EQ(at(0, 0), 0xFF0000FF);
+    drawing().begin_window_pass(64, 64, Begin::Clear);
+    draw_both();
+    EXPECT_EQ(window().graphics().read_window(64, 64).front(), 0xFF);
+}
+
 TEST_P(DrawingTest, BlendsAndMasks) {
     constexpr auto below = std::array{0.4f, 0.4f, 0.4f, 0.8f};
     const Pipeline plain = {.program = coloured_, .vertices = &corner_layout};

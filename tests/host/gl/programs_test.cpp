@@ -33,6 +33,25 @@ void main() { o_colour = COLOUR * texture(u_light, vec2(0)); }
         drawing().end_pass();
         return pixel(picture, 1, 0, 0);
     }
+    // Of a pixel whose corners all have the TexCoord (1, 1), over a white texture in place 4.
+    uint32_t filter_colour(HostProgram filter) {
+        static constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, 0},
+                                                         {1, VertexFormat::Float2, 8}};
+        static constexpr VertexLayout layout = {16, attributes};
+        constexpr std::array<float, 16> corners = {-1, -1, 1, 1, -1, 1, 1, 1, 1, -1, 1, 1, 1, 1, 1, 1};
+        const HostBuffer strip = drawing().make_buffer(BufferUse::Vertices, sizeof corners);
+        drawing().write_buffer(strip, bytes_of(corners));
+        const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 1, 1);
+        constexpr uint32_t white = 0xFFFFFFFF;
+        const TextureLevel level = {.texels = &white, .width = 1, .height = 1};
+        const HostTexture input = drawing().make_texture(TexelFormat::Rgba8, {&level, 1});
+        drawing().begin_pass({.colour = {picture, Begin::Clear}});
+        drawing().bind_vertices(strip, HostBuffer::None);
+        drawing().bind_texture(4, input, HostSampler::None);
+        drawing().draw({.program = filter, .vertices = &layout, .strip = true}, 0, 4);
+        drawing().end_pass();
+        return pixel(picture, 1, 0, 0);
+    }
 };
 INSTANTIATE_TEST_SUITE_P(Cards, ProgramTest, each_card, tested_card_name);
 
@@ -113,22 +132,30 @@ void main() { colour = vec4(place, strength, 1) * texture(Texture, place) * Inpu
     EXPECT_FALSE(drawing().set_uniform(filter, "InputSize", identity));
     EXPECT_FALSE(drawing().set_uniform(filter, "FrameCount", {&strength, 1}));
 
-    static constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, 0},
-                                                     {1, VertexFormat::Float2, 8}};
-    static constexpr VertexLayout layout = {16, attributes};
-    constexpr float corners[] = {-1, -1, 1, 1, -1, 1, 1, 1, 1, -1, 1, 1, 1, 1, 1, 1};
-    const HostBuffer strip = drawing().make_buffer(BufferUse::Vertices, sizeof corners);
-    drawing().write_buffer(strip, {reinterpret_cast<const uint8_t*>(corners), sizeof corners});
-    const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 1, 1);
-    constexpr uint32_t white = 0xFFFFFFFF;
-    const TextureLevel level = {.texels = &white, .width = 1, .height = 1};
-    const HostTexture input = drawing().make_texture(TexelFormat::Rgba8, {&level, 1});
-    drawing().begin_pass({.colour = {picture, Begin::Clear}});
-    drawing().bind_vertices(strip, HostBuffer::None);
-    drawing().bind_texture(4, input, HostSampler::None);
-    drawing().draw({.program = filter, .vertices = &layout, .strip = true}, 0, 4);
-    drawing().end_pass();
-    EXPECT_EQ(pixel(picture, 1, 0, 0), 0xFF33FFFF);
+    EXPECT_EQ(filter_colour(filter), 0xFF33FFFF);
+}
+
+// With the words of then, and a fragment shader that leaves out what comes first.
+TEST_P(ProgramTest, OldFiltersDraw) {
+    const HostProgram filter = drawing().make_filter_program("old.glsl", R"(#version 120
+attribute vec4 VertexCoord;
+attribute vec2 TexCoord;
+varying vec4 left_out;
+varying vec2 place;
+void main() { gl_Position = VertexCoord; left_out = vec4(0.7); place = TexCoord; }
+)",
+                                                             R"(#version 120
+uniform sampler2D Texture;
+uniform float kept = 0.5 * 0.4, given = 1.0;
+varying vec2 place;
+void main() { gl_FragColor = vec4(place.x, kept, given, 1.0) * texture2D(Texture, place); }
+)");
+    ASSERT_NE(filter, HostProgram::None);
+    constexpr float half = 0.6f;
+    EXPECT_TRUE(drawing().has_uniform(filter, "given"));
+    EXPECT_TRUE(drawing().set_uniform(filter, "given", {&half, 1}));
+    EXPECT_TRUE(drawing().set_uniform(filter, "Texture", 4));
+    EXPECT_EQ(filter_colour(filter), 0xFF9933FF);
 }
 
 TEST_P(ProgramTest, RefusesFiltersWithOneLine) {

@@ -73,6 +73,41 @@ TEST_F(DisplayTest, GamesPictureStandsInTheMiddleOfTheWindow) {
     EXPECT_EQ(picture.at(640, 0), red);
 }
 
+TEST_F(DisplayTest, VulkanShowsTheSame) {
+    std::vector<Screenshot> windows;
+    options_.display.filter = "tube";  // of three passes
+    for (const bool vulkan : {false, true}) {
+        options_.display.vulkan = vulkan;
+        open();
+        EXPECT_NE(title().find(vulkan ? "[Vulkan]" : "[OpenGL]"), std::string::npos);
+        display_->set_bezel(Bezel::Blur, "");
+        display_->set_border({.enabled = true, .size = 4});
+        show(1);
+        show(2, 1);
+        windows.push_back(window(2));
+        display_.reset();
+    }
+    ASSERT_EQ(windows[0].width(), windows[1].width());
+    int most = 0;
+    for (uint32_t y = 0; y < 720; ++y)
+        for (uint32_t x = 0; x < 1280; ++x)
+            for (const unsigned shift : {0U, 8U, 16U})
+                most = std::max(most, std::abs(static_cast<int>(windows[0].at(x, y) >> shift & 0xFF) -
+                                               static_cast<int>(windows[1].at(x, y) >> shift & 0xFF)));
+    EXPECT_LE(most, 1);
+}
+
+TEST_F(DisplayTest, WithoutVulkanOpenGlPlays) {
+    const EnvironmentVariable old_drivers("VK_ICD_FILENAMES", "/nowhere"),
+        drivers("VK_DRIVER_FILES", "/nowhere");
+    options_.display.vulkan = true;
+    testing::internal::CaptureStderr();
+    open();
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_THAT(told, HasSubstr("ERROR: Vulkan does not work on this computer: using OpenGL\n"));
+    EXPECT_EQ(title(), "Ivra - Test Card [OpenGL]");
+}
+
 TEST_F(DisplayTest, WideGamesFillTheWindowAndHaveNoBezel) {
     options_.display.aspect = Aspect::Wide;
     open(640);

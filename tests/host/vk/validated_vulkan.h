@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 #include <string>
+#include <string_view>
 
 #include "host/vk/instance.h"
 #include "host/vk/vk_graphics.h"
@@ -25,7 +26,10 @@ inline void listen_to_validation(vk::Functions& functions) {
             VkDebugUtilsMessengerCreateInfoEXT info = *given;
             info.pfnUserCallback = [](VkDebugUtilsMessageSeverityFlagBitsEXT, VkDebugUtilsMessageTypeFlagsEXT,
                                       const VkDebugUtilsMessengerCallbackDataEXT* data, void*) -> VkBool32 {
-                ADD_FAILURE() << data->pMessage;
+                // Players' filters may hand on what nobody takes.
+                constexpr std::string_view harmless = "OutputNotConsumed";
+                if (std::string_view(data->pMessage).find(harmless) == std::string_view::npos)
+                    ADD_FAILURE() << data->pMessage;
                 return VK_FALSE;
             };
             return create(instance, &info, nullptr, made);

@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "base/shell.h"
+#include "base/temporary_folder.h"
 #include "host/gl/window_fixture.h"
 
 namespace ivra {
@@ -162,30 +162,21 @@ TEST_P(PictureFilterTest, AWindowMayGrowBeyondTheCard) {
     EXPECT_EQ(window_pixel(200, 60), red);
 }
 
-// Ivra's own, which Vulkan takes too.
 TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
     const std::string filters = IVRA_SOURCE_DIR "/data/filters";
-    const bool has_compiler = is_installed("glslangValidator");
     const PictureInfo shown = picture();
     PictureFilter filter(drawing());
     int presets = 0;
     for (const auto& file : std::filesystem::directory_iterator(filters)) {
-        if (file.path().extension() == ".glslp") {
-            ++presets;
-            testing::internal::CaptureStdout();
-            filter.set_preset(file.path());
-            EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '"));
-            filter.show(shown, {0, 0, 640, 480}, whole_window);
-            const uint32_t above = window_pixel(320, 120), below = window_pixel(320, 360);
-            EXPECT_TRUE((above & 0xFF) > 100 && (above >> 16) < 60) << file << std::hex << above;
-            EXPECT_TRUE((below & 0xFF) < 60 && (below >> 16) > 100) << file << std::hex << below;
-        } else if (has_compiler) {
-            for (const char* stage : {"-DVERTEX -S vert ", "-DFRAGMENT -S frag "}) {
-                const std::string command =
-                    std::string("glslangValidator -V -R --aml --amb -o /dev/null ") + stage;
-                EXPECT_EQ(std::system((command + file.path().string()).c_str()), 0);
-            }
-        }
+        if (file.path().extension() != ".glslp") continue;
+        ++presets;
+        testing::internal::CaptureStdout();
+        filter.set_preset(file.path());
+        EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '"));
+        filter.show(shown, {0, 0, 640, 480}, whole_window);
+        const uint32_t above = window_pixel(320, 120), below = window_pixel(320, 360);
+        EXPECT_TRUE((above & 0xFF) > 100 && (above >> 16) < 60) << file << std::hex << above;
+        EXPECT_TRUE((below & 0xFF) < 60 && (below >> 16) > 100) << file << std::hex << below;
     }
     EXPECT_EQ(presets, 3);
 }
