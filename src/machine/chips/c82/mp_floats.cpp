@@ -85,19 +85,17 @@ bool is_signalling(Operand x) {
     return std::isnan(value_of(x, false)) && !(x.bits >> (x.type == SoftFloat::Single ? 22 : 51) & 1);
 }
 
-// The conditions of whole numbers, then where x stands between 0 and y.
+// The same conditions as for whole numbers, then whether x lies from 0 to y, and between them.
 uint64_t compare(SoftFloat& unit, Operand x, Operand y) {
     const double a = value_of(x, unit.flush), b = value_of(y, unit.flush);
     if (std::isnan(a) || std::isnan(b)) {
         if (is_signalling(x) || is_signalling(y)) unit.flags |= SoftFloat::invalid;
         return 0x40000000;
     }
-    const bool conditions[] = {a == b, a != b, a > b, a <= b, a < b, a >= b};
-    const bool places[] = {a < 0 || a > b, a > 0 && a < b, a >= 0 && a <= b, a <= 0 || a >= b};
-    uint32_t result = 0x80000000;
-    for (unsigned i = 0; i < std::size(conditions); ++i) result |= uint32_t{conditions[i]} << (20 + i);
-    for (unsigned i = 0; i < std::size(places) && b >= 0; ++i) result |= uint32_t{places[i]} << (26 + i);
-    return result;
+    const uint32_t conditions = (a == b ? 1 : 2) | order(a, b) << 2;
+    if (b < 0) return 0x80000000 | conditions << 20;
+    const uint32_t place = (0 <= a && a <= b ? 4 : 1) | (0 < a && a < b ? 2 : 8);
+    return 0x80000000 | place << 26 | conditions << 20;
 }
 
 // --- The memory access of a vector instruction
@@ -131,11 +129,11 @@ enum VectorOperation {
     VectorAdd,
     VectorSubtract,
     VectorMultiply,
-    SubtractSum,
+    SubtractSum,  // an accumulator
     VectorConvert,
     ConvertWhole,
     MultiplyAdd,
-    MultiplySubtract
+    MultiplySubtract,
 };
 
 uint64_t calculate(SoftFloat& unit, uint32_t operation, Operand x, Operand y, Type type) {

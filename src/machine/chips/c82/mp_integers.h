@@ -43,30 +43,25 @@ void add(Mp& mp, uint32_t word, uint32_t operand) {
     mp.set(field_d(word), static_cast<uint32_t>(result));
 }
 
-// How two numbers compare: equal or not, signed >, <=, <, >=, unsigned >, <=, <, >=.
-template <class Unsigned>
-constexpr uint32_t comparison(uint32_t x, uint32_t y) {
-    const auto a = static_cast<Unsigned>(x), b = static_cast<Unsigned>(y);
-    const auto signed_a = static_cast<std::make_signed_t<Unsigned>>(a);
-    const auto signed_b = static_cast<std::make_signed_t<Unsigned>>(b);
-    const bool conditions[] = {a == b,
-                               a != b,
-                               signed_a > signed_b,
-                               signed_a <= signed_b,
-                               signed_a<signed_b, signed_a >= signed_b, a>
-                                   b,
-                               a <= b,
-                               a < b,
-                               a >= b};
-    uint32_t result = 0;
-    for (unsigned i = 0; i < 10; ++i) result |= uint32_t{conditions[i]} << i;
-    return result;
+// Which of >, <=, <, >= are true, from bit 0 on.
+template <class Number>
+constexpr uint32_t order(Number a, Number b) {
+    return (a > b ? 1 : 2) | (a < b ? 4 : 8);
+}
+
+// Whether numbers are equal or not, their order, and their order without signs.
+template <class Signed>
+constexpr uint32_t comparison(uint32_t a, uint32_t b) {
+    using Unsigned = std::make_unsigned_t<Signed>;
+    return (static_cast<Signed>(a) == static_cast<Signed>(b) ? 1 : 2) |
+           order(static_cast<Signed>(a), static_cast<Signed>(b)) << 2 |
+           order(static_cast<Unsigned>(a), static_cast<Unsigned>(b)) << 6;
 }
 
 inline void compare(Mp& mp, uint32_t word, uint32_t operand) {
     const uint32_t other = mp.regs.r[field_n(word)];
-    mp.set(field_d(word), comparison<uint8_t>(operand, other) | comparison<uint16_t>(operand, other) << 10 |
-                              comparison<uint32_t>(operand, other) << 20);
+    mp.set(field_d(word), comparison<int8_t>(operand, other) | comparison<int16_t>(operand, other) << 10 |
+                              comparison<int32_t>(operand, other) << 20);
 }
 
 inline void leftmost_one(Mp& mp, uint32_t word, uint32_t) {

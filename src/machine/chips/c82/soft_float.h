@@ -47,13 +47,9 @@ struct SoftFloat {
     uint64_t square_root(Operand x, Type result);
     uint64_t convert(Operand x, Type result);
 
-    // Two singles and a double, rounded once.
-    enum class Accumulate : uint8_t {
-        Add,
-        Subtract,
-        SubtractFrom
-    };  // x * y is added to it, subtracted from it,
-    uint64_t accumulate(uint32_t x, uint32_t y, uint64_t sum, Accumulate how, Type result);  // or the reverse
+    // Two singles and a double, rounded once: sum + x * y, sum - x * y, or x * y - sum.
+    enum class Accumulate : uint8_t { Add, Subtract, SubtractFrom };
+    uint64_t accumulate(uint32_t x, uint32_t y, uint64_t sum, Accumulate how, Type result);
 
 private:
     enum class Kind : uint8_t { Zero, Finite, Infinity, QuietNan, SignallingNan };
