@@ -61,6 +61,27 @@ std::string_view face_label(int kind, SDL_GamepadButton button) {
 
 }  // namespace
 
+PadFamily pad_family(int kind) {
+    switch (kind) {
+        case SDL_GAMEPAD_TYPE_XBOX360: return PadFamily::Xbox360;
+        case SDL_GAMEPAD_TYPE_XBOXONE: return PadFamily::XboxOne;
+        case SDL_GAMEPAD_TYPE_PS3: return PadFamily::PlayStation3;
+        case SDL_GAMEPAD_TYPE_PS4: return PadFamily::PlayStation4;
+        case SDL_GAMEPAD_TYPE_PS5: return PadFamily::PlayStation5;
+        case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO:
+        case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_PAIR: return PadFamily::SwitchPro;
+        case touch_pad_kind: return PadFamily::TouchPads;
+        default: return PadFamily::Generic;
+    }
+}
+
+std::string_view pad_family_name(PadFamily family) {
+    constexpr std::string_view names[] = {"Generic",       "Xbox 360",        "Xbox One / Series",
+                                          "PlayStation 3", "PlayStation 4",   "PlayStation 5",
+                                          "Switch Pro",    "Steam Controller"};
+    return names[static_cast<size_t>(family)];
+}
+
 std::string pad_button_label(int kind, uint8_t button) {
     const Family& family = family_of(kind);
     const auto number = static_cast<SDL_GamepadButton>(button);

@@ -3,10 +3,25 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "options/bindings.h"
 
 namespace ivra {
+
+// Pads that look alike, whatever is written on them.
+enum class PadFamily : uint8_t {
+    Generic,
+    Xbox360,
+    XboxOne,
+    PlayStation3,
+    PlayStation4,
+    PlayStation5,
+    SwitchPro,
+    TouchPads,
+};
+PadFamily pad_family(int kind);
+std::string_view pad_family_name(PadFamily family);  // for the player
 
 // `kind`: as pad_kind() tells it; 0 where there is no pad.
 std::string pad_button_label(int kind, uint8_t button);

@@ -6,6 +6,7 @@
 #include "host/input/outputs_server.h"
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
+#include "host/ui/binding_editor.h"
 #include "host/ui/edited_game.h"
 #include "host/ui/requests.h"
 #include "library/game.h"
@@ -28,7 +29,8 @@ struct MenuWorld {
     const RunOptions* started_with = nullptr;
     const OutputsServer* outputs = nullptr;  // while other programs are told of the outputs
 
-    EditedGame edited = {games, choices, game};  // whose own settings the pages show
+    EditedGame edited = {games, choices, game};   // whose own settings the pages show
+    std::optional<ClearedBindings> cleared = {};  // that the player may want back
 };
 
 }  // namespace ivra

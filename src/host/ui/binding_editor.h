@@ -1,0 +1,78 @@
+// Any game's bindings, for whoever shows or changes them. It draws nothing.
+//
+//     BindingEditor editor(world.edited, world.choices, world.cleared);
+//     ...
+//     const BoundControl& bound = editor.table()[place.control];
+//     editor.bind(place, binding);  // holds at once, and is written at once
+//     editor.clear_all(player);
+//     if (editor.can_undo(now)) editor.undo();
+//
+// Who asks the player for a binding: BindingCapture. What is held right now: ControlTest.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "host/ui/edited_game.h"
+#include "options/bound_controls.h"
+#include "options/choices.h"
+
+namespace ivra {
+
+// One list of bindings: what is chosen, asked for and shown as a whole.
+struct BindingPlace {
+    size_t control = 0;  // in the table
+    size_t list = MainList;
+    bool operator==(const BindingPlace&) const = default;
+};
+
+// A player's bindings as "Clear all" found them.
+struct ClearedBindings {
+    std::string game;
+    size_t player = 0;
+    SettingPairs lines;         // of the game's whole section
+    uint64_t offered_from = 0;  // ns
+};
+
+class BindingEditor {
+public:
+    // `cleared`: outlives the editor, for others to take back.
+    BindingEditor(EditedGame& game, Choices& choices, std::optional<ClearedBindings>& cleared)
+        : game_(game), choices_(choices), cleared_(cleared) {}
+
+    // The controls of the edited game with what plays them now. Empty without a game.
+    const BindingTable& table();
+
+    // --- Edits. Each is one write, and ends the offer to take "Clear all" back.
+    // In place of what the list has of that kind, or of that one joystick.
+    void bind(const BindingPlace& place, const Binding& binding);
+    using Kinds = std::vector<Binding::Kind>;
+    void set_default(const BindingPlace& place, const Kinds& kinds);  // the bindings of these kinds
+    void clear(const BindingPlace& place, const Kinds& kinds);
+    void set_defaults(size_t player);
+
+    // --- All of a player's bindings, and back again for a few seconds. `now` in ns.
+    void clear_all(size_t player, uint64_t now);
+    bool can_undo(uint64_t now) const;
+    void undo();
+
+private:
+    std::string section() { return "controls." + game_.game().name; }
+    std::vector<BindingPlace> places_of(size_t player);
+    void reset(const std::vector<BindingPlace>& places, const Kinds& kinds, bool take_defaults);
+    bool keep(const BindingTable& changed, std::span<const BindingPlace> places);
+
+    EditedGame& game_;
+    Choices& choices_;
+    std::optional<ClearedBindings>& cleared_;
+
+    BindingTable table_;
+    std::string table_game_;
+    uint32_t version_ = 0;  // of the choices that it was read from
+};
+
+}  // namespace ivra
