@@ -21,7 +21,7 @@ std::optional<Game> load_game(const GameList& games, const RunOptions& options, 
     std::optional<Game> game;
     const char* reason = "game name not in game list";
     if (games.find(name)) {
-        RomFinder finder(options.rom_dir, options.bios_dir, options.opened_dir);
+        RomFinder finder(options.rom_dir, options.bios_dir);
         game = game_load_roms(games, finder, name);
         reason = "can't load game files";
     }
@@ -39,15 +39,6 @@ void choose_cabinet(Game& game, const Settings& settings) {
     } else if (cabinet != "standard") {
         std::printf("cabinet: %s\n", cabinet.c_str());
     }
-}
-
-// The white frame that some light guns look for.
-SindenBorder light_gun_border(const Game& game, const Settings& settings) {
-    const auto is_gun = [](const GameControl& control) {
-        return control.role == ControlRole::GunX && control.player == 0;
-    };
-    if (std::ranges::none_of(game.controls, is_gun)) return {};
-    return player_settings(settings, game.name).sinden_border;
 }
 
 bool load_first_state(const std::string& path, Board& board, Display& display) {
@@ -88,7 +79,6 @@ RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
                  .display = host.display,
                  .controls = controls,
                  .shaking_sound = ShakingSound(game, board.sound_rate()),
-                 .next_game = host.next_game,
                  .options = options,
                  .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
                  .sound = open_sound(start, board),
@@ -169,7 +159,7 @@ RunEnd run_board(const GameStart& start, Board& board, KeptMemories& kept) {
     const auto& [host, options, sound, game] = start;
     const std::string artwork = env_path("IVRA_ARTWORK", options.artwork_dir, "artwork");
     host.display.set_bezel(options.bezel, find_artwork(artwork, game.name, "bezel", game.parent));
-    host.display.set_border(light_gun_border(game, host.choices.settings()));
+    host.display.set_border(light_gun_border(host.choices.settings(), game));
     const bool is_ready = load_first_state(options.load_state, board, host.display);
     const RunEnd end = is_ready ? play(start, board, kept) : RunEnd::NotStarted;
     std::printf("Finalizing\n");

@@ -175,6 +175,14 @@ PlayerSettings player_settings(const Settings& settings, std::string_view game) 
     return records.player;
 }
 
+SindenBorder light_gun_border(const Settings& settings, const Game& game) {
+    const auto is_gun = [](const GameControl& control) {
+        return control.role == ControlRole::GunX && control.player == 0;
+    };
+    if (std::ranges::none_of(game.controls, is_gun)) return {};
+    return player_settings(settings, game.name).sinden_border;
+}
+
 PadTunings::PadTunings(const Settings& settings) {
     SettingRecords records;
     KnownSection section = gamepads_section();

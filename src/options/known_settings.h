@@ -126,6 +126,7 @@ struct PlayerSettings {
     bool operator==(const PlayerSettings&) const = default;
 };
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
+SindenBorder light_gun_border(const Settings& settings, const Game& game);  // none without a light gun
 
 // How far the sticks and triggers of a pad move before they count, in percent.
 struct PadTuning {

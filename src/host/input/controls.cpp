@@ -72,8 +72,14 @@ Controls::~Controls() {
 }
 
 void Controls::reload() {
+    const PlayerSettings before = std::exchange(player_settings_, settings_of(settings_, game_));
+    const auto& [first, second] = player_settings_.devices;
+    if (before.hide_cursor != player_settings_.hide_cursor) hides_cursor_ = player_settings_.hide_cursor;
+    devices_.take_settings(player_settings_, PadTunings(settings_));
+    pointers_.take_settings({first.gun, second.gun}, output_routes(settings_, game_));
     hotkeys_ = Hotkeys::load(settings_);
     load_bindings();
+    if (before.vibration && !player_settings_.vibration) rest_motors();
 }
 
 void Controls::load_bindings() {
@@ -226,6 +232,10 @@ Rumble Controls::scaled(const Rumble& rumble) const {
 void Controls::rest() {
     end_frame();
     pointers_.rest();
+    rest_motors();
+}
+
+void Controls::rest_motors() {
     if (Joystick* const wheel = devices_.joystick(0)) wheel->rest();
     for (const auto& pad : devices_.pads()) pad->shake({}, SDL_GetTicks());
 }

@@ -68,13 +68,14 @@ public:
     // What is held now counts only after it was let go, as after a menu that it steered.
     void ignore_held();
 
-    // Takes bindings and hotkeys from the settings anew.
+    // Takes all that the settings say of them anew. The cursor waits for show_or_hide_cursor().
     void reload();
 
     // The mouse plays the game where its cursor is hidden: by the player's choice, or because bindings need
     // it.
     bool is_cursor_hidden() const;
     void hide_cursor(bool hidden);
+    void show_or_hide_cursor() const;
     bool mouse_plays() const { return mouse_plays_; }  // by the bindings
 
     // What a player plays with; the menu changes it.
@@ -84,7 +85,7 @@ public:
 
 private:
     void load_bindings();
-    void show_or_hide_cursor() const;
+    void rest_motors();
     std::optional<Hotkey> handle_key(const SDL_KeyboardEvent& key);
     void end_frame();
     void turn_wheel(std::optional<int> force);
@@ -93,7 +94,7 @@ private:
     Keyboard& keyboard_;
     const Game& game_;
     const Settings& settings_;
-    const PlayerSettings player_settings_;
+    PlayerSettings player_settings_;
 
     Hotkeys hotkeys_;
     std::optional<bool> hides_cursor_;            // as the player chose

@@ -23,7 +23,6 @@ PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWis
         return !wanted.guid.empty() && device.guid == wanted.guid;
     };
     const Fits reasons[] = {
-        [](const auto& device, const auto& wanted, uint32_t) { return device.id == wanted.id; },
         [](const auto& device, const auto& wanted, uint32_t) {
             return !wanted.path.empty() && device.path == wanted.path &&
                    (wanted.guid.empty() || device.guid == wanted.guid);

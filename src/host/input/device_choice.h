@@ -16,11 +16,11 @@ struct PluggedDevice {
     std::string name;
 };
 
-// What a player chose: a device of this run, or one that the settings remember.
+// What the settings remember of a device that a player chose.
 struct WantedDevice {
     std::string guid = {};
-    uint32_t id = 0;
     std::string path = {};
+    bool operator==(const WantedDevice&) const = default;
 };
 
 using PlayerIds = std::array<uint32_t, 2>;

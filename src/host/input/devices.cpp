@@ -16,12 +16,13 @@ PlayerWishes resolved(PlayerWishes wishes) {
     return wishes;
 }
 
-void give(PlayerWishes& wishes, size_t player, const WantedDevice& device) {
-    WantedDevice& others = wishes[1 - player];
-    if (device.id != 0 && others.id == device.id) others.id = 0;
-    if (!others.path.empty() && resolve_device_path(others.path) == resolve_device_path(device.path))
-        others.path.clear();
-    wishes[player] = device;
+PlayerWishes wishes_for_pads(const PlayerSettings& settings) {
+    const auto& [first, second] = settings.devices;
+    return {{{first.pad, first.pad_path}, {second.pad, second.pad_path}}};
+}
+PlayerWishes wishes_for_joysticks(const PlayerSettings& settings) {
+    const auto& [first, second] = settings.devices;
+    return {{{first.joystick, first.joystick_path}, {second.joystick, second.joystick_path}}};
 }
 
 std::vector<uint32_t> device_ids(SDL_JoystickID* (*list)(int*)) {
@@ -44,13 +45,10 @@ Devices::Devices(GamepadSystem& system, const PlayerSettings& settings, PadTunin
       tunings_(std::move(tunings)),
       is_steered_(is_steered),
       open_motor_(std::move(open_motor)) {
-    for (size_t player = 0; player < settings.devices.size(); ++player) {
-        const ChosenDevices& chosen = settings.devices[player];
-        pad_wishes_[player] = {.guid = chosen.pad, .path = chosen.pad_path};
-        joystick_wishes_[player] = {.guid = chosen.joystick, .path = chosen.joystick_path};
-    }
     for (const SDL_JoystickID id : device_ids(SDL_GetGamepads)) add_pad(id);
     for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
+    pad_wishes_ = wishes_for_pads(settings);
+    joystick_wishes_ = wishes_for_joysticks(settings);
     choose_pads();
     choose_joysticks();
     for (const auto& pad : pads_) tell_if_waiting(*pad);
@@ -174,14 +172,12 @@ void Devices::choose_joysticks() {
     }
 }
 
-void Devices::give_pad(size_t player, const WantedDevice& pad) {
-    give(pad_wishes_, player, pad);
-    choose_pads();
-}
-
-void Devices::give_joystick(size_t player, const WantedDevice& joystick) {
-    give(joystick_wishes_, player, joystick);
-    choose_joysticks();
+void Devices::take_settings(const PlayerSettings& settings, PadTunings tunings) {
+    tunings_ = std::move(tunings);
+    for (const auto& pad : pads_) pad->tune(tunings_);
+    const PlayerWishes pads = wishes_for_pads(settings), joysticks = wishes_for_joysticks(settings);
+    if (std::exchange(pad_wishes_, pads) != pads) choose_pads();
+    if (std::exchange(joystick_wishes_, joysticks) != joysticks) choose_joysticks();
 }
 
 }  // namespace ivra

@@ -39,9 +39,8 @@ public:
     const std::vector<std::unique_ptr<Pad>>& pads() const { return pads_; }
     const std::vector<std::unique_ptr<Joystick>>& joysticks() const { return joysticks_; }
 
-    // The other player loses the device, if it was theirs.
-    void give_pad(size_t player, const WantedDevice& pad);
-    void give_joystick(size_t player, const WantedDevice& joystick);
+    // What the settings say now.
+    void take_settings(const PlayerSettings& settings, PadTunings tunings);
 
 private:
     template <class Device>
@@ -61,7 +60,7 @@ private:
     void tell_if_waiting(const Pad& pad) const;
 
     GamepadSystem& system_;
-    const PadTunings tunings_;
+    PadTunings tunings_;
     const bool is_steered_;
     const OpenWheelMotor open_motor_;
 

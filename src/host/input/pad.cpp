@@ -43,22 +43,25 @@ std::unique_ptr<Pad> Pad::open(SDL_JoystickID id, const PadTunings& tunings) {
     PluggedDevice device = plugged_device(id, SDL_GetGamepadName(handle));
     std::printf("pad: '%s' plugged, %s at %s\n", device.name.c_str(), device.guid.c_str(),
                 device.path.c_str());
-    const PadTuning tuning = tunings.of(device.guid);
-    return std::unique_ptr<Pad>(new Pad(handle, std::move(device), tuning));
+    return std::unique_ptr<Pad>(new Pad(handle, std::move(device), tunings));
 }
 
-Pad::Pad(SDL_Gamepad* handle, PluggedDevice device, const PadTuning& tuning)
-    : handle_(handle), device_(std::move(device)), tuning_(tuning) {
-    state_.trigger_level =
-        static_cast<uint16_t>(std::max(static_cast<int>(tuning.trigger_threshold) * full / 100, 1));
+Pad::Pad(SDL_Gamepad* handle, PluggedDevice device, const PadTunings& tunings)
+    : handle_(handle), device_(std::move(device)) {
     for (int axis = 0; axis < SDL_GAMEPAD_AXIS_COUNT; ++axis)
         raw_axes_[axis] = SDL_GetGamepadAxis(handle, static_cast<SDL_GamepadAxis>(axis));
-    tune_axes();
+    tune(tunings);
     for (uint8_t button = 0; button < SDL_GAMEPAD_BUTTON_COUNT; ++button) {
         if (SDL_GetGamepadButton(handle, static_cast<SDL_GamepadButton>(button)))
             state_.buttons.button_event(button, true);
     }
     state_.buttons.ignore_held();
+}
+
+void Pad::tune(const PadTunings& tunings) {
+    tuning_ = tunings.of(device_.guid);
+    state_.trigger_level = static_cast<uint16_t>(std::max(tuning_.trigger_threshold * full / 100, 1));
+    tune_axes();
 }
 
 void Pad::tune_axes() {

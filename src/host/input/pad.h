@@ -32,6 +32,7 @@ public:
     void axis_event(uint8_t axis, int16_t value);
     // The hotkey that is asked for so.
     std::optional<Hotkey> button_event(uint8_t button, bool down, const Hotkeys& hotkeys);
+    void tune(const PadTunings& tunings);
     void end_frame() { state_.buttons.end_frame(); }
     void ignore_held();
     void set_away(bool away);  // while another window is active, it can only be let go
@@ -44,12 +45,12 @@ private:
         void operator()(SDL_Gamepad* pad) const { SDL_CloseGamepad(pad); }
     };
 
-    Pad(SDL_Gamepad* handle, PluggedDevice device, const PadTuning& tuning);
+    Pad(SDL_Gamepad* handle, PluggedDevice device, const PadTunings& tunings);
     void tune_axes();
 
     const std::unique_ptr<SDL_Gamepad, Close> handle_;
     const PluggedDevice device_;
-    const PadTuning tuning_;
+    PadTuning tuning_;
     std::array<int16_t, 6> raw_axes_{};
     PadState state_;
     bool hotkey_button_alone_ = false;  // no other went down after it

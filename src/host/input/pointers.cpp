@@ -42,15 +42,21 @@ std::optional<Aim> SystemMouse::aim(const PictureGeometry& shown) const {
 // --- All of them
 
 Pointers::Pointers(const Game& game, GunNames names, const OutputRoutes& routes, FindDevices find)
-    : find_(std::move(find)), names_(std::move(names)), serial_guns_(game.outputs, routes) {}
+    : find_(std::move(find)),
+      outputs_(game.outputs),
+      names_(std::move(names)),
+      serial_guns_(outputs_, routes) {}
 
 PointerDevices& Pointers::devices() {
     if (!devices_) devices_.emplace(find_());
     return *devices_;
 }
 
-void Pointers::give_gun(size_t player, const std::string& name) {
-    names_[player] = name;
+void Pointers::take_settings(const GunNames& names, const OutputRoutes& routes) {
+    if (names == names_ && routes == routes_) return;
+    names_ = names;
+    routes_ = routes;
+    serial_guns_.take_routes(outputs_, routes);
     guns_changed_ = true;
 }
 

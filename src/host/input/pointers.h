@@ -64,7 +64,7 @@ public:
 
     // For the menu, which also lists what is not plugged in any more.
     PointerDevices& devices();
-    void give_gun(size_t player, const std::string& name);
+    void take_settings(const GunNames& names, const OutputRoutes& routes);
     bool has_gun(size_t player) const { return !names_[player].empty(); }  // plugged in or not
 
 private:
@@ -78,7 +78,9 @@ private:
     void open_gun(Player& player, const PointerDevice* device);
 
     const FindDevices find_;
+    const std::vector<GameOutput> outputs_;
     GunNames names_;
+    OutputRoutes routes_;
     std::optional<PointerDevices> devices_;  // looked for when somebody wants to know
     bool guns_changed_ = true;               // so they are to be opened anew
     std::array<Player, 2> players_;

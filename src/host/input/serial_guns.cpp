@@ -37,7 +37,8 @@ void SerialGun::recoil() const {
 
 // --- Both players'
 
-SerialGuns::SerialGuns(const std::vector<GameOutput>& outputs, const OutputRoutes& routes) {
+void SerialGuns::take_routes(const std::vector<GameOutput>& outputs, const OutputRoutes& routes) {
+    motors_.clear();
     for (const GameOutput& output : outputs) {
         const auto route = routes.find(output.id);
         if (output.role != OutputRole::Rumble || route == routes.end()) continue;

@@ -33,9 +33,12 @@ class SerialGuns {
 public:
     using Numbers = std::array<std::optional<uint16_t>, 2>;  // of both players' XGunners
 
-    SerialGuns(const std::vector<GameOutput>& outputs, const OutputRoutes& routes);
+    SerialGuns(const std::vector<GameOutput>& outputs, const OutputRoutes& routes) {
+        take_routes(outputs, routes);
+    }
+    void take_routes(const std::vector<GameOutput>& outputs, const OutputRoutes& routes);
 
-    // Whenever some device came or went, or a player took another gun.
+    // Whenever some device came or went, or a player took another gun or other routes.
     void connect(const Numbers& numbers, const std::vector<PluggedSerialPort>& ports);
 
     // After each frame, with Board::outputs().

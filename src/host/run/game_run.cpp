@@ -75,11 +75,19 @@ void GameRun::take_choices() {
     const Choices& choices = game_.choices;
     if (std::exchange(choices_taken_, choices.version()) == choices.version()) return;
     game_.display.set_options(choices.run());
+    game_.display.set_border(light_gun_border(choices.settings(), game_.game));
     game_.controls.reload();
+    if (!menu_.is_open()) follow_cursor_choice();
     if (game_.sound) take_sound_choices();
     if (choices.outputs().network != (outputs_ != nullptr))
         outputs_ = choices.outputs().network ? start_outputs_server(game_.game) : nullptr;
     menu_.world().outputs = outputs_.get();
+}
+
+// The mouse is the game's, or its cursor is there for the bar.
+void GameRun::follow_cursor_choice() {
+    if (game_.controls.is_cursor_hidden()) bar_.hide();
+    game_.controls.show_or_hide_cursor();
 }
 
 void GameRun::take_sound_choices() {

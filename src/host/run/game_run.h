@@ -27,10 +27,8 @@
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
 #include "host/sound/wav_file.h"
-#include "host/ui/file_dialog.h"
 #include "host/ui/menu.h"
 #include "host/ui/menu_bar.h"
-#include "host/ui/opened_game.h"
 #include "library/game.h"
 #include "library/game_list.h"
 #include "machine/board.h"
@@ -46,7 +44,6 @@ enum class RunEnd : uint8_t {
     NotStarted,  // a GameRun never ends so
     Closed,      // back to where the game was chosen
     Restart,     // the same game is to be switched off and on
-    OtherGame,   // RunningGame::next_game
 };
 
 // All that a run needs; it outlives the run.
@@ -59,7 +56,6 @@ struct RunningGame {
     Display& display;
     Controls& controls;
     ShakingSound shaking_sound;
-    ChosenGame& next_game;                     // that the player chose instead of this one
     const RunOptions& options;                 // that it was started with
     std::string states_folder;                 // empty: the current one
     std::unique_ptr<AudioOutput> sound = {};   // or none
@@ -81,6 +77,7 @@ private:
     void save_listed_state();
     void take_choices();
     void take_sound_choices();
+    void follow_cursor_choice();
 
     // --- While it stands still
     void rest_in_menu();
@@ -93,7 +90,6 @@ private:
     void carry_out(const Request& request);
     void open_menu(std::optional<MenuTab> tab = {});
     void move_card_by_hand();
-    void take_dialog_answer();
     void hold_card(const std::string& name);
     void change_setting(std::string key, std::optional<std::string> value);  // of this game
     void say(const std::string& message);  // over the picture, and in the log
@@ -112,7 +108,6 @@ private:
     uint32_t choices_taken_ = 0;              // their version
 
     Requests requests_;  // of the menu and its bar
-    FileDialog dialog_;  // for "Open game..."
     Menu menu_;
     MenuBar bar_;
     MenuTest menu_test_;

@@ -436,9 +436,14 @@ TEST_F(ControlsTest, DevicesAreListedAndGivenToPlayers) {
     EXPECT_EQ(listed_pads(controls_->devices())[1].kind, touch_pad_kind);
     EXPECT_EQ(listed_joysticks(controls_->devices())[0].kind, SDL_JOYSTICK_TYPE_WHEEL);
 
-    controls_->devices().give_pad(0, {.id = touch_pad});
+    // Chosen while the game runs.
+    const std::string section = "players." + game_.name;
+    settings_.put({}, section, "p1", listed_pads(controls_->devices())[1].device.guid + " Touch");
+    controls_->reload();
     EXPECT_THAT(owners(), ElementsAre(std::pair(pad, 1), std::pair(touch_pad, 0)));
-    controls_->devices().give_pad(1, {.id = touch_pad});
+    settings_.put({}, section, "p1", {});
+    settings_.put({}, section, "p2", listed_pads(controls_->devices())[1].device.guid + " Touch");
+    controls_->reload();
     EXPECT_THAT(owners(), ElementsAre(std::pair(pad, 0), std::pair(touch_pad, 1)));
 }
 

@@ -19,7 +19,6 @@ TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
     } cases[] = {
         {"nothing chosen", {}, {}, {1, 2}},
         {"each keeps theirs", {}, {3, 1}, {3, 1}},
-        {"chosen in the menu", {{{}, {.id = 1}}}, {1, 2}, {2, 1}},
         {"by its port", {{{.guid = "b", .path = "/3"}, {}}}, {}, {3, 1}},
         {"another kind at that port", {{{.guid = "b", .path = "/1"}, {}}}, {}, {2, 1}},
         {"of the chosen kind, their own", {{{.guid = "b"}, {}}}, {3, 2}, {3, 2}},
