@@ -21,7 +21,7 @@ std::optional<Game> load_game(const GameList& games, const RunOptions& options, 
     std::optional<Game> game;
     const char* reason = "game name not in game list";
     if (games.find(name)) {
-        RomFinder finder(options.rom_dir, options.bios_dir);
+        RomFinder finder(options.rom_dir, options.bios_dir, options.opened_dir);
         game = game_load_roms(games, finder, name);
         reason = "can't load game files";
     }
@@ -79,6 +79,7 @@ RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
                  .display = host.display,
                  .controls = controls,
                  .shaking_sound = ShakingSound(game, board.sound_rate()),
+                 .next_game = host.next_game,
                  .options = options,
                  .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
                  .sound = open_sound(start, board),

@@ -12,6 +12,7 @@ void GameRun::take_events() {
     const bool was_in_menu = menu_.is_open();
     for (SDL_Event event; !end_ && SDL_PollEvent(&event);) take_event(event);
     for (const Request& request : std::exchange(requests_, {})) carry_out(request);
+    take_dialog_answer();
     if (end_asked()) end_ = RunEnd::Quit;
     if (was_in_menu && !menu_.is_open()) {
         follow_cursor_choice();
@@ -54,7 +55,9 @@ void GameRun::carry_out(Hotkey hotkey) {
 void GameRun::carry_out(const Request& request) {
     using What = Request::What;
     switch (request.what) {
-        case What::OpenGame: break;
+        case What::OpenGame:
+            dialog_.ask_for_game(game_.display.sdl_window(), game_.choices.run().rom_dir);
+            break;
         case What::CloseGame: end_ = RunEnd::Closed; break;
         case What::Reset: end_ = RunEnd::Restart; break;
         case What::SaveState: save_quick_state(); break;
@@ -66,6 +69,17 @@ void GameRun::carry_out(const Request& request) {
         case What::About: open_menu(MenuTab::About); break;
         case What::Quit: end_ = RunEnd::Quit; break;
     }
+}
+
+void GameRun::take_dialog_answer() {
+    const auto answer = dialog_.take_answer();
+    if (!answer) return;
+    std::string message;
+    if (const auto game = opened_game(*answer, game_.games, message)) {
+        game_.next_game = *game;
+        end_ = RunEnd::OtherGame;
+    }
+    if (!message.empty()) bar_.say(message);
 }
 
 void GameRun::open_menu(std::optional<MenuTab> tab) {

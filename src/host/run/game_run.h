@@ -27,8 +27,10 @@
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
 #include "host/sound/wav_file.h"
+#include "host/ui/file_dialog.h"
 #include "host/ui/menu.h"
 #include "host/ui/menu_bar.h"
+#include "host/ui/opened_game.h"
 #include "library/game.h"
 #include "library/game_list.h"
 #include "machine/board.h"
@@ -44,6 +46,7 @@ enum class RunEnd : uint8_t {
     NotStarted,  // a GameRun never ends so
     Closed,      // back to where the game was chosen
     Restart,     // the same game is to be switched off and on
+    OtherGame,   // RunningGame::next_game
 };
 
 // All that a run needs; it outlives the run.
@@ -56,6 +59,7 @@ struct RunningGame {
     Display& display;
     Controls& controls;
     ShakingSound shaking_sound;
+    ChosenGame& next_game;                     // that the player chose instead of this one
     const RunOptions& options;                 // that it was started with
     std::string states_folder;                 // empty: the current one
     std::unique_ptr<AudioOutput> sound = {};   // or none
@@ -90,6 +94,7 @@ private:
     void carry_out(const Request& request);
     void open_menu(std::optional<MenuTab> tab = {});
     void move_card_by_hand();
+    void take_dialog_answer();
     void hold_card(const std::string& name);
     void change_setting(std::string key, std::optional<std::string> value);  // of this game
     void say(const std::string& message);  // over the picture, and in the log
@@ -108,6 +113,7 @@ private:
     uint32_t choices_taken_ = 0;              // their version
 
     Requests requests_;  // of the menu and its bar
+    FileDialog dialog_;  // for "Open game..."
     Menu menu_;
     MenuBar bar_;
     MenuTest menu_test_;
