@@ -4,6 +4,7 @@
 #include "machine/chips/bench/adsp2115.cpp"
 #include "machine/chips/bench/arm7.cpp"
 #include "machine/chips/bench/c82_mp.cpp"
+#include "machine/chips/bench/c82_pp.cpp"
 #include "machine/chips/bench/m68000.cpp"
 #include "machine/chips/bench/m68020.cpp"
 #include "machine/chips/bench/pic16c71.cpp"
@@ -14,7 +15,7 @@
 int main() {
     using namespace ivra;
     constexpr BenchResult (*benches[])() = {
-        bench_adsp2115, bench_arm7,     bench_arm7_interpreted, bench_c82_mp,   bench_m68000,
+        bench_adsp2115, bench_arm7,     bench_arm7_interpreted, bench_c82_mp,   bench_c82_pp, bench_m68000,
         bench_m68020,   bench_pic16c71, bench_tlcs90,           bench_tms32031, bench_z80,
     };
     std::printf("%-13s %10s %10s %8s\n", "processor", "MHz", "board's", "factor");

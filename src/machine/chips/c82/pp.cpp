@@ -32,7 +32,7 @@ constexpr uint32_t read_waits = 10, write_waits = 7;
 
 }  // namespace
 
-C82::Pp::Pp(C82& chip, unsigned number) : chip_(chip), number_(number), decoded_(1024) {
+C82::Pp::Pp(C82& chip, unsigned number) : chip_(chip), number_(number) {
     start(0);
 }
 
@@ -48,14 +48,15 @@ void C82::Pp::start(uint32_t pc) {
     regs.r[dba] = number_ << 12;
     regs.r[pba] = 0x01000000 | number_ << 12;
     regs.pc = pc;
-    addressing_ = executing_ = {&sequence_steps[0]};
+    stages_.fill({&sequence_steps[0]});
     sequence_ = {};
     stops_ = 0;
 }
 
 void C82::Pp::run_until(uint64_t time) {
+    find_loop_ends();
     while (time_ < time) {
-        if (stops_ == 0) {
+        if (stops_ == 0) [[likely]] {
             step();
         } else if (!(stops_ & waits_for_reset)) {
             time_ = time;
@@ -69,113 +70,150 @@ void C82::Pp::run_until(uint64_t time) {
 
 // --- A cycle
 
-void C82::Pp::step() {
-    if (addressing_.instruction->illegal) return stop_at_illegal();
-    cycle_ = {};
-    const uint32_t pc = regs.pc;
-    if (sequence_.kind == Sequence::None && (pc & interrupts_let_in)) {
-        const uint32_t due = regs.intflg & regs.inten & ~1u;
-        if (due != 0) sequence_ = {Sequence::Interrupt, 0, static_cast<uint8_t>(std::countr_zero(due)), {}};
-    }
+[[gnu::always_inline]] inline void C82::Pp::step() {
+    if (!addressing_->instruction->is_legal) return stop_at_illegal();
+    cycle_.written = cycle_.waits = 0;
+    cycle_.jumps = false;
+    fetching_->pc = regs.pc;
+    bool advances = true;
+    if (sequence_goes_on() || (sequence_.kind == Sequence::None && interrupt_is_due())) [[unlikely]]
+        advances = begin_sequence_step();
+    else if (!fetch())
+        return;
+    const Next next = advances ? next_of(regs.pc) : Next{regs.pc};
+    const Bases bases = make_addresses();
 
-    Stage fetched{nullptr, pc};
-    Counters counters = regs.lc;
-    uint32_t next;
-    if (sequence_.kind != Sequence::None && sequence_.begun < sequence_length) {
-        next = begin_sequence_step(fetched, counters);
-    } else {
-        fetched.instruction = fetch(pc & ~7u);
-        if (!fetched.instruction) return;
-        next = next_pc(pc, counters);
-    }
+    const C82PpInstruction& executing = *executing_->instruction;
+    executing.function(*this, executing, executing_->addresses);
+    if (has_faulted()) return;
 
-    const C82PpInstruction& addressing = *addressing_.instruction;
-    std::array<uint32_t, 2> moved_bases;
-    for (unsigned n = 0; n < addressing.transfer_count; ++n) {
-        const C82PpTransfer& transfer = addressing.transfers[n];
-        moved_bases[n] = transfer.moved_base(regs);
-        addressing_.addresses[n] = transfer.offset_counts ? moved_bases[n] : regs.r[transfer.base];
-    }
-
-    executing_.instruction->function(*this, *executing_.instruction, executing_.addresses);
-    if (stops_ & met_fault) return;
-
-    // What the instruction wrote stays.
-    for (unsigned n = 0; n < addressing.transfer_count; ++n) {
-        const uint8_t updated = addressing.transfers[n].updated;
-        if (!(cycle_.written >> updated & 1)) set(updated, moved_bases[n]);
-    }
-    if (cycle_.jumps) {
-        const uint32_t kept = flags_of_pc & ~cycle_.target_flags;
-        next = (pc & kept) | (cycle_.target & ~(kept | 4));
-    } else {
-        for (unsigned n = 0; n < counters.size(); ++n) {
-            if (!bit(cycle_.counters_written, n)) regs.lc[n] = counters[n];
-        }
-    }
-    regs.pc = (next & ~fetched.instruction->keeps_out) | fetched.instruction->lets_in;
-
-    executing_ = addressing_;
-    addressing_ = fetched;
+    move_bases(bases);
+    move_pc(next);
     time_ += 1 + cycle_.waits;
+    Stage* const done = executing_;
+    executing_ = addressing_;
+    addressing_ = fetching_;
+    fetching_ = done;
 }
 
 void C82::Pp::stop_at_illegal() {
     stops_ |= met_illegal;
     chip_.mp().interrupt(c82_mp::int_pp_illegal);
     log_once_printf(stderr, "PP%u: illegal instruction %016llX at 0x%08X\n", number_,
-                    static_cast<unsigned long long>(addressing_.instruction->word), addressing_.pc & ~7u);
+                    static_cast<unsigned long long>(addressing_->instruction->word), addressing_->pc & ~7u);
 }
 
-const C82PpInstruction* C82::Pp::fetch(uint32_t address) {
-    if (address >= board_address) return decoded(address, chip_.read<uint64_t>(address, time_));
-    if (const uint8_t* const word = chip_.ram_at(address, code_reach))
-        return decoded(address, load_be<uint64_t>(word));
-    fault(address, false);
-    return nullptr;
+inline bool C82::Pp::fetch() {
+    const uint32_t address = regs.pc & ~7u;
+    uint64_t word;
+    if (address >= board_address) {
+        word = chip_.read<uint64_t>(address, time_);
+    } else if (const uint8_t* const ram = chip_.ram_at(address, code_reach)) {
+        word = load_be<uint64_t>(ram);
+    } else {
+        fault(address, false);
+        return false;
+    }
+    const C82PpInstruction& usual = places_of(address)[0];
+    fetching_->instruction = usual.word == word ? &usual : decode(address, word);
+    return true;
 }
 
-// Each address has three places. The pipeline may still need two of them.
-const C82PpInstruction* C82::Pp::decoded(uint32_t address, uint64_t word) {
-    auto& places = decoded_[address / 8 % decoded_.size()];
+const C82PpInstruction* C82::Pp::decode(uint32_t address, uint64_t word) {
+    Places& places = places_of(address);
     for (const C82PpInstruction& place : places) {
         if (place.word == word) return &place;
     }
     const auto free = std::ranges::find_if(places, [&](const C82PpInstruction& place) {
-        return &place != addressing_.instruction && &place != executing_.instruction;
+        return &place != addressing_->instruction && &place != executing_->instruction;
     });
     *free = c82_pp_decode(word);
     return &*free;
 }
 
-// The next address, or the start of a loop that ends here and isn't done. Of several, the last goes first.
-uint32_t C82::Pp::next_pc(uint32_t pc, Counters& counters) const {
+inline C82::Pp::Bases C82::Pp::make_addresses() {
+    Bases moved;
+    const C82PpInstruction& i = *addressing_->instruction;
+    for (unsigned n = 0; n < i.transfer_count; ++n) {
+        const C82PpTransfer& transfer = i.transfers[n];
+        moved[n] = transfer.moved_base(regs);
+        addressing_->addresses[n] = transfer.offset_counts ? moved[n] : regs.r[transfer.base];
+    }
+    return moved;
+}
+
+// What the instruction before wrote meanwhile stays.
+inline void C82::Pp::move_bases(const Bases& moved) {
+    const C82PpInstruction& i = *addressing_->instruction;
+    for (unsigned n = 0; n < i.transfer_count; ++n) {
+        const uint8_t updated = i.transfers[n].updated;
+        if (!(cycle_.written >> updated & 1)) set(updated, moved[n]);
+    }
+}
+
+// A jump leaves the loops' counters alone.
+inline void C82::Pp::move_pc(const Next& next) {
+    uint32_t pc = next.pc;
+    if (cycle_.jumps) {
+        const uint32_t kept = flags_of_pc & ~cycle_.target_flags;
+        pc = (regs.pc & kept) | (cycle_.target & ~(kept | 4));
+    } else if (next.counts) {
+        for (unsigned n = 0; n < next.counters.size(); ++n) {
+            if (!bit(cycle_.written, first_counter + n)) regs.lc[n] = next.counters[n];
+        }
+    }
+    const C82PpInstruction& fetched = *fetching_->instruction;
+    if (fetched.switches_interrupts)
+        pc = fetched.lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
+    regs.pc = pc;
+}
+
+// --- Loops
+
+// Whoever changes LCTL or an end looks again.
+void C82::Pp::find_loop_ends() {
+    loop_ends_ = 0;
+    for (unsigned n = 0; n < regs.le.size(); ++n) {
+        if (regs.lctl >> 4 * n & 8) loop_ends_ |= uint64_t{1} << regs.le[n] / 8 % 64;
+    }
+}
+
+inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
+    return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{behind(pc)};
+}
+
+// The start of a loop that ends here and isn't done. Of several, the last goes first.
+C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
+    Next next{behind(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
         const uint32_t control = regs.lctl >> 4 * n;
         if (!(control & 8) || ((regs.le[n] ^ pc) & ~7u) != 0) continue;
-        const uint32_t start = (regs.ls[n] & ~7u) | (pc & flags_of_pc);
-        const uint32_t counter = (control & 7) - 1;
-        if (counter >= counters.size()) return start;
-        if (counters[counter]-- != 0) return start;
-        counters[counter] = regs.lr[counter];
+        const uint32_t number = (control & 7) - 1;
+        if (number >= regs.lc.size() || next.counters[number]-- != 0) {
+            next.pc = (regs.ls[n] & ~7u) | (pc & flags_of_pc);
+            return next;
+        }
+        next.counters[number] = regs.lr[number];
     }
-    return (pc & ~7u) + 8 + (pc & flags_of_pc);
+    return next;
 }
 
 // --- Interrupts and resets
 
-// Gives the next pc. An interrupt drops the two instructions that follow, and the way back leads to each.
-uint32_t C82::Pp::begin_sequence_step(Stage& stage, Counters& counters) {
-    const unsigned step = sequence_.begun++;
-    stage.instruction = &sequence_steps[1 + step];
-    if (sequence_.kind != Sequence::Interrupt || step > 2) return regs.pc;
-    if (step == 2) {
-        sequence_.saved[0] = regs.pc & ~no_loop_ends;
-        return regs.pc;
+// Tells whether pc goes on. An interrupt drops two instructions that would follow, and the way back leads to
+// each of them.
+bool C82::Pp::begin_sequence_step() {
+    if (sequence_.kind == Sequence::None) {
+        const int first = std::countr_zero(regs.intflg & regs.inten & ~1u);
+        sequence_ = {Sequence::Interrupt, 0, static_cast<uint8_t>(first), {}};
     }
-    if (step == 0) stage.pc |= no_loop_ends;
-    sequence_.saved[2 - step] = regs.pc | no_loop_ends;
-    return next_pc(regs.pc, counters);
+    const unsigned step = sequence_.begun++;
+    fetching_->instruction = &sequence_steps[1 + step];
+    if (sequence_.kind == Sequence::Reset || step > 2) return false;
+    if (step == 0) fetching_->pc |= no_loop_ends;
+    const bool advances = step < 2;
+    sequence_.saved[2 - step] = advances ? regs.pc | no_loop_ends : regs.pc & ~no_loop_ends;
+    return advances;
 }
 
 // Saves three words and goes where the vector leads.
@@ -186,23 +224,18 @@ void C82::Pp::run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpIn
     const bool resets = sequence.kind == Sequence::Reset;
     const uint32_t stack = resets ? parameters + saved_by_reset : pp.regs.r[sp];
     const unsigned step = i.number;
-    if (step < 3 && !pp.store(word, stack - 4 * (step + 1), sequence.saved[step])) return;
-    if (step == 2) {
-        if (const auto target = pp.load(word, parameters + vectors + 4 * sequence.vector))
-            pp.jump(*target, flags_of_pc);
-    }
-    if (step == 3) {
-        if (!resets && !pp.store(word, stack - 16, pp.regs.sr)) return;
-        pp.set(sp, stack - 16);
-    }
-    if (step == 4) sequence.kind = Sequence::None;
+    if (step < 3) pp.store(word, stack - 4 * (step + 1), sequence.saved[step]);
+    if (step == 2) pp.jump(pp.load(word, parameters + vectors + 4 * sequence.vector), flags_of_pc);
+    if (step == 3 && !resets) pp.store(word, stack - 16, pp.regs.sr);
+    if (step == 3 && !pp.has_faulted()) pp.set(sp, stack - 16);
+    if (step == 4) sequence = {};
 }
 
-const std::array<C82PpInstruction, 1 + C82::Pp::sequence_length> C82::Pp::sequence_steps = [] {
+constinit const std::array<C82PpInstruction, 1 + C82::Pp::sequence_length> C82::Pp::sequence_steps = [] {
     std::array<C82PpInstruction, 1 + sequence_length> steps;
     for (uint32_t n = 0; n < steps.size(); ++n) {
         steps[n].word = n;
-        steps[n].illegal = false;
+        steps[n].is_legal = true;
         steps[n].number = n - 1;
         steps[n].function = run_sequence_step;
     }
@@ -212,10 +245,10 @@ const std::array<C82PpInstruction, 1 + C82::Pp::sequence_length> C82::Pp::sequen
 // The reset's steps run when the MP releases the processor.
 void C82::Pp::halt() {
     const uint32_t flags = regs.pc & flags_of_pc;
-    sequence_ = {Sequence::Reset, 0, reset_vector, {regs.r[sp] * 2 | flags, addressing_.pc, executing_.pc}};
-    addressing_.instruction = executing_.instruction = &sequence_steps[0];
+    sequence_ = {Sequence::Reset, 0, reset_vector, {regs.r[sp] * 2 | flags, addressing_->pc, executing_->pc}};
+    addressing_->instruction = executing_->instruction = &sequence_steps[0];
     regs.comm = 0;
-    regs.lctl &= ~0x888u;
+    regs.lctl &= ~loops_on;
     stops_ = halted;
     data_fault_ = false;
     chip_.tc().drop(requester());
@@ -251,10 +284,10 @@ void C82::Pp::fault(uint32_t address, bool data) {
     chip_.tc().report_fault(24 + number_);
 }
 
-std::optional<uint32_t> C82::Pp::load(const C82PpTransfer& transfer, uint32_t address) {
+uint32_t C82::Pp::load(const C82PpTransfer& transfer, uint32_t address) {
     address = begin_access(transfer, address);
-    const auto load_as = [&]<class T>(T) -> std::optional<uint32_t> {
-        T value;
+    const bool is_signed = transfer.does == C82PpTransfer::Does::LoadSigned;
+    const auto load_as = [&]<class T>(T value) {
         if (address >= board_address) {
             cycle_.waits += read_waits;
             value = chip_.read<T>(address, time_);
@@ -262,9 +295,7 @@ std::optional<uint32_t> C82::Pp::load(const C82PpTransfer& transfer, uint32_t ad
             value = load_be<T>(ram);
         } else {
             fault(address, true);
-            return std::nullopt;
         }
-        const bool is_signed = transfer.does == C82PpTransfer::Does::LoadSigned;
         return is_signed ? static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value)) : value;
     };
     switch (transfer.size) {
@@ -274,20 +305,17 @@ std::optional<uint32_t> C82::Pp::load(const C82PpTransfer& transfer, uint32_t ad
     }
 }
 
-bool C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t value) {
+void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t value) {
     address = begin_access(transfer, address);
     const auto store_as = [&]<class T>(T part) {
         if (address >= board_address) {
             cycle_.waits += write_waits;
             chip_.write<T>(address, part, time_);
-            return true;
-        }
-        if (uint8_t* const ram = chip_.ram_at(address, shared_reach)) {
+        } else if (uint8_t* const ram = chip_.ram_at(address, shared_reach)) {
             store_be<T>(ram, part);
-            return true;
+        } else {
+            fault(address, true);
         }
-        fault(address, true);
-        return false;
     };
     switch (transfer.size) {
         case 0: return store_as(static_cast<uint8_t>(value));
@@ -328,13 +356,13 @@ void C82::Pp::visit_state(Visitor& v) {
     v.range(sequence_.begun, 0, sequence_length);
     v.index(sequence_.vector, 32);
     v(sequence_.saved);
-    for (Stage* const stage : {&addressing_, &executing_}) {
+    for (Stage* const stage : {addressing_, executing_}) {
         uint64_t word = stage->instruction->word;
-        bool is_step = !stage->instruction->illegal && word < sequence_steps.size();
+        bool is_step = stage->instruction->is_legal && word < sequence_steps.size();
         v(stage->pc, stage->addresses, word, is_step);
         if (!v.keeps()) continue;
         const bool has_step = is_step && word < sequence_steps.size();
-        stage->instruction = has_step ? &sequence_steps[word] : decoded(stage->pc, word);
+        stage->instruction = has_step ? &sequence_steps[word] : decode(stage->pc, word);
     }
 }
 template void C82::Pp::visit_state(StateWriter&);

@@ -9,9 +9,8 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
-#include <optional>
-#include <vector>
 
+#include "base/zeroed_memory.h"
 #include "machine/chips/c82/c82.h"
 #include "machine/chips/c82/pp_instructions.h"
 #include "machine/chips/c82/pp_registers.h"
@@ -55,13 +54,15 @@ public:
     void call(uint32_t target, uint32_t flags = 0);
 
     // Memory, at the multiple of the size that the address lies in. Where there is none, the processor stops.
-    std::optional<uint32_t> load(const C82PpTransfer& transfer, uint32_t address);
-    bool store(const C82PpTransfer& transfer, uint32_t address, uint32_t value);
+    uint32_t load(const C82PpTransfer& transfer, uint32_t address);
+    void store(const C82PpTransfer& transfer, uint32_t address, uint32_t value);
+    bool has_faulted() const { return stops_ & met_fault; }
     void command_others(uint32_t word);
 
 private:
     enum Stop : uint8_t { halted = 1, met_illegal = 2, met_fault = 4, waits_for_reset = 8 };
 
+    // An instruction on its way, with the pc that fetched it and the addresses of its transfers.
     struct Stage {
         const C82PpInstruction* instruction;
         uint32_t pc = 0;
@@ -76,17 +77,36 @@ private:
     };
     static constexpr unsigned sequence_length = 5;
     static const std::array<C82PpInstruction, 1 + sequence_length>
-        sequence_steps;  // after one that does nothing
-    using Counters = std::array<uint32_t, 3>;
+        sequence_steps;                     // after one that does nothing
+    using Bases = std::array<uint32_t, 2>;  // where the transfers leave their base registers
+    struct Next {
+        uint32_t pc;
+        bool counts = false;  // loops, whose counters will be:
+        std::array<uint32_t, 3> counters{};
+    };
 
     // --- pp.cpp: the pipeline
     void step();
     void stop_at_illegal();
-    uint32_t begin_sequence_step(Stage& stage, Counters& counters);
+    bool fetch();
+    const C82PpInstruction* decode(uint32_t address, uint64_t word);
+    Bases make_addresses();
+    void move_bases(const Bases& moved);
+    void move_pc(const Next& next);
+
+    void find_loop_ends();
+    Next next_of(uint32_t pc) const;
+    Next next_in_loops(uint32_t pc) const;
+    static uint32_t behind(uint32_t pc) { return (pc & ~4u) + 8; }
+
+    bool sequence_goes_on() const {
+        return sequence_.kind != Sequence::None && sequence_.begun < sequence_length;
+    }
+    bool interrupt_is_due() const {
+        return (regs.pc & c82_pp::interrupts_let_in) && (regs.intflg & regs.inten & ~1u) != 0;
+    }
+    bool begin_sequence_step();
     static void run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&);
-    const C82PpInstruction* fetch(uint32_t address);
-    const C82PpInstruction* decoded(uint32_t address, uint64_t word);
-    uint32_t next_pc(uint32_t pc, Counters& counters) const;
     void halt();
     void fault(uint32_t address, bool data);
     uint32_t begin_access(const C82PpTransfer& transfer, uint32_t address);
@@ -113,17 +133,25 @@ private:
     uint64_t reset_due_ = 0;
     uint64_t request_seen_ = 0;  // from when on COMM shows a requested packet
 
-    Stage addressing_, executing_;
+    std::array<Stage, 3> stages_;
+    Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
     Sequence sequence_;
-    std::vector<std::array<C82PpInstruction, 3>> decoded_;
+    uint64_t loop_ends_ = 0;  // a bit for each instruction of 64 in a row: a loop may end there
 
-    struct {                   // what the instruction that runs has done so far
-        uint64_t written = 0;  // general registers
-        uint32_t counters_written = 0;
-        uint32_t waits = 0;
-        bool jumps = false;
-        uint32_t target = 0, target_flags = 0;
-    } cycle_;
+    // Each address has three places for its instructions, since the pipeline may still need two of them.
+    using Places = std::array<C82PpInstruction, 3>;
+    static constexpr uint32_t decoded_addresses = 1024;
+    Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }
+    ZeroedVector<Places> decoded_ = ZeroedVector<Places>(decoded_addresses);
+
+    // What the instruction that runs has done so far.
+    struct {
+        uint64_t written;  // general registers, and above them the counters of loops
+        uint32_t waits;
+        bool jumps;
+        uint32_t target, target_flags;
+    } cycle_{};
+    static constexpr unsigned first_counter = 60;  // in `written`
 };
 
 }  // namespace ivra

@@ -68,8 +68,8 @@ uint32_t* C82::Pp::plain_control(unsigned code) {
 
 uint32_t C82::Pp::read_control(unsigned code) {
     switch (code) {
-        case ipa_code: return addressing_.pc;
-        case ipe: return executing_.pc;
+        case ipa_code: return addressing_->pc;
+        case ipe: return executing_->pc;
         case comm: {
             const bool shown = time_ >= request_seen_ && chip_.tc().queued(requester());
             return regs.comm | comm_is_pp | number_ | (shown ? comm_queued : 0);
@@ -83,7 +83,7 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
     const unsigned loop = code & 3;
     switch (code) {
         case sr_code: {
-            const uint32_t kept = executing_.instruction->status_kept;
+            const uint32_t kept = executing_->instruction->status_kept;
             regs.sr = ((regs.sr & kept) | (value & ~kept)) & 0xF00001FF;
             return;
         }
@@ -95,11 +95,11 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
             regs.intflg = regs.inten & 1 ? regs.intflg | (value & ~1u) : regs.intflg & ~(value & ~1u);
             return;
         case comm: return request_packet(value);
-        case lctl: regs.lctl = value & 0xFFF; return;
+        case lctl: regs.lctl = value & 0xFFF; return find_loop_ends();
     }
     if (code >= lc && code < 112 && loop < 3) {
         regs.lc[loop] = value;
-        cycle_.counters_written |= 1u << loop;
+        cycle_.written |= uint64_t{1} << (first_counter + loop);
         if (code < lr) return;
         regs.lr[loop] = value;
         if (code < lrse) return;
@@ -107,9 +107,10 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         regs.ls[loop] = next_address();
         if (code < lrs) regs.le[loop] = next_address();
         regs.lctl = (regs.lctl & ~(15u << 4 * loop)) | (8 | (loop + 1)) << 4 * loop;
-        return;
+        return find_loop_ends();
     }
     if (uint32_t* const kept = plain_control(code)) *kept = value;
+    if (code >= le) find_loop_ends();
 }
 
 void C82::Pp::jump(uint32_t target, uint32_t flags) {

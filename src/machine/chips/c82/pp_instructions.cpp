@@ -19,7 +19,7 @@ using DataUnit = void (*)(C82::Pp&, const Instruction&, bool condition);
 void idle(C82::Pp&, const Instruction&, bool) {}
 
 template <unsigned operation, bool sums>
-void calculate(C82::Pp& pp, const Instruction& i, bool condition) {
+[[gnu::always_inline]] inline void calculate(C82::Pp& pp, const Instruction& i, bool condition) {
     if (i.needs_condition && !condition) return;
     C82PpRegisters& regs = pp.regs;
     const uint32_t source1 = pp.source1(i, condition);
@@ -83,12 +83,11 @@ void with_anything(C82::Pp& pp, const Instruction& i, const Instruction::Address
             given[n] = static_cast<uint32_t>(sign_extend(addresses[n], 8u << t.size));
         } else if (t.does == Transfer::Does::Store) {
             const uint8_t data = t.data_is_pair ? one_of_pair(t.data, condition) : t.data;
-            if (!pp.store(t, addresses[n], pp.read(data))) return;
+            pp.store(t, addresses[n], pp.read(data));
         } else {
-            const auto value = pp.load(t, addresses[n]);
-            if (!value) return;
-            given[n] = *value;
+            given[n] = pp.load(t, addresses[n]);
         }
+        if (pp.has_faulted()) return;
     }
     unit(pp, i, condition);
     for (unsigned n = 0; n < i.transfer_count; ++n) {
@@ -107,12 +106,13 @@ void carry_out(C82::Pp& pp, const Instruction& i, const Instruction::Addresses& 
     if constexpr (beside == Beside::Nothing) {
         unit(pp, i, condition);
     } else if constexpr (beside == Beside::Load) {
-        const auto value = pp.load(t, addresses[0]);
-        if (!value) return;
+        const uint32_t value = pp.load(t, addresses[0]);
+        if (pp.has_faulted()) return;
         unit(pp, i, condition);
-        pp.write(t.data, *value);
+        pp.write(t.data, value);
     } else if constexpr (beside == Beside::Store) {
-        if (pp.store(t, addresses[0], pp.read(t.data))) unit(pp, i, condition);
+        pp.store(t, addresses[0], pp.read(t.data));
+        if (!pp.has_faulted()) unit(pp, i, condition);
     } else {
         with_anything<unit>(pp, i, addresses, condition);
     }
@@ -253,16 +253,16 @@ C82PpInstruction c82_pp_decode(uint64_t code) {
     i.parts = c82_pp_take_apart(code);
     const Word& word = i.parts;
     if (word.unit == Word::Unit::Illegal) return i;
-    i.illegal = false;
+    i.is_legal = true;
     const Beside beside = word.has_long_number() ? Beside::Nothing : decode_beside(i);
 
     i.condition = word.condition;
     i.needs_condition = word.condition_for_result || word.has_long_number();
     i.status_kept = uint32_t{word.kept_flags} << 28;
     if (word.is_idle()) {
-        if (word.source2 == 2) i.lets_in = interrupts_let_in;
-        if (word.source2 == 3) i.keeps_out = interrupts_let_in;
-        i.illegal = word.source2 == 1 || word.source2 > 3;
+        i.switches_interrupts = word.source2 == 2 || word.source2 == 3;
+        i.lets_interrupts_in = word.source2 == 2;
+        i.is_legal = word.source2 == 0 || i.switches_interrupts;
         i.function = function_with<idle>(beside);
         return i;
     }

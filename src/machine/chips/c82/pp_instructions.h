@@ -1,4 +1,5 @@
-// An instruction as a parallel processor carries it out. It follows from the word alone.
+// An instruction as a parallel processor carries it out. It follows from the word alone. Zeros in all of it
+// are what the word 0 gives, which is illegal.
 //
 // Registers are given by their places: in C82PpRegisters::r, or above these their codes.
 #pragma once
@@ -42,10 +43,10 @@ struct C82PpInstruction {
 
     uint64_t word = 0;
     Function function = nullptr;  // the execute stage
-    bool illegal = true;
+    bool is_legal = false;
     uint8_t transfer_count = 0;
     std::array<C82PpTransfer, 2> transfers;
-    uint32_t lets_in = 0, keeps_out = 0;  // bits of pc that it sets and clears when it is fetched
+    bool switches_interrupts = false, lets_interrupts_in = false;  // when it is fetched
 
     uint8_t condition = 0;
     bool needs_condition = false;  // the data unit's operation

@@ -34,6 +34,8 @@ constexpr uint8_t place_to_write(uint8_t code) {
 constexpr unsigned status_n = 31, status_c = 30, status_v = 29, status_z = 28;
 constexpr uint32_t status_flags = 0xF0000000;
 
+constexpr uint32_t loops_on = 0x888;  // in LCTL
+
 // Bits of pc, beside the address of the next instruction to be fetched.
 constexpr uint32_t no_loop_ends = 1;  // there
 constexpr uint32_t interrupts_let_in = 2;
