@@ -1,0 +1,145 @@
+// Pictures made of outlines, such as a cabinet's panel or a player's pad: sharp in any size, and in the
+// theme's colours. Who draws one works in units of its own, and does it twice. The first time is only
+// measured, so that the second one fits:
+//
+//     Canvas canvas(widgets);
+//     for (int pass = 0; pass < 2; ++pass) {
+//         canvas.shape(ellipse({0, 0}, 40), Canvas::Body);
+//         canvas.label({0, 60}, "HORN");
+//         if (pass == 0) canvas.fit(room);
+//     }
+//
+// Y points down. Angles are degrees and grow clockwise, from the right.
+#pragma once
+
+#include <imgui.h>
+
+#include <cfloat>
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "host/menu_kit/shapes.h"
+#include "host/menu_kit/widgets.h"
+
+namespace ivra {
+
+// --- Outlines: a line's points, or those around a shape
+
+using Path = std::vector<ImVec2>;
+
+Path ellipse(const ImVec2& middle, float x_radius, float y_radius);
+Path ellipse(const ImVec2& middle, float radius);
+Path rounded_box(const ImVec2& corner, const ImVec2& size, float radius);
+Path arc(const ImVec2& middle, float radius, float from, float to);
+Path rounded(std::span<const ImVec2> polygon, float radius);  // no corner takes more than half an edge
+Path thick(std::span<const ImVec2> line, float half_width);   // a bar along a line
+Path mirrored(Path right_half);  // closed with its own reflection at x = 0, where it begins and ends
+// Goes on from the path's last point, towards `a`, and comes from `b`.
+void curve_to(Path& path, const ImVec2& a, const ImVec2& b, const ImVec2& end, int steps = 12);
+Path curve(const ImVec2& start, const ImVec2& a, const ImVec2& b, const ImVec2& end);
+
+// Towards another colour; the alpha stays.
+Colour blended(Colour colour, Colour towards, float amount);
+
+class Canvas {
+public:
+    // The first two are filled and outlined, the last is filled.
+    enum Style : uint8_t { Body, Part, Outline, Guide, Faint, Ink, Lit };
+    enum Align : uint8_t { Left, Centre, Right };
+
+    // What is drawn next is pressed, or is the one that the player chose: both have the theme's accent.
+    struct Look {
+        bool is_lit = false, is_highlighted = false;
+        bool operator==(const Look&) const = default;
+    };
+
+    explicit Canvas(const WidgetContext& widgets) : widgets_(widgets), list_(window_list()) {}
+
+    // --- Where it goes. Until then everything is only measured.
+    const Box& bounds() const { return bounds_; }  // of what was measured
+    void fit(const Box& room, float margin = 0);   // in the middle, as large as it can be
+    void place(const ImVec2& origin, float zoom);  // of the point 0, 0, in pixels
+    float zoom() const { return zoom_; }
+    ImVec2 on_screen(const ImVec2& point) const;
+
+    // --- What follows is moved, turned or stretched, until the end of the block that keeps the place:
+    //     const Canvas::Kept place = canvas.keep_place();
+    //     canvas.turn(30, hub);
+    class Kept;
+    [[nodiscard]] Kept keep_place();
+    void move(const ImVec2& by);
+    void turn(float degrees, const ImVec2& around);
+    void stretch(const ImVec2& by, const ImVec2& around);
+
+    // --- How it looks
+    void set_look(const Look& look) { look_ = look; }
+    void tint(Colour colour, float amount);  // of fills; an amount of 0 ends it
+
+    // --- Shapes may be bent in any way, and run either way round. An opacity is that of the fill. A width of
+    // 0 is the style's own, which stays the same however large the picture is.
+    void shape(const Path& outline, Style style, float opacity = 1);
+    void line(const Path& points, Style style, float width = 0);
+    void dashed_line(const ImVec2& from, const ImVec2& to);
+    void ring(const ImVec2& middle, float outer_radius, float inner_radius);
+    void dot(const ImVec2& middle, float radius);  // as labels are coloured
+
+    // --- Texts stand on their place. They have whole multiples of the menu's size.
+    struct LabelStyle {
+        Align align = Centre;
+        float size = 19;
+        bool is_bright = false;
+        bool turns = false;  // with the place
+    };
+    void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
+    void label(const ImVec2& place, std::string_view text, Align align = Centre);
+
+    // --- For pictures with colours of their own. Thickness in pixels
+    void fill(const Path& outline, Colour colour);
+    void stroke(const Path& points, bool is_closed, Colour colour, float thickness);
+
+private:
+    struct Place {
+        ImVec2 x_axis{1, 0}, y_axis{0, 1}, origin{0, 0};
+
+        ImVec2 operator()(const ImVec2& point) const;
+    };
+
+    bool is_measuring() const { return zoom_ < 0; }
+    void include(const ImVec2& placed);
+    // Measures them, or puts them on the screen. False: there is nothing to draw.
+    bool take(const Path& points);
+    void fill_taken(Colour colour);
+    void stroke_taken(bool is_closed, Colour colour, float thickness);
+    void stroke_taken(bool is_closed, Style style, float width);
+
+    const WidgetContext& widgets_;
+    ImDrawList& list_;
+    Box bounds_{{FLT_MAX, FLT_MAX}, {-FLT_MAX, -FLT_MAX}};
+    ImVec2 origin_{0, 0};
+    float zoom_ = -1;  // below 0 while measuring
+    Place place_;
+    Look look_;
+    Colour tint_ = 0;
+    float tint_amount_ = 0;
+    Path taken_;  // in pixels
+};
+
+class Canvas::Kept {
+public:
+    explicit Kept(Canvas& canvas) : canvas_(canvas), place_(canvas.place_) {}
+    ~Kept() { canvas_.place_ = place_; }
+    Kept(const Kept&) = delete;
+    Kept& operator=(const Kept&) = delete;
+
+private:
+    Canvas& canvas_;
+    const Place place_;
+};
+
+inline Canvas::Kept Canvas::keep_place() {
+    return Kept(*this);
+}
+
+}  // namespace ivra

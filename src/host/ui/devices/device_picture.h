@@ -1,0 +1,86 @@
+// What a player holds: a pad of any kind, or a light gun. Its sticks lean, its triggers fill up, and what is
+// pressed lights up. Names are written around it by whoever shows it:
+//
+//     const DevicePicture& picture = pad_picture(pad_kind(pad));
+//     const PlacedDevice placed = place_device(picture, room);
+//     draw_device(widgets, placed, state, highlighted);
+//     ... draws lines to placed.part_box(part) ...
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "host/input/light_guns.h"
+#include "host/menu_kit/canvas.h"
+
+namespace ivra {
+
+// Something on a device that can be pressed or moved.
+struct DevicePart {
+    // The ring around a stick shows where it leans; names for its directions point there. Without a ring they
+    // point at the stick.
+    enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
+
+    Kind kind;
+    uint8_t index;  // of SDL's pad button or axis; 0 for a pad's left stick and 1 for the right one; on a gun
+                    // that of its binding, see light_gun_bindings()
+    Box box;        // in the picture's units
+    float travel = 0;      // how far it moves when it is pressed or pushed all the way
+    bool shrinks = false;  // when it is pressed
+};
+
+// A shape or a line, drawn over those before it.
+struct DeviceOutline {
+    enum Role : uint8_t {
+        Body,     // the housing
+        Surface,  // of a part or an inset. That of a part lights up with it
+        Mark,     // written on a part
+        Detail,   // a line in the housing
+    };
+
+    Path points;
+    Role role;
+    bool is_closed = true;
+    int8_t part = -1;  // it moves with; -1: none
+};
+
+struct DevicePicture {
+    std::string_view name;
+    Box bounds;
+    std::vector<DeviceOutline> outlines;
+    std::vector<DevicePart> parts;
+
+    // The first of that kind and index.
+    std::optional<size_t> part(DevicePart::Kind kind, uint8_t index) const;
+};
+
+// `kind`: as pad_kind() tells it. Each lives as long as the program.
+const DevicePicture& pad_picture(int kind);
+const DevicePicture& gun_picture(LightGunKind kind);
+
+// What is pressed and moved on the device.
+struct DeviceState {
+    std::array<int16_t, 6> axes{};  // in SDL's order
+    std::bitset<32> held;           // by SDL's pad buttons, or by a gun's bindings
+};
+
+struct PlacedDevice {
+    const DevicePicture& picture;
+    ImVec2 origin;  // of the picture's point 0, 0, in pixels
+    float zoom;
+
+    Box part_box(size_t part) const;
+};
+// In the middle of the room, as large as it can be.
+PlacedDevice place_device(const DevicePicture& picture, const Box& room);
+
+using DeviceParts = std::bitset<32>;  // by their place in DevicePicture::parts
+void draw_device(const WidgetContext& widgets, const PlacedDevice& device, const DeviceState& state,
+                 const DeviceParts& highlighted = {});
+
+}  // namespace ivra

@@ -1,0 +1,49 @@
+// The panel of a game's cabinet, with the buttons for coins, service and test below. What the player presses
+// lights up, and wheels, sticks and levers move along.
+//
+//     PanelState state{.controls = game.controls, .values = values, .coin = ..., .highlight = "gas_pedal"};
+//     if (const auto cabinet = draw_panel_picture(widgets, room, game, state))
+//         ...  // the player chose that one
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "host/menu_kit/widgets.h"
+#include "library/game.h"
+
+namespace ivra {
+
+// What the player does with a control at this moment.
+struct ControlValue {
+    bool is_on = false;    // it is pressed, or was moved from its rest
+    float axis = 0;        // -1 left or up, 1 right or down; pedals have 0 to 1
+    size_t position = 0;   // where a lever stands
+    bool is_down = false;  // a lever is pushed there now
+    bool is_up = false;
+};
+
+struct PanelState {
+    std::span<const GameControl> controls;
+    std::span<const ControlValue> values;  // of these, in the same order. Empty: all are at rest
+    bool coin = false, test = false;       // these buttons are pressed
+    std::string_view highlight = {};       // the chosen control's id, "coin" or "test"
+    std::string_view cabinet = "standard";
+};
+
+struct PanelFrame {
+    bool is_titled = true;      // in a frame, with the game's title or its cabinets above
+    bool awaits_reset = false;  // the game runs in another cabinet than the one that is chosen
+};
+
+// `game`: in the cabinet that is chosen. Only its name and its cabinets are read. Some games have no panel;
+// then only title and choice are drawn. Returns the id of another cabinet that was chosen just now.
+std::optional<std::string> draw_panel_picture(WidgetContext& widgets, const Box& room, const Game& game,
+                                              const PanelState& state, const PanelFrame& frame = {});
+
+bool has_panel_picture(const Game& game);
+
+}  // namespace ivra
