@@ -35,7 +35,9 @@ Path rounded_box(const ImVec2& corner, const ImVec2& size, float radius);
 Path arc(const ImVec2& middle, float radius, float from, float to);
 Path rounded(std::span<const ImVec2> polygon, float radius);  // no corner takes more than half an edge
 Path thick(std::span<const ImVec2> line, float half_width);   // a bar along a line
-Path mirrored(Path right_half);  // closed with its own reflection at x = 0, where it begins and ends
+// Closed with its own reflection at a vertical line, where the half begins and ends.
+Path mirrored(Path half, float middle = 0);
+Path reflected(Path path, float middle = 0);  // on the other side of that line
 // Goes on from the path's last point, towards `a`, and comes from `b`.
 void curve_to(Path& path, const ImVec2& a, const ImVec2& b, const ImVec2& end, int steps = 12);
 Path curve(const ImVec2& start, const ImVec2& a, const ImVec2& b, const ImVec2& end);

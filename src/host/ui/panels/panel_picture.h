@@ -1,7 +1,7 @@
 // The panel of a game's cabinet, with the buttons for coins, service and test below. What the player presses
 // lights up, and wheels, sticks and levers move along.
 //
-//     PanelState state{.controls = game.controls, .values = values, .coin = ..., .highlight = "gas_pedal"};
+//     const PanelState state = {.values = values, .coin = ..., .highlight = "gas_pedal"};
 //     if (const auto cabinet = draw_panel_picture(widgets, room, game, state))
 //         ...  // the player chose that one
 #pragma once
@@ -27,11 +27,9 @@ struct ControlValue {
 };
 
 struct PanelState {
-    std::span<const GameControl> controls;
-    std::span<const ControlValue> values;  // of these, in the same order. Empty: all are at rest
+    std::span<const ControlValue> values;  // of the game's controls, in their order. Empty: all are at rest
     bool coin = false, test = false;       // these buttons are pressed
     std::string_view highlight = {};       // the chosen control's id, "coin" or "test"
-    std::string_view cabinet = "standard";
 };
 
 struct PanelFrame {
@@ -39,8 +37,8 @@ struct PanelFrame {
     bool awaits_reset = false;  // the game runs in another cabinet than the one that is chosen
 };
 
-// `game`: in the cabinet that is chosen. Only its name and its cabinets are read. Some games have no panel;
-// then only title and choice are drawn. Returns the id of another cabinet that was chosen just now.
+// `game`: in the cabinet that is chosen. Some have no panel; then only the title and the choice are drawn.
+// Returns the id of another cabinet that the player chose just now.
 std::optional<std::string> draw_panel_picture(WidgetContext& widgets, const Box& room, const Game& game,
                                               const PanelState& state, const PanelFrame& frame = {});
 
