@@ -61,4 +61,10 @@ SettingChange DeviceSettings::play_with(size_t player, DeviceKind kind) const {
     return change("device", player, kinds[static_cast<size_t>(kind)]);
 }
 
+std::vector<SettingChange> DeviceSettings::hide_cursor(bool hidden, bool usual) const {
+    SettingChange line = {section_, "hide_cursor", {}};
+    if (hidden != usual) line.value = hidden ? "on" : "off";
+    return {line, {section_, "light_gun_mode", {}}};  // its older name
+}
+
 }  // namespace ivra

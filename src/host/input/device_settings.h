@@ -25,6 +25,8 @@ public:
     std::vector<SettingChange> take_gun(size_t player, const PointerDevice& gun) const;
     SettingChange lay_down_gun(size_t player) const;
     SettingChange play_with(size_t player, DeviceKind kind) const;
+    // `usual`: as the game's bindings want it. Then no line says so.
+    std::vector<SettingChange> hide_cursor(bool hidden, bool usual) const;
 
 private:
     struct Line {

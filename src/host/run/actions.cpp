@@ -1,6 +1,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "host/input/device_settings.h"
 #include "host/run/cards.h"
 #include "host/run/game_run.h"
 #include "platform/signals.h"
@@ -117,10 +118,8 @@ void GameRun::show_or_hide_cursor() {
     const bool hidden = !controls.is_cursor_hidden();
     controls.hide_cursor(hidden);
     if (controls.is_cursor_hidden() != hidden) return;  // it is not Ivra's
-    const bool is_usual = hidden == controls.mouse_plays();
-    change_setting("hide_cursor",
-                   is_usual ? std::nullopt : std::optional<std::string>(hidden ? "on" : "off"));
-    change_setting("light_gun_mode", {});  // its older name
+    const DeviceSettings settings(game_.choices.settings(), game_.game.name);
+    game_.choices.change(settings.hide_cursor(hidden, controls.mouse_plays()));
     say(hidden ? "Cursor hidden: the mouse controls the game" : "Cursor shown: normal pointer");
 }
 

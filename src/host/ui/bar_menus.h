@@ -42,6 +42,9 @@ bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled 
 void end_bar_menu();
 
 void draw_file_menu(const BarContext& bar);
+void draw_input_menu(const BarContext& bar);
+void draw_audio_menu(const BarContext& bar);
+void draw_link_menu(const BarContext& bar);
 void draw_debug_menu(const BarContext& bar);
 void draw_about_menu(const BarContext& bar);
 

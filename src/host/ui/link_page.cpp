@@ -1,8 +1,8 @@
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 
 #include "host/ui/game_strip.h"
+#include "host/ui/link_choices.h"
 #include "host/ui/page_columns.h"
 #include "host/ui/pages.h"
 #include "host/ui/setting_rows.h"
@@ -12,11 +12,6 @@
 namespace ivra {
 
 namespace {
-
-constexpr std::array<std::string_view, 8> cabinet_numbers = {"1", "2", "3", "4", "5", "6", "7", "8"};
-constexpr std::array<std::string_view, 8> cabinet_labels = {"1 · master", "2", "3", "4", "5", "6", "7", "8"};
-constexpr std::array<std::string_view, 8> usual_ports = {"13404", "13405", "13406", "13407",
-                                                         "13408", "13409", "13410", "13411"};
 
 // The cabinet's own name in the game, or what it is in the link.
 std::string part_in_link(const Game& game, uint32_t cabinet, const char* before_seat) {

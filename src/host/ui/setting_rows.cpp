@@ -94,6 +94,10 @@ void SettingRows::put(std::string_view key, std::string_view value) {
     choices_.change({change_to(setting(key), value)});
 }
 
+void SettingRows::try_out(std::string_view key, std::string_view value) {
+    choices_.try_out(change_to(setting(key), value));
+}
+
 // --- Rows
 
 RowText SettingRows::locked(std::string_view key, RowText text) {
@@ -132,7 +136,7 @@ bool SettingRows::slider(WidgetContext& widgets, std::string_view key, RowText t
     auto number = static_cast<int32_t>(std::lround(std::strtod(value(key).c_str(), nullptr)));
     const bool is_changed = widgets.row_volume(locked(key, text), number, {low, high}, text_of(number));
     // Every step is heard, and the last is written.
-    if (is_changed) choices_.try_out(change_to(known, std::to_string(number)));
+    if (is_changed) try_out(key, std::to_string(number));
     is_dragged_ |= is_changed;
     if (is_dragged_ && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) {
         is_dragged_ = false;

@@ -41,6 +41,7 @@ public:
     const std::string& value(std::string_view key);
     // The default is not written, but removed.
     void put(std::string_view key, std::string_view value);
+    void try_out(std::string_view key, std::string_view value);  // until the choices are saved
     const KnownSetting& setting(std::string_view key) const;
     // "set on the command line: -x", or nothing.
     const std::string& lock(std::string_view key);

@@ -1,0 +1,272 @@
+// The bar's menus for what the settings pages hold, too.
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "base/text.h"
+#include "host/input/device_settings.h"
+#include "host/ui/bar_menus.h"
+#include "host/ui/binding_editor.h"
+#include "host/ui/cabinet_sound.h"
+#include "host/ui/hotkey_editor.h"
+#include "host/ui/link_choices.h"
+#include "host/ui/setting_rows.h"
+
+namespace ivra {
+
+namespace {
+
+// A setting's choices. One that stands in the settings and not here is listed last.
+void setting_items(SettingRows& rows, std::string_view key, const Labels& labels, const Labels& values) {
+    const std::span<const std::string_view> names = labels, given = values;
+    const auto& choices = rows.setting(key).value.choices;
+    const std::string now = rows.value(key);
+    bool is_listed = false;
+    for (size_t i = 0; i < names.size(); ++i) {
+        const std::string_view value = given.empty() ? std::string_view(choices[i]) : given[i];
+        is_listed |= value == now;
+        if (bar_item(names[i], {.ticked = value == now}, static_cast<int>(i)) && value != now)
+            rows.put(key, value);
+    }
+    if (!is_listed && !now.empty()) bar_item(now, {.ticked = true, .enabled = false}, -1);
+}
+// The same as a menu in the menu.
+void setting_menu(const BarContext& bar, SettingRows& rows, std::string_view key, std::string_view title,
+                  const Labels& labels, const Labels& values = {}, bool enabled = true) {
+    if (!begin_bar_menu(bar, title, enabled && rows.lock(key).empty())) return;
+    setting_items(rows, key, labels, values);
+    end_bar_menu();
+}
+
+// An item that switches a setting on and off.
+void setting_item(SettingRows& rows, std::string_view key, std::string_view label, bool enabled = true) {
+    const bool is_on = rows.value(key) == "on";
+    if (bar_item(label, {.ticked = is_on, .enabled = enabled && rows.lock(key).empty()}))
+        rows.put(key, is_on ? "off" : "on");
+}
+
+// Under its label. It acts while it is dragged, and is written when it is let go.
+void setting_slider(const BarContext& bar, SettingRows& rows, std::string_view key, const char* label,
+                    const char* format) {
+    const auto [low, high] = rows.setting(key).value.range.value();
+    auto number = static_cast<int>(std::lround(std::strtod(rows.value(key).c_str(), nullptr)));
+    ImGui::TextUnformatted(label);
+    ImGui::PushID(label);
+    ImGui::SetNextItemWidth(bar.widgets.scaled(150));
+    if (ImGui::SliderInt("##slider", &number, low, high, format)) rows.try_out(key, std::to_string(number));
+    if (ImGui::IsItemDeactivatedAfterEdit()) bar.world.choices.save();
+    ImGui::PopID();
+}
+
+bool has_role(const Game& game, ControlRole role, uint8_t player) {
+    return std::ranges::any_of(game.controls, [&](const GameControl& control) {
+        return control.role == role && control.player == player;
+    });
+}
+
+}  // namespace
+
+// --- INPUT
+
+namespace {
+
+// "Pad", "Pad (2)", "Wheel · joystick".
+std::string device_label(std::span<const ListedDevice> all, size_t place, bool is_joystick) {
+    const std::string& name = all[place].device.name;
+    const auto earlier = std::ranges::count(all.first(place), name, [](const ListedDevice& listed) {
+        return std::string_view(listed.device.name);
+    });
+    return name + (earlier > 0 ? " (" + std::to_string(earlier + 1) + ")" : "") +
+           (is_joystick ? " · joystick" : "");
+}
+
+void draw_devices(const BarContext& bar, size_t player) {
+    const Game& game = *bar.world.game;
+    const DeviceKind now = bar.world.controls.device_of(player);
+    const DeviceSettings settings(bar.world.choices.settings(), game.name);
+    const auto take = [&](std::vector<SettingChange> changes, DeviceKind kind) {
+        if (bar.world.controls.pointers().has_gun(player)) changes.push_back(settings.lay_down_gun(player));
+        changes.push_back(settings.play_with(player, kind));
+        bar.world.choices.change(changes);
+    };
+    if (bar_item("Keyboard and mouse", {.ticked = now == DeviceKind::Keyboard}) &&
+        now != DeviceKind::Keyboard)
+        bar.world.choices.change({settings.play_with(player, DeviceKind::Keyboard)});
+
+    const Devices& devices = bar.world.controls.devices();
+    const bool is_steered = has_role(game, ControlRole::Steer, 0) || has_role(game, ControlRole::Steer, 1);
+    const auto draw = [&](const std::vector<ListedDevice>& all, DeviceKind kind) {
+        const bool is_joystick = kind == DeviceKind::Joystick;
+        for (size_t i = 0; i < all.size(); ++i) {
+            const bool is_wheel = is_joystick && all[i].kind == SDL_JOYSTICK_TYPE_WHEEL;
+            const bool is_useless = is_wheel && !is_steered;
+            const bool is_own = all[i].player == player && now == kind;
+            if (bar_item(device_label(all, i, is_joystick),
+                         {.ticked = is_own,
+                          .enabled = !is_useless,
+                          .shortcut = is_useless ? "not for this game" : ""},
+                         static_cast<int>(all[i].device.id)) &&
+                !is_own)
+                take(is_joystick ? settings.take_joystick(player, all[i], all)
+                                 : settings.take_pad(player, all[i], all),
+                     kind);
+        }
+    };
+    const std::vector<ListedDevice> pads = listed_pads(devices), joysticks = listed_joysticks(devices);
+    draw(pads, DeviceKind::Pad);
+    draw(joysticks, DeviceKind::Joystick);
+    if (pads.empty() && joysticks.empty()) ImGui::TextDisabled("No controller plugged in");
+
+    if (const Pad* const pad = devices.pad(player); pad && now == DeviceKind::Pad) {
+        KnownSection section = gamepads_section();
+        section.name = "gamepad." + pad->device().guid;
+        const PadTuning common = PadTunings(bar.world.choices.settings()).of({});
+        section.settings[0].value.standard = std::to_string(common.dead_zone);
+        section.settings[1].value.standard = std::to_string(common.trigger_threshold);
+        SettingRows tuning(bar.world.choices, std::move(section));
+        ImGui::Separator();
+        setting_slider(bar, tuning, "dead_zone", "Stick dead zone", "%d %%");
+        setting_slider(bar, tuning, "trigger_threshold", "Trigger threshold", "%d %%");
+    }
+}
+
+void draw_bindings(const BarContext& bar, size_t player) {
+    const uint64_t now = SDL_GetTicksNS();
+    const auto editor = [&] {
+        bar.world.edited.choose(bar.world.edited.own_place());
+        return BindingEditor(bar.world.edited, bar.world.choices, bar.world.cleared);
+    };
+    ImGui::Separator();
+    if (bar_item("Restore defaults")) editor().set_defaults(player);
+    ImGui::PushItemFlag(ImGuiItemFlags_AutoClosePopups, false);  // so that "Undo" is seen
+    if (bar_item("Clear all")) editor().clear_all(player, now);
+    ImGui::PopItemFlag();
+    if (BindingEditor(bar.world.edited, bar.world.choices, bar.world.cleared).can_undo(now) &&
+        bar_item("Undo clear all"))
+        editor().undo();
+}
+
+void draw_light_gun(const BarContext& bar, size_t player) {
+    const Game& game = *bar.world.game;
+    const DeviceSettings settings(bar.world.choices.settings(), game.name);
+    const std::string chosen = player_settings(bar.world.choices.settings(), game.name).devices[player].gun;
+    const char* const none = player == 0 ? "None: the mouse aims" : "None: player 2 does not aim";
+    if (bar_item(none, {.ticked = chosen.empty()}) && !chosen.empty())
+        bar.world.choices.change({settings.lay_down_gun(player)});
+    bool is_listed = chosen.empty();
+    int number = 0;
+    for (const PointerDevice& gun : bar.world.controls.pointers().devices().list()) {
+        const bool is_own = gun.key_name == chosen;
+        is_listed |= is_own;
+        const std::string label = gun.display_name + (gun.mouse.is_absolute ? "" : " · mouse") +
+                                  (gun.present ? "" : " · unplugged");
+        if (bar_item(label, {.ticked = is_own, .enabled = gun.present || is_own}, number++) && !is_own)
+            bar.world.choices.change(settings.take_gun(player, gun));
+    }
+    if (!is_listed) bar_item(chosen + " · unplugged", {.ticked = true}, number);
+}
+
+}  // namespace
+
+void draw_input_menu(const BarContext& bar) {
+    const Game* const game = bar.world.game;
+    const bool has_second = game && std::ranges::any_of(game->controls, [](const GameControl& control) {
+                                return control.player == 1 && control.role != ControlRole::Service;
+                            });
+    for (size_t player = 0; player < (has_second ? 2 : 1); ++player) {
+        if (!begin_bar_menu(bar, "Player " + std::to_string(player + 1), game)) continue;
+        draw_devices(bar, player);
+        draw_bindings(bar, player);
+        end_bar_menu();
+    }
+    for (uint8_t player = 0; player < 2; ++player) {
+        if (!game || !has_role(*game, ControlRole::GunX, player)) continue;
+        if (!begin_bar_menu(bar, "Light gun " + std::to_string(player + 1))) continue;
+        draw_light_gun(bar, player);
+        end_bar_menu();
+    }
+
+    if (game) {
+        SettingRows players(bar.world.choices, game_players_section(*game));
+        if (players.setting("vibration").shown) setting_item(players, "vibration", "Vibration");
+        if (players.setting("keep_calibration").shown)
+            setting_item(players, "keep_calibration", "Keep calibration (experimental)");
+    }
+    const Controls& controls = bar.world.controls;
+    const bool is_hidden = game && controls.is_cursor_hidden();
+    if (bar_item(bar, Hotkey::LightGun, "Hide cursor", {.ticked = is_hidden, .enabled = game != nullptr}))
+        bar.world.choices.change(DeviceSettings(bar.world.choices.settings(), game->name)
+                                     .hide_cursor(!is_hidden, controls.mouse_plays()));
+    ImGui::Separator();
+    if (begin_bar_menu(bar, "Hotkeys")) {
+        if (bar_item("Restore defaults")) HotkeyEditor(bar.world.choices).set_defaults();
+        end_bar_menu();
+    }
+    SettingRows outputs(bar.world.choices, outputs_section());
+    setting_item(outputs, "network", "Send outputs");
+}
+
+// --- AUDIO
+
+static void draw_cabinet_sound(const BarContext& bar, const Game& game) {
+    const CabinetSound sound = cabinet_sound(bar.world, game, true);
+    if (!sound.has_modes || !begin_bar_menu(bar, game.title)) return;
+    if (!game.cabinet_woofer) {
+        ImGui::TextUnformatted("This cabinet has no woofer: only its two speakers are heard.");
+        return end_bar_menu();
+    }
+    SettingRows rows(bar.world.choices, game_sound_section(game));
+    constexpr std::pair<const char*, SoundMode> modes[] = {
+        {"Main", SoundMode::Main}, {"Both", SoundMode::Mix}, {"Quad", SoundMode::Quad}};
+    for (size_t i = 0; i < std::size(modes); ++i) {
+        const auto& [label, mode] = modes[i];
+        if (bar_item(label, {.ticked = sound.mode == mode, .enabled = sound.lock.empty()}))
+            rows.put("mode", rows.setting("mode").value.choices[i]);
+    }
+    if (sound.waits_for_reset) ImGui::TextUnformatted("Reset the game to apply");
+    ImGui::Separator();
+    ImGui::BeginDisabled(sound.mode != SoundMode::Mix);
+    setting_slider(bar, rows, sound.level, std::string(sound.second).c_str(), "%d dB");
+    ImGui::EndDisabled();
+    end_bar_menu();
+}
+
+void draw_audio_menu(const BarContext& bar) {
+    SettingRows rows(bar.world.choices, sound_section());
+    const bool has_sound = sound_lock(bar.world).empty();
+    ImGui::BeginDisabled(!has_sound);
+    setting_slider(bar, rows, "volume", "Volume", "%d %%");
+    ImGui::EndDisabled();
+    setting_item(rows, "background", "Sound in the background", has_sound);
+    ImGui::Separator();
+    if (begin_bar_menu(bar, "Device", has_sound)) {
+        const std::vector<std::string> devices = audio_device_names();
+        std::vector<std::string_view> labels = {"System default"}, values = {""};
+        labels.insert(labels.end(), devices.begin(), devices.end());
+        values.insert(values.end(), devices.begin(), devices.end());
+        setting_items(rows, "device", labels, values);
+        end_bar_menu();
+    }
+    if (bar.world.game) draw_cabinet_sound(bar, *bar.world.game);
+}
+
+// --- LINK
+
+void draw_link_menu(const BarContext& bar) {
+    SettingRows rows(bar.world.choices, network_section());
+    const bool is_ours = !std::getenv("IVRA_NETBD"), is_on = rows.value("board") == "ring";
+    if (bar_item("Link cabinets", {.ticked = is_on, .enabled = is_ours}))
+        rows.put("board", is_on ? "none" : "ring");
+    setting_menu(bar, rows, "cabinet", "This cabinet", cabinet_labels, cabinet_numbers, is_on && is_ours);
+    setting_menu(bar, rows, "port", "Port", usual_ports, usual_ports, is_on && is_ours);
+    ImGui::Separator();
+    const std::string& next = rows.value("next");
+    ImGui::Text("Next cabinet: %s", next.empty() ? "none (set it in Settings)" : next.c_str());
+    const Game* const game = bar.world.game;
+    ImGui::TextUnformatted(!is_ours ? "Set by IVRA_NETBD"
+                           : game && game->mach != "hikaru" && game->link_cabinets == 0
+                               ? "Applies to the games that link: this one plays alone"
+                               : "Applies when a game starts");
+}
+
+}  // namespace ivra
