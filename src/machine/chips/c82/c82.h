@@ -1,9 +1,16 @@
 // Texas Instruments TMS320C82: a master processor (MP), two parallel processors (PP0 and PP1) and a transfer
 // controller (TC) around 32 KB of RAM.
 //
-// A board builds a chip on its C82Bus, maps its memories into it, resets it and runs it up to a point in
-// time. Time is counted in cycles. It passes in slices of at most 16, in which the MP, PP0, PP1 and the TC
-// take their turns. Each keeps its own time; what it asks of the board carries the time at which its
+//     board   interrupts the MP with every frame and asks the TC for packets
+//     MP      halts, resets and interrupts the PPs, and asks the TC for packets
+//     PPs     interrupt the MP and each other, and ask the TC for packets
+//     TC      moves packets between all memories, and interrupts who asked for them
+//
+// All reach the RAM, but for some blocks that are the MP's, and the memories of the board. Those that it maps
+// into the chip answer at once, for all else its C82Bus is asked.
+//
+// Time is counted in cycles. It passes in slices of at most 16, in which the MP, PP0, PP1 and the TC take
+// their turns. Each processor keeps its own time; what it asks of the board carries the time at which its
 // instruction began. A slice also ends where a packet has arrived, where the timer may interrupt, and where
 // the board changes by itself: within a slice it doesn't matter who asks first.
 //
@@ -39,7 +46,6 @@ public:
     void reset();                                                    // time goes on
     void run_until(uint64_t time);
     uint64_t time() const { return time_; }
-    uint64_t slice_end() const { return slice_end_; }
     void begin_frame();                 // interrupts the MP
     void request_xpt(unsigned number);  // an external packet transfer, 1 to 15; see C82Bus::xpt_begun
 
@@ -51,6 +57,7 @@ public:
     Tc& tc() { return *tc_; }
     Pp& pp(unsigned number) { return *pp_[number]; }
     C82Bus& bus() { return bus_; }
+    uint64_t slice_end() const { return slice_end_; }
 
     // --- RAM, which lies below the board's addresses in blocks of 4 KB
     static constexpr uint32_t board_address = 0x02000000;
