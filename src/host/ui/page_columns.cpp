@@ -31,12 +31,14 @@ void PageColumns::draw_picture(float height, const std::function<void(const ImVe
         return;
     }
     ImGui::SetCursorScreenPos({frame_.min.x + 1, frame_.min.y + 1});
+    ImGui::PushStyleVar(ImGuiStyleVar_ScrollbarSize, margin_ - 2);  // it lies in the margin
     ImGui::BeginChild("picture", {size.x - 2, size.y - 2});
     const ImVec2 top = ImGui::GetCursorScreenPos();
     draw({x, top.y + margin_});
     ImGui::SetCursorScreenPos(top);
     ImGui::Dummy({1, height + 2 * margin_});
     ImGui::EndChild();
+    ImGui::PopStyleVar();
 }
 
 void PageColumns::begin_rows() const {
