@@ -25,6 +25,7 @@ Library::Library(const MenuWorld& world, std::string selected, std::string faile
 ChosenGame Library::run() {
     const MenuPointer pointer(world_.display.sdl_window());
     frames_left_ = frames_after_event;
+    std::printf("library: %zu of %zu games shown\n", shown_.size(), games_->all().size());
     while (!chosen_) {
         take_events();
         take_dialog_answer();

@@ -11,34 +11,37 @@ namespace {
 
 constexpr float tile_shape = 0.75f;  // height for a width of 1
 
-// The games' places: in rows, each as wide as all others.
+// The games' places: in rows, each as wide as all others, and in the middle where one row is enough.
 struct Tiles {
     size_t columns;
     float width, height, gap;
+    float left;
 
     float total_height(size_t games) const {
         return static_cast<float>((games + columns - 1) / columns) * (height + gap);
     }
 };
 
-Tiles tiles_of(float wanted, const WidgetContext& widgets, float room) {
+Tiles tiles_of(float wanted, const WidgetContext& widgets, float room, size_t games) {
     const float gap = widgets.scaled(12), wanted_width = widgets.scaled(wanted);
     const float columns = std::max(std::floor((room + gap) / (wanted_width + gap)), 1.0f);
     const float width = std::floor((room + gap) / columns - gap);
+    const float used = std::min(static_cast<float>(games), columns) * (width + gap) - gap;
     return {static_cast<size_t>(columns), width,
-            std::round(width * tile_shape) + ImGui::GetFontSize() + widgets.scaled(6), gap};
+            std::round(width * tile_shape) + ImGui::GetFontSize() + widgets.scaled(6), gap,
+            std::floor((room - used) / 2)};
 }
 
 // By itself the largest size at which all games are seen at once, or else the smallest.
 Tiles tiles_for(LibrarySize size, const WidgetContext& widgets, const ImVec2& room, size_t games) {
     constexpr float small = 140, large = 200, huge = 290;
-    if (size == LibrarySize::Large) return tiles_of(large, widgets, room.x);
-    if (size == LibrarySize::Huge) return tiles_of(huge, widgets, room.x);
-    for (const float width : {huge, large}) {
-        const Tiles tiles = tiles_of(width, widgets, room.x);
+    if (size == LibrarySize::Large) return tiles_of(large, widgets, room.x, games);
+    if (size == LibrarySize::Huge) return tiles_of(huge, widgets, room.x, games);
+    for (const float width : {480.0f, 380.0f, huge, large}) {
+        const Tiles tiles = tiles_of(width, widgets, room.x, games);
         if (tiles.total_height(games) <= room.y) return tiles;
     }
-    return tiles_of(small, widgets, room.x);
+    return tiles_of(small, widgets, room.x, games);
 }
 
 // As large as it can be in the middle of the box.
@@ -105,7 +108,7 @@ void Library::draw_games(WidgetContext& widgets, const Box& area) {
     columns_ = tiles.columns;
     for (size_t i = 0; i < shown_.size(); ++i) {
         const ImVec2 corner = {
-            origin.x + inset + static_cast<float>(i % tiles.columns) * (tiles.width + tiles.gap),
+            origin.x + inset + tiles.left + static_cast<float>(i % tiles.columns) * (tiles.width + tiles.gap),
             origin.y + inset + static_cast<float>(i / tiles.columns) * (tiles.height + tiles.gap)};
         draw_tile(widgets, {corner, {corner.x + tiles.width, corner.y + tiles.height}}, *shown_[i]);
     }
@@ -205,8 +208,9 @@ void Library::draw_folders(WidgetContext& widgets, const Box& area) {
         run.rom_dir.empty()
             ? "Choose your games folder: one folder, zip or 7z per game, named as in MAME."
             : "Searched in " + run.rom_dir + (run.bios_dir.empty() ? "" : " and " + run.bios_dir);
-    draw_text(window_list(), {area.min.x, area.min.y + (area.size().y - ImGui::GetFontSize()) / 2},
-              widgets.colours.dim_text, ellipsize_text(text, right - area.min.x));
+    const float width = right - area.min.x;  // two lines where it is narrow
+    draw_wrapped_text(window_list(), {area.min.x, area.max.y - wrapped_height(text, width)},
+                      widgets.colours.dim_text, text, width);
 }
 
 }  // namespace ivra
