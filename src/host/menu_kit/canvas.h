@@ -63,6 +63,7 @@ public:
     const Box& bounds() const { return bounds_; }  // of what was measured
     void fit(const Box& room, float margin = 0);   // in the middle, as large as it can be
     void place(const ImVec2& origin, float zoom);  // of the point 0, 0, in pixels
+    bool is_measuring() const { return zoom_ < 0; }
     float zoom() const { return zoom_; }
     ImVec2 on_screen(const ImVec2& point) const;
 
@@ -87,15 +88,18 @@ public:
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
     void dot(const ImVec2& middle, float radius);  // as labels are coloured
 
-    // --- Texts stand on their place. They have whole multiples of the menu's size.
+    // --- Texts stand on their place. They have whole multiples of the menu's size, or a smaller one where
+    // the picture is so small that they would run into each other.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;
         bool is_bright = false;
-        bool turns = false;  // with the place
+        bool is_painted = false;  // on what is drawn, so it is as small as that
+        bool turns = false;       // with the place
     };
     void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
     void label(const ImVec2& place, std::string_view text, Align align = Centre);
+    float label_width(std::string_view text) const;
 
     // --- For pictures with colours of their own. Thickness in pixels
     void fill(const Path& outline, Colour colour);
@@ -108,10 +112,10 @@ private:
         ImVec2 operator()(const ImVec2& point) const;
     };
 
-    bool is_measuring() const { return zoom_ < 0; }
     void include(const ImVec2& placed);
     // Measures them, or puts them on the screen. False: there is nothing to draw.
     bool take(const Path& points);
+    float letter_size(const LabelStyle& style) const;  // in pixels
     void fill_taken(Colour colour);
     void stroke_taken(bool is_closed, Colour colour, float thickness);
     void stroke_taken(bool is_closed, Style style, float width);
