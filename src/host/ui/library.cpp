@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "base/folders.h"
 #include "platform/signals.h"
 
 namespace ivra {
@@ -51,7 +52,8 @@ ChosenGame Library::run() {
 
 void Library::look_for_games() {
     const RunOptions& run = world_.choices.run();
-    const LibraryFolders folders = {run.rom_dir, run.bios_dir, run.artwork_dir};
+    const LibraryFolders folders = {run.rom_dir, run.bios_dir,
+                                    env_path("IVRA_ARTWORK", run.artwork_dir, "artwork")};
     if (!games_ || games_->folders() != folders) games_.emplace(world_.games, folders);
     choose_shown();
 }
