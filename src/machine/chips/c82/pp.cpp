@@ -75,6 +75,7 @@ void C82::Pp::run_until(uint64_t time) {
     cycle_.written = cycle_.waits = 0;
     cycle_.jumps = false;
     fetching_->pc = regs.pc;
+    fetching_->addresses = {};
     bool advances = true;
     if (sequence_goes_on() || (sequence_.kind == Sequence::None && interrupt_is_due())) [[unlikely]]
         advances = begin_sequence_step();

@@ -1,7 +1,5 @@
 #include "machine/chips/c82/pp_disassembler.h"
 
-#include <regex>
-
 #include "machine/chips/c82/pp_assembler.h"
 #include "tools/step_comparison.h"
 #include "tools/step_tests_c82.h"
@@ -26,8 +24,9 @@ TEST(C82PpDisassembler, AgreesWithTheVectors) {
         if (!file.starts_with("pp-") || file == "pp-program.txt") continue;
         for (const c82_steps::Case& c : c82_steps::read_cases(entry.path())) {
             if (c.text.starts_with(".word")) continue;
-            std::string text = std::regex_replace(c.text, std::regex("\\[updba"), "[pba");
-            text = std::regex_replace(text, std::regex("\\[udba"), "[dba");
+            std::string text = c.text;
+            if (const size_t at = text.find("[udba"); at != text.npos) text.erase(at + 1, 1);
+            if (const size_t at = text.find("[updba"); at != text.npos) text.replace(at, 4, "[p");
             const std::string written = c82_pp_disassemble(word_at_start(c));
             const uint64_t word = C82PpAssembler::assemble(text);
             EXPECT_EQ(c82_pp_disassemble(word), written) << c.name << ": " << c.text;

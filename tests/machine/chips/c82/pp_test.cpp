@@ -177,43 +177,56 @@ TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     }
 }
 
-// Programs of any words that are mostly legal, in memories of any content.
+// Any legal word that leaves the address registers and pc alone; and sometimes any word.
+uint64_t random_instruction(std::mt19937_64& random) {
+    const auto is_data = [](uint8_t code) { return code >= c82_pp::x0 && code < c82_pp::general_count; };
+    const auto is_near = [&](const C82PpWord::Transfer& t) {
+        return !t.is_there() || (is_data(t.data) && (t.place < 2 || t.offset < 256));
+    };
+    for (;;) {
+        const uint64_t word = random() | uint64_t{1} << 63 >> random() % 2;
+        const C82PpInstruction i = c82_pp_decode(word);
+        const bool is_harmless = i.is_legal && is_data(i.parts.destination) &&
+                                 (!i.moves || is_data(i.parts.move.to)) && is_near(i.parts.upper) &&
+                                 is_near(i.parts.lower);
+        if (is_harmless || random() % 64 == 0) return word;
+    }
+}
+
+// In the middle of programs of any words a state is taken, which goes on in the same way.
 TEST(ParallelProcessors, RunWhateverAProgramIs) {
-    for (uint32_t seed = 0; seed < 200; ++seed) {
+    constexpr uint32_t data = program + 0x20000, size = 0x2000;
+    for (uint32_t seed = 0; seed < 40; ++seed) {
         std::mt19937_64 random(seed);
+        const auto any = [&] { return static_cast<uint32_t>(random()); };
         C82Board board, other;
-        const auto fill = [&](uint32_t address, uint32_t bytes) {
-            for (uint32_t at = 0; at < bytes; at += 8) {
-                uint64_t word = random() | uint64_t{1} << 63;
-                if (random() % 4 == 0) word = (word & ~(uint64_t{7} << 61)) | uint64_t{3} << 61;
-                if (random() % 4 == 0) word = program | (random() & 0x1FFE) | uint64_t{program} << 32;
-                store_be<uint64_t>(board.at(address + at), word);
-            }
-        };
-        for (const uint32_t block : {0x0000u, 0x1000u, 0x8000u, 0x9000u, 0x01000000u, 0x01001000u})
-            fill(block, 0x1000);
-        fill(program, 0x2000);
-        for (const unsigned n : {0, 1}) {
-            C82::Pp& pp = board.chip.pp(n);
+        for (uint32_t at = 0; at < size; at += 8)
+            store_be<uint64_t>(board.at(program + at), random_instruction(random));
+        const auto start = [&](C82::Pp& pp) {
             for (uint8_t code = 0; code < c82_pp::general_count; ++code) {
-                const bool is_address = code < c82_pp::x0 && random() % 4 != 0;
-                if (c82_pp::place_to_write(code) == code)
-                    pp.regs.r[code] = static_cast<uint32_t>(is_address ? random() & 0x1FFC : random());
+                const uint32_t value = code < c82_pp::x0   ? (any() % 16 != 0 ? data : 0x800) + any() % 0x800
+                                       : code < c82_pp::d0 ? any() % 64
+                                                           : any() >> any() % 32;
+                pp.write(c82_pp::place_to_write(code), value);
             }
-            pp.start(program + 0x800 * n + (seed & 2));
-            pp.regs.inten = static_cast<uint32_t>(random());
+            pp.regs.inten = any();
+            pp.start(program + any() % size);
+        };
+        for (int round = 0; round < 20; ++round) {
+            for (const unsigned n : {0, 1}) {
+                C82::Pp& pp = board.chip.pp(n);
+                if (pp.errors(board.chip.time()) != 0 || pp.regs.pc - program > size) start(pp);
+            }
+            board.run(any() % 50);
+            other.memory = board.memory;
+            other.log = board.log;
+            ASSERT_TRUE(restore_state(other.chip, state_of(board.chip)));
+            for (C82Board* const each : {&board, &other}) each->run(50);
+            EXPECT_EQ(state_of(other.chip), state_of(board.chip)) << seed;
+            EXPECT_EQ(other.memory, board.memory) << seed;
+            EXPECT_EQ(other.log, board.log) << seed;
+            if (testing::Test::HasFailure()) return;
         }
-        board.run(300);
-        // What it is goes into a state, which goes on in the same way, in steps of any length.
-        other.memory = board.memory;
-        other.run(seed);
-        other.log = board.log;
-        ASSERT_TRUE(restore_state(other.chip, state_of(board.chip)));
-        board.run(700);
-        for (int i = 0; i < 700; ++i) other.run(1);
-        EXPECT_EQ(other.memory, board.memory) << seed;
-        EXPECT_EQ(other.log, board.log) << seed;
-        if (testing::Test::HasFailure()) return;
     }
 }
 
