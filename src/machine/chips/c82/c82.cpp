@@ -72,7 +72,11 @@ void C82::begin_frame() {
 }
 
 void C82::request_xpt(unsigned number) {
-    tc_->raise_xpt(number);
+    tc_->request_xpt(number);
+}
+
+bool C82::xpt_requested() const {
+    return tc_->xpt_requested();
 }
 
 template <class Visitor>

@@ -46,8 +46,11 @@ public:
     void reset();                                                    // time goes on
     void run_until(uint64_t time);
     uint64_t time() const { return time_; }
-    void begin_frame();                 // interrupts the MP
-    void request_xpt(unsigned number);  // an external packet transfer, 1 to 15; see C82Bus::xpt_begun
+    void begin_frame();  // interrupts the MP
+    // An external packet transfer, 1 to 15, or 0 to take the request back. It ends with C82Bus::xpt_begun.
+    void request_xpt(unsigned number);
+    bool xpt_requested() const;
+    std::span<const uint8_t> ram() const { return ram_; }
 
     template <class Visitor>
     void visit_state(Visitor& v);

@@ -32,7 +32,8 @@ public:
     bool request(Requester processor, uint64_t time);  // false when one of its requests is queued already
     bool queued(Requester processor) const { return queued_[processor]; }
     void drop(Requester processor);  // it was halted
-    void raise_xpt(unsigned number) { xpt_line_ = number & 15; }
+    void request_xpt(unsigned number) { xpt_line_ = number & 15; }
+    bool xpt_requested() const { return xpt_line_ != 0; }
 
     // --- Its registers, which only the MP reaches
     static constexpr bool has_register(uint32_t address) { return (address & ~0x1FFu) == 0x01820000; }

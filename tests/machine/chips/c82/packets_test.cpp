@@ -302,9 +302,11 @@ TEST_F(ExternalPackets, WaitUntilTheyAreAllowed) {
     board.chip.mp().regs.config = 0;
     board.chip.request_xpt(2);
     board.run(100);
+    EXPECT_TRUE(board.chip.xpt_requested());
     EXPECT_TRUE(board.log.empty());
     board.chip.mp().regs.config = allowed;
     board.run(100);
+    EXPECT_FALSE(board.chip.xpt_requested());
     EXPECT_EQ(board.log.size(), 1u);
 }
 
