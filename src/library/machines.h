@@ -7,6 +7,7 @@ namespace ivra {
 
 struct MachineTraits {
     std::string_view name;
+    bool is_gaelco3d = false;        // one of the boards of that family
     bool has_ports = false;          // controls are bits of its input ports; others number them as JVS does
     bool has_woofer_filter = false;  // whatever the cabinet has
     bool has_volume_dial = false;

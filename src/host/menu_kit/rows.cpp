@@ -126,8 +126,8 @@ WidgetContext::Row WidgetContext::begin_row(const RowText& text, const ImVec2& c
 void WidgetContext::end_row(const Row& row) {
     ImGui::SetCursorScreenPos(row.box.min);
     ImGui::Dummy(row.box.size());
-    if (ImGui::IsWindowHovered() && ImGui::IsMouseHoveringRect(row.box.min, row.box.max))
-        row_is_looked_at_ = true;
+    row_is_pointed_at_ = ImGui::IsWindowHovered() && ImGui::IsMouseHoveringRect(row.box.min, row.box.max);
+    row_is_looked_at_ |= row_is_pointed_at_;
     pop_id();
 }
 

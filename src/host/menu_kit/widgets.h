@@ -129,6 +129,7 @@ public:
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
     // Whether the row just drawn is under the pointer or has the focus, for pages that explain it.
     bool row_is_looked_at() const { return row_is_looked_at_; }
+    bool row_is_pointed_at() const { return row_is_pointed_at_; }  // by the pointer
 
     // A row with a control of the page's own:
     //     const Row row = widgets.begin_row(text, widgets.labels_size(labels));
@@ -203,7 +204,7 @@ private:
     ImVec2 panel_origin_;
     Box button_box_;  // of the row with a button drawn last
     bool first_row_ = true;
-    bool row_is_looked_at_ = false;
+    bool row_is_looked_at_ = false, row_is_pointed_at_ = false;
 };
 
 }  // namespace ivra

@@ -29,6 +29,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "base/worker.h"
 #include "host/render/board_picture.h"
@@ -91,12 +92,18 @@ public:
     bool is_full_screen() const { return window_->is_full_screen(); }
     void toggle_full_screen();
     WindowSize windowed_size() { return window_->windowed_size(); }  // also while it is full screen
+    WindowSize wanted_size() { return window_->wanted_size(); }  // the same before the display fitted it
     void set_windowed_size(const WindowSize& size);
     void set_vsync(Vsync vsync);
     void renew_vsync() { set_vsync(vsync_); }         // the window has moved to another display
     void set_paused(bool paused);                     // told in the title
     double frame_rate() const { return last_rate_; }  // of the game, in the last second; 0: unknown yet
     const std::string& card_name() const { return graphics_->card_name(); }
+    std::string_view api_name() const { return graphics_->api_name(); }
+    bool can_widen() const { return board_.wide_columns != 0; }  // the game's view to the sides
+    // Of the screen that the window lies on. Nothing when the system does not tell.
+    std::optional<WindowSize> screen_size() const { return window_->display_size(); }
+    std::optional<float> refresh_rate() const { return window_->refresh_rate(); }
     WindowSize window_pixels() const { return window_->pixels(); }
     Area picture_place() const { return picture_area(window_pixels(), placement_); }
     SDL_Window* sdl_window() const { return window_->sdl(); }

@@ -99,11 +99,18 @@ void Window::resize(const WindowSize& wanted, bool full_screen) {
 
 void Window::set_windowed_size(const WindowSize& wanted) {
     const std::optional<WindowSize> area = free_area(window_);
-    windowed_ = area ? fitted_size(wanted, *area) : wanted;
+    wanted_ = wanted;
+    windowed_ = given_ = area ? fitted_size(wanted, *area) : wanted;
     if (is_full_screen()) return;
     set_size(windowed_);
     centre(window_);
     SDL_SyncWindow(window_);
+    given_ = windowed_size();
+}
+
+WindowSize Window::wanted_size() {
+    const WindowSize now = windowed_size();
+    return now == given_ ? wanted_ : now;
 }
 
 bool Window::covers_display() const {

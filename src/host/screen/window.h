@@ -34,6 +34,8 @@ public:
     WindowSize windowed_size();  // as it is, or was before the window filled the screen
     // At once, or when it no longer fills the screen.
     void set_windowed_size(const WindowSize& wanted);
+    // What was asked for last, also where the display had no room for it, until somebody drags the window.
+    WindowSize wanted_size();
 
     // --- Its display. Nothing when the system does not tell.
     std::optional<WindowSize> display_size() const;
@@ -47,6 +49,7 @@ private:
 
     SDL_Window* const window_;
     WindowSize windowed_{640, 480};
+    WindowSize wanted_ = windowed_, given_ = windowed_;  // given: what the display made of it
     bool made_full_screen_ = false;
 };
 

@@ -17,8 +17,8 @@ constexpr int32_t frames_after_event = 3;  // a list opens in the second, and it
 using MakePage = std::unique_ptr<MenuPage> (*)(MenuWorld&);
 // In the order of the tabs.
 constexpr std::array<MakePage, menu_tabs> page_makers = {
-    nullptr,           nullptr,        make_audio_page, make_hotkeys_page,
-    make_outputs_page, make_link_page, make_paths_page, make_about_page};
+    nullptr,           make_display_page, make_audio_page, make_hotkeys_page,
+    make_outputs_page, make_link_page,    make_paths_page, make_about_page};
 
 bool is_pad_event(const SDL_Event& event) {
     return event.type >= SDL_EVENT_GAMEPAD_AXIS_MOTION &&
