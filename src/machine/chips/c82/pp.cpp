@@ -19,7 +19,7 @@ constexpr uint32_t flags_of_pc = 3;
 constexpr uint8_t reset_vector = 14;
 
 // Among a processor's parameters.
-constexpr uint32_t fault_address = 0xF8, vectors = 0x180, saved_by_reset = 0x1000;
+constexpr uint32_t fault_address = 0xF8, vectors = 0x180, stack_after_reset = 0xFF0;
 
 // Bits of a command word of the MP, and of INTFLG.
 constexpr unsigned command_interrupt = 14, command_message = 13;
@@ -220,20 +220,28 @@ bool C82::Pp::begin_sequence_step() {
 // Saves three words and goes where the vector leads.
 void C82::Pp::run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&) {
     constexpr C82PpTransfer word{.size = 2};
-    Sequence& sequence = pp.sequence_;
+    const Sequence& sequence = pp.sequence_;
     const uint32_t parameters = pp.regs.r[pba];
     const bool resets = sequence.kind == Sequence::Reset;
-    const uint32_t stack = resets ? parameters + saved_by_reset : pp.regs.r[sp];
+    const uint32_t stack = resets ? parameters + stack_after_reset + 16 : pp.regs.r[sp];
     const unsigned step = i.number;
-    if (step < 3) pp.store(word, stack - 4 * (step + 1), sequence.saved[step]);
-    if (step == 2) pp.jump(pp.load(word, parameters + vectors + 4 * sequence.vector), flags_of_pc);
-    if (step == 3 && !resets) pp.store(word, stack - 16, pp.regs.sr);
-    if (step == 3 && !pp.has_faulted()) pp.set(sp, stack - 16);
-    if (step == 4) sequence = {};
+    const uint32_t place = stack - 4 * (step + 1);
+    switch (step) {
+        case 0:
+        case 1: return pp.store(word, place, sequence.saved[step]);
+        case 2:
+            pp.store(word, place, sequence.saved[step]);
+            return pp.jump(pp.load(word, parameters + vectors + 4 * sequence.vector), flags_of_pc);
+        case 3:
+            if (!resets) pp.store(word, place, pp.regs.sr);
+            if (!pp.has_faulted()) pp.set(sp, place);
+            return;
+        case 4: pp.sequence_ = {}; return;
+    }
 }
 
-constinit const std::array<C82PpInstruction, 1 + C82::Pp::sequence_length> C82::Pp::sequence_steps = [] {
-    std::array<C82PpInstruction, 1 + sequence_length> steps;
+constinit const C82::Pp::SequenceSteps C82::Pp::sequence_steps = [] {
+    SequenceSteps steps;
     for (uint32_t n = 0; n < steps.size(); ++n) {
         steps[n].word = n;
         steps[n].is_legal = true;
@@ -255,7 +263,13 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
+// The MP may ask, or go on, before this processor's turn.
+void C82::Pp::end_reset(uint64_t time) {
+    if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
+}
+
 void C82::Pp::command(uint32_t word, uint64_t time) {
+    end_reset(time);
     if (word & command_reset) {
         stops_ = (stops_ & ~halted) | waits_for_reset;
         reset_due_ = time + reset_delay;
@@ -269,11 +283,10 @@ void C82::Pp::command(uint32_t word, uint64_t time) {
     if (bit(word, command_message)) interrupt(int_message);
 }
 
-uint32_t C82::Pp::errors(uint64_t time) const {
-    const bool was_reset = (stops_ & waits_for_reset) && time >= reset_due_;
-    const uint8_t stops = was_reset ? uint8_t{halted} : stops_;
-    return uint32_t{(stops & halted) != 0} << 16 | uint32_t{(stops & met_illegal) != 0} << 8 |
-           uint32_t{data_fault_ && !was_reset};
+uint32_t C82::Pp::errors(uint64_t time) {
+    end_reset(time);
+    return uint32_t{(stops_ & halted) != 0} << 16 | uint32_t{(stops_ & met_illegal) != 0} << 8 |
+           uint32_t{data_fault_};
 }
 
 // --- Memory

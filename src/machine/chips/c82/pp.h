@@ -31,7 +31,7 @@ public:
     void command(uint32_t word, uint64_t time);  // the MP's CMND
     void interrupt(unsigned number) { regs.intflg |= 1u << number; }
     bool packets_first() const { return regs.comm >> 31; }
-    uint32_t errors(uint64_t time) const;  // of PPERROR, as for PP0
+    uint32_t errors(uint64_t time);  // of PPERROR, as for PP0
 
     template <class Visitor>
     void visit_state(Visitor& v);
@@ -76,8 +76,9 @@ private:
         std::array<uint32_t, 3> saved{};  // in the order in which they are stored, downwards
     };
     static constexpr unsigned sequence_length = 5;
-    static const std::array<C82PpInstruction, 1 + sequence_length>
-        sequence_steps;                     // after one that does nothing
+    using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
+    static const SequenceSteps sequence_steps;  // the first does nothing
+
     using Bases = std::array<uint32_t, 2>;  // where the transfers leave their base registers
     struct Next {
         uint32_t pc;
@@ -108,6 +109,7 @@ private:
     bool begin_sequence_step();
     static void run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&);
     void halt();
+    void end_reset(uint64_t time);
     void fault(uint32_t address, bool data);
     uint32_t begin_access(const C82PpTransfer& transfer, uint32_t address);
 

@@ -57,6 +57,14 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
            uint32_t{z} << status_z;
 }
 
+// A sum's variant may calculate in lanes, or search source 1 for a bit.
+constexpr bool is_in_lanes(unsigned variant) {
+    return variant >= 8 && variant <= 14;
+}
+constexpr bool is_search(unsigned variant) {
+    return variant < 8 && (variant & 2);
+}
+
 // --- Lanes: a word as one, two or four numbers, the first of them in its lowest bits
 
 // A number in SR, as of lanes: 4 stands for four, 5 for two.

@@ -1,7 +1,6 @@
 // What the data unit does beside its usual operations: sums in lanes, searches for bits, multiplications, and
 // an ALU that D0 directs.
 #include <bit>
-#include <optional>
 
 #include "machine/chips/c82/pp.h"
 
@@ -12,10 +11,6 @@ namespace {
 using Instruction = C82PpInstruction;
 
 constexpr unsigned no_bit_found = 32;
-
-bool is_search(unsigned variant) {
-    return variant < 8 && (variant & 2);
-}
 
 // How many bits stand before the highest one (variants 2 and 6) or behind the lowest, counted from bit 31.
 // The upper variants look for the first bit that differs from where they begin.
@@ -52,11 +47,9 @@ uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned varia
     }
 }
 
-void finish_search(C82::Pp& pp, const Instruction& i, const AluFunction::Terms& terms, uint32_t carries,
-                   bool found) {
-    const LaneSum sum = add_lanes(terms.without_c, terms.change, carries, 4);
-    pp.set_status(i, (sum.sr & ~(1u << status_v)) | uint32_t{!found} << status_v);
-    pp.write(i.destination, sum.value);
+// After a search V tells that there was no such bit.
+uint32_t search_status(const LaneSum& sum, uint32_t place) {
+    return (sum.sr & ~(1u << status_v)) | uint32_t{place == no_bit_found} << status_v;
 }
 
 }  // namespace
@@ -95,7 +88,9 @@ void search_bits(C82::Pp& pp, const Instruction& i, bool condition) {
     AluFunction::Terms terms = i.alu(place, in.b, in.c);
     if (i.inverts_by_sign && negative) terms.without_c ^= ~place;
     const uint32_t carries = i.carry.one ^ (i.carry.sign & negative) ? ~0u : 0;
-    finish_search(pp, i, terms, carries, place != no_bit_found);
+    const LaneSum sum = add_lanes(terms.without_c, terms.change, carries, 4);
+    pp.set_status(i, search_status(sum, place));
+    pp.write(i.destination, sum.value);
 }
 
 // --- Multiplications
@@ -162,12 +157,11 @@ uint32_t directed_product(Directions d, uint32_t a, uint32_t b, bool is_unsigned
     return upper << 16 | a >> 16;
 }
 
-// The ALU's function, carry and lanes are in D0. Gives the result and sets SR and MF.
+// The ALU as D0 directs it. Gives the result, the flags of SR and what MF becomes.
 struct DirectedAlu {
-    C82::Pp& pp;
-    const Instruction& i;
+    const C82PpRegisters& regs;
     Directions d;
-    bool inverted;
+    bool inverted;  // the function
 
     enum class InputA { Mask, Flags, Register };
 
@@ -175,10 +169,9 @@ struct DirectedAlu {
         uint32_t value, flags, mf;
     };
     Result operator()(InputA kind, uint32_t a, uint32_t source1, uint32_t rotated, uint32_t c) const {
-        const C82PpRegisters& regs = pp.regs;
         const unsigned variant = d.variant();
         const bool searches = kind != InputA::Mask && is_search(variant);
-        const bool in_lanes = variant >= 8 && variant <= 14;
+        const bool in_lanes = is_in_lanes(variant);
         const unsigned lanes = searches ? 4 : in_lanes ? lanes_of(regs.sr & 7) : 1;
         if (searches)
             a = search(source1, variant);
@@ -208,10 +201,7 @@ struct DirectedAlu {
         const uint32_t half_sum = x ^ y;
         if (!d.sums()) x = half_sum, y = 0;
         LaneSum sum = add_lanes(x, y, carries, lanes);
-        if (searches) {
-            const bool failed = a == no_bit_found;
-            return {sum.value, (sum.sr & ~(1u << status_v)) | uint32_t{failed} << status_v, regs.mf};
-        }
+        if (searches) return {sum.value, search_status(sum, a), regs.mf};
         if (lanes == 1 && d.saturates() && d.sums() && bit(sum.sr, status_v)) {
             sum.value = sum.carries ? 0x80000000 : 0x7FFFFFFF;
             sum.signs = sum.carries;
@@ -264,7 +254,7 @@ void multiply_by_d0(C82::Pp& pp, const Instruction& i, bool condition) {
         pp.set_status(i, (sum.sr & ~(1u << status_n)) | uint32_t{digit} << status_n);
         return pp.write(i.destination, sum.value);
     }
-    const DirectedAlu alu{pp, i, d, (operation & 3) == 3};
+    const DirectedAlu alu{regs, d, (operation & 3) == 3};
     const InputA kind = operation == 8 ? InputA::Register : d.uses_flags() ? InputA::Flags : InputA::Mask;
     if (operation >= 8) {  // rotates
         const uint32_t rotated = rotate(factor1);

@@ -195,11 +195,15 @@ Beside decode_beside(Instruction& i) {
     return t.does == Transfer::Does::Store ? Beside::Store : Beside::Load;
 }
 
-// What a sum adds. By the upper bits of the function's pairs.
+// What is summed, by C82PpWord::sum(): the ALU's function, and the carry that goes in.
 struct Sum {
     uint8_t function;
     bool carry;
-    enum : uint8_t { Plain, BySign, ByInput } kind = Plain;
+    enum : uint8_t {
+        Plain,
+        BySign,   // inverted where input a is 0, when source 1 is negative
+        ByInput,  // that too, with the carry; or the carry comes from input a, when that shows flags
+    } kind = Plain;
 };
 constexpr Sum sums[16] = {
     {0xA8, false},
@@ -220,29 +224,26 @@ constexpr Sum sums[16] = {
     {0x60, false},
 };
 
-// Gives the data unit that carries it out, or null for the usual one.
-DataUnit decode_sum(Instruction& i) {
+Instruction::Function decode_sum(Instruction& i, Beside beside) {
     const Word& word = i.parts;
     const Sum& sum = sums[word.sum()];
     const unsigned variant = word.variant();
-    const bool in_lanes = variant >= 8 && variant <= 14;
-    const bool finds = variant == 2 || variant == 3 || variant == 6 || variant == 7;
-    i.none_is_all = finds && uses_mask(word.operation);
-    const bool searches = finds && !i.none_is_all;
+    i.none_is_all = is_search(variant) && uses_mask(word.operation);
+    const bool searches = is_search(variant) && !i.none_is_all;
     i.alu = AluFunction(sum.function);
     i.carry.one = sum.carry;
-    if (sum.kind == Sum::BySign) i.inverts_by_sign = true;
+    i.inverts_by_sign = sum.kind == Sum::BySign;
     if (sum.kind == Sum::ByInput) {
-        if (!uses_flags(word.operation))
-            i.inverts_by_sign = i.carry.sign = true;
-        else
+        if (uses_flags(word.operation))
             i.carry.input_a = !searches;
+        else
+            i.inverts_by_sign = i.carry.sign = true;
     }
-    if (in_lanes) return sum_in_lanes;
-    if (searches) return search_bits;
+    if (is_in_lanes(variant)) return carry_out<sum_in_lanes, Beside::Anything>;
+    if (searches) return carry_out<search_bits, Beside::Anything>;
     if (variant >= 4 && variant < 8) i.alu.ignore_c();
     if ((variant & 1) && variant < 8) i.carry = {.status = true};
-    return nullptr;
+    return alu_function<true>(word.operation, beside);
 }
 
 }  // namespace
@@ -286,10 +287,7 @@ C82PpInstruction c82_pp_decode(uint64_t code) {
         i.alu = AluFunction(word.function);
         i.function = alu_function<false>(word.operation, beside);
     } else {
-        const DataUnit unit = decode_sum(i);
-        i.function = unit == sum_in_lanes  ? carry_out<sum_in_lanes, Beside::Anything>
-                     : unit == search_bits ? carry_out<search_bits, Beside::Anything>
-                                           : alu_function<true>(word.operation, beside);
+        i.function = decode_sum(i, beside);
     }
     return i;
 }

@@ -96,8 +96,12 @@ TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
     board.run(100);
     EXPECT_EQ(d(1), before);
     EXPECT_EQ(pp.errors(board.chip.time()), 1u << 16);
-    pp.command(release_pp0, board.chip.time());
-    EXPECT_EQ(pp.errors(board.chip.time()), 0u);
+    // The MP needn't wait for this processor's turn.
+    pp.command(reset_pp0, board.chip.time());
+    EXPECT_EQ(pp.errors(board.chip.time() + 3), 0u);
+    EXPECT_EQ(pp.errors(board.chip.time() + 4), 1u << 16);
+    pp.command(release_pp0, board.chip.time() + 5);
+    EXPECT_EQ(pp.errors(board.chip.time() + 5), 0u);
     board.run(40);
     EXPECT_GT(d(1), before);
     EXPECT_EQ(regs.r[c82_pp::sp], parameters + 0xFF0);
