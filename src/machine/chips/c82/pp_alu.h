@@ -45,11 +45,11 @@ private:
     OfTwo without_c_, change_;
 };
 
-// The condition with a number, by N, C, V and Z.
+// A condition, by N, C, V and Z. The first one always holds.
 constexpr bool holds(unsigned condition, uint32_t sr) {
     constexpr uint16_t table[] = {0xAAC7, 0xA665, 0x9A37, 0x9635, 0xA9CB, 0xA565, 0x993B, 0x9535,
                                   0x6A35, 0x6635, 0x5AC5, 0x5665, 0x6939, 0x6535, 0x59C9, 0x5565};
-    return table[sr >> 28] >> condition & 1;
+    return condition == 0 || (table[sr >> 28] >> condition & 1);
 }
 
 constexpr uint32_t status(bool n, bool c, bool v, bool z) {
