@@ -31,13 +31,8 @@ void add_arc(Path& path, const ImVec2& middle, const ImVec2& radius, float from,
     }
 }
 
-// What ImGui fills has to run clockwise, and draws a spike where a point is repeated.
-void prepare(Path& path) {
-    const auto is_same = [](const ImVec2& a, const ImVec2& b) {
-        return std::abs(a.x - b.x) + std::abs(a.y - b.y) < 0.01f;
-    };
-    path.erase(std::ranges::unique(path, is_same).begin(), path.end());
-    while (path.size() > 1 && is_same(path.front(), path.back())) path.pop_back();
+bool is_same(const ImVec2& a, const ImVec2& b) {
+    return std::abs(a.x - b.x) + std::abs(a.y - b.y) < 0.01f;
 }
 
 float area(const Path& path) {
@@ -118,7 +113,7 @@ Path reflected(Path path, float middle) {
     return path;
 }
 
-void curve_to(Path& path, const ImVec2& a, const ImVec2& b, const ImVec2& end, int steps) {
+void curve_to(Path& path, ImVec2 a, ImVec2 b, ImVec2 end, int steps) {
     const ImVec2 start = path.back();
     for (int i = 1; i <= steps; ++i) {
         const float t = static_cast<float>(i) / static_cast<float>(steps), u = 1 - t;
@@ -202,18 +197,27 @@ bool Canvas::take(const Path& points) {
         return false;
     }
     taken_.clear();
-    for (const ImVec2& point : points) taken_.push_back(on_screen(point));
+    for (const ImVec2& point : points) {
+        const ImVec2 seen = on_screen(point);
+        if (taken_.empty() || !is_same(seen, taken_.back()))
+            taken_.push_back(seen);  // ImGui draws spikes there
+    }
     return true;
 }
 
+void Canvas::close_taken() {
+    while (taken_.size() > 1 && is_same(taken_.front(), taken_.back())) taken_.pop_back();
+}
+
 void Canvas::fill_taken(Colour colour) {
-    prepare(taken_);
+    close_taken();
     if (taken_.size() < 3 || !is_visible(colour)) return;
-    if (area(taken_) < 0) std::ranges::reverse(taken_);
+    if (area(taken_) < 0) std::ranges::reverse(taken_);  // ImGui fills what runs clockwise
     list_.AddConcavePolyFilled(taken_.data(), static_cast<int>(taken_.size()), colour);
 }
 
 void Canvas::stroke_taken(bool is_closed, Colour colour, float thickness) {
+    if (is_closed) close_taken();
     if (taken_.size() < 2 || !is_visible(colour)) return;
     list_.AddPolyline(taken_.data(), static_cast<int>(taken_.size()), colour,
                       is_closed ? ImDrawFlags_Closed : ImDrawFlags_None, std::max(thickness, 1.0f));

@@ -39,7 +39,7 @@ Path thick(std::span<const ImVec2> line, float half_width);   // a bar along a l
 Path mirrored(Path half, float middle = 0);
 Path reflected(Path path, float middle = 0);  // on the other side of that line
 // Goes on from the path's last point, towards `a`, and comes from `b`.
-void curve_to(Path& path, const ImVec2& a, const ImVec2& b, const ImVec2& end, int steps = 12);
+void curve_to(Path& path, ImVec2 a, ImVec2 b, ImVec2 end, int steps = 12);
 Path curve(const ImVec2& start, const ImVec2& a, const ImVec2& b, const ImVec2& end);
 
 // Towards another colour; the alpha stays.
@@ -116,6 +116,7 @@ private:
     // Measures them, or puts them on the screen. False: there is nothing to draw.
     bool take(const Path& points);
     float letter_size(const LabelStyle& style) const;  // in pixels
+    void close_taken();
     void fill_taken(Colour colour);
     void stroke_taken(bool is_closed, Colour colour, float thickness);
     void stroke_taken(bool is_closed, Style style, float width);

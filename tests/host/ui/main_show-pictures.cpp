@@ -15,6 +15,7 @@
 #include "host/menu_kit/menu_kit.h"
 #include "host/render/menu_painter.h"
 #include "host/screen/captures.h"
+#include "host/ui/devices/device_picture.h"
 #include "host/ui/panels/panel_picture.h"
 #include "library/game_list.h"
 
@@ -106,6 +107,23 @@ std::vector<Picture> panels(std::span<const Game> games, bool is_pressed) {
     return pictures;
 }
 
+std::vector<Picture> devices(bool is_pressed) {
+    DeviceState state;
+    if (is_pressed) state = {.axes = {-23000, 23000, 23000, -12000, 16000, 32767}, .held = ~0u};
+    std::vector<Picture> pictures;
+    const auto add = [&](const DevicePicture& picture) {
+        pictures.push_back([&picture, state](WidgetContext& widgets, const Box& room) {
+            draw_device(widgets, place_device(picture, room.grown(-widgets.scaled(10))), state);
+        });
+    };
+    for (int family = 0; family <= static_cast<int>(PadFamily::TouchPads); ++family)
+        add(pad_picture(static_cast<PadFamily>(family)));
+    for (const LightGunKind kind : {LightGunKind::Other, LightGunKind::GunCon2, LightGunKind::GunCon3,
+                                    LightGunKind::Sinden, LightGunKind::AeLightgun, LightGunKind::XGunner})
+        add(gun_picture(kind));
+    return pictures;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -127,11 +145,13 @@ int main(int argc, char** argv) {
     const Sheet small = {"640x480", 1, {620, 250}, 3, 6};
     const Sheet middle = {"1280x720", 1.17f, {450, 420}, 4, 5};
     const Sheet large = {"3840x2160", 3.52f, {1370, 1260}, 3, 2};
-    const std::vector<Picture> resting = panels(games, false), pressed = panels(games, true);
-    for (const MenuTheme& theme : menu_themes()) {
-        draw_sheets(middle, theme, resting, folder + "/panels-rest");
-        draw_sheets(middle, theme, pressed, folder + "/panels-pressed");
+    const std::vector<Picture> shown[] = {panels(games, false), panels(games, true), devices(false),
+                                          devices(true)};
+    const std::string names[] = {"panels-rest", "panels-pressed", "devices-rest", "devices-pressed"};
+    for (size_t i = 0; i < std::size(shown); ++i) {
+        const std::string file = folder + "/" + names[i];
+        for (const MenuTheme& theme : menu_themes()) draw_sheets(middle, theme, shown[i], file);
+        draw_sheets(small, menu_themes()[0], shown[i], file);
+        draw_sheets(large, menu_themes()[0], shown[i], file);
     }
-    draw_sheets(small, menu_themes()[0], pressed, folder + "/panels-pressed");
-    draw_sheets(large, menu_themes()[0], pressed, folder + "/panels-pressed");
 }

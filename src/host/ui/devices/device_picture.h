@@ -1,10 +1,9 @@
 // What a player holds: a pad of any kind, or a light gun. Its sticks lean, its triggers fill up, and what is
 // pressed lights up. Names are written around it by whoever shows it:
 //
-//     const DevicePicture& picture = pad_picture(pad_kind(pad));
-//     const PlacedDevice placed = place_device(picture, room);
-//     draw_device(widgets, placed, state, highlighted);
-//     ... draws lines to placed.part_box(part) ...
+//     const PlacedDevice device = place_device(pad_picture(pad_family(kind)), room);
+//     draw_device(widgets, device, state, highlighted);
+//     ... draws a line to device.part_box(part) ...
 #pragma once
 
 #include <array>
@@ -16,6 +15,7 @@
 #include <vector>
 
 #include "host/input/light_guns.h"
+#include "host/input/pad_families.h"
 #include "host/menu_kit/canvas.h"
 
 namespace ivra {
@@ -29,38 +29,47 @@ struct DevicePart {
     Kind kind;
     uint8_t index;  // of SDL's pad button or axis; 0 for a pad's left stick and 1 for the right one; on a gun
                     // that of its binding, see light_gun_bindings()
-    Box box;        // in the picture's units
     float travel = 0;      // how far it moves when it is pressed or pushed all the way
     bool shrinks = false;  // when it is pressed
+    Box box{};             // around it, in the picture's units
 };
+
+inline constexpr int8_t no_part = -1;
 
 // A shape or a line, drawn over those before it.
 struct DeviceOutline {
     enum Role : uint8_t {
         Body,     // the housing
-        Surface,  // of a part or an inset. That of a part lights up with it
-        Mark,     // written on a part
-        Detail,   // a line in the housing
+        Hollow,   // in the housing
+        Surface,  // of a part, which lights up with it, or of something else on the housing
+        Detail,   // a line
     };
 
     Path points;
     Role role;
     bool is_closed = true;
-    int8_t part = -1;  // it moves with; -1: none
+    int8_t part = no_part;  // that it belongs to
+};
+
+// Written on a part.
+struct DeviceMark {
+    ImVec2 middle;
+    float size;
+    std::string_view text;
+    int8_t part;
 };
 
 struct DevicePicture {
-    std::string_view name;
     Box bounds;
     std::vector<DeviceOutline> outlines;
+    std::vector<DeviceMark> marks;
     std::vector<DevicePart> parts;
 
-    // The first of that kind and index.
     std::optional<size_t> part(DevicePart::Kind kind, uint8_t index) const;
 };
 
-// `kind`: as pad_kind() tells it. Each lives as long as the program.
-const DevicePicture& pad_picture(int kind);
+// They live as long as the program.
+const DevicePicture& pad_picture(PadFamily family);
 const DevicePicture& gun_picture(LightGunKind kind);
 
 // What is pressed and moved on the device.
@@ -74,7 +83,7 @@ struct PlacedDevice {
     ImVec2 origin;  // of the picture's point 0, 0, in pixels
     float zoom;
 
-    Box part_box(size_t part) const;
+    Box part_box(size_t part) const;  // in pixels
 };
 // In the middle of the room, as large as it can be.
 PlacedDevice place_device(const DevicePicture& picture, const Box& room);
