@@ -21,6 +21,7 @@
 
 #include "base/text.h"
 #include "machine/chips/adsp2115/disassembler.h"
+#include "tools/assembler_source.h"
 
 namespace {
 
@@ -28,63 +29,38 @@ using namespace ivra;
 
 constexpr size_t memory_words = 1024;
 
-struct Program {
-    std::map<size_t, std::string> instructions;  // by their addresses
-    std::map<std::string, std::string> names;
-};
+using Instructions = std::map<size_t, std::string>;  // by their addresses
 
-Program read_source(std::istream& source) {
-    static const std::regex comment(" *;.*"), blanks("\\s+"), label("(\\w+): *"),
-        set("\\.set (\\w+), (\\w+)"), at("\\.at (\\w+)");
-    Program program;
+Instructions read_instructions(AssemblerSource& source) {
+    static const std::regex at("\\.at (\\w+)");
+    Instructions instructions;
     size_t address = 0;
-    for (std::string line; std::getline(source, line);) {
-        line = std::regex_replace(line, blanks, " ");
-        line = trim_blanks(std::regex_replace(line, comment, ""));
+    for (const auto& [label, text] : source.lines) {
+        if (!label.empty()) source.names[label] = hex(static_cast<uint32_t>(address), 4);
         std::smatch found;
-        if (std::regex_search(line, found, label, std::regex_constants::match_continuous)) {
-            program.names[found[1]] = hex(static_cast<uint32_t>(address), 4);
-            line = found.suffix();
-        }
-        if (line.empty()) continue;
-        if (std::regex_match(line, found, set))
-            program.names[found[1]] = found[2];
-        else if (std::regex_match(line, found, at))
+        if (std::regex_match(text, found, at))
             address = std::stoul(found[1], nullptr, 16);
-        else if (address >= memory_words || !program.instructions.emplace(address++, line).second)
-            throw std::runtime_error("no room for: " + line);
+        else if (!text.empty() && (address >= memory_words || !instructions.emplace(address++, text).second))
+            throw std::runtime_error("no room for: " + text);
     }
-    return program;
+    return instructions;
 }
 
-std::string with_numbers(const std::string& text, const std::map<std::string, std::string>& names) {
-    static const std::regex word("\\w+");
-    std::string result;
-    auto rest = text.begin();
-    for (std::sregex_iterator found(text.begin(), text.end(), word), end; found != end; ++found) {
-        const auto name = names.find(found->str());
-        result.append(rest, text.begin() + found->position());
-        result += name == names.end() ? found->str() : name->second;
-        rest = text.begin() + found->position() + found->length();
-    }
-    return result.append(rest, text.end());
-}
-
-std::vector<uint8_t> assemble(const Program& program) {
+std::vector<uint8_t> assemble(AssemblerSource source) {
+    const Instructions instructions = read_instructions(source);
     constexpr uint32_t unknown = 1 << 24;
     std::unordered_map<std::string, uint32_t> words;
-    for (const auto& [address, text] : program.instructions)
-        words[with_numbers(text, program.names)] = unknown;
+    for (const auto& [address, text] : instructions) words[source.with_numbers(text)] = unknown;
     for (uint32_t word = unknown; word-- > 0;) {
         const auto found = words.find(adsp2115_disassemble(word));
         if (found != words.end()) found->second = word;
     }
 
-    const size_t groups = program.instructions.rbegin()->first / 8;
+    const size_t groups = instructions.rbegin()->first / 8;
     std::vector<uint8_t> page(4 * 8 * (groups + 1));
     page[3] = static_cast<uint8_t>(groups);
-    for (const auto& [address, text] : program.instructions) {
-        const uint32_t word = words.at(with_numbers(text, program.names));
+    for (const auto& [address, text] : instructions) {
+        const uint32_t word = words.at(source.with_numbers(text));
         if (word == unknown) throw std::runtime_error("no instruction: " + text);
         for (unsigned byte = 0; byte < 3; ++byte)
             page[4 * address + byte] = static_cast<uint8_t>(word >> (16 - 8 * byte));
@@ -98,7 +74,7 @@ int main(int count, char** arguments) try {
     if (count != 3) throw std::runtime_error("usage: assemble-adsp2115 SOURCE OUTPUT");
     std::ifstream source(arguments[1]);
     if (!source) throw std::runtime_error(std::string(arguments[1]) + " cannot be read");
-    const std::vector<uint8_t> page = assemble(read_source(source));
+    const std::vector<uint8_t> page = assemble(AssemblerSource(source));
     std::ofstream output(arguments[2], std::ios::binary);
     output.write(reinterpret_cast<const char*>(page.data()), static_cast<std::streamsize>(page.size()));
     return output.flush() ? 0 : 1;

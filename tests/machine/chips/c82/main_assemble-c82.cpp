@@ -1,0 +1,110 @@
+// Assembles a program for the processors of a TMS320C82: assemble-c82 SOURCE OUTPUT
+//
+// An instruction is written as its disassembler writes it.
+//
+//     .at     0x40000000              ; where what follows lies; before the next one there may be zeros
+//     .mp                             ; for the master processor
+//     start:  or r1, table, r0
+//     .pp                             ; for a parallel one
+//     next:   add d1, d1, 1 || ld.w d2, [a0] + 4
+//     table:  .word 1, 0x10, next
+//
+// The output begins with what lies lowest.
+#include <cstdio>
+#include <fstream>
+#include <map>
+#include <regex>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+#include "machine/chips/c82/mp_assembler.h"
+#include "machine/chips/c82/pp_assembler.h"
+#include "tools/assembler_source.h"
+
+namespace {
+
+using namespace ivra;
+
+using Words = std::map<uint32_t, uint32_t>;  // by their addresses
+
+uint32_t number_of(const std::string& text) {
+    size_t end = 0;
+    const unsigned long value = std::stoul(text, &end, 0);
+    if (end != text.size()) throw std::runtime_error("no number: " + text);
+    return static_cast<uint32_t>(value);
+}
+
+std::vector<uint32_t> numbers_of(const std::string& list) {
+    static const std::regex comma(", ?");
+    std::vector<uint32_t> numbers;
+    for (std::sregex_token_iterator at(list.begin(), list.end(), comma, -1), end; at != end; ++at)
+        numbers.push_back(number_of(*at));
+    return numbers;
+}
+
+std::vector<uint32_t> instruction_of(const std::string& text, uint32_t address, bool for_pp) {
+    if (!for_pp) return C82MpAssembler::assemble(text, address);
+    const uint64_t word = C82PpAssembler::assemble(text);
+    return {static_cast<uint32_t>(word >> 32), static_cast<uint32_t>(word)};
+}
+
+// With the labels where they were last. Moves them.
+Words assemble_once(AssemblerSource& source) {
+    Words words;
+    uint32_t address = 0;
+    bool for_pp = false;
+    for (const auto& [label, line] : source.lines) {
+        if (!label.empty()) source.names[label] = hex(address, 8);
+        const std::string text = source.with_numbers(line);
+        std::vector<uint32_t> more;
+        if (text.starts_with(".at ")) {
+            address = number_of(text.substr(4));
+        } else if (text == ".mp" || text == ".pp") {
+            for_pp = text == ".pp";
+            if (for_pp) address = (address + 7) & ~7u;
+        } else if (text.starts_with(".word ")) {
+            more = numbers_of(text.substr(6));
+        } else if (!text.empty()) {
+            more = instruction_of(text, address, for_pp);
+        }
+        for (const uint32_t word : more) {
+            if (!words.emplace(address, word).second) throw std::runtime_error("no room for: " + line);
+            address += 4;
+        }
+    }
+    return words;
+}
+
+// The length of the MP's instructions depends on their numbers, which may be labels.
+std::vector<uint8_t> assemble(AssemblerSource source) {
+    for (const auto& [label, text] : source.lines) source.names.emplace(label, "0x40000000");
+    source.names.erase("");
+    for (int round = 0; round < 20; ++round) {
+        const auto before = source.names;
+        const Words words = assemble_once(source);
+        if (words.empty()) throw std::runtime_error("there is nothing in it");
+        if (source.names != before) continue;
+        const uint32_t start = words.begin()->first;
+        std::vector<uint8_t> bytes(words.rbegin()->first - start + 4);
+        for (const auto& [address, word] : words) store_be<uint32_t>(&bytes[address - start], word);
+        return bytes;
+    }
+    throw std::runtime_error("the labels find no place");
+}
+
+}  // namespace
+
+int main(int count, char** arguments) try {
+    if (count != 3) throw std::runtime_error("usage: assemble-c82 SOURCE OUTPUT");
+    std::ifstream source(arguments[1]);
+    if (!source) throw std::runtime_error(std::string(arguments[1]) + " cannot be read");
+    const std::vector<uint8_t> bytes = assemble(AssemblerSource(source));
+    std::ofstream output(arguments[2], std::ios::binary);
+    output.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    return output.flush() ? 0 : 1;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+}

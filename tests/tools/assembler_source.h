@@ -1,0 +1,55 @@
+// The source of a program for one of our small assemblers, line by line:
+//
+//     .set    tones, 0x0004           ; a name for a number
+//     next:   ar = ax0 + ay0          ; and for an address, which the assembler tells
+#pragma once
+
+#include <istream>
+#include <map>
+#include <regex>
+#include <string>
+#include <vector>
+
+#include "base/text.h"
+
+namespace ivra {
+
+struct AssemblerSource {
+    struct Line {
+        std::string label, text;  // either may be empty
+    };
+    std::vector<Line> lines;  // with single blanks and no comments
+    std::map<std::string, std::string> names;
+
+    explicit AssemblerSource(std::istream& source) {
+        static const std::regex comment(" *;.*"), blanks("\\s+"), label("(\\w+): *"),
+            set("\\.set (\\w+), (\\w+)");
+        for (std::string text; std::getline(source, text);) {
+            text = std::regex_replace(text, blanks, " ");
+            Line line{"", std::string(trim_blanks(std::regex_replace(text, comment, "")))};
+            std::smatch found;
+            if (std::regex_search(line.text, found, label, std::regex_constants::match_continuous))
+                line = {found[1], found.suffix()};
+            if (std::regex_match(line.text, found, set)) {
+                names[found[1]] = found[2];
+                line.text.clear();
+            }
+            if (!line.label.empty() || !line.text.empty()) lines.push_back(line);
+        }
+    }
+
+    std::string with_numbers(const std::string& text) const {
+        static const std::regex word("\\w+");
+        std::string result;
+        auto rest = text.begin();
+        for (std::sregex_iterator found(text.begin(), text.end(), word), end; found != end; ++found) {
+            const auto name = names.find(found->str());
+            result.append(rest, text.begin() + found->position());
+            result += name == names.end() ? found->str() : name->second;
+            rest = text.begin() + found->position() + found->length();
+        }
+        return result.append(rest, text.end());
+    }
+};
+
+}  // namespace ivra
