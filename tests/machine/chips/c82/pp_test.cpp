@@ -110,6 +110,18 @@ TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
     EXPECT_EQ(pp.errors(board.chip.time()), 1u << 16);
 }
 
+TEST_F(ParallelProcessor, WorksForTheMasterProcessor) {
+    board.put(vectors + 4 * 14, {handler});
+    assemble(board, handler,
+             {"set d1, 0x2100", "set d2, 77", "nop || st.w d2, [dba + 0x40]", "nop || mv a15, d1",
+              "jump 0x40008020", "nop", "nop"});
+    board.start(program, {"cmnd 0x80000001", "rdcr r1, pperror", "bbz 16, r1, 0x40000008", "or r0, 0, r0",
+                          "cmnd 0x20000001", "rdcr r1, intpen", "bbz 16, r1, 0x4000001c", "or r0, 0, r0",
+                          "ld.w r2, [r0 + 0x40]"});
+    board.run(200);
+    EXPECT_EQ(board.chip.mp().regs.r[2], 77u);
+}
+
 TEST_F(ParallelProcessor, CommandsOthers) {
     struct Case {
         uint32_t command;
