@@ -269,6 +269,16 @@ BindingList reset_bindings(const BindingList& current, const BindingList& defaul
     return list;
 }
 
+bool is_played_by_mouse(const BindingTable& table) {
+    const auto has_mouse = [](const BindingList& list) {
+        return std::ranges::count(list, Binding::Kind::Mouse, &Binding::kind) != 0;
+    };
+    return std::ranges::any_of(table, [&](const BoundControl& bound) {
+        const bool is_player_1s = bound.control.player == 0 || bound.control.role >= ControlRole::Coin1;
+        return is_player_1s && std::ranges::any_of(bound.lists, has_mouse);
+    });
+}
+
 std::vector<std::string> read_invert_list(const Settings& settings, std::string_view game) {
     std::vector<std::string> ids;
     for (const auto& [key, value] : settings.section("players." + std::string(game))) {

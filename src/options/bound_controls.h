@@ -57,6 +57,9 @@ std::pair<std::string, std::optional<std::string>> binding_setting(const BoundCo
 BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
                            const std::vector<Binding::Kind>& kinds, bool take_defaults);
 
+// Whether the mouse plays any control of player 1 or the cabinet itself.
+bool is_played_by_mouse(const BindingTable& table);
+
 // The analog controls that the player turned round, by id.
 std::vector<std::string> read_invert_list(const Settings& settings, std::string_view game);
 

@@ -175,6 +175,11 @@ PlayerSettings player_settings(const Settings& settings, std::string_view game) 
     return records.player;
 }
 
+double PlayerSettings::turning() const {
+    constexpr double cabinet_rotation = 900;  // degrees
+    return wheel_rotation > 0 ? std::max(cabinet_rotation / wheel_rotation, 1.0) : 1;
+}
+
 SindenBorder light_gun_border(const Settings& settings, const Game& game) {
     const auto is_gun = [](const GameControl& control) {
         return control.role == ControlRole::GunX && control.player == 0;

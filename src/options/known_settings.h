@@ -124,6 +124,8 @@ struct PlayerSettings {
     SindenBorder sinden_border;
     std::optional<std::string> cabinet;
     bool operator==(const PlayerSettings&) const = default;
+
+    double turning() const;  // how many times farther the cabinet's wheel turns than the player's
 };
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
 SindenBorder light_gun_border(const Settings& settings, const Game& game);  // none without a light gun

@@ -30,13 +30,6 @@ void tell_what_shakes(const Game& game) {
                                           : " wheel");
 }
 
-// How many times farther the cabinet's wheel turns than the player's.
-double turning(const PlayerSettings& settings) {
-    constexpr double cabinet_rotation = 900;  // degrees
-    const int rotation = settings.wheel_rotation;
-    return rotation > 0 ? std::max(cabinet_rotation / rotation, 1.0) : 1;
-}
-
 bool is_another_window_active() {
     int windows = 0;
     SDL_free(SDL_GetWindows(&windows));
@@ -86,14 +79,12 @@ void Controls::load_bindings() {
     BindingTable table;
     if (game_.is_played) table = load_controls(game_.controls, settings_, game_.name);
     game_keys_.clear();
-    mouse_plays_ = false;
+    mouse_plays_ = is_played_by_mouse(table);
     for (const BoundControl& bound : table) {
         const GameControl& control = bound.control;
-        const bool is_player_1s = control.player == 0 || control.role >= ControlRole::Coin1;
         for (const BindingList& bindings : bound.lists) {
             for (const Binding& binding : bindings) {
                 if (binding.kind == Binding::Kind::Key) game_keys_.insert(binding.number);
-                mouse_plays_ |= binding.kind == Binding::Kind::Mouse && is_player_1s;
             }
         }
         if (control.kind == ControlKind::Analog && control.role == ControlRole::Steer &&
@@ -103,7 +94,7 @@ void Controls::load_bindings() {
         }
     }
     hotkeys_.leave_to_game(game_keys_);
-    panel_.emplace(std::move(table), turning(player_settings_));
+    panel_.emplace(std::move(table), player_settings_.turning());
 }
 
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
@@ -189,13 +180,8 @@ void Controls::show_or_hide_cursor() const {
 }
 
 DeviceKind Controls::device_of(size_t player) const {
-    const std::optional<DeviceKind> chosen = player_settings_.devices[player].kind;
-    const bool has_pad = devices_.pad(player);
-    const bool has_joystick = devices_.joystick(player);
-    const bool is_keyboard = chosen == DeviceKind::Keyboard || pointers_.has_gun(player);
-    if (is_keyboard || (!has_pad && !has_joystick)) return DeviceKind::Keyboard;
-    if (!has_pad || !has_joystick) return has_pad ? DeviceKind::Pad : DeviceKind::Joystick;
-    return chosen.value_or(has_control(game_, ControlRole::Steer) ? DeviceKind::Joystick : DeviceKind::Pad);
+    return device_in_hand(player_settings_.devices[player], devices_.pad(player), devices_.joystick(player),
+                          has_control(game_, ControlRole::Steer));
 }
 
 void Controls::feed_back(const Board& board, std::span<const int16_t> shaking_sound) {

@@ -145,10 +145,32 @@ bool Devices::remove(const char* kind, std::vector<std::unique_ptr<Device>>& dev
     return true;
 }
 
-void Devices::choose_pads() {
+PlayerIds Devices::fitting_pads(const PlayerWishes& wishes, const PlayerIds& current) const {
     std::vector<PluggedDevice> plugged;
     for (const auto& pad : pads_) plugged.push_back(pad->device());
-    system_.pads = choose_devices(plugged, resolved(pad_wishes_), system_.pads);
+    return choose_devices(plugged, resolved(wishes), current);
+}
+
+PlayerIds Devices::fitting_joysticks(const PlayerWishes& wishes, const PlayerIds& current,
+                                     bool is_steered) const {
+    std::vector<PluggedDevice> wheels;
+    std::vector<PluggedDevice> others;
+    for (const auto& joystick : joysticks_)
+        (joystick->is_wheel() ? wheels : others).push_back(joystick->device());
+    return is_steered ? choose_wheels(wheels, others, resolved(wishes), current)
+                      : choose_devices(others, resolved(wishes), current);
+}
+
+PlayerIds Devices::pads_in(const PlayerSettings& game) const {
+    return fitting_pads(wishes_for_pads(game), {});
+}
+
+PlayerIds Devices::joysticks_in(const PlayerSettings& game, bool is_steered) const {
+    return fitting_joysticks(wishes_for_joysticks(game), {}, is_steered);
+}
+
+void Devices::choose_pads() {
+    system_.pads = fitting_pads(pad_wishes_, system_.pads);
     const PlayerIds before = std::exchange(pad_ids_, system_.pads);
     for (size_t player = 0; player < before.size(); ++player) {
         const Pad* const own = pad(player);
@@ -157,13 +179,8 @@ void Devices::choose_pads() {
 }
 
 void Devices::choose_joysticks() {
-    std::vector<PluggedDevice> wheels;
-    std::vector<PluggedDevice> others;
-    for (const auto& joystick : joysticks_)
-        (joystick->is_wheel() ? wheels : others).push_back(joystick->device());
-    const PlayerWishes wishes = resolved(joystick_wishes_);
     PlayerIds& own = system_.joysticks;
-    own = is_steered_ ? choose_wheels(wheels, others, wishes, own) : choose_devices(others, wishes, own);
+    own = fitting_joysticks(joystick_wishes_, own, is_steered_);
     const PlayerIds before = std::exchange(joystick_ids_, own);
     for (size_t player = 0; player < before.size(); ++player) {
         if (joystick_ids_[player] == before[player]) continue;
@@ -178,6 +195,13 @@ void Devices::take_settings(const PlayerSettings& settings, PadTunings tunings) 
     const PlayerWishes pads = wishes_for_pads(settings), joysticks = wishes_for_joysticks(settings);
     if (std::exchange(pad_wishes_, pads) != pads) choose_pads();
     if (std::exchange(joystick_wishes_, joysticks) != joysticks) choose_joysticks();
+}
+
+DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered) {
+    const bool is_keyboard = chosen.kind == DeviceKind::Keyboard || !chosen.gun.empty();
+    if (is_keyboard || (!has_pad && !has_joystick)) return DeviceKind::Keyboard;
+    if (!has_pad || !has_joystick) return has_pad ? DeviceKind::Pad : DeviceKind::Joystick;
+    return chosen.kind.value_or(is_steered ? DeviceKind::Joystick : DeviceKind::Pad);
 }
 
 }  // namespace ivra

@@ -39,6 +39,10 @@ public:
     const std::vector<std::unique_ptr<Pad>>& pads() const { return pads_; }
     const std::vector<std::unique_ptr<Joystick>>& joysticks() const { return joysticks_; }
 
+    // Who would play another game with which of them.
+    PlayerIds pads_in(const PlayerSettings& game) const;
+    PlayerIds joysticks_in(const PlayerSettings& game, bool is_steered) const;
+
     // What the settings say now.
     void take_settings(const PlayerSettings& settings, PadTunings tunings);
 
@@ -55,6 +59,8 @@ private:
     bool add_joystick(SDL_JoystickID id);
     template <class Device>
     static bool remove(const char* kind, std::vector<std::unique_ptr<Device>>& devices, SDL_JoystickID id);
+    PlayerIds fitting_pads(const PlayerWishes& wishes, const PlayerIds& current) const;
+    PlayerIds fitting_joysticks(const PlayerWishes& wishes, const PlayerIds& current, bool is_steered) const;
     void choose_pads();
     void choose_joysticks();
     void tell_if_waiting(const Pad& pad) const;
@@ -72,5 +78,8 @@ private:
     PlayerWishes joystick_wishes_;
     bool is_away_ = false;
 };
+
+// What a player plays with who has these devices.
+DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered);
 
 }  // namespace ivra

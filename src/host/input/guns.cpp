@@ -6,15 +6,16 @@
 namespace ivra {
 
 Gun::Gun(std::unique_ptr<RawMouse> mouse) : mouse_(std::move(mouse)) {
-    follow(false);
+    follow(GunUse::Elsewhere);
     ignore_held();
     is_touched_ = false;  // that was how it stands already
 }
 
-bool Gun::follow(bool plays_here) {
+bool Gun::follow(GunUse use) {
     const auto events = mouse_->read();
     if (!events) return false;
-    for (const MouseEvent& event : *events) take(event, plays_here);
+    for (const MouseEvent& event : *events) take(event, use);
+    const bool plays_here = use == GunUse::Game;
     // The window system would never hear that a button was let go that it saw go down.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
@@ -23,12 +24,12 @@ bool Gun::follow(bool plays_here) {
     return true;
 }
 
-void Gun::take(const MouseEvent& event, bool plays_here) {
+void Gun::take(const MouseEvent& event, GunUse use) {
     is_touched_ = true;
     switch (event.kind) {
         case MouseEvent::Kind::Button: buttons_.button_event(event.number, event.value != 0); break;
         case MouseEvent::Kind::Moved:
-            if (plays_here) moved_[event.number] += event.value;
+            if (use != GunUse::Elsewhere) moved_[event.number] += event.value;
             break;
         case MouseEvent::Kind::Placed:
             is_absolute_ = true;

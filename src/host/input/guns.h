@@ -12,13 +12,18 @@
 
 namespace ivra {
 
+enum class GunUse : uint8_t {
+    Game,       // it aims
+    Menu,       // it aims, and moves the system's pointer
+    Elsewhere,  // it only moves that
+};
+
 class Gun {
 public:
     explicit Gun(std::unique_ptr<RawMouse> mouse);  // what is held already does not count
 
-    // Takes what it did since the last call. Elsewhere, it moves the system's pointer and not this aim.
-    // False: it was unplugged.
-    bool follow(bool plays_here);
+    // Takes what it did since the last call. False: it was unplugged.
+    bool follow(GunUse use);
 
     // Nothing before the player has touched it. A light gun aims at the display; a mouse moves from the
     // window's middle, as far as its edges.
@@ -32,7 +37,7 @@ private:
         double x = 0, y = 0;
     };
 
-    void take(const MouseEvent& event, bool plays_here);
+    void take(const MouseEvent& event, GunUse use);
     Place place_in(const PictureGeometry& shown);
     bool is_any_button_down() const;
 

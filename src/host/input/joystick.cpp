@@ -60,6 +60,7 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
     state_.axes.resize(axes);
     rests_.resize(axes);
     for (int axis = 0; axis < axes; ++axis) axes_.push_back(SDL_GetJoystickAxis(handle, axis));
+    found_axes_ = axes_;
     for (int button = 0; button < buttons; ++button)
         button_event(static_cast<uint8_t>(button), SDL_GetJoystickButton(handle, button));
     for (int hat = 0; hat < hats; ++hat)
@@ -73,14 +74,14 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
     if (axis >= state_.axes.size()) return;
     auto& known = state_.axes[axis];
     if (!known && value == axes_[axis]) return;  // SDL tells first what it found
-    if (!rests_[axis]) rests_[axis] = rest_of(axis, value);
+    if (!rests_[axis]) rests_[axis] = first_rest(axis, value);
     if (!known) known = {*rests_[axis], *rests_[axis]};
     known->value = is_away_ ? towards_rest(known->value, known->rest, value) : value;
     axes_[axis] = value;
 }
 
 // Of an unknown device the first value that it sends tells, which is wrong when somebody stands on the pedal.
-int16_t Joystick::rest_of(uint8_t axis, int16_t first_value) const {
+int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (const auto rest = known_rest(state_.wheel_parts, axis)) return *rest;
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
@@ -88,6 +89,12 @@ int16_t Joystick::rest_of(uint8_t axis, int16_t first_value) const {
         if (std::abs(middle) <= off_middle) return middle;
     }
     return -0x8000;  // a pedal that is half down: its binding tells which way it goes
+}
+
+int16_t Joystick::rest_of(size_t axis) const {
+    const int16_t found = found_axes_[axis];
+    if (std::abs(found) <= half_pushed) return found;
+    return state_.axes[axis] ? state_.axes[axis]->rest : found;
 }
 
 void Joystick::set_away(bool away) {

@@ -26,6 +26,8 @@ public:
 
     const PluggedDevice& device() const { return device_; }
     const JoystickState& state() const { return state_; }
+    // Where an axis rests as far as its bindings go: in the middle if it stood there when this was opened.
+    int16_t rest_of(size_t axis) const;
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
 
     void axis_event(uint8_t axis, int16_t value);
@@ -47,12 +49,13 @@ private:
     };
 
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
-    int16_t rest_of(uint8_t axis, int16_t first_value) const;
+    int16_t first_rest(uint8_t axis, int16_t first_value) const;
 
     const std::unique_ptr<SDL_Joystick, Close> handle_;
     const PluggedDevice device_;
     JoystickState state_;
-    std::vector<int16_t> axes_;  // as SDL told them last
+    std::vector<int16_t> axes_;        // as SDL told them last
+    std::vector<int16_t> found_axes_;  // as they stood when this was opened
     AxisRests& rests_;
     bool is_away_ = false;
 

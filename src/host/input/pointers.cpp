@@ -61,7 +61,7 @@ void Pointers::take_settings(const GunNames& names, const OutputRoutes& routes) 
 }
 
 Aims Pointers::aims(const PictureGeometry& shown, bool mouse_plays) {
-    follow_guns(shown.is_active);
+    follow_guns(shown.is_active ? GunUse::Game : GunUse::Elsewhere);
     if (!shown.is_active) ignore_held();
     Aims aims;
     for (size_t player = 0; player < aims.size(); ++player) {
@@ -72,9 +72,9 @@ Aims Pointers::aims(const PictureGeometry& shown, bool mouse_plays) {
     return aims;
 }
 
-void Pointers::follow_guns(bool play_here) {
+void Pointers::follow_guns(GunUse use) {
     for (Player& player : players_) {
-        if (!player.gun || player.gun->follow(play_here)) continue;
+        if (!player.gun || player.gun->follow(use)) continue;
         player.gun.reset();
         guns_changed_ = true;  // it may be back already
     }
@@ -131,8 +131,18 @@ void Pointers::ignore_held() {
 }
 
 void Pointers::rest() {
-    follow_guns(false);
+    follow_guns(GunUse::Menu);
     end_frame();
+}
+
+Aims Pointers::aims_at_rest(const PictureGeometry& shown) {
+    Aims aims;
+    for (size_t player = 0; player < aims.size(); ++player) {
+        std::optional<Gun>& gun = players_[player].gun;
+        if (gun) aims[player] = gun->aim(shown);
+    }
+    if (!aims[0]) aims[0] = mouse_.aim(shown);
+    return aims;
 }
 
 }  // namespace ivra

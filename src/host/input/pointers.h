@@ -60,12 +60,13 @@ public:
     void shake_guns(std::span<const uint8_t> outputs) { serial_guns_.shake(outputs); }
 
     void ignore_held();
-    void rest();  // the guns move the system's pointer until the next aims()
+    void rest();  // the guns also move the system's pointer until the next aims()
+    // Where they aim meanwhile.
+    Aims aims_at_rest(const PictureGeometry& shown);
 
     // For the menu, which also lists what is not plugged in any more.
     PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
-    bool has_gun(size_t player) const { return !names_[player].empty(); }  // plugged in or not
 
 private:
     struct Player {
@@ -73,7 +74,7 @@ private:
         std::optional<Gun> gun;
     };
 
-    void follow_guns(bool play_here);
+    void follow_guns(GunUse use);
     void open_guns();
     void open_gun(Player& player, const PointerDevice* device);
 
