@@ -216,6 +216,10 @@ constexpr const char* code_word = "Code ";
 
 }  // namespace
 
+uint32_t key_at(int place) {
+    return key_at(static_cast<SDL_Scancode>(place), true);
+}
+
 std::string key_name(uint32_t key) {
     std::string name = plain_key_name(key);
     const bool is_one_item =

@@ -68,6 +68,7 @@ std::optional<std::string> changed_bindings_text(const BindingList& list, const 
 
 // Keys go by the keycode of their events, and every name leads back to its key.
 std::string key_name(uint32_t key);
+uint32_t key_at(int place);  // an SDL scancode
 uint32_t key_from_name(std::string_view name);  // 0: none
 
 std::string pad_button_name(uint8_t button);

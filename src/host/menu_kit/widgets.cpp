@@ -1,5 +1,7 @@
 #include "host/menu_kit/widgets.h"
 
+#include <imgui_internal.h>  // HoveredId
+
 #include <algorithm>
 #include <cmath>
 
@@ -43,10 +45,19 @@ void WidgetContext::pop_id() {
 
 // --- Focus
 
-bool WidgetContext::focus_item(const Box& box, float outset, std::string_view help) {
+bool WidgetContext::focus_item(std::string_view help) {
     if (!focus || focus->drawn++ != focus->item) return false;
     focus->new_help = help;
     row_is_looked_at_ = true;
+    return true;
+}
+
+bool WidgetContext::is_mouse_on_item() const {
+    return ImGui::GetCurrentContext()->HoveredId != 0;
+}
+
+bool WidgetContext::focus_item(const Box& box, float outset, std::string_view help) {
+    if (!focus_item(help)) return false;
     draw_ring(box.grown(outset));
     if (!focus->moved) return true;
     const float margin = scaled(6), top = ImGui::GetWindowPos().y, bottom = top + ImGui::GetWindowHeight();

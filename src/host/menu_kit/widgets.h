@@ -147,6 +147,9 @@ public:
     // --- Focus. An item that keys and pads can reach registers its box, and gets its ring `outset` pixels
     // around it. True while it has the focus: then focus->press and focus->right tell what it is asked for.
     bool focus_item(const Box& box, float outset, std::string_view help = {});
+    bool focus_item(std::string_view help = {});  // one that shows it by itself
+    // Whether the pointer is on something drawn in this frame that can be clicked.
+    bool is_mouse_on_item() const;
 
     // --- Choices and lists
     ImVec2 labels_size(const Labels& labels) const;  // of a segmented choice

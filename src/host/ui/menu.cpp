@@ -17,7 +17,7 @@ constexpr int32_t frames_after_event = 3;  // a list opens in the second, and it
 using MakePage = std::unique_ptr<MenuPage> (*)(MenuWorld&);
 // In the order of the tabs.
 constexpr std::array<MakePage, menu_tabs> page_makers = {
-    nullptr,           make_display_page, make_audio_page, make_hotkeys_page,
+    make_input_page,   make_display_page, make_audio_page, make_hotkeys_page,
     make_outputs_page, make_link_page,    make_paths_page, make_about_page};
 
 bool is_pad_event(const SDL_Event& event) {
@@ -97,12 +97,12 @@ void Menu::read_choices() {
 
 void Menu::take_event(const SDL_Event& event) {
     frames_left_ = frames_after_event;
+    std::vector<MenuStep> steps = navigation_->steps_of(event);  // it knows what is held
     if (page() && page()->take_event(event)) return;
     if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
 
     // The game's devices see it too, so that they know what is held when the menu closes.
     const auto asked = world_.controls.handle_event(event);
-    std::vector<MenuStep> steps = navigation_->steps_of(event);
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
     const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
     const bool tests = page() && page()->keeps_still();

@@ -52,6 +52,8 @@ public:
     virtual void draw(WidgetContext& widgets, const PageSteps& steps) = 0;
     // In the footer, while no row tells its own help.
     virtual std::string hint() const = 0;
+    // A footer of the page's own instead, the last thing that is drawn. False: it has none.
+    virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
 
     // Looked at every 16 ms: something moves or is another than it was drawn.
     virtual bool needs_frame() { return false; }

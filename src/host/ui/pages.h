@@ -8,6 +8,7 @@
 
 namespace ivra {
 
+std::unique_ptr<MenuPage> make_input_page(MenuWorld& world);
 std::unique_ptr<MenuPage> make_display_page(MenuWorld& world);
 std::unique_ptr<MenuPage> make_audio_page(MenuWorld& world);
 std::unique_ptr<MenuPage> make_hotkeys_page(MenuWorld& world);

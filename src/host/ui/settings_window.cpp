@@ -26,14 +26,15 @@ Box window_box(const ImVec2& display) {
 }
 
 // Help at the left, keys at the right.
-void draw_footer(const WidgetContext& widgets, const Box& footer, const std::string& help,
+void draw_footer(WidgetContext& widgets, const Box& footer, MenuPage* page, const std::string& help,
                  const std::string& keys) {
     ImDrawList& list = window_list();
     const float line = ImGui::GetFontSize();
     const float keys_width = text_width(keys);
     const float help_width = footer.size().x - keys_width - (keys.empty() ? 0 : widgets.scaled(10));
     const float help_top = footer.min.y + (footer.size().y - wrapped_height(help, help_width)) / 2;
-    draw_wrapped_text(list, {footer.min.x, help_top}, widgets.colours.soft_text, help, help_width);
+    if (!page || !page->draw_footer(widgets, {footer.min, {footer.min.x + help_width, footer.max.y}}))
+        draw_wrapped_text(list, {footer.min.x, help_top}, widgets.colours.soft_text, help, help_width);
     draw_text(list, {footer.max.x - keys_width, footer.min.y + (footer.size().y - line) / 2},
               widgets.colours.dim_text, keys);
 }
@@ -82,7 +83,7 @@ bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, 
 
     window_list().AddRectFilled({window.min.x, rule}, {window.max.x, rule + widgets.hairline()},
                                 widgets.colours.divider);
-    draw_footer(widgets, footer, help, texts.keys);
+    draw_footer(widgets, footer, page, help, texts.keys);
     ImGui::End();
     tab = static_cast<MenuTab>(chosen);
     return is_other;

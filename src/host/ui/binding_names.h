@@ -1,0 +1,31 @@
+// How the menu calls bindings: "LB", "L stick ↑", "Button 3", "Enter".
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "host/input/device_list.h"
+#include "options/bindings.h"
+
+namespace ivra {
+
+// What the names depend on.
+struct BindingNaming {
+    int pad_kind = 0;
+    std::span<const ListedDevice> joysticks = {};
+    std::span<const std::string> numbered =
+        {};  // joysticks, by GUID, that have a number in the page's header
+};
+std::string binding_label(const Binding& binding, const BindingNaming& naming);
+
+// "① Arcade stick", or "unplugged".
+std::string joystick_label(const std::string& guid, std::span<const ListedDevice> joysticks);
+std::string circled_number(size_t index);  // "①" for 0
+
+// Several controls that one part of a device plays: "STEER" for its left and its right, or "BRAKE LEFT ·
+// RIGHT".
+std::string joined_labels(const std::vector<std::string>& labels);
+
+}  // namespace ivra

@@ -1,0 +1,79 @@
+// Who plays the edited game with what. The players of the running game hold what they hold; those of any
+// other will hold what its next start gives them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/input/controls.h"
+#include "host/input/device_list.h"
+#include "host/input/player_devices.h"
+#include "host/input/pointer_devices.h"
+#include "host/ui/edited_game.h"
+#include "options/choices.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+struct EditedPlayer {
+    DeviceKind plays_with = DeviceKind::Keyboard;
+    const Pad* pad = nullptr;
+    int pad_kind = 0;  // 0: no pad
+    const Joystick* joystick = nullptr;
+    std::optional<PointerDevice> gun;  // a light gun, or a mouse of their own
+    std::optional<Aim> aim;
+
+    // Of the device that is shown: the bindings that it can have.
+    std::vector<Binding::Kind> kinds() const;
+};
+
+class EditedPlayers {
+public:
+    EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
+        : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
+
+    // Looks around. What is told below holds until the next event.
+    void look();
+    void set_window(float width, float height) { width_ = width, height_ = height; }  // that they point at
+
+    const EditedPlayer& operator[](size_t player) const { return players_[player]; }
+    const PlayerSettings& settings() const { return settings_; }
+    PlayerDevices devices(size_t player) const;  // for their bindings
+
+    // All that are plugged in, each with the player of the edited game whose it is.
+    const std::vector<ListedDevice>& pads() const { return pads_; }
+    const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
+
+    bool has_role(ControlRole role, std::optional<size_t> player = {}) const;
+    bool has_two() const { return has_two_; }  // players
+
+private:
+    struct Seen {  // what all this follows from
+        std::string game;
+        uint32_t choices = 0;
+        std::vector<uint32_t> devices;
+        bool operator==(const Seen&) const = default;
+    };
+    Seen seen_now();
+    void list_devices();
+    void give_devices();
+    void take_up(size_t player);
+
+    EditedGame& game_;
+    const Choices& choices_;
+    Controls& controls_;
+    const Keyboard& keyboard_;
+
+    double width_ = 0, height_ = 0;
+    Seen seen_;
+    PlayerSettings settings_;
+    bool has_two_ = false;
+    std::vector<ListedDevice> pads_, joysticks_;
+    std::vector<const JoystickState*> joystick_states_;
+    std::array<EditedPlayer, 2> players_;
+};
+
+}  // namespace ivra
