@@ -50,10 +50,12 @@ void draw_nozzle(Panel& panel, const std::string& player, float x) {
 void draw_aim(Panel& panel, const std::string& player, const ImVec2& note) {
     const std::string x_id = player + "_sight_x", y_id = player + "_sight_y";
     const std::string outside = player + "_out_of_screen";
-    if (panel.is_pressed(outside)) {
+    const bool is_outside = panel.is_pressed(outside);
+    if (is_outside || panel.is_highlighted(outside)) {
         panel.look_at(outside);
         panel.label(note, player == "1p" ? "1P OUT OF SCREEN" : "2P OUT OF SCREEN", Canvas::Right);
-    } else {
+    }
+    if (!is_outside) {
         panel.look_at_any({x_id, y_id});
         const float x = screen_corner.x + screen_size.x * (panel.axis(x_id) + 1) / 2;
         const float y = screen_corner.y + screen_size.y * (panel.axis(y_id) + 1) / 2;

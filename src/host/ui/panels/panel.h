@@ -27,6 +27,7 @@ public:
     ControlValue value(std::string_view id) const;
     bool is_pressed(std::string_view id) const { return value(id).is_on; }
     float axis(std::string_view id) const;  // -1 to 1
+    bool is_highlighted(std::string_view id) const;
     std::string_view cabinet() const { return game_.cabinet; }
 
     void look_at(std::string_view id) { look_at_any({id}); }
@@ -52,8 +53,6 @@ public:
     void trigger_legend(const ImVec2& middle, std::string_view trigger, std::string_view button);
 
 private:
-    bool is_highlighted(std::string_view id) const;
-
     const Game& game_;
     const PanelState& state_;
     std::string_view service_;  // the id of the game's own

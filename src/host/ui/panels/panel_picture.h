@@ -27,9 +27,10 @@ struct ControlValue {
 };
 
 struct PanelState {
-    std::span<const ControlValue> values;  // of the game's controls, in their order. Empty: all are at rest
-    bool coin = false, test = false;       // these buttons are pressed
-    std::string_view highlight = {};       // the chosen control's id, "coin" or "test"
+    std::span<const ControlValue> values =
+        {};                           // of the game's controls, in their order. Empty: all are at rest
+    bool coin = false, test = false;  // these buttons are pressed
+    std::string_view highlight = {};  // the chosen control's id, "coin" or "test"
 };
 
 struct PanelFrame {
