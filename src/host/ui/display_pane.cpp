@@ -80,14 +80,14 @@ Comparison compare(DisplayTopic topic, const RunOptions& run) {
                         "Captured in Ivra: two frames of Lantern River; when torn, the top of one meets "
                         "the bottom of the next."};
         case DisplayTopic::Crt: {
-            const std::string_view filter = display.filter.empty() ? "none" : display.filter;
+            const std::string filter = display.filter.empty() ? "none" : display.filter;
             const auto screen = std::ranges::find(crt_screens, filter, &CrtScreen::filter);
             const bool is_known = screen != std::end(crt_screens);
             return {.title = "CRT SCREEN",
                     .cabinet = "crt-none",
                     .cabinet_caption = "NONE",
-                    .chosen = is_known ? "crt-" + std::string(filter.substr(filter.find('/') + 1)) : "",
-                    .choice = upper_ascii(is_known ? screen->label : filter),
+                    .chosen = is_known ? "crt-" + filter.substr(filter.find('/') + 1) : "",
+                    .choice = upper_ascii(is_known ? screen->label : std::string_view(filter)),
                     .hint = "no close-up of this filter",
                     .about =
                         "Captured in Ivra: a close-up of Lantern River in a 2560 × 1440 window. The look "
