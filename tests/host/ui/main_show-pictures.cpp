@@ -50,8 +50,8 @@ void draw_sheet(const Sheet& sheet, const MenuTheme& theme, std::span<const Pict
     {
         MenuKit kit(window);
         MenuPainter painter(*drawing);
-        double slowest = 0;
-        for (int frame = 0; frame < 5; ++frame) {
+        std::vector<double> fastest(pictures.size(), 1e9);
+        for (int frame = 0; frame < 20; ++frame) {
             WidgetContext made = kit.begin_frame({.theme = &theme});
             std::vector<std::shared_ptr<const MenuImage>> images;
             WidgetContext widgets(theme.colours, sheet.scale, nullptr, images);
@@ -60,14 +60,13 @@ void draw_sheet(const Sheet& sheet, const MenuTheme& theme, std::span<const Pict
             ImGui::Begin("sheet", nullptr, ImGuiWindowFlags_NoDecoration);
             ImGui::PushFont(nullptr, std::round(15 * sheet.scale));
             window_list().AddRectFilled({0, 0}, size, theme.colours.background);
-            slowest = 0;
             for (size_t i = 0; i < pictures.size(); ++i) {
                 const ImVec2 corner = {
                     sheet.room.x * static_cast<float>(i % static_cast<size_t>(sheet.columns)),
                     sheet.room.y * static_cast<float>(i / static_cast<size_t>(sheet.columns))};
                 const auto start = std::chrono::steady_clock::now();
                 pictures[i](widgets, {corner, {corner.x + sheet.room.x, corner.y + sheet.room.y}});
-                slowest = std::max(slowest, milliseconds_since(start));
+                fastest[i] = std::min(fastest[i], milliseconds_since(start));
             }
             ImGui::PopFont();
             ImGui::End();
@@ -78,7 +77,7 @@ void draw_sheet(const Sheet& sheet, const MenuTheme& theme, std::span<const Pict
         switches.screenshots = file;
         Captures(switches).take_picture(*drawing, apart, 0);
         drawing->forget_textures({&apart.texture, 1});
-        std::printf("%s: the slowest picture took %.2f ms\n", file.c_str(), slowest);
+        std::printf("%s: a picture takes up to %.2f ms\n", file.c_str(), std::ranges::max(fastest));
     }
     SDL_DestroyWindow(window);
 }

@@ -36,7 +36,20 @@ public:
         curve_to(blade, {top.x + 22, top.y + 40}, {top.x + 2, top.y + 66}, {top.x - 12, top.y + 96});
         blade.push_back({top.x - 30, top.y + 88});
         curve_to(blade, {top.x - 18, top.y + 60}, {top.x - 22, top.y + 30}, blade.front());
-        shape(0, blade, 4, shrinks);
+        part({.kind = Kind::Button, .index = 0, .shrinks = shrinks}, there(blade));
+    }
+
+    // Where the hand holds it: from the upper front corner on.
+    void grip(const Path& corners) {
+        plate(corners, 20);
+        const auto between = [](const ImVec2& a, const ImVec2& b, float part) {
+            return ImVec2{a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
+        };
+        for (const float part : {0.24f, 0.42f, 0.6f, 0.78f}) {
+            const ImVec2 front = between(corners[0], corners[3], part);
+            const ImVec2 back = between(corners[1], corners[2], part);
+            detail(there({between(front, back, 0.16f), between(front, back, 0.84f)}));
+        }
     }
 
     void shape(uint8_t index, const Path& polygon, float radius, bool shrinks = false) {
@@ -77,12 +90,8 @@ DevicePicture plain_gun() {
                  {98, 176}},
                 24);
     gun.plate({{98, 62}, {166, 46}, {166, 176}, {98, 172}}, 8);
-    gun.plate({{590, 262}, {700, 246}, {746, 440}, {638, 452}}, 22);
-    gun.lines({{{612, 300}, {704, 286}},
-               {{622, 336}, {714, 322}},
-               {{632, 372}, {724, 358}},
-               {{642, 408}, {734, 394}},
-               {{200, 78}, {620, 78}}});
+    gun.grip({{590, 262}, {700, 246}, {746, 440}, {638, 452}});
+    gun.lines({{{200, 78}, {620, 78}}});
     gun.button(1, {420, 136}, 24);
     gun.button(2, {520, 136}, 24);
     return gun.picture();
@@ -110,14 +119,11 @@ DevicePicture guncon_2() {
                  {65.5f, 236}},
                 26);
     gun.plate({{65.5f, 92}, {300, 92}, {330, 214}, {65.5f, 214}}, 14);
-    gun.plate({{752, 300}, {852, 286}, {916, 490}, {806, 502}}, 24);
+    gun.grip({{752, 300}, {852, 286}, {916, 490}, {806, 502}});
     gun.lines({{{360, 92}, {700, 92}},
                {{100, 122}, {272, 122}},
                {{100, 152}, {280, 152}},
-               {{100, 182}, {288, 182}},
-               {{784, 350}, {856, 341}},
-               {{798, 390}, {868, 381}},
-               {{812, 430}, {880, 421}}});
+               {{100, 182}, {288, 182}}});
     gun.directions({828, 112}, 52, 32);
     gun.button(4, {430, 166}, 30, false);
     gun.button(5, {520, 166}, 30, false);
@@ -150,10 +156,8 @@ DevicePicture guncon_3() {
                      {300, 84},
                      {110, 90}}));
     gun.lines({curve({84, 150}, {300, 104}, {560, 92}, {720, 96}),
-               curve({720, 96}, {756, 160}, {736, 220}, {700, 270}),
-               {{770, 400}, {850, 388}},
-               {{782, 430}, {862, 418}},
-               {{794, 460}, {868, 449}}});
+               curve({720, 96}, {756, 160}, {736, 220}, {700, 270})});
+    gun.grip({{746, 300}, {836, 290}, {880, 456}, {786, 466}});
     gun.directions({806, 160}, 46, 28);
     gun.button(1, {640, 148}, 24, false);
     gun.button(4, {640, 208}, 24, false);
@@ -189,12 +193,8 @@ DevicePicture sinden_gun() {
     gun.plate({{82.6f, 19.1f}, {190, 19.1f}, {190, 176}, {82.6f, 176}}, 14);
     gun.detail(ellipse(gun.there(ImVec2{136, 72}), 26), true);
     gun.detail(ellipse(gun.there(ImVec2{136, 72}), 14), true);
-    gun.plate({{560, 270}, {640, 260}, {672, 440}, {594, 448}}, 20);
-    gun.lines({{{220, 76}, {520, 76}},
-               {{582, 310}, {640, 302}},
-               {{590, 346}, {648, 338}},
-               {{598, 382}, {656, 374}},
-               {{606, 418}, {662, 410}}});
+    gun.grip({{560, 270}, {640, 260}, {672, 440}, {594, 448}});
+    gun.lines({{{220, 76}, {520, 76}}});
     gun.directions({616, 124}, 42, 26);
     gun.button(2, {508, 104}, 16);
     gun.button(3, {508, 156}, 16);
@@ -221,11 +221,8 @@ DevicePicture ae_gun() {
                  {184.4f, 236}},
                 20);
     gun.plate({{184.4f, 112}, {244, 104}, {244, 214}, {184.4f, 214}}, 8);
-    gun.plate({{622, 290}, {716, 276}, {766, 440}, {666, 452}}, 20);
-    gun.lines({{{270, 100}, {740, 100}},
-               {{650, 330}, {716, 320}},
-               {{660, 364}, {728, 354}},
-               {{670, 398}, {740, 388}}});
+    gun.grip({{622, 290}, {716, 276}, {766, 440}, {666, 452}});
+    gun.lines({{{270, 100}, {740, 100}}});
     for (uint8_t i = 0; i < 4; ++i)
         gun.button(static_cast<uint8_t>(3 + i), {320 + 74 * static_cast<float>(i), 138}, 17);
     gun.button(1, {357, 190}, 20);
@@ -259,13 +256,8 @@ DevicePicture xgunner_gun() {
                  {190, 200}},
                 20);
     gun.plate({{430, 20.4f}, {610, 20.4f}, {630, 60}, {410, 60}}, 10);
-    gun.plate({{660, 270}, {752, 256}, {806, 444}, {710, 456}}, 20);
-    gun.lines({{{216, 92}, {380, 92}},
-               {{216, 124}, {380, 124}},
-               {{686, 314}, {752, 304}},
-               {{696, 350}, {764, 340}},
-               {{706, 386}, {776, 376}},
-               {{716, 422}, {788, 412}}});
+    gun.grip({{660, 270}, {752, 256}, {806, 444}, {710, 456}});
+    gun.lines({{{216, 92}, {380, 92}}, {{216, 124}, {380, 124}}});
     gun.directions({720, 138}, 44, 28);
     gun.button(4, {596, 136}, 24, false);
     gun.button(2, {520, 106}, 15);
