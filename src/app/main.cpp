@@ -44,34 +44,29 @@ void show_fatal_box(const char* text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 
-// Once, with all its restarts.
-RunEnd play(const Host& host, RunOptions options, const ChosenGame& game) {
-    options.opened_dir = game.folder;
+// With all its restarts.
+RunEnd play(const Host& host, const ChosenGame& game) {
     while (true) {
-        const RunEnd end = run_game(host, options, game.name);
-        if (end != RunEnd::Restart) return end;
-        options = host.choices.run();
+        RunOptions options = host.choices.run();
         options.opened_dir = game.folder;
-        options.load_state.clear();  // this and the next were meant for the first run
-        options.save_frames.clear();
+        const RunEnd end = run_game(host, options, game.name);
+        host.choices.forget_states();
+        if (end != RunEnd::Restart) return end;
     }
 }
 
-// The game of the command line and then those that a test wants to see too, each up to its last frame. What
-// goes on in the library is nothing, or else the program's status.
+// The game of the command line and then those that a test wants to see too, each up to its last frame.
+// Nothing when the player goes on in the library, or else the program's status.
 std::optional<int> play_named_games(const Host& host, ChosenGame& played) {
     std::vector<std::string> names = {host.choices.run().game};
     const std::string more = env_text("IVRA_GAMES_TEST");
     for (const std::string_view name : split_list(more)) names.emplace_back(name);
     for (const std::string& name : names) {
         played = {name};
-        const RunEnd end = play(host, host.choices.run(), played);
+        const RunEnd end = play(host, played);
         if (end == RunEnd::NotStarted) return 1;
         if (end == RunEnd::Quit) return 0;
-        if (end != RunEnd::FrameLimit) {
-            if (end != RunEnd::OtherGame) host.next_game = {};
-            return {};
-        }
+        if (end != RunEnd::FrameLimit) return {};
     }
     return 0;
 }
@@ -84,7 +79,7 @@ int play_from_library(const Host& host, ChosenGame played) {
         if (next.name.empty()) next = choose_game(host, played.name, failed);
         if (next.name.empty()) return 0;
         played = next;
-        const RunEnd end = play(host, host.choices.run(), played);
+        const RunEnd end = play(host, played);
         if (end == RunEnd::Quit) return 0;
         failed = end == RunEnd::NotStarted ? played.name : "";
     }

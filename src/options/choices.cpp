@@ -40,6 +40,12 @@ void Choices::save() {
     read();  // also what somebody else wrote into the file
 }
 
+void Choices::forget_states() {
+    command_line_.load_state.clear();
+    command_line_.save_frames.clear();
+    read();
+}
+
 void Choices::read() {
     run_ = make_game_settings(command_line_, settings_);
     library_ = library_settings(settings_);

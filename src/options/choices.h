@@ -35,6 +35,9 @@ public:
     const NetLinkSettings& link() const { return link_; }
     const OutputSettings& outputs() const { return outputs_; }
 
+    // The first run is over: the state that it was to load, and those that it was to save, are no other's.
+    void forget_states();
+
     // Goes up with every change.
     uint32_t version() const { return version_; }
 
@@ -55,7 +58,7 @@ private:
 
     Settings& settings_;
     const std::string file_;
-    const RunOptions command_line_;
+    RunOptions command_line_;
     RunOptions run_;
     LibrarySettings library_;
     MenuSettings menu_;

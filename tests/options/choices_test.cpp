@@ -45,5 +45,19 @@ TEST(Choices, AreOnlyWrittenWhenASliderIsLetGo) {
     EXPECT_EQ(folder.read("ivra.ini"), "[sound]\nvolume = 70\n");
 }
 
+TEST(Choices, StatesOfTheCommandLineAreTheFirstRunsAlone) {
+    RunOptions command_line;
+    command_line.load_state = "state";
+    command_line.save_frames = {7};
+    command_line.stop_frame = 9;
+    Settings settings;
+    Choices choices(settings, "", command_line);
+    EXPECT_EQ(choices.run().load_state, "state");
+    choices.forget_states();
+    EXPECT_EQ(choices.run().load_state, "");
+    EXPECT_TRUE(choices.run().save_frames.empty());
+    EXPECT_EQ(choices.run().stop_frame, 9);
+}
+
 }  // namespace
 }  // namespace ivra
