@@ -52,6 +52,11 @@ PointerDevices& Pointers::devices() {
     return *devices_;
 }
 
+const std::vector<PointerDevice>& Pointers::look_around() {
+    guns_changed_ |= devices().refresh();
+    return devices().list();
+}
+
 void Pointers::take_settings(const GunNames& names, const OutputRoutes& routes) {
     if (names == names_ && routes == routes_) return;
     names_ = names;

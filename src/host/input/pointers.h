@@ -66,7 +66,9 @@ public:
 
     // For the menu, which also lists what is not plugged in any more.
     PointerDevices& devices();
+    const std::vector<PointerDevice>& look_around();  // the same as they are now
     void take_settings(const GunNames& names, const OutputRoutes& routes);
+    bool has_gun(size_t player) const { return !names_[player].empty(); }  // plugged in or not
 
 private:
     struct Player {
