@@ -47,8 +47,8 @@ std::optional<std::string> draw_cabinets(WidgetContext& widgets, ImVec2& place, 
         names.push_back(cabinet.name);
     }
     const auto count = static_cast<int32_t>(ids.size());
-    const auto chosen = static_cast<int32_t>(std::ranges::find(ids, game.cabinet) - ids.begin());
-    int32_t index = chosen == count ? 0 : chosen;
+    const auto chosen = static_cast<int32_t>(std::ranges::find(ids, game.cabinet) - ids.begin()) % count;
+    int32_t index = chosen;
 
     const ImVec2 size = widgets.labels_size(names);
     const ImVec2 corner = {place.x - size.x, place.y};

@@ -58,8 +58,8 @@ private:
 
 Path disc(float radius) {
     Path path;
-    for (const ImVec2& point : ellipse({0, 0}, radius * 48))
-        path.push_back(seen({point.x / 48, point.y / 48, ground}));
+    for (const ImVec2& point : ellipse({0, 0}, 64))
+        path.push_back(seen({radius * point.x / 64, radius * point.y / 64, ground}));
     return path;
 }
 
@@ -73,6 +73,10 @@ void draw_airtrix_panel(Panel& panel) {
     panel.shape(disc(0.72f), Canvas::Body);
     panel.shape(disc(0.56f), Canvas::Guide);
     panel.look_away();
+    for (const float y : {0.5f, -0.5f})  // the wheels
+        for (const float x : {-0.27f, 0.27f})
+            panel.shape(rounded(thick({{board({x, y - 0.1f, -0.07f}), board({x, y + 0.1f, -0.07f})}}, 20), 6),
+                        Canvas::Part);
     panel.shape(board.deck(-0.05f), Canvas::Guide);
     panel.look_at("roll");
     panel.shape(board.deck(0), Canvas::Body);
