@@ -8,7 +8,7 @@
 
 #include "library/game.h"
 #include "machine/board.h"
-#include "machine/gaelco3d/analog_converter.h"
+#include "machine/analog_converter.h"
 #include "machine/gaelco3d/kick_chips.h"
 #include "machine/gaelco3d/kind.h"
 #include "machine/port_inputs.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 
 #include "base/bytes.h"
 
@@ -115,10 +114,10 @@ bool Gaelco3d::restore_memory(const KeptMemory& memory) {
         std::ranges::copy(memory.bytes.first(eeprom.size()), eeprom.begin());
         return true;
     }
-    LearnedRanges::Ranges ranges;
-    if (memory.name != "calibration" || memory.bytes.size() != sizeof ranges || !ranges_) return false;
-    std::memcpy(&ranges, memory.bytes.data(), sizeof ranges);
-    return ranges_->restore(ranges);
+    const auto ranges = control_ranges_from(memory.bytes);
+    if (memory.name != "calibration" || !ranges_ || !ranges) return false;
+    ranges_->restore(*ranges);
+    return true;
 }
 
 }  // namespace ivra

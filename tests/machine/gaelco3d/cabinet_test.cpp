@@ -126,11 +126,11 @@ TEST(WheelMotor, TurnsAgainstTheNumberAndShakesByWhatDiffersFromIt) {
 
 TEST(LearnedRanges, AreGivenBackToTheGameAndGrowWithIt) {
     const RangeRecord record = {.entries = 0xFE3222, .marker = 0xFE32BE};
-    const LearnedRanges::Ranges saved = {{{10, 200}, {100, 50}, {60, 70}, {5, 6}}};
+    const ControlRanges saved = {{{10, 200}, {100, 50}, {60, 70}, {5, 6}}};
     LearnedRanges ranges(record);
     EXPECT_EQ(ranges.kept(), nullptr);
-    EXPECT_FALSE(ranges.restore({{{0, 300}}}));
-    ASSERT_TRUE(ranges.restore(saved));
+    EXPECT_FALSE(control_ranges_from(bytes_of(ControlRanges{{{0, 300}}})));
+    ranges.restore(control_ranges_from(bytes_of(saved)).value());
 
     Ram ram;
     const auto set_entry = [&](uint32_t number, uint8_t lowest, uint8_t highest) {
@@ -147,7 +147,7 @@ TEST(LearnedRanges, AreGivenBackToTheGameAndGrowWithIt) {
     ram.write<uint16_t>(record.marker, 0x00FE);
     ram.write<uint16_t>(record.marker + 2, 0xA000);
     ranges.end_frame(ram);
-    EXPECT_EQ(*ranges.kept(), (LearnedRanges::Ranges{{{10, 200}, {30, 40}, {60, 70}, {5, 9}}}));
+    EXPECT_EQ(*ranges.kept(), (ControlRanges{{{10, 200}, {30, 40}, {60, 70}, {5, 9}}}));
     EXPECT_EQ(ram.read<uint8_t>(record.entries + 1), 10);
     EXPECT_EQ(ram.read<uint8_t>(record.entries + 2), 200);
     EXPECT_EQ(ram.read<uint8_t>(record.entries + 3), 105);

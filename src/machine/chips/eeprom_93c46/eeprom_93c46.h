@@ -30,6 +30,7 @@ public:
     void set_pins(bool select, bool clock, bool data_in, bool words = false);
     bool data_out() const;  // also tells whether the chip is ready
     void pass(uint64_t cycles) { busy_ -= static_cast<uint32_t>(std::min<uint64_t>(busy_, cycles)); }
+    uint32_t busy_cycles() const { return busy_; }  // until it is ready again
 
     template <class Visitor>
     void visit_state(Visitor& v, bool with_gaps = true) {  // 24 bytes more than it has, or 16 without gaps

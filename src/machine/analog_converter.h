@@ -1,14 +1,17 @@
-// The converter of a cabinet's analog controls. It gives the main processor a bit of each channel at a time,
-// the highest first.
+// The converter of a Gaelco cabinet's analog controls. It gives the main processor a bit of each channel at a
+// time, the highest first.
 #pragma once
 
 #include <array>
 #include <cstdint>
 
-namespace ivra::gaelco3d {
+namespace ivra {
 
 class AnalogConverter {
 public:
+    AnalogConverter() = default;
+    explicit AnalogConverter(uint8_t first) { taken_.fill(first); }  // what it gives before the inputs
+
     std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
 
     // Two falling edges: one shows the next bits and after eight of them takes the inputs, the other one
@@ -42,4 +45,4 @@ private:
     uint8_t clocks_ = 0;
 };
 
-}  // namespace ivra::gaelco3d
+}  // namespace ivra

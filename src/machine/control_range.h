@@ -1,0 +1,38 @@
+// What a driving game has seen of its analog controls. It learns that anew after each start; the cabinet
+// keeps it between runs and gives it back.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <cstring>
+#include <optional>
+#include <span>
+
+namespace ivra {
+
+// Empty when the highest value lies below the lowest.
+struct ControlRange {
+    int32_t lowest = 0, highest = 0;
+
+    bool operator==(const ControlRange&) const = default;
+    bool is_empty() const { return highest < lowest; }
+    bool is_possible() const { return is_empty() || (lowest >= 0 && highest <= 0xFF); }
+    ControlRange with(const ControlRange& other) const {
+        if (other.is_empty()) return *this;
+        if (is_empty()) return other;
+        return {std::min(lowest, other.lowest), std::max(highest, other.highest)};
+    }
+};
+using ControlRanges = std::array<ControlRange, 4>;
+
+// As they were kept. Nothing when no control has them.
+inline std::optional<ControlRanges> control_ranges_from(std::span<const uint8_t> bytes) {
+    ControlRanges ranges;
+    if (bytes.size() != sizeof ranges) return std::nullopt;
+    std::memcpy(&ranges, bytes.data(), sizeof ranges);
+    if (!std::ranges::all_of(ranges, &ControlRange::is_possible)) return std::nullopt;
+    return ranges;
+}
+
+}  // namespace ivra
