@@ -125,11 +125,13 @@ const C82PpInstruction* C82::Pp::decode(uint32_t address, uint64_t word) {
     for (const C82PpInstruction& place : places) {
         if (place.word == word) return &place;
     }
-    const auto free = std::ranges::find_if(places, [&](const C82PpInstruction& place) {
-        return &place != addressing_->instruction && &place != executing_->instruction;
-    });
+    C82PpInstruction* free = nullptr;  // an empty one where there is one
+    for (C82PpInstruction& place : places) {
+        const bool is_needed = &place == addressing_->instruction || &place == executing_->instruction;
+        if (!is_needed && (!free || place.word == 0)) free = &place;
+    }
     *free = c82_pp_decode(word);
-    return &*free;
+    return free;
 }
 
 inline C82::Pp::Bases C82::Pp::make_addresses() {

@@ -142,7 +142,7 @@ private:
 
     // Each address has three places for its instructions, since the pipeline may still need two of them.
     using Places = std::array<C82PpInstruction, 3>;
-    static constexpr uint32_t decoded_addresses = 1024;
+    static constexpr uint32_t decoded_addresses = 4096;
     Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }
     ZeroedVector<Places> decoded_ = ZeroedVector<Places>(decoded_addresses);
 

@@ -177,7 +177,7 @@ TEST_F(ParallelProcessor, StopsWhereThereIsNoProgram) {
 
 // Three instructions that are decoded into the same place are under way at once, and each changes.
 TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
-    constexpr uint32_t distance = 0x2000;
+    constexpr uint32_t distance = 0x8000;
     start({"nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4"});
     for (uint32_t i = 0; i < 3; ++i) board.put(0x100 + 4 * i, {program + 0x100 + i * distance});
     for (uint32_t round = 1; round < 5; ++round) {
