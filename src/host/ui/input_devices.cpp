@@ -136,8 +136,7 @@ float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImV
 }
 
 float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width) {
-    const std::vector<PointerDevice>& guns = input.world.controls.pointers().devices().list();
-    const DeviceSettings settings(input.world.choices.settings(), input.world.edited.game().name);
+    const std::vector<PointerDevice>& guns = input.world.controls.pointers().look_around();
     for (size_t player = 0; player < player_count(input); ++player) {
         if (!input.players.has_role(ControlRole::GunX, player)) continue;
         std::vector<ListItem> items = {
@@ -159,6 +158,7 @@ float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2&
         ImGui::PopID();
         if (!is_new) continue;
         input.choose_player(player);
+        const DeviceSettings settings(input.world.choices.settings(), input.world.edited.game().name);
         if (chosen == 0)
             input.world.choices.change({settings.lay_down_gun(player)});
         else

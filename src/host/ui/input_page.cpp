@@ -34,12 +34,15 @@ public:
 
 private:
     // What stands below the players' devices.
-    enum class View : uint8_t { Controls, Options };
+    enum class View : uint8_t { Controls, Options, Cabinet };
 
     void look();
     void take_rows(InputContext& input);
     void act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps);
     void draw_body(WidgetContext& widgets, InputContext& input, const Box& area);
+    void draw_controls(WidgetContext& widgets, InputContext& input, const Box& area);
+    void draw_cabinet(WidgetContext& widgets, const InputContext& input, const Box& area, bool is_titled);
+    float draw_cabinet_button(WidgetContext& widgets, const Box& header);
     float header_height(const WidgetContext& widgets, const InputContext& input) const;
     void draw_header(WidgetContext& widgets, InputContext& input, const Box& header);
     float toolbar(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width, bool acts);
@@ -62,6 +65,7 @@ private:
     std::optional<BindingPlace> focused_;  // in this frame
     InputFooter footer_;
     bool offered_undo_ = false;
+    bool hides_cabinet_ = false;  // the window has no room for it beside the controls
 };
 
 void InputPage::look() {
@@ -84,7 +88,7 @@ bool InputPage::step_back() {
     const bool is_open = footer_.is_test || view_ == View::Options;
     if (footer_.is_test)
         footer_.is_test = false;
-    else
+    else if (view_ == View::Options)
         view_ = View::Controls;
     return is_open;
 }
@@ -115,10 +119,11 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     if (players_.has_role(ControlRole::GunX))
         top = draw_light_guns(widgets, input, {corner.x, top}, size.x) + gap;
     take_rows(input);
-    if (view_ == View::Controls) act_on_focused(widgets, input, steps);
+    focused_.reset();
+    if (view_ != View::Options) act_on_focused(widgets, input, steps);
     take_rows(input);
 
-    draw_body(widgets, input, {{corner.x, top}, {corner.x + size.x, bottom}});
+    draw_body(widgets, input, {{corner.x, top}, {corner.x + size.x, std::max(bottom, top + 1)}});
     player_ = input.player;
     ImGui::SetCursorScreenPos(corner);
     ImGui::Dummy({size.x, std::max(bottom - corner.y, 1.0f)});
@@ -133,7 +138,6 @@ void InputPage::take_rows(InputContext& input) {
 
 // Keys and pads reach the controls wherever the page shows them.
 void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps) {
-    focused_.reset();
     for (const ControlRow& row : input.rows) {
         if ((row.is_optional && row.bindings.empty()) || !widgets.focus_item()) continue;
         focused_ = row.place;
@@ -146,29 +150,86 @@ void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, cons
     }
 }
 
-// --- The frame around the controls
+// --- Below the devices
 
 void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box& area) {
-    outline_box(window_list(), area, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
-    footer_.hovered.reset();
-    if (view_ == View::Options) {
-        if (!options_.draw(widgets, input, area)) view_ = View::Controls;
-        return;
+    const Game& game = world_.edited.game();
+    const ImVec2 window = ImGui::GetIO().DisplaySize;
+    const bool has_cabinet = has_panel_picture(game) || !game.cabinets.empty();
+    const bool is_wide = window.x >= 1.5f * window.y;
+    hides_cabinet_ = has_cabinet && !is_wide;
+    if (view_ == View::Cabinet && !hides_cabinet_) view_ = View::Controls;
+
+    Box left = area;
+    if (has_cabinet && is_wide) {
+        constexpr float part = 7.0f / 12;
+        const float gap = widgets.scaled(6);
+        left.max.x = area.min.x + std::round((area.size().x - gap) * part);
+        draw_cabinet(widgets, input, {{left.max.x + gap, area.min.y}, area.max}, true);
     }
+    outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
+    footer_.hovered.reset();
+    switch (view_) {
+        case View::Controls: draw_controls(widgets, input, left); break;
+        case View::Options:
+            if (!options_.draw(widgets, input, left)) view_ = View::Controls;
+            break;
+        case View::Cabinet:
+            draw_cabinet(widgets, input, left, false);
+            draw_cabinet_button(widgets, left);
+            break;
+    }
+}
+
+void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, const Box& area,
+                             bool is_titled) {
+    const Game& game = world_.edited.game();
+    PanelState state = {.values = std::span(test_.values()).first(game.controls.size())};
+    for (size_t i = 0; i < input.table.size(); ++i) {
+        const ControlRole role = input.table[i].control.role;
+        const bool is_coin = role == ControlRole::Coin1 || role == ControlRole::Coin2;
+        state.coin |= is_coin && test_.values()[i].is_on;
+        state.test |= role == ControlRole::Test && test_.values()[i].is_on;
+        if (input.marked && input.marked->control == i)
+            state.highlight = is_coin ? "coin" : std::string_view(input.table[i].control.id);
+    }
+    const bool awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
+    const std::string section = "players." + game.name, usual = game.default_cabinet;
+    const auto chosen = draw_panel_picture(widgets, area, game, state,
+                                           {.is_titled = is_titled, .awaits_reset = awaits_reset});
+    if (chosen) world_.choices.change({{section, "cabinet", *chosen == usual ? std::nullopt : chosen}});
+}
+
+void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const Box& area) {
     const float margin = widgets.scaled(10), width = area.size().x - 2 * margin;
     const float rule = area.max.y - toolbar(widgets, input, {}, width, false);
     const float header = header_height(widgets, input);
     const Box room = {{area.min.x + margin, area.min.y + header + widgets.scaled(8)},
                       {area.max.x - margin, rule - widgets.scaled(4)}};
-    footer_.shows_keys = !shows_list(input);
+    const bool is_device = input.plays().plays_with != DeviceKind::Keyboard || input.plays().gun;
+    footer_.shows_keys = !shows_list(input) && !is_device;
     if (shows_list(input))
         footer_.hovered = draw_control_list(widgets, input, room);
+    else if (is_device)
+        draw_device_view(widgets, input, room);
     else
         draw_keyboard(widgets, input, room);
     draw_header(widgets, input, {area.min, {area.max.x, area.min.y + header}});
     window_list().AddRectFilled({area.min.x + 1, rule}, {area.max.x - 1, rule + widgets.hairline()},
                                 widgets.colours.divider);
     toolbar(widgets, input, {area.min.x + margin, rule}, width, true);
+}
+
+// Where the cabinet and the controls take turns. Returns the place left of it.
+float InputPage::draw_cabinet_button(WidgetContext& widgets, const Box& header) {
+    const float gap = widgets.scaled(6);
+    if (!hides_cabinet_) return header.max.x - gap;
+    const bool is_shown = view_ == View::Cabinet;
+    const std::string_view label = is_shown ? "Device" : "Cabinet";
+    const float left = header.max.x - gap - widgets.button_size(label, Icon::Swap).x;
+    if (widgets.button(label, {left, header.min.y + widgets.scaled(5)}, {.icon = Icon::Swap}))
+        view_ = is_shown ? View::Controls : View::Cabinet;
+    return left - gap;
 }
 
 float InputPage::header_height(const WidgetContext& widgets, const InputContext& input) const {
@@ -181,7 +242,7 @@ float InputPage::header_height(const WidgetContext& widgets, const InputContext&
 void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const Box& header) {
     const ThemeColours& colours = widgets.colours;
     const float gap = widgets.scaled(6), top = header.min.y + widgets.scaled(5);
-    float left = header.min.x + gap, right = header.max.x - gap;
+    float left = header.min.x + gap, right = draw_cabinet_button(widgets, header);
     if (input.players.has_two()) {
         for (size_t player = 0; player < 2; ++player) {
             const std::string label = std::to_string(player + 1) + "P";

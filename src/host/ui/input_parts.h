@@ -46,6 +46,7 @@ float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2&
 // Returns the group that the pointer is on.
 std::optional<size_t> draw_control_list(WidgetContext& widgets, const InputContext& input, const Box& area);
 void draw_keyboard(WidgetContext& widgets, const InputContext& input, const Box& area);
+void draw_device_view(WidgetContext& widgets, const InputContext& input, const Box& area);  // a pad or a gun
 
 // What a picture of a device does not show stands below it.
 struct UnseenControls {
