@@ -61,7 +61,8 @@ constinit const std::span<const C82PpControl> c82_pp_controls{table};
 uint32_t* C82::Pp::plain_control(unsigned code) {
     for (const C82PpControl& control : table) {
         if (control.value && control.code == code) return &(regs.*control.value);
-        if (control.values && code - control.code < 3) return &(regs.*control.values)[code - control.code];
+        if (control.values && code - control.code < control.count)
+            return &(regs.*control.values)[code - control.code];
     }
     return nullptr;
 }
@@ -90,7 +91,7 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         case pc_code: return call(value);
         case ipa_code: return jump(value);
         case ipe: return;
-        // Others set what it clears, and the other way round.
+        // INTEN's lowest bit tells whether a program sets flags or clears them.
         case intflg:
             regs.intflg = regs.inten & 1 ? regs.intflg | (value & ~1u) : regs.intflg & ~(value & ~1u);
             return;
