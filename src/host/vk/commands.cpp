@@ -85,7 +85,7 @@ Commands::~Commands() {
 // --- Submissions
 
 std::unique_ptr<Commands::Submission> Commands::new_submission() {
-    auto made = std::make_unique<Submission>();
+    auto made = std::make_unique<Submission>(context_);
     const VkCommandPoolCreateInfo pool = {.sType = VK_STRUCTURE_TYPE_COMMAND_POOL_CREATE_INFO,
                                           .flags = VK_COMMAND_POOL_CREATE_TRANSIENT_BIT,
                                           .queueFamilyIndex = context_.card.queue_family};
@@ -163,9 +163,7 @@ void Commands::finish_oldest() {
     oldest->kept.clear();
     std::erase_if(oldest->uploads, [](const Buffer& upload) { return upload.size > upload_size; });
     oldest->upload = oldest->filled = 0;
-    for (const Owner<VkDescriptorPool>& pool : oldest->sets)
-        Context::check(vk_.vkResetDescriptorPool(context_.device, pool.get(), 0), "a descriptor pool");
-    oldest->set_pool = 0;
+    oldest->sets.reset();
     idle_.push_back(std::move(oldest));
 }
 
@@ -244,24 +242,32 @@ Commands::Upload Commands::upload(uint64_t size, uint64_t alignment) {
     return {now.uploads.back().get(), 0, now.uploads.back().shared()};
 }
 
-VkDescriptorSet Commands::descriptor_set(VkDescriptorSetLayout layout) {
-    std::vector<Owner<VkDescriptorPool>>& pools = current_->sets;
+// --- Sets
+
+VkDescriptorSet SetPools::take(VkDescriptorSetLayout layout) {
     while (true) {
-        const bool is_new = current_->set_pool == pools.size();
-        if (is_new) add_set_pool();
+        const bool is_new = now_ == pools_.size();
+        if (is_new) add_pool();
         const VkDescriptorSetAllocateInfo info = {.sType = VK_STRUCTURE_TYPE_DESCRIPTOR_SET_ALLOCATE_INFO,
-                                                  .descriptorPool = pools[current_->set_pool].get(),
+                                                  .descriptorPool = pools_[now_].get(),
                                                   .descriptorSetCount = 1,
                                                   .pSetLayouts = &layout};
         VkDescriptorSet set{};
-        const VkResult result = vk_.vkAllocateDescriptorSets(context_.device, &info, &set);
+        const VkResult result = context_->vk.vkAllocateDescriptorSets(context_->device, &info, &set);
         if (result == VK_SUCCESS) return set;
         if (is_new) Context::check(result, "a descriptor set");
-        ++current_->set_pool;
+        ++now_;
     }
 }
 
-void Commands::add_set_pool() {
+void SetPools::reset() {
+    for (const Owner<VkDescriptorPool>& pool : pools_)
+        Context::check(context_->vk.vkResetDescriptorPool(context_->device, pool.get(), 0),
+                       "a descriptor pool");
+    now_ = 0;
+}
+
+void SetPools::add_pool() {
     constexpr uint32_t sets = 256, most_textures = 16;
     constexpr VkDescriptorPoolSize sizes[] = {
         {VK_DESCRIPTOR_TYPE_COMBINED_IMAGE_SAMPLER, sets * most_textures},
@@ -273,8 +279,9 @@ void Commands::add_set_pool() {
                                              .maxSets = sets,
                                              .poolSizeCount = std::size(sizes),
                                              .pPoolSizes = sizes};
-    current_->sets.push_back(context_.make<VkDescriptorPool>(
-        vk_.vkCreateDescriptorPool, info, vk_.vkDestroyDescriptorPool, "a descriptor pool"));
+    pools_.push_back(context_->make<VkDescriptorPool>(context_->vk.vkCreateDescriptorPool, info,
+                                                      context_->vk.vkDestroyDescriptorPool,
+                                                      "a descriptor pool"));
 }
 
 }  // namespace ivra::vk

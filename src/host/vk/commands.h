@@ -20,6 +20,21 @@
 
 namespace ivra::vk {
 
+// Descriptor sets, as many as are wanted.
+class SetPools {
+public:
+    explicit SetPools(const Context& context) : context_(&context) {}
+    VkDescriptorSet take(VkDescriptorSetLayout layout);
+    void reset();  // all are free again
+
+private:
+    void add_pool();
+
+    const Context* context_;
+    std::vector<Owner<VkDescriptorPool>> pools_;
+    size_t now_ = 0;  // where there may be room
+};
+
 class Commands {
 public:
     Commands(const Context& context, Memory& memory);
@@ -58,10 +73,12 @@ public:
         uint8_t* bytes;
     };
     Upload upload(uint64_t size, uint64_t alignment = 16);
-    VkDescriptorSet descriptor_set(VkDescriptorSetLayout layout);
+    VkDescriptorSet descriptor_set(VkDescriptorSetLayout layout) { return current_->sets.take(layout); }
 
 private:
     struct Submission {
+        explicit Submission(const Context& context) : sets(context) {}
+
         Owner<VkCommandPool> pool;
         VkCommandBuffer buffer = nullptr;
         Owner<VkFence> fence;
@@ -70,13 +87,11 @@ private:
         std::vector<Buffer> uploads;
         size_t upload = 0;  // which one is filled, and how far
         uint64_t filled = 0;
-        std::vector<Owner<VkDescriptorPool>> sets;
-        size_t set_pool = 0;
+        SetPools sets;
     };
 
     std::unique_ptr<Submission> new_submission();
     void finish_oldest();
-    void add_set_pool();
 
     const Context& context_;
     const Functions& vk_;

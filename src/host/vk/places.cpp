@@ -110,8 +110,13 @@ void VkDrawing::renew_places() {
     if (sets_of_ == commands_.number()) return;
     sets_of_ = commands_.number();
     block_sets_.clear();
-    texture_sets_.clear();
     store_sets_.clear();
+}
+
+// The card may still use them.
+void VkDrawing::forget_texture_sets() {
+    texture_sets_.clear();
+    commands_.keep(std::exchange(texture_pools_, vk::SetPools(context_)));
 }
 
 // --- What a draw's shaders read of it
@@ -162,6 +167,8 @@ void VkDrawing::bind_textures(const Program& program) {
         other_set = true;
     });
     if (!other_set) return;
+    constexpr size_t most = 4096;
+    if (texture_sets_.size() >= most) forget_texture_sets();
     const auto [known, is_new] = texture_sets_.try_emplace(pass_.textures);
     if (is_new) known->second = make_set(pass_.textures);
     pass_.texture_set = known->second;
@@ -233,10 +240,12 @@ VkDescriptorSet VkDrawing::make_set(const Blocks& blocks) {
 }
 
 VkDescriptorSet VkDrawing::make_set(const Textures& textures) {
-    const VkDescriptorSet set = commands_.descriptor_set(set_layouts_[1].get());
+    const VkDescriptorSet set = texture_pools_.take(set_layouts_[1].get());
     std::array<VkDescriptorImageInfo, texture_places> infos;
     std::ranges::transform(textures, infos.begin(), [this](const auto& bound) {
-        const vk::Image& read = image(bound.first);
+        Texture& texture = textures_.at(bound.first);
+        texture.is_in_sets = true;
+        const vk::Image& read = texture.image;
         return VkDescriptorImageInfo{samplers_.at(bound.second).get(), read.view.get(),
                                      read.layout_for_shaders()};
     });

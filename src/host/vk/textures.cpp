@@ -105,7 +105,7 @@ VkFormat VkDrawing::format_of(TexelFormat format) {
 
 HostTexture VkDrawing::keep_texture(vk::Image image, TexelFormat format) {
     const HostTexture handle{++last_handle_};
-    vk::Image& kept = textures_.emplace(handle, Texture{std::move(image), format}).first->second.image;
+    vk::Image& kept = textures_.emplace(handle, Texture{std::move(image), format, false}).first->second.image;
     commands_.use({{&kept, ImageUse::Shaders}});  // they may look at it before anything is drawn
     return handle;
 }
@@ -183,6 +183,7 @@ void VkDrawing::forget_textures(std::span<const HostTexture> textures) {
         for (auto& [bound, sampler] : bound_textures_)
             if (bound == texture) bound = HostTexture::None;
         std::ranges::replace(images_, texture, HostTexture::None);
+        if (found->second.is_in_sets) forget_texture_sets();
         commands_.keep(std::move(found->second.image));
         textures_.erase(found);
     }
@@ -219,6 +220,7 @@ void VkDrawing::forget_sampler(HostSampler sampler) {
     if (found == samplers_.end() || sampler == HostSampler::None) return;
     for (auto& [texture, bound] : bound_textures_)
         if (bound == sampler) bound = HostSampler::None;
+    forget_texture_sets();
     commands_.keep(std::move(found->second));
     samplers_.erase(found);
 }

@@ -15,7 +15,8 @@ VkDrawing::VkDrawing(const vk::Context& context, vk::Memory& memory, vk::Command
       memory_(memory),
       commands_(commands),
       window_(window),
-      pipeline_cache_(context) {
+      pipeline_cache_(context),
+      texture_pools_(context) {
     make_layouts();
     samplers_.emplace(HostSampler::None, std::move(samplers_.at(make_sampler({}))));
     constexpr uint32_t black = 0xFF000000;

@@ -2,7 +2,7 @@
 //
 // All is recorded as it is called, into the submission that the window's next picture ends. What shaders find
 // in their places comes to them as three sets: blocks, textures and stores. A set is made when something
-// draws with other things in the places that its shaders read, and lives as long as the submission.
+// draws with other things in the places that its shaders read, and is used again while they are the same.
 #pragma once
 
 #include <array>
@@ -199,6 +199,7 @@ private:
     // --- places.cpp
     void make_layouts();
     void renew_places();  // at the beginning of a pass
+    void forget_texture_sets();
     void bind_places(const Program& program);
     void bind_blocks(const Program& program);
     void bind_textures(const Program& program);
@@ -225,6 +226,7 @@ private:
     struct Texture {
         vk::Image image;
         TexelFormat format;
+        bool is_in_sets;
     };
     std::unordered_map<HostTexture, Texture> textures_;
     std::unordered_map<HostSampler, vk::Owner<VkSampler>> samplers_;
@@ -262,12 +264,13 @@ private:
     };
     BoundCorners vertices_, indices_;
 
-    // --- The sets of this submission
+    // --- The sets. Those of textures stay as long as the textures, the others go with the submission.
     std::array<vk::Owner<VkDescriptorSetLayout>, 3> set_layouts_;
     vk::Owner<VkPipelineLayout> layout_;
     uint64_t sets_of_ = 0;
     std::vector<std::pair<Blocks, VkDescriptorSet>> block_sets_;
     std::unordered_map<Textures, VkDescriptorSet, TexturesHash> texture_sets_;
+    vk::SetPools texture_pools_;
     std::vector<std::pair<Stores, VkDescriptorSet>> store_sets_;
 
     // --- The open pass, and what its last draw has told the card
