@@ -43,6 +43,7 @@ void end_bar_menu();
 
 void draw_file_menu(const BarContext& bar);
 void draw_input_menu(const BarContext& bar);
+void draw_display_menu(const BarContext& bar);
 void draw_audio_menu(const BarContext& bar);
 void draw_link_menu(const BarContext& bar);
 void draw_debug_menu(const BarContext& bar);

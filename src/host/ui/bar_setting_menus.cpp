@@ -8,9 +8,11 @@
 #include "host/ui/bar_menus.h"
 #include "host/ui/binding_editor.h"
 #include "host/ui/cabinet_sound.h"
+#include "host/ui/display_pane.h"
 #include "host/ui/hotkey_editor.h"
 #include "host/ui/link_choices.h"
 #include "host/ui/setting_rows.h"
+#include "library/machines.h"
 
 namespace ivra {
 
@@ -204,6 +206,78 @@ void draw_input_menu(const BarContext& bar) {
     }
     SettingRows outputs(bar.world.choices, outputs_section());
     setting_item(outputs, "network", "Send outputs");
+}
+
+// --- DISPLAY
+
+// F11 and a dragged edge change the window, too, so the item that is ticked tells its own size.
+static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
+    Display& display = bar.world.display;
+    if (!begin_bar_menu(bar, "Window size", rows.lock("window").empty() && !display.is_full_screen())) return;
+    bool is_listed = false;
+    for (uint32_t times = 1; times <= 4; ++times) {
+        const WindowSize size = {640 * times, 480 * times};
+        const bool is_now = display.wanted_size() == size;
+        is_listed |= is_now;
+        if (bar_item(format_text("%u × %u", size.width, size.height), {.ticked = is_now}) && !is_now) {
+            rows.put("window", std::to_string(times));
+            display.set_windowed_size(size);
+        }
+    }
+    if (!is_listed) bar_item("Custom (in Settings)", {.ticked = true, .enabled = false});
+    end_bar_menu();
+}
+
+static void draw_picture_menus(const BarContext& bar, SettingRows& rows) {
+    const Game* const game = bar.world.game;
+    setting_menu(bar, rows, "scale", "Internal resolution", {"1×", "2×", "3×", "4×", "5×", "6×"},
+                 {"1", "2", "3", "4", "5", "6"});
+    setting_menu(bar, rows, "upscale_mode", "Upscaling mode", {"Raw", "Snap 2D", "Native 2D"});
+    setting_menu(bar, rows, "anisotropy", "Anisotropic filtering", {"Off", "2×", "4×", "8×", "16×"},
+                 {"1", "2", "4", "8", "16"});
+    if (game && machine_traits(game->mach).is_gaelco3d) {
+        setting_menu(bar, rows, "gaelco3d_fields", "Interlaced picture", {"One picture", "Both fields"});
+        setting_menu(bar, rows, "gaelco3d_edges", "Polygon edges", {"Fine", "Wide"});
+    }
+    if (game && game->widescreen)
+        setting_menu(bar, rows, "aspect", "Widescreen (hack)", {"4:3", "16:9", "Screen"});
+    const bool is_unlimited = bar.world.started_with && bar.world.started_with->unthrottled;
+    setting_menu(bar, rows, "vsync", "Vertical sync", {"Off", "On", "Adaptive"}, {}, !is_unlimited);
+    ImGui::Separator();
+    setting_menu(bar, rows, "bezel", "Bezel", {"Off", "Blur", "Bezel"});
+    std::vector<std::string_view> screens, filters;
+    for (const CrtScreen& screen : crt_screens) {
+        screens.push_back(screen.label);
+        filters.push_back(screen.filter);
+    }
+    setting_menu(bar, rows, "filter", "CRT screen", screens, filters);
+}
+
+void draw_display_menu(const BarContext& bar) {
+    SettingRows rows(bar.world.choices, display_section());
+    Display& display = bar.world.display;
+    if (bar_item(bar, Hotkey::FullScreen, "Full screen", {.ticked = display.is_full_screen()}))
+        display.toggle_full_screen();
+    draw_window_sizes(bar, rows);
+    ImGui::Separator();
+    setting_menu(bar, rows, "api", "Graphics API", {"OpenGL", "Vulkan"});
+    const bool has_cards = bar.world.choices.run().display.vulkan && bar.world.graphics_cards().size() > 1;
+    if (has_cards) {
+        std::vector<std::string_view> labels = {"Automatic"}, values = {""};
+        labels.insert(labels.end(), bar.world.graphics_cards().begin(), bar.world.graphics_cards().end());
+        values.insert(values.end(), bar.world.graphics_cards().begin(), bar.world.graphics_cards().end());
+        setting_menu(bar, rows, "gpu", "Graphics card", labels, values);
+    }
+    draw_picture_menus(bar, rows);
+    setting_menu(bar, rows, "unthrottled", "Speed limit (next launch)", {"60 fps (cabinet)", "Unlimited"});
+    setting_item(rows, "show_speed", "Show FPS");
+    ImGui::Separator();
+    std::vector<std::string_view> themes;
+    for (const MenuTheme& theme : menu_themes()) themes.push_back(theme.label);
+    SettingRows menu(bar.world.choices, menu_section());
+    setting_menu(bar, menu, "theme", "Menu theme", themes);
+    ImGui::Separator();
+    ImGui::Text("%s: %s", has_cards ? "In use" : "Graphics card", display.card_name().c_str());
 }
 
 // --- AUDIO

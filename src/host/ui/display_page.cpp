@@ -7,7 +7,6 @@
 #include "host/ui/page_columns.h"
 #include "host/ui/pages.h"
 #include "host/ui/setting_rows.h"
-#include "host/vk/vk_graphics.h"
 #include "library/machines.h"
 #include "options/hotkeys.h"
 
@@ -73,7 +72,6 @@ private:
     MenuWorld& world_;
     SettingRows display_, menu_;
     DisplayPane pane_;
-    std::optional<std::vector<std::string>> cards_;  // once they are needed
 
     // In the frame that is drawn.
     std::optional<DisplayTopic> pointed_at_, focused_;
@@ -129,11 +127,10 @@ void DisplayPage::draw_renderer(WidgetContext& widgets) {
     explain(widgets, DisplayTopic::Renderer);
 
     const bool wants_vulkan = world_.choices.run().display.vulkan;
-    if (wants_vulkan && !cards_) cards_ = vk_cards();
-    const bool has_choice = wants_vulkan && cards_->size() >= 2;
+    const bool has_choice = wants_vulkan && world_.graphics_cards().size() >= 2;
     if (has_choice) {
         std::vector<std::string> names = {"Automatic"};
-        names.insert(names.end(), cards_->begin(), cards_->end());
+        names.insert(names.end(), world_.graphics_cards().begin(), world_.graphics_cards().end());
         const std::string card = display_.value("gpu");
         auto found = card.empty() ? names.begin() : std::find(names.begin() + 1, names.end(), card);
         if (found == names.end()) found = names.insert(found, card);  // it is not plugged in now

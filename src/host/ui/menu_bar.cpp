@@ -19,9 +19,10 @@ struct BarMenu {
     const char* title;
     void (*draw)(const BarContext& bar);
 };
-constexpr std::array bar_menus = {BarMenu{"FILE", draw_file_menu},   BarMenu{"INPUT", draw_input_menu},
-                                  BarMenu{"AUDIO", draw_audio_menu}, BarMenu{"LINK", draw_link_menu},
-                                  BarMenu{"DEBUG", draw_debug_menu}, BarMenu{"ABOUT", draw_about_menu}};
+constexpr std::array bar_menus = {BarMenu{"FILE", draw_file_menu},       BarMenu{"INPUT", draw_input_menu},
+                                  BarMenu{"DISPLAY", draw_display_menu}, BarMenu{"AUDIO", draw_audio_menu},
+                                  BarMenu{"LINK", draw_link_menu},       BarMenu{"DEBUG", draw_debug_menu},
+                                  BarMenu{"ABOUT", draw_about_menu}};
 
 // The looks of the whole bar, for as long as this lives.
 class BarStyle {

@@ -14,6 +14,10 @@
 #include "machine/board.h"
 #include "options/choices.h"
 
+#include <optional>
+#include <string>
+#include <vector>
+
 namespace ivra {
 
 struct MenuWorld {
@@ -31,6 +35,10 @@ struct MenuWorld {
 
     EditedGame edited = {games, choices, game};   // whose own settings the pages show
     std::optional<ClearedBindings> cleared = {};  // that the player may want back
+
+    // That Vulkan could draw with. Looked for once, when somebody first wants to know.
+    const std::vector<std::string>& graphics_cards();
+    std::optional<std::vector<std::string>> known_graphics_cards = {};
 };
 
 }  // namespace ivra
