@@ -7,9 +7,10 @@
 //     start:  or r1, table, r0
 //     .pp                             ; for a parallel one
 //     next:   add d1, d1, 1 || ld.w d2, [a0] + 4
-//     table:  .word 1, 0x10, next
+//     table:  .word 1, 0x10, next, -0.5
 //
 // The output begins with what lies lowest.
+#include <bit>
 #include <cstdio>
 #include <fstream>
 #include <map>
@@ -29,11 +30,14 @@ using namespace ivra;
 
 using Words = std::map<uint32_t, uint32_t>;  // by their addresses
 
+// One with a point is a float.
 uint32_t number_of(const std::string& text) {
     size_t end = 0;
-    const unsigned long value = std::stoul(text, &end, 0);
+    const bool is_float = text.find('.') != std::string::npos;
+    const uint32_t value = is_float ? std::bit_cast<uint32_t>(std::stof(text, &end))
+                                    : static_cast<uint32_t>(std::stoul(text, &end, 0));
     if (end != text.size()) throw std::runtime_error("no number: " + text);
-    return static_cast<uint32_t>(value);
+    return value;
 }
 
 std::vector<uint32_t> numbers_of(const std::string& list) {
