@@ -1,0 +1,56 @@
+// What the player holds and presses, as the chip reads it, and what the program turns on.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "library/game.h"
+#include "machine/analog_converter.h"
+#include "machine/port_inputs.h"
+
+namespace ivra::rollext {
+
+class Cabinet {
+public:
+    explicit Cabinet(const Game& game) : game_(game) {}
+
+    void begin_frame(const CabinetInputs& inputs);
+    void end_frame(double jolt);  // of the game's vehicle: up to 63.5, in either direction
+
+    // --- The chip's ports
+    uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed one is a 1
+    uint8_t analog_bits() const;  // of both channels; 1 while the converter is not selected
+    void write_lines(uint16_t lines);
+    void write_wheel(uint16_t force) { wheel_ = static_cast<int8_t>(force); }
+
+    // --- What the player sees and feels
+    std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }
+    std::optional<int> wheel_force() const;
+    int wheel_drive() const { return wheel_; }  // as the program gives it
+    std::optional<std::pair<uint16_t, uint16_t>> rumble() const;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(lines_, wheel_);
+        converter_.visit_shown(v);
+        converter_.visit_taken(v);
+        if (v.keeps()) show_outputs();
+    }
+
+private:
+    void show_outputs();
+
+    const Game& game_;
+    PortInputs inputs_;
+    uint32_t coin_frames_ = 0;  // for which the coin's switch stays closed
+    AnalogConverter converter_{0};
+
+    uint16_t lines_ = 1 << 5;  // the converter is off
+    int8_t wheel_ = 0;
+    uint8_t outputs_ = 0;
+    uint16_t rumble_ = 0;
+};
+
+}  // namespace ivra::rollext

@@ -1,0 +1,34 @@
+// The range that the game learns of its wheel.
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "machine/control_range.h"
+#include "machine/rollext/known_program.h"
+
+namespace ivra::rollext {
+
+class LearnedRange {
+public:
+    // Gives the game what was seen before this run, too.
+    void end_frame(std::span<uint8_t> ram) {
+        const auto seen = wheel_range(ram);
+        if (!seen) return;
+        ControlRange all = *seen;
+        for (const ControlRange& before : before_) all = all.with(before);
+        if (all != *seen) set_wheel_range(ram, all);
+        constexpr ControlRange none = {1, 0};
+        kept_ = {all, none, none, none};
+    }
+
+    // What is to be kept: nothing until there is something.
+    const ControlRanges* kept() const { return kept_ ? &*kept_ : nullptr; }
+    void restore(const ControlRanges& ranges) { kept_ = before_ = ranges; }
+
+private:
+    ControlRanges before_ = {{{1, 0}, {1, 0}, {1, 0}, {1, 0}}};
+    std::optional<ControlRanges> kept_;
+};
+
+}  // namespace ivra::rollext

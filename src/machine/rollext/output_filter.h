@@ -1,0 +1,35 @@
+// What stands between a channel of the sound latch and its amplifier: a capacitor that lets no constant
+// voltage pass, and two low-pass stages. It is calculated as the sum of five parts that swing for themselves.
+#pragma once
+
+#include <array>
+#include <complex>
+#include <cstdint>
+
+namespace ivra::rollext {
+
+// In ohms and farads.
+struct FilterStages {
+    double r1, c1;  // the first stage
+    double r2, c2, r3, c3, r4, c4;
+};
+inline constexpr FilterStages speaker_stages = {3300, 1e-9, 56000, 330e-12, 56000, 680e-12, 56000, 100e-12};
+inline constexpr FilterStages woofer_stages = {4700, 1e-9, 56000, 8.2e-9, 56000, 15e-9, 56000, 2.2e-9};
+
+class OutputFilter {
+public:
+    OutputFilter(const FilterStages& stages, double rate);  // samples a second
+
+    int16_t filter(int16_t sample);
+
+private:
+    struct Mode {
+        std::complex<double> share, step, value = 0;
+    };
+
+    std::array<Mode, 5> modes_;
+    double gain_;
+    int16_t before_ = 0;
+};
+
+}  // namespace ivra::rollext

@@ -1,0 +1,19 @@
+// A game's chips as the board's parts see them.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "base/zeroed_memory.h"
+#include "library/game.h"
+
+namespace ivra::rollext {
+
+// What a chip lacks reads as 0xFF.
+std::vector<uint8_t> program_rom(const Game& game);  // 16 MB
+std::vector<uint8_t> flash_rom(const Game& game);    // 4 MB
+
+// 16,384 rows of 2,048 texels. What a chip lacks is 0.
+ZeroedVector<uint8_t> texture_sheet(const Game& game);
+
+}  // namespace ivra::rollext
