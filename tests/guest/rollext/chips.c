@@ -7,10 +7,10 @@
 
 enum {
     Columns = 2048,
-    Rows = 640,
+    Rows = 1856,
     Side = 64,  // of a letter's tile
     Road = 64,  // first rows
-    Sky = 512,
+    Sky = 1728,
 };
 
 static uint8_t sheet[Rows][Columns], holes[Side][Columns / 8];
