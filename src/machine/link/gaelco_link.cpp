@@ -1,6 +1,7 @@
 #include "machine/link/gaelco_link.h"
 
 #include <cstdio>
+#include <utility>
 
 #include "base/bytes.h"
 
@@ -27,7 +28,7 @@ std::unique_ptr<GaelcoLink> GaelcoLink::open(const Game& game, const NetLinkSett
 void GaelcoLink::send_word(uint16_t word) {
     NetFrame frame{.bytes = std::vector<uint8_t>(sizeof word)};
     store_le<uint16_t>(frame.bytes.data(), word);
-    cable_->send(frame);
+    cable_->send(std::move(frame));
 }
 
 void GaelcoLink::arrive(NetFrame frame) {

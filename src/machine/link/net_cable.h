@@ -10,6 +10,7 @@
 #include <memory>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "machine/link/next_cabinet.h"
 #include "machine/link/previous_cabinet.h"
@@ -32,7 +33,7 @@ public:
     static std::unique_ptr<NetCable> open(NetArrivals& arrivals, const CableSetup& setup);
     ~NetCable() override;  // after it nothing arrives any more
 
-    void send(const NetFrame& frame) override { next_.send(frame); }
+    void send(NetFrame frame) override { next_.send(std::move(frame)); }
     bool previous_connected() const { return previous_.is_connected(); }
     bool next_connected() const { return next_.is_connected(); }
 

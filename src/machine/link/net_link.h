@@ -18,7 +18,7 @@ struct NetFrame {
 class NetLink {
 public:
     virtual ~NetLink() = default;
-    virtual void send(const NetFrame& frame) = 0;
+    virtual void send(NetFrame frame) = 0;
 };
 
 // Who gets what the previous cabinet sent. Both are called on a thread of the link.

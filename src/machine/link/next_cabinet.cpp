@@ -27,11 +27,11 @@ bool is_gone(const Descriptor& socket) {
 NextCabinet::NextCabinet(Hello own_hello, HostPort address)
     : own_hello_(std::move(own_hello)), address_(std::move(address)) {}
 
-void NextCabinet::send(const NetFrame& frame) {
+void NextCabinet::send(NetFrame frame) {
     if (!connected_) return;
     const std::lock_guard hold(lock_);
     if (frames_.size() == most_frames) return;
-    frames_.push_back(frame);
+    frames_.push_back(std::move(frame));
     if (frames_.size() == 1) wake_up_.call();
 }
 

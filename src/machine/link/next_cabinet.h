@@ -16,7 +16,7 @@ public:
     NextCabinet(Hello own_hello, HostPort address);
 
     bool is_connected() const { return connected_; }
-    void send(const NetFrame& frame);         // waits for nobody; lost while there is no connection
+    void send(NetFrame frame);                // waits for nobody; lost while there is no connection
     void run(const std::atomic<bool>& stop);  // on a thread of its own
     void wake() const { wake_up_.call(); }    // to notice the stop at once
 

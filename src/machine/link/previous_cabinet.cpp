@@ -65,7 +65,7 @@ void PreviousCabinet::greet() {
             cabinet_ = std::move(caller);
             arrivals_.begin_connection();
             connected_ = true;
-            std::printf("network board: the previous cabinet is linked\n");
+            log_once_printf(stdout, "network board: the previous cabinet is linked\n");
         }
         return true;
     });
@@ -87,7 +87,7 @@ void PreviousCabinet::take_frames() {
     if (is_there && !cabinet_->messages.are_wrong()) return;
     cabinet_.reset();
     connected_ = false;
-    std::printf("network board: the previous cabinet is gone\n");
+    log_once_printf(stdout, "network board: the previous cabinet is gone\n");
 }
 
 // False when it is gone.

@@ -126,16 +126,16 @@ void NetBoard837_13404::send() {
     for (uint8_t& byte : frame.bytes) byte = banks_[bank_][address++];
     ++counters_.sent;
     send_end_ = frame.end;
-    if (link) link->send(frame);
+    if (link) link->send(std::move(frame));
 }
 
-void NetBoard837_13404::deliver(const NetFrame& frame, uint64_t delay) {
+void NetBoard837_13404::deliver(NetFrame frame, uint64_t delay) {
     if (arrivals_.size() == most_frames) {
         ++counters_.lost_waiting;
         return;
     }
     const uint64_t earliest = arrivals_.empty() ? 0 : arrivals_.back().time;
-    arrivals_.push_back({frame.bytes, std::max(frame.end + delay, earliest)});
+    arrivals_.push_back({std::move(frame.bytes), std::max(frame.end + delay, earliest)});
 }
 
 void NetBoard837_13404::take_arrivals() {

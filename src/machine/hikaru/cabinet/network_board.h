@@ -37,7 +37,7 @@ public:
     void reset();              // time goes on
     void run(uint64_t until);  // the last instruction may end later
     // The frame is there so long after its end, and not before those that came earlier.
-    void deliver(const NetFrame& frame, uint64_t delay);
+    void deliver(NetFrame frame, uint64_t delay);
 
     uint64_t time() const { return core_.cycles; }
     uint64_t next_event() const;

@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/state_file.h"
@@ -21,7 +22,7 @@ namespace ivra::hikaru {
 class NetLoop : public NetLink {
 public:
     explicit NetLoop(NetBoard837_13404& board) : board_(board) {}
-    void send(const NetFrame& frame) override { board_.deliver(frame, delay); }
+    void send(NetFrame frame) override { board_.deliver(std::move(frame), delay); }
 
 private:
     static constexpr uint64_t delay = 100;

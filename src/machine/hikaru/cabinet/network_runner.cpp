@@ -12,6 +12,9 @@ using namespace std::chrono_literals;
 // Between two runs of the board: while its program exchanges something with the SH-4s, and otherwise.
 constexpr auto busy_wait = 100us, quiet_wait = 250us;
 
+// A board that is behind, because the program had stopped, catches up in steps of so many cycles.
+constexpr uint64_t longest_step = 1000;
+
 }  // namespace
 
 // --- The previous cabinet's clock
@@ -44,6 +47,12 @@ void NetBoardRunner::stop() {
     if (thread_.joinable()) thread_.join();
 }
 
+// The thread comes back at once, and would often have the lock again before the one who waits is awake.
+std::unique_lock<std::mutex> NetBoardRunner::hold_board() {
+    const std::lock_guard next(board_queue_);
+    return std::unique_lock(board_lock_);
+}
+
 void NetBoardRunner::add(Arrival arrival) {
     {
         const std::lock_guard hold(lock_);
@@ -58,18 +67,14 @@ void NetBoardRunner::run() {
     while (!stopping_) {
         std::vector<Arrival> arrived = std::exchange(arrivals_, {});
         hold.unlock();
-        Clock::time_point next;
-        {
-            const auto hold_board_now = hold_board();
-            for (Arrival& arrival : arrived) deliver(arrival);
-            next = run_board();
-        }
+        for (Arrival& arrival : arrived) translate_times(arrival);
+        const Clock::time_point next = run_board(std::move(arrived));
         hold.lock();
         wake_.wait_until(hold, next, [&] { return stopping_ || !arrivals_.empty(); });
     }
 }
 
-void NetBoardRunner::deliver(Arrival& arrival) {
+void NetBoardRunner::translate_times(Arrival& arrival) {
     if (arrival.begins_connection) {
         sender_clock_ = {};
         return;
@@ -77,12 +82,24 @@ void NetBoardRunner::deliver(Arrival& arrival) {
     NetFrame& frame = arrival.frame;
     const uint64_t duration =
         std::min(frame.end - frame.start, NetBoard837_13404::wire_time(frame.bytes.size()));
-    frame.end = std::max(sender_clock_.begin_of(frame.start, board_time(arrival.time)), board_.time());
-    board_.deliver(frame, duration);
+    frame.start = sender_clock_.begin_of(frame.start, board_time(arrival.time));
+    frame.end = frame.start + duration;
 }
 
-NetBoardRunner::Clock::time_point NetBoardRunner::run_board() {
-    board_.run(board_time(Clock::now()));
+// It begins now at the earliest.
+void NetBoardRunner::deliver(NetFrame frame) {
+    const uint64_t late = std::max(board_.time(), frame.start) - frame.start;
+    board_.deliver(std::move(frame), late);
+}
+
+NetBoardRunner::Clock::time_point NetBoardRunner::run_board(std::vector<Arrival> arrived) {
+    const auto hold = hold_board();
+    for (Arrival& arrival : arrived) {
+        if (!arrival.begins_connection) deliver(std::move(arrival.frame));
+    }
+    const uint64_t now = board_time(Clock::now());
+    board_.run(std::min(now, board_.time() + longest_step));
+    if (board_.time() < now) return host_time(board_.time());
     const auto wait = Clock::now() + (board_.is_busy() ? busy_wait : quiet_wait);
     return std::min(wait, host_time(board_.next_event()));
 }

@@ -40,8 +40,8 @@ public:
     }
     void stop();  // for good
 
-    // While this is held the board is nobody else's.
-    [[nodiscard]] std::unique_lock<std::mutex> hold_board() { return std::unique_lock(board_lock_); }
+    // While this is held the board is nobody else's. Never for long: who waits next gets it next.
+    [[nodiscard]] std::unique_lock<std::mutex> hold_board();
 
     void begin_connection() override { add({.begins_connection = true}); }
     void arrive(NetFrame frame) override { add({.frame = std::move(frame)}); }
@@ -59,13 +59,14 @@ private:
 
     void add(Arrival arrival);
     void run();
-    void deliver(Arrival& arrival);
-    Clock::time_point run_board();  // tells when it is to run again
+    void translate_times(Arrival& arrival);  // from the sender's clock
+    void deliver(NetFrame frame);
+    Clock::time_point run_board(std::vector<Arrival> arrived);  // tells when it is to run again
     uint64_t board_time(Clock::time_point time) const;
     Clock::time_point host_time(uint64_t time) const;
 
     NetBoard837_13404& board_;
-    std::mutex board_lock_;
+    std::mutex board_queue_, board_lock_;
     SenderClock sender_clock_;
     const Clock::time_point start_ = Clock::now();
     const uint64_t start_time_;  // of the board

@@ -24,7 +24,7 @@ struct Machine : NetLink {
         start_net_program(steps,
                           [&](uint32_t offset, uint32_t value) { board.window_write(offset, 4, value); });
     }
-    void send(const NetFrame& frame) override { sent.push_back(frame); }
+    void send(NetFrame frame) override { sent.push_back(std::move(frame)); }
     // Leaves out whom the frames come from: it begins now.
     void deliver(const Bytes& bytes, uint64_t delay = 0) { board.deliver({bytes, 0, board.time()}, delay); }
     void run(uint64_t time) { board.run(board.time() + time); }
