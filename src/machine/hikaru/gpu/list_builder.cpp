@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "base/bytes.h"
+#include "base/log.h"
 
 namespace ivra::hikaru {
 
@@ -68,6 +69,7 @@ bool has_no_area(const Vertex& a, const Vertex& b, const Vertex& c) {
 ListBuilder::List ListBuilder::exchange_list(List next) {
     next->clear();
     list_.swap(next);
+    is_full_ = false;
     open_kind_ = none;
     last_modelview_ = last_projection_ = -1;
     forget_indices();
@@ -82,8 +84,15 @@ void ListBuilder::forget_indices() {
     for (Slot& one : slots_) one.front_index = one.back_index = -1;
 }
 
+void ListBuilder::fill_up() {
+    is_full_ = true;
+    log_once_printf(stderr, "ERROR: CP: a display list without end: the rest of it is left out\n");
+}
+
 void ListBuilder::open_mesh(uint32_t address, const CommandState& state) {
     DisplayList& list = *list_;
+    if (!is_full_ && list.mesh_count >= most_meshes) fill_up();
+    if (is_full_) return;
     Mesh mesh;
     mesh.viewport = file(list.viewports, state.active_viewport);
     mesh.material = file(list.materials, state.current_material);
@@ -164,7 +173,9 @@ uint32_t ListBuilder::back_index(Slot& one) {
 }
 
 void ListBuilder::add_triangles(uint32_t push) {
-    if (vertex_count_ < 3) return;
+    if (vertex_count_ < 3 || is_full_) return;
+    if (list_->vertices.size() > most_vertices - 6 || list_->indices.size() > most_indices - 6)
+        return fill_up();
     Slot &oldest = slot(2), *middle = &slot(1), *newest = &slot(0);
     const bool moves_as_one =
         oldest.vertex.bits == middle->vertex.bits && oldest.vertex.bits == newest->vertex.bits;

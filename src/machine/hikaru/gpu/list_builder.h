@@ -25,8 +25,8 @@ public:
 
     // --- Meshes. The address is that of the command that asks for it.
     bool mesh_open() const { return open_kind_ != none; }
-    void open_mesh(uint32_t address, const CommandState& state);
-    void close_mesh(uint32_t address);  // does nothing when none is open
+    void open_mesh(uint32_t address, const CommandState& state);  // none when the list is full
+    void close_mesh(uint32_t address);                            // does nothing when none is open
 
     // --- Vertices. `push` is the first word of the command that pushes them.
     Vertex& add_vertex(uint32_t push, const CommandState& state);
@@ -40,6 +40,10 @@ public:
     void visit_state(Visitor& v);
     bool sound() const;  // all that the list's meshes name is there
 
+    // Far more than any picture has. The list of a game that has crashed may have no end; the rest is left
+    // out.
+    static constexpr uint32_t most_meshes = 1 << 16, most_vertices = 1 << 20, most_indices = 3 << 20;
+
 private:
     static constexpr uint32_t none = DisplayList::groups * DisplayList::polygon_types;
 
@@ -50,10 +54,12 @@ private:
 
     Slot& slot(unsigned age) { return slots_[order_[2 - age]]; }
     void forget_indices();
+    void fill_up();
     uint32_t front_index(Slot& slot);
     uint32_t back_index(Slot& slot);  // of a copy that looks the other way
 
     List list_;
+    bool is_full_ = false;
     uint32_t open_kind_ = none;  // where the open mesh is the last
     int32_t last_modelview_ = -1, last_projection_ = -1;
 

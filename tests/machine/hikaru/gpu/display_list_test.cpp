@@ -49,6 +49,29 @@ TEST(DisplayList, TrianglesShareVertices) {
     }
 }
 
+// A game that has crashed may leave one.
+TEST(DisplayList, ListWithoutEndIsCutOff) {
+    constexpr uint32_t jump_back = 0x012 | 1 << 11;
+    const auto list_shown = [](int vertices) {
+        GpuMachine machine;
+        CommandList list = opaque();
+        const size_t start = list.words.size();
+        for (int i = 0; i < vertices; ++i) list.vertex(std::array{a, b, c}[i % 3], Strip);
+        list.word({jump_back, static_cast<uint32_t>(start - list.words.size())});
+        machine.start(list);
+        machine.gpu.run_commands(1'500'000);
+        machine.end_frame();
+        machine.start(list);
+        const auto shown = machine.end_frame()->list;
+        EXPECT_EQ(machine.show(opaque().vertex(a).vertex(b).vertex(c, Strip))->list->indices.size(), 3u);
+        return shown;
+    };
+    EXPECT_EQ(list_shown(3)->mesh_count, ListBuilder::most_meshes);
+    const auto of_triangles = list_shown(300);
+    EXPECT_LE(of_triangles->vertices.size(), ListBuilder::most_vertices);
+    EXPECT_GT(of_triangles->vertices.size(), ListBuilder::most_vertices - 10);
+}
+
 TEST(DisplayList, BackFacesLookTheOtherWay) {
     GpuMachine machine;
     CommandList list = opaque();
