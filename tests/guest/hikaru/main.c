@@ -38,7 +38,8 @@ static uint32_t pictures;
 // Shows the picture that was drawn, waits for the next one, and reads the controls for it.
 static void go_on(void) {
     show_list();
-    sleep_until(PictureEnds, ++pictures);
+    // However long it was drawn: two lists that begin in one picture would be drawn as one.
+    sleep_until(PictureEnds, count_of(PictureEnds) + 1);
     pictures = count_of(PictureEnds);
     const Controls before = controls;
     controls = read_controls(pictures & 32);

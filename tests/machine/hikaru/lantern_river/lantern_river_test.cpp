@@ -106,6 +106,18 @@ TEST(LanternRiver, IsSeenHeardAndSteered) {
     EXPECT_NE(steer(0x0000), steer(0xFF00));
 }
 
+// Two lists that begin in one picture are drawn as one.
+TEST(LanternRiver, DrawsOneListAPicture) {
+    Player player;
+    size_t most = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+        player.run(1);
+        if (player.list) most = std::max(most, player.list->indices.size());
+    }
+    ASSERT_TRUE(player.list);
+    EXPECT_LT(most, player.list->indices.size() * 3 / 2);
+}
+
 // Nobody steers, but the gates on the way are worth a place among the records.
 TEST(LanternRiver, KeepsARecordWhileThePowerIsOff) {
     Player player;
