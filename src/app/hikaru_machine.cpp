@@ -32,6 +32,7 @@ public:
         tell_clock(kept_file(folder, "clock"), kept.was_loaded("clock"));
         set_up_cabinet(!kept.was_loaded("mie_eeprom"));
         set_up_seat(board_, game_, options_.link, !kept_file(folder, "nvram").empty());
+        if (!kept.keeps()) board_.restart_by_itself();
         hand_out_card(board_.card_reader(), path_join(folder, "cards"), host.choices.settings(), game_.name);
     }
     void ended() override {

@@ -87,8 +87,14 @@ void KeptMemories::for_each(Function function) {
     }
 }
 
+void KeptMemories::write(File& file) {
+    file.arrived = replace_file(file.path, file.sent);
+    if (!file.arrived && !file.failed) std::fprintf(stderr, "ERROR: cannot write '%s'\n", file.path.c_str());
+    file.failed = !file.arrived;
+}
+
 bool KeptMemories::has_changed(File& file, std::span<const uint8_t> bytes, Time now) {
-    if (std::ranges::equal(bytes, file.sent)) {
+    if (!file.failed && std::ranges::equal(bytes, file.sent)) {
         file.first_change.reset();
         return false;
     }
@@ -101,7 +107,7 @@ bool KeptMemories::has_changed(File& file, std::span<const uint8_t> bytes, Time 
 }
 
 bool KeptMemories::has_rested(const File& file, Time now) {
-    return now - file.last_change >= quiet || now - *file.first_change >= longest_wait;
+    return file.failed || now - file.last_change >= quiet || now - *file.first_change >= longest_wait;
 }
 
 void KeptMemories::watch(Time now, bool at_once) {

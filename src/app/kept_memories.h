@@ -34,12 +34,13 @@ public:
     KeptMemories(Board& board, const std::string& folder,
                  const std::function<std::string(const std::string& memory)>& path_of);
 
+    bool keeps() const { return keeps_; }  // otherwise another run has the folder
     bool was_loaded(std::string_view memory) const;
 
     // Called often: writes what has changed, some seconds after it did or at once.
     void watch(Time now, bool at_once);
 
-    // Writes what is left. False, after error lines, when something could not be kept.
+    // Writes what is left. False, after an error line, when something could not be kept.
     [[nodiscard]] bool finish();
 
     // Makes the files what they were before this run.
@@ -52,7 +53,8 @@ private:
         std::string path;
         std::optional<Bytes> before;  // this run; nothing: there was none that could be used
         Bytes sent;                   // to the disk
-        bool arrived = false;         // the worker's while it is busy
+        bool arrived = false;         // the worker's while it is busy, as the next
+        bool failed = false;          // to be written: it is tried again with each look, and told once
         Bytes seen;                   // when it had last changed
         Time last_change;
         std::optional<Time> first_change;  // since it was sent
@@ -65,7 +67,7 @@ private:
     // Whether it is other than on the disk. `seen` is what it holds then.
     static bool has_changed(File& file, std::span<const uint8_t> bytes, Time now);
     static bool has_rested(const File& file, Time now);
-    static void write(File& file) { file.arrived = write_file_replacing(file.path, file.sent); }
+    static void write(File& file);
 
     Board& board_;
     std::optional<FolderLock> lock_;

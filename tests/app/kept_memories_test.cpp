@@ -75,6 +75,23 @@ TEST_F(KeptMemoriesTest, PauseWritesAtOnceAndTheEndWhatIsLeft) {
     EXPECT_EQ(folder_.read("nvram"), "1234");
 }
 
+TEST_F(KeptMemoriesTest, WhatCouldNotBeWrittenIsWrittenSoonAfterItCan) {
+    using std::filesystem::perms;
+    auto kept = keep();
+    KeptMemories::Time now{1h};
+    std::filesystem::permissions(folder_ / "eeprom", perms::owner_read);
+    set("eeprom", "cd");
+    testing::internal::CaptureStderr();
+    kept->watch(now, true);
+    for (int second = 0; second < 3; ++second) kept->watch(now += 1s, second == 0);
+    EXPECT_FALSE(kept->finish());
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "ERROR: cannot write '" + (folder_ / "eeprom") + "'\n");
+    std::filesystem::permissions(folder_ / "eeprom", perms::owner_read | perms::owner_write);
+    kept->watch(now += 1s, false);
+    kept.reset();  // the run ended badly
+    EXPECT_EQ(folder_.read("eeprom"), "cd");
+}
+
 TEST_F(KeptMemoriesTest, MemoryMayComeToExistDuringTheRun) {
     set("ranges", "");
     auto kept = keep();

@@ -45,5 +45,24 @@ TEST(LinkedCabinets, TakeTheirSeatsAndFindEachOther) {
     EXPECT_THAT(second.said(), HasSubstr("seat B"));
 }
 
+// Only one of them keeps anything.
+TEST(LinkedCabinets, PlayFromOneFolder) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    const TemporaryFolder here;
+    install_linked_game(here);
+    const uint16_t port = free_port(), other_port = free_port();
+    Program first(here, "-R . -r scripted", linked_as(1, port, other_port));
+    EXPECT_TRUE(first.says("nvram: '")) << first.said();  // switched on again
+    Program second(here, "-R . -r scripted", linked_as(2, other_port, port));
+    EXPECT_TRUE(second.says("this run keeps nothing")) << second.said();
+    EXPECT_TRUE(second.says("seat B")) << second.said();
+    for (Program* program : {&first, &second})
+        EXPECT_TRUE(program->says("the previous cabinet is linked")) << program->said();
+    for (Program* program : {&first, &second}) {
+        program->signal(SIGHUP);
+        EXPECT_EQ(program->end(), 0);
+    }
+}
+
 }  // namespace
 }  // namespace ivra::hikaru

@@ -35,20 +35,23 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
         schedule_line();
     }
     link_.catch_up();
-    if (seat_waits_) look_for_seat();
     ++frame_count_;
     gpu_.end_frame(frame_count_);
     update_irl();
     part_times_.spent_on(PartTimes::Rest);
     if (options_.statistics && frame_count_ % times_frames == 0) report_times();
+    if (seat_waits_) look_for_seat();
 }
 
 // The game has written its settings for the first time.
 void Hikaru::look_for_seat() {
     if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
     seat_waits_ = false;
-    wants_restart_ = true;
     std::printf("network board: the cabinet in its seat, switched off and on\n");
+    if (restarts_itself_)
+        reset();
+    else
+        wants_restart_ = true;
 }
 
 uint64_t Hikaru::line_cycles() const {

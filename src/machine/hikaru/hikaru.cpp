@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "base/fingerprint.h"
 #include "machine/hikaru/cabinet/network_seat.h"
 
 namespace ivra {
@@ -33,6 +34,12 @@ Memories memories_of(const Game& game) {
                 memories.boot_rom.begin());
     print_banner(memories.boot_rom);
     return memories;
+}
+
+uint64_t fingerprint_of(std::span<const uint8_t> bytes) {
+    Fingerprint fingerprint;
+    fingerprint.add_bytes(bytes);
+    return fingerprint.value();
 }
 
 std::unique_ptr<std::FILE, decltype(&std::fclose)> open_trace(const std::string& path, const char* end) {
@@ -65,6 +72,7 @@ Hikaru::Hikaru(const Game& game, const Options& options)
     : game_name_(game.name),
       options_(options),
       memories_(memories_of(game)),
+      boot_fingerprint_(fingerprint_of(memories_.boot_rom)),
       rom_board_(game),
       eeprom_(options.sh4_clock / eeprom_writes_a_second),
       gpu_({.command = memories_.command_ram,

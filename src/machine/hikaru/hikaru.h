@@ -70,6 +70,8 @@ public:
     // written when they are there, whereupon the board wants to be switched off and on.
     bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
+    // Where nothing is kept a new run would begin without those settings, so the board does it itself.
+    void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {
         const char* name;
@@ -157,6 +159,7 @@ private:
     const hikaru::Options options_;
 
     hikaru::Memories memories_;
+    const uint64_t boot_fingerprint_;  // of the boot ROM: states are the same game's
     hikaru::RomBoard rom_board_;
     std::array<hikaru::MemCtl, 2> controllers_;
     hikaru::CommunicationBox box_;
@@ -169,7 +172,7 @@ private:
     const std::span<uint8_t, 128> mie_eeprom_;
     hikaru::NetworkLink link_;
     const LinkSeat seat_;  // where the game keeps its own
-    bool seat_waits_ = false, wants_restart_ = false;
+    bool seat_waits_ = false, wants_restart_ = false, restarts_itself_ = false;
 
     std::array<uint16_t, 2> port_a_{};  // as the SH-4s last set it
     uint8_t port_d_ = 0xFF;             // as the MIE last set it

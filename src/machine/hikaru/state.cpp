@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "base/fingerprint.h"
 #include "base/state_file.h"
 #include "machine/hikaru/hikaru.h"
 
@@ -112,10 +111,8 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
 
     // What the format leaves out.
     if (!gpu_.list_unfinished(state)) return refuse("the unfinished picture");
-    Fingerprint own_program;
-    own_program.add_bytes(m.boot_rom);
-    uint64_t program = own_program.value();
-    const auto is_own = [&] { return program == own_program.value(); };
+    uint64_t program = boot_fingerprint_;
+    const auto is_own = [&] { return program == boot_fingerprint_; };
     if (!state.part(program, is_own)) {
         std::fprintf(stderr, "ERROR: load state: made with another version of the game\n");
         return false;

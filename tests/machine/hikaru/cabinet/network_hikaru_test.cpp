@@ -75,14 +75,22 @@ TEST(NetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
     game.link_seat = {.in = SeatStore::Backup, .byte = 1, .first = 1};
     Options options = with_link(NetBoardMode::None);
     options.link.cabinet = 3;
-    ScriptedBoard test(game, options);
-    EXPECT_FALSE(test.board.netboard_set_seat());
-    test.board.wait_for_seat();
-    EXPECT_FALSE(test.board.wants_restart());
-    test.run_frames(2);
-    EXPECT_TRUE(test.board.wants_restart());
-    EXPECT_EQ(test.memory("bram")[1025], 3);
-    EXPECT_EQ(test.memory("bram")[1028], 3);
+    for (const bool by_itself : {false, true}) {
+        ScriptedBoard test(game, options);
+        EXPECT_FALSE(test.board.netboard_set_seat());
+        test.board.wait_for_seat();
+        if (by_itself) test.board.restart_by_itself();
+        EXPECT_FALSE(test.board.wants_restart());
+        while (!test.board.wants_restart() && test.board.frame_count() < 2) {
+            const uint32_t before = test.board.frame_count();
+            test.run_frames(1);
+            if (test.board.frame_count() <= before) break;  // off and on again
+        }
+        EXPECT_EQ(test.board.wants_restart(), !by_itself);
+        EXPECT_EQ(test.board.frame_count() == 0, by_itself);
+        EXPECT_EQ(test.memory("bram")[1025], 3);
+        EXPECT_EQ(test.memory("bram")[1028], 3);
+    }
 }
 
 }  // namespace
