@@ -24,7 +24,7 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
     ImGui::SetCursorScreenPos(place.control);
     ImGui::SetNextItemWidth(width);
     if (place.focused && place.enabled && widgets.focus->press) ImGui::SetKeyboardFocusHere();
-    ImGui::InputTextWithHint("text", example, text_.data(), text_.size(),
+    ImGui::InputTextWithHint("##text", example, text_.data(), text_.size(),
                              place.enabled ? ImGuiInputTextFlags_CharsNoBlank : ImGuiInputTextFlags_ReadOnly);
     is_active_ = ImGui::IsItemActive();
     is_edited_ |= ImGui::IsItemEdited();

@@ -73,6 +73,16 @@ TEST_F(AudioOutputTest, PlaysOnFourChannelsAtTheChosenVolume) {
     EXPECT_THAT(device.sound(), ElementsAre(500, -1000, 1500, 2000));
 }
 
+TEST_F(AudioOutputTest, TakesAnotherModeWhileItPlays) {
+    DiskDevice device;
+    const auto output = AudioOutput::open({.mode = SoundMode::Main});
+    ASSERT_TRUE(output);
+    EXPECT_FALSE(output->set_mode(SoundMode::Quad, 0)) << "two speakers are open";
+    EXPECT_TRUE(output->set_mode(SoundMode::Mix, 0));
+    output->play(frame(1000, -2000), frame(3000, 4000));
+    EXPECT_THAT(device.sound(), ElementsAre(4000, 2000, 4000, 2000));
+}
+
 TEST_F(AudioOutputTest, WithoutADriverThereIsNone) {
     SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "none such");
     testing::internal::CaptureStderr();

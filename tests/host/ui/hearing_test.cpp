@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
+#include "host/sound/sound_mixer.h"
+
 namespace ivra {
 namespace {
 
@@ -78,6 +82,38 @@ TEST(Hearing, TellsWhatIsHeardWhere) {
         for (const SoundPart& one : hearing.parts()) heard.push_back(hearing.speakers(one));
         EXPECT_EQ(heard, speakers) << sentence;
         EXPECT_EQ(hearing.sentence(), sentence);
+    }
+}
+
+// A tone for each part in turn: the page lights those speakers that sound.
+TEST(Hearing, LightsTheSpeakersThatSound) {
+    Game seats;
+    seats.optional_speakers = true;
+    seats.sound_parts = {
+        part(Speaker, SoundPlace::FrontLeft, false), part(Speaker, SoundPlace::FrontRight, false),
+        part(Speaker, SoundPlace::SeatLeft, true), part(Speaker, SoundPlace::SeatRight, true)};
+    Game woofer;
+    woofer.woofer = true;
+    woofer.sound_parts = {channel(Speaker, SoundPlace::FrontLeft, 2),
+                          channel(Speaker, SoundPlace::FrontRight, 3), channel(Woofer, SoundPlace::Base, 1),
+                          channel(Unwired, SoundPlace::None, 0)};
+    using enum SoundMode;
+    for (const Game& game : {seats, woofer}) {
+        for (const SoundMode mode : {Main, Optional, Mix, Quad}) {
+            SoundMixer mixer(mode, 0);
+            if (game.woofer) mixer.set_woofer({0, 44100});
+            const Hearing hearing(game, mode, false);
+            for (size_t tone = 0; tone < 4; ++tone) {
+                std::array<int16_t, 4> boards{};  // what both give, left and right
+                boards[tone] = 1000;
+                const auto heard = mixer.mix(std::span(boards).first(2), std::span(boards).last(2));
+                uint32_t speakers = 0;
+                for (size_t i = 0; i < heard.size(); ++i)
+                    if (heard[i] != 0) speakers |= (heard.size() == 4 ? FrontLeftSpeaker : LeftSpeaker) << i;
+                EXPECT_EQ(hearing.speakers(hearing.parts()[tone]), speakers)
+                    << game.woofer << ", mode " << static_cast<int>(mode) << ", tone " << tone;
+            }
+        }
     }
 }
 
