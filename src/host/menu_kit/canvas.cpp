@@ -312,7 +312,8 @@ void Canvas::label(const ImVec2& place, std::string_view text, const LabelStyle&
     const ThemeColours& colours = widgets_.colours;
     const Colour colour = look_ != Look{} ? colours.accent : style.is_bright ? colours.text : colours.title;
     const ImVec2 base = on_screen(place);
-    const ImVec2 start = corner(base, text_width(text, {size}), size);
+    ImVec2 start = corner(base, text_width(text, {size}), size);
+    if (style.hangs) start.y = corner(base, 0, style.size * zoom_).y;
     if (!style.turns) {
         draw_text(list_, start, colour, text, {size});
         return;

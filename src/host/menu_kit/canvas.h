@@ -96,6 +96,7 @@ public:
         bool is_bright = false;
         bool is_painted = false;  // on what is drawn, so it is as small as that
         bool turns = false;       // with the place
+        bool hangs = false;       // from what is above it, which larger letters do not reach
     };
     void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
     void label(const ImVec2& place, std::string_view text, Align align = Centre);

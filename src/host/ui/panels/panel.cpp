@@ -58,7 +58,7 @@ void Panel::round_button(std::string_view id, const ImVec2& middle, float size, 
     cap(ellipse(middle, radius), middle, is_pressed(id));
     switch (side) {
         case Above: label({x, y - radius - 12}, text); break;
-        case Below: label({x, y + radius + 20}, text); break;
+        case Below: label({x, y + radius + 20}, text, {.hangs = true}); break;
         case Beside: label({x + radius + 12, y + 4}, text, Left); break;
     }
     look_away();
@@ -70,7 +70,7 @@ void Panel::key_button(std::string_view id, const ImVec2& middle, std::string_vi
     const auto& [x, y] = middle;
     shape(rounded_box({x - 21, y - 15}, {42, 30}, 6), Guide);
     cap(rounded_box({x - 16, y - 10}, {32, 20}, 4), middle, is_pressed(id));
-    label({x, side == Below ? y + 32 : y - 23}, text);
+    label({x, side == Below ? y + 32 : y - 23}, text, {.hangs = side == Below});
     look_away();
 }
 
@@ -127,7 +127,7 @@ void Panel::pedal(const Box& box, float amount, std::string_view text) {
         shape(plate, Part);
         shape(plate, Lit, 0.9f * down);
     }
-    label({foot.x, foot.y + 38}, text);
+    label({foot.x, foot.y + 38}, text, {.hangs = true});
 }
 
 void Panel::stick(const std::string& prefix, const ImVec2& middle) {

@@ -116,7 +116,7 @@ void draw_pharrier_panel(Panel& panel) {
     for (const auto& [id, name, x] : keys) {
         panel.look_at(id);
         panel.cap(rounded_box({x - 17, 90}, {34, 28}, 6), {x, 104}, panel.is_pressed(id));
-        panel.label({x, 136}, name);
+        panel.label({x, 136}, name, {.hangs = true});
     }
     panel.look_away();
     panel.round_button("start", {390, 104}, 13, "START", Panel::Below);
