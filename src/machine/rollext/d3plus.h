@@ -1,0 +1,120 @@
+// The d3plus: a 3D chip that draws textured triangles and pieces with four corners.
+//
+// Packets of 12 doublewords come through a FIFO. One sets the clip, the others are a piece each. The chip
+// only gathers them, with its palette and its table of transparent texels as each piece found them. At the
+// end of a picture all of it is drawn, by the board itself or by the graphics card.
+//
+//     d3plus.begin_frame(inputs.picture);
+//     ... push(), end_picture(), advance() as time goes on
+//     d3plus.end_frame();
+//     ... d3plus.scene()
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/state.h"
+#include "base/zeroed_memory.h"
+#include "machine/board.h"
+#include "machine/rollext/d3plus_painter.h"
+#include "machine/rollext/scene.h"
+
+namespace ivra::rollext {
+
+class D3plus {
+public:
+    static constexpr uint64_t never = ~uint64_t{0};
+    static constexpr uint64_t packet_cycles = 1024;  // between two packets
+
+    // With a prefix, every picture is drawn by the board and written to a file that begins so.
+    explicit D3plus(ZeroedVector<uint8_t> texture_sheet, std::string picture_prefix = {});
+
+    // --- From the board's bus. Times are cycles of the C82, and never go back.
+    uint64_t advance(uint64_t time);  // takes packets; the time of the next one, or never
+    void push(uint64_t doubleword, uint64_t time);
+    void end_picture(uint64_t time);  // after the packets that were pushed
+    bool is_idle() const { return waiting() == 0; }
+
+    std::span<const uint8_t> palette() const { return palette_; }  // big-endian
+    std::span<const uint8_t> tables() const { return table_; }
+    void write_palette(uint32_t offset, unsigned bytes, uint64_t value);
+    void write_tables(uint32_t offset, unsigned bytes, uint64_t value);
+
+    // --- A frame
+    void begin_frame(const PictureInputs& picture);
+    uint32_t wide_columns() const { return wide_columns_; }  // drawn on each side of the 512
+    void end_frame();
+    std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last that ended
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(packets_, unfinished_, is_losing_, next_take_, clip_, frame_, first_frame_, pictures_);
+        v.index(first_, most_packets);
+        v.range(whole_, 0, most_packets);
+        v.index(unfinished_words_, unfinished_.size());
+        v.list(markers_, most_markers);
+        v.memory(palette_);
+        v.memory(table_);
+        v(next_);
+        Scene shown = *shown_;
+        v(shown);
+        if (v.keeps()) state_loaded(std::move(shown));
+    }
+
+private:
+    using Packet = std::array<uint64_t, 12>;
+    static constexpr uint32_t fifo_size = 1024, fifo_is_late = 192;  // doublewords
+    static constexpr uint32_t most_packets = fifo_size / 12;
+    static constexpr size_t most_markers = 16;
+
+    // The end of a picture that is still to be taken.
+    struct Marker {
+        uint8_t packets;  // before it
+        uint32_t frame;   // in which it came
+
+        template <class Visitor>
+        void visit_state(Visitor& v) {
+            v(packets, frame);
+        }
+    };
+
+    uint32_t waiting() const;  // doublewords
+    void take(const Packet& packet);
+    void end_taken_pictures();
+    void add(Piece piece);
+    void write_picture();
+    void state_loaded(Scene shown);
+
+    // The FIFO: whole packets, and one that is still coming.
+    std::array<Packet, most_packets> packets_{};
+    uint32_t first_ = 0, whole_ = 0;
+    Packet unfinished_{};
+    uint32_t unfinished_words_ = 0;
+    bool is_losing_ = false;  // the unfinished one, which did not fit
+    uint64_t next_take_ = 0;
+    std::vector<Marker> markers_;
+
+    Clip clip_;
+    std::vector<uint8_t> palette_ = std::vector<uint8_t>(palette_colours * 2);
+    std::vector<uint8_t> table_ = std::vector<uint8_t>(table_rows * table_row_bytes);
+    PaletteSnapshot palette_now_;  // none: it has changed
+    TableSnapshot table_now_;
+
+    Scene next_;  // its pieces are still coming
+    std::shared_ptr<const Scene> shown_;
+    uint32_t frame_ = 0, first_frame_ = 0;  // now, and when the next picture began
+    uint64_t pictures_ = 0;                 // that have ended
+
+    const std::string picture_prefix_;
+    bool card_draws_ = false;
+    bool told_rows_ = false;
+    uint32_t wide_columns_ = 0;
+    std::shared_ptr<const BoardScene> scene_;
+    D3plusPainter painter_;
+};
+
+}  // namespace ivra::rollext

@@ -1,0 +1,54 @@
+#include "machine/rollext/piece_outline.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace ivra::rollext {
+
+PieceOutline::PieceOutline(const Piece& piece, int32_t wide_columns)
+    : left_(piece.clip.left), right_(piece.clip.right) {
+    if (left_ == leftmost && right_ == rightmost) {
+        left_ -= wide_columns;
+        right_ += wide_columns;
+    }
+    right_ = std::max(right_, left_ - 1);
+
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    double highest = -infinity, deepest = infinity;
+    for (size_t i = 0; i < piece.corner_count; ++i) {
+        const Corner from = piece.corners[i], to = piece.corners[(i + 1) % piece.corner_count];
+        highest = std::max<double>(highest, from.y);
+        deepest = std::min<double>(deepest, from.y);
+        if (from.y == to.y) continue;
+        edges_[edge_count_++] = {.x = from.x,
+                                 .y = from.y,
+                                 .across = double{to.x} - from.x,
+                                 .up = double{to.y} - from.y,
+                                 .low = std::min(from.y, to.y),
+                                 .high = std::max(from.y, to.y)};
+    }
+    const double top = std::floor(std::clamp<double>(highest, lowest - 1, topmost));
+    const double bottom = std::ceil(std::clamp<double>(deepest, lowest, topmost + 1));
+    top_ = std::min<int32_t>(static_cast<int32_t>(top), piece.clip.high);
+    bottom_ = std::max<int32_t>(static_cast<int32_t>(bottom), piece.clip.low);
+}
+
+Span PieceOutline::in_row(int32_t y) const {
+    double left = std::numeric_limits<double>::infinity(), right = -left;
+    for (size_t i = 0; i < edge_count_; ++i) {
+        const Edge& edge = edges_[i];
+        if (!(edge.low <= y && y < edge.high)) continue;
+        const double x = (y - edge.y) * edge.across / edge.up + edge.x;
+        if (!std::isfinite(x)) return {};
+        left = std::min(left, x);
+        right = std::max(right, x);
+    }
+    // Far corners lie beyond what an integer holds.
+    const auto column = [&](double x) {
+        return static_cast<int32_t>(std::clamp<double>(std::ceil(x), left_, right_ + 1));
+    };
+    return left < right ? Span{column(left), column(right)} : Span{};
+}
+
+}  // namespace ivra::rollext

@@ -1,0 +1,40 @@
+// The pixels that a piece covers: in each row from its leftmost edge to its rightmost one.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "machine/rollext/scene.h"
+
+namespace ivra::rollext {
+
+// x of a row's pixels, without the last one.
+struct Span {
+    int32_t first = 0, end = 0;
+
+    bool empty() const { return first >= end; }
+    bool operator==(const Span&) const = default;
+};
+
+class PieceOutline {
+public:
+    // A picture may have more columns on each side. Whoever may draw to all of it may draw there, too.
+    explicit PieceOutline(const Piece& piece, int32_t wide_columns = 0);
+
+    int32_t top() const { return top_; }        // y of the highest row
+    int32_t bottom() const { return bottom_; }  // and of the lowest; above the highest when there is none
+    Span in_row(int32_t y) const;
+
+private:
+    struct Edge {
+        double x, y;  // where it begins
+        double across, up;
+        double low, high;
+    };
+    std::array<Edge, 4> edges_;
+    size_t edge_count_ = 0;
+    int32_t left_, right_;
+    int32_t top_, bottom_;
+};
+
+}  // namespace ivra::rollext

@@ -1,0 +1,127 @@
+// A picture of the 3D chip before it is drawn: its pieces, and the memories as each piece found them.
+//
+// It counts from near the picture's middle: the pixel in column c of row r lies at x = c - 256, y = 192 - r.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "base/state.h"
+#include "base/zeroed_memory.h"
+#include "machine/board.h"
+
+namespace ivra::rollext {
+
+inline constexpr int32_t picture_columns = 512, picture_rows = 384;
+inline constexpr int32_t leftmost = -256, rightmost = 255, topmost = 192, lowest = -191;
+
+// The memories that the chip reads while it draws.
+inline constexpr uint32_t sheet_columns = 2048, sheet_rows = 16384;
+inline constexpr uint32_t palette_rows = 128, row_colours = 256, palette_colours = palette_rows * row_colours;
+inline constexpr uint32_t table_rows = 2048, table_row_bytes = 256;
+
+// A value that changes evenly over the picture.
+struct Plane {
+    float x, y, middle;  // what a step to the right and one up add, and the value where both are 0
+
+    double at(double at_x, double at_y) const { return (x * at_x + y * at_y) + middle; }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(x, y, middle);
+    }
+};
+
+// What may be drawn to, with its last columns and rows.
+struct Clip {
+    int16_t left = leftmost, right = rightmost, low = -192, high = topmost;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        for (int16_t* const side : {&left, &right, &low, &high}) v.range(*side, -256, 255);
+    }
+    bool operator==(const Clip&) const = default;
+};
+
+struct Corner {
+    float x, y;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(x, y);
+    }
+};
+
+// A triangle, or a piece with four corners.
+struct Piece {
+    std::array<Corner, 4> corners{};
+    uint8_t corner_count = 3;
+    Plane u{}, v{}, q{};           // u and v divided by q are the texel's column and row
+    uint32_t depth = 0;            // divided by q, too
+    uint16_t column = 0, row = 0;  // of texel 0, 0 in the sheet
+    uint8_t palette_row = 0;
+    uint8_t opacity = 0;     // 0: it hides what is behind it; 1 to 15: so much of it is mixed in
+    bool is_sorted = false;  // by depth
+    Clip clip;
+    uint8_t palette = 0, table = 0;  // which of the scene's
+
+    bool is_flat() const { return q.x == 0 && q.y == 0; }
+    // Drawn when all others are. The flat ones, panels, come last.
+    bool is_late() const { return is_sorted && opacity != 0; }
+
+    template <class Visitor>
+    void visit_state(Visitor& visitor) {
+        visitor(corners, u, v, q, depth, is_sorted, clip);
+        visitor.range(corner_count, 3, 4);
+        visitor.index(column, sheet_columns);
+        visitor.index(row, sheet_rows);
+        visitor.index(palette_row, palette_rows);
+        visitor.range(opacity, 0, 15);
+        visitor(palette, table);
+    }
+};
+
+// A memory as it was at some time. Nobody changes it, and all who need it share it.
+template <class Number, size_t size>
+struct Snapshot {
+    std::shared_ptr<const std::vector<Number>> memory;
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        auto numbers = memory ? *memory : std::vector<Number>(size);
+        v.memory(numbers);
+        if (v.keeps()) memory = std::make_shared<const std::vector<Number>>(std::move(numbers));
+    }
+    const Number* data() const { return memory->data(); }
+    bool operator==(const Snapshot&) const = default;  // the same one
+};
+// Colours have five bits each for red, green and blue, the last in bit 0.
+using PaletteSnapshot = Snapshot<uint16_t, palette_colours>;
+// A bit for each texel of the sheet's first rows: it is transparent. The bits of column c are in byte
+// (c / 8) ^ 1, the first one lowest.
+using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
+
+struct Scene : BoardScene {
+    static constexpr size_t most_pieces = 8192;  // the chip takes less than 1,000 in a frame
+    static constexpr size_t most_snapshots = 8;  // of each memory; later changes count for the last one
+
+    std::vector<Piece> pieces;  // in the order in which they came
+    std::vector<PaletteSnapshot> palettes;
+    std::vector<TableSnapshot> tables;
+    std::shared_ptr<const ZeroedVector<uint8_t>> sheet;  // always the same
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v.list(pieces, most_pieces);
+        v.list(palettes, most_snapshots);
+        v.list(tables, most_snapshots);
+        if (v.keeps())
+            std::erase_if(pieces, [this](const Piece& piece) {
+                return piece.palette >= palettes.size() || piece.table >= tables.size();
+            });
+    }
+};
+
+}  // namespace ivra::rollext
