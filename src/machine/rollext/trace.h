@@ -1,0 +1,32 @@
+// A file of text that tells what a part of the board was given.
+#pragma once
+
+#include <cstdio>
+#include <memory>
+#include <string>
+
+namespace ivra::rollext {
+
+class Trace {
+public:
+    // Without a path there is none. `part` is told when it cannot be written.
+    Trace(const std::string& path, const char* part) {
+        if (path.empty()) return;
+        file_.reset(std::fopen(path.c_str(), "w"));
+        if (!file_) std::fprintf(stderr, "ERROR: %s: cannot write '%s'\n", part, path.c_str());
+    }
+
+    explicit operator bool() const { return file_ != nullptr; }
+    template <class... Values>
+    void print(const char* format, Values... values) const {
+        if (file_) std::fprintf(file_.get(), format, values...);
+    }
+
+private:
+    struct Close {
+        void operator()(std::FILE* file) const { std::fclose(file); }
+    };
+    std::unique_ptr<std::FILE, Close> file_;
+};
+
+}  // namespace ivra::rollext
