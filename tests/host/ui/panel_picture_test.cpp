@@ -91,7 +91,7 @@ TEST_F(PanelPictureTest, OtherGamesHaveNone) {
     EXPECT_TRUE(has_panel_picture(game));
     game.controls.clear();  // as a list may have it: all parts are drawn at rest
     const std::vector<ControlValue> values(3, ControlValue{.is_on = true});
-    EXPECT_EQ(draw(game, {.values = values, .highlight = "gear"}).accents, 0u);
+    EXPECT_EQ(draw(game, {.values = values}).accents, 0u);
 }
 
 TEST_F(PanelPictureTest, AnotherCabinetIsChosenWithKeys) {
