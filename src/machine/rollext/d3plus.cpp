@@ -60,9 +60,13 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// The number of a memory's present snapshot among those of a picture.
-template <class Snapshot>
-uint8_t number_in(std::vector<Snapshot>& list, const Snapshot& now) {
+// The number of the present snapshot among those of a picture. Without one, it is read from the memory.
+template <class Number, size_t size, class Read>
+uint8_t number_of(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
+    if (!now.memory) {
+        now.memory = std::make_shared<const std::vector<Number>>(read());
+        if (!list.empty() && *list.back().memory == *now.memory) now = list.back();
+    }
     if (list.empty() || list.back() != now) {
         if (list.size() == Scene::most_snapshots) list.pop_back();
         list.push_back(now);
@@ -160,15 +164,13 @@ void D3plus::add(Piece piece) {
                         Scene::most_pieces);
         return;
     }
-    if (!palette_now_.memory) {
+    piece.clip = clip_;
+    piece.palette = number_of(palette_now_, next_.palettes, [&] {
         std::vector<uint16_t> colours(palette_colours);
         for (size_t i = 0; i < colours.size(); ++i) colours[i] = load_be<uint16_t>(&palette_[2 * i]);
-        palette_now_.memory = std::make_shared<const std::vector<uint16_t>>(std::move(colours));
-    }
-    if (!table_now_.memory) table_now_.memory = std::make_shared<const std::vector<uint8_t>>(table_);
-    piece.clip = clip_;
-    piece.palette = number_in(next_.palettes, palette_now_);
-    piece.table = number_in(next_.tables, table_now_);
+        return colours;
+    });
+    piece.table = number_of(table_now_, next_.tables, [&] { return table_; });
     next_.pieces.push_back(piece);
 }
 
