@@ -209,9 +209,9 @@ private:
         const ImVec2 target = {is_left ? part.min.x : part.max.x, (part.min.y + part.max.y) / 2};
         const float bend = target.x + (is_left ? -1.0f : 1.0f) * std::abs(target.y - callout.y) / 2;
         const Colour line = stands_out || hovered ? colour : faded(colours.soft_text, 0.5f);
-        const ImVec2 points[] = {
-            {end, callout.y}, {is_left ? std::max(bend, end) : std::min(bend, end), callout.y}, target};
-        list.AddPolyline(points, 3, line, ImDrawFlags_None, widgets_.hairline());
+        const ImVec2 elbow = {is_left ? std::max(bend, end) : std::min(bend, end), callout.y};
+        list.AddLine({end, callout.y}, elbow, line, widgets_.hairline());
+        list.AddLine(elbow, target, line, widgets_.hairline());
         draw_text(list, place, colour, text);
         if (callout.is_active)
             list.AddRectFilled({place.x, place.y + size + widgets_.hairline()},
@@ -246,7 +246,7 @@ void draw_device_view(WidgetContext& widgets, const InputContext& input, const B
     }
 
     const float below = unseen_height(widgets, input, found.unseen, area.size().x);
-    const Box room = {area.min, {area.max.x, std::max(area.max.y - below, area.min.y)}};
+    const Box room = {area.min, {area.max.x, std::max(area.max.y - below - widgets.scaled(8), area.min.y)}};
     CalloutColumns columns(widgets, input, found, room);
     const PlacedDevice placed = place_device(*picture, columns.picture_room());
     DeviceParts marked;

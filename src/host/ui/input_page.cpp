@@ -28,6 +28,7 @@ public:
     bool take_event(const SDL_Event& event) override {
         return capture_.asked() && capture_.take_event(event);
     }
+    bool asks_for_input() const override { return capture_.asked().has_value(); }
     bool keeps_still() const override { return footer_.is_test; }
     bool step_back() override;
     void leave() override;

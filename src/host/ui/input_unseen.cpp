@@ -87,7 +87,7 @@ void draw_item(const WidgetContext& widgets, const InputContext& input, const Fl
                                                                          : colours.soft_text;
     const float inset = widgets.scaled(9);
     draw_text(window_list(), {place.x + inset, top}, colour,
-              ellipsize_text(item.text, item.width - 2 * inset));
+              ellipsize_text(item.text, item.width - 2 * inset + 1));
 }
 
 }  // namespace

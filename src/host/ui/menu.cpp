@@ -174,9 +174,9 @@ void Menu::rest() {
 
 void Menu::draw() {
     read_choices();
-    const bool tests = page() && page()->keeps_still();
+    const bool tests = page() && page()->keeps_still(), asks = page() && page()->asks_for_input();
     WindowTexts texts = {.help = focus_.help,
-                         .keys = leaving_keys(hotkeys_, world_.game != nullptr, tests),
+                         .keys = asks ? "" : leaving_keys(hotkeys_, world_.game != nullptr, tests),
                          .page_before = step_label(world_, MenuStep::PageBefore),
                          .page_after = step_label(world_, MenuStep::PageAfter)};
     if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())

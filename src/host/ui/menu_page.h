@@ -60,6 +60,8 @@ public:
 
     // A page that waits for a key or a button sees every event first. True: it was meant for the page.
     virtual bool take_event(const SDL_Event&) { return false; }
+    // It waits for one now, so none leads out of the menu.
+    virtual bool asks_for_input() const { return false; }
     // While the page shows what keys and pads play, they do nothing else.
     virtual bool keeps_still() const { return false; }
     // "Back": ends a test or closes what the page has opened over itself. False: there is nothing, so the

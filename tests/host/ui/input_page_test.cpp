@@ -1,0 +1,133 @@
+// The Input page in a real window, used with one device alone.
+#include <gmock/gmock.h>
+
+#include "host/input/key_event.h"
+#include "host/input/virtual_device.h"
+#include "host/screen/window_test.h"
+#include "host/ui/menu.h"
+#include "library/game_fixture.h"
+
+namespace ivra {
+namespace {
+
+constexpr const char* games =
+    R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
+        {"name": "Steer", "id": "steer", "analog": 0, "low": "left", "role": "steer"}]})";
+
+class InputPageTest : public WindowTest {
+protected:
+    void open(const char* window = "640x480") {
+        ASSERT_TRUE(load_text(list_, list_of(games)));
+        game_ = game_description(list_, "drive").value();
+        choices_.change({{"display", "window", window}, {"menu", "animations", "off"}});
+        display_ = make_display(choices_.run());
+        ASSERT_TRUE(display_);
+        controls_.emplace(keyboard_, gamepads_, game_, settings_);
+        menu_.emplace(MenuWorld{list_, choices_, *display_, keyboard_, *controls_, requests_, &game_});
+        menu_->open(MenuTab::Input);
+        settle();
+    }
+    void settle() {
+        for (SDL_Event event; SDL_PollEvent(&event);) menu_->take_event(event);
+        controls_->reload();
+        controls_->rest();
+        for (int frame = 0; frame < 3; ++frame) menu_->rest();
+    }
+    void tap(SDL_Keycode key) {
+        for (const bool down : {true, false}) menu_->take_event(key_event(key, down));
+        settle();
+    }
+    void click(float x, float y) {
+        SDL_Window* const window = display_->sdl_window();
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.windowID = SDL_GetWindowID(window);
+        event.motion.x = x;
+        event.motion.y = y;
+        menu_->take_event(event);
+        for (const bool down : {true, false}) {
+            event = {};
+            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
+            event.button.windowID = SDL_GetWindowID(window);
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.down = down;
+            event.button.x = x;
+            event.button.y = y;
+            menu_->take_event(event);
+            settle();
+        }
+    }
+    SettingPairs lines() const { return settings_.section("controls.drive"); }
+
+    GameList list_;
+    Settings settings_;
+    Choices choices_{settings_, "", {}};
+    Game game_;
+    Keyboard keyboard_;
+    GamepadSystem gamepads_;
+    Requests requests_;
+    std::unique_ptr<Display> display_;
+    std::optional<Controls> controls_;
+    std::optional<Menu> menu_;
+};
+
+// Below the tabs, the strip of games and the device.
+constexpr int steps_to_first_control = 4;
+
+TEST_F(InputPageTest, WithTheKeyboardAlone) {
+    open();
+    for (int i = 0; i < steps_to_first_control; ++i) tap(SDLK_DOWN);
+    tap(SDLK_RETURN);
+    tap(SDLK_X);
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
+    tap(SDLK_DOWN);
+    tap(SDLK_RETURN);
+    tap(SDLK_ESCAPE);  // ends what is asked for, and then the menu
+    EXPECT_TRUE(menu_->is_open());
+    tap(SDLK_ESCAPE);
+    EXPECT_FALSE(menu_->is_open());
+}
+
+TEST_F(InputPageTest, WithAPadAlone) {
+    VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
+    open();
+    const auto press = [&](SDL_GamepadButton button) {
+        for (const bool down : {true, false}) {
+            pad.button(button, down);
+            settle();
+        }
+    };
+    for (int i = 0; i < steps_to_first_control; ++i) press(SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    for (const auto& [button, name] : {std::pair(SDL_GAMEPAD_BUTTON_EAST, "key:Left Ctrl, pad:b"),
+                                       std::pair(SDL_GAMEPAD_BUTTON_NORTH, "key:Left Ctrl, pad:y")}) {
+        press(SDL_GAMEPAD_BUTTON_SOUTH);
+        press(button);
+        EXPECT_EQ(lines(), (SettingPairs{{"fire", name}}));
+    }
+    press(SDL_GAMEPAD_BUTTON_WEST);
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl"}}));
+    press(SDL_GAMEPAD_BUTTON_NORTH);
+    EXPECT_EQ(lines(), SettingPairs());
+}
+
+TEST_F(InputPageTest, WithTheMouseAlone) {
+    choices_.change({{"menu", "classic", "on"}});
+    open();
+    // The list's first column, from above, until a name is hit.
+    const auto asks_for_a_key = [&] {
+        tap(SDLK_Y);
+        return !lines().empty();
+    };
+    float y = 130;
+    for (; y < 380 && !asks_for_a_key(); y += 12) click(60, y);
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y"}}));
+
+    // A click beside all items is the answer; one on an item is the menu's.
+    click(60, y - 12);
+    click(320, 130);
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y, mouse:left"}}));
+}
+
+}  // namespace
+}  // namespace ivra
