@@ -36,6 +36,14 @@ constexpr size_t checksum_size = 4 + Checksum::mark.size() + 4;  // with the ite
 
 }  // namespace
 
+std::vector<uint8_t> StateFile::make_memory(size_t bytes) {
+    std::vector<uint8_t> memory;
+    memory.reserve(largest_state);
+    memory.resize(bytes);  // touches it
+    memory.clear();
+    return memory;
+}
+
 StateFile::StateFile(std::vector<uint8_t> memory) : bytes_(std::move(memory)) {
     bytes_.clear();
     bytes_.reserve(largest_state);

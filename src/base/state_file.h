@@ -39,6 +39,8 @@ namespace ivra {
 // Built whole in memory, and read the same way, so that a file is never half written.
 class StateFile {
 public:
+    // For a state of about so many bytes: no time is lost later by asking the system for it.
+    static std::vector<uint8_t> make_memory(size_t bytes);
     // An empty state, to write to. Both take memory that was used before, and so is fast.
     explicit StateFile(std::vector<uint8_t> memory = {});
     // A state to read. Nothing, and no message, when the file is missing or is not a state of this format.

@@ -9,10 +9,7 @@
 namespace ivra {
 
 void States::prepare() {
-    writer_.post([this, size = board_.state_size()] {
-        memory_.resize(size);  // touches it
-        memory_.clear();
-    });
+    writer_.post([this, size = board_.state_size()] { memory_ = StateFile::make_memory(size); });
 }
 
 void States::save(const std::string& path) {
