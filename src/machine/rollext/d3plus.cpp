@@ -210,7 +210,7 @@ void D3plus::begin_frame(const PictureInputs& picture) {
                      "renderer: the graphics card's textures are too small for Rolling Extreme's (%u rows): "
                      "its own picture is shown, as at 1x\n",
                      texture_side);
-    wide_columns_ = card_can ? picture.widen * picture_columns / 640 : 0;
+    wide_columns_ = card_can ? wide_columns_of(picture.widen) : 0;
     card_draws_ = card_can && (picture.scale > 1 || wide_columns_ > 0);
 }
 

@@ -96,7 +96,7 @@ private:
 
     template <Pass pass>
     void draw(const Piece& piece) {
-        const PieceOutline outline(piece);
+        const PieceOutline outline(piece, piece.clip);
         for (int32_t y = outline.top(); y >= outline.bottom(); --y)
             if ((topmost - y) % step_ == first_) draw_row<pass>(piece, y, outline.in_row(y));
     }

@@ -6,14 +6,8 @@
 
 namespace ivra::rollext {
 
-PieceOutline::PieceOutline(const Piece& piece, int32_t wide_columns)
-    : left_(piece.clip.left), right_(piece.clip.right) {
-    if (left_ == leftmost && right_ == rightmost) {
-        left_ -= wide_columns;
-        right_ += wide_columns;
-    }
-    right_ = std::max(right_, left_ - 1);
-
+PieceOutline::PieceOutline(const Piece& piece, const Clip& clip)
+    : left_(clip.left), right_(std::max<int32_t>(clip.right, clip.left - 1)) {
     constexpr double infinity = std::numeric_limits<double>::infinity();
     double highest = -infinity, deepest = infinity;
     for (size_t i = 0; i < piece.corner_count; ++i) {
@@ -30,8 +24,8 @@ PieceOutline::PieceOutline(const Piece& piece, int32_t wide_columns)
     }
     const double top = std::floor(std::clamp<double>(highest, lowest - 1, topmost));
     const double bottom = std::ceil(std::clamp<double>(deepest, lowest, topmost + 1));
-    top_ = std::min<int32_t>(static_cast<int32_t>(top), piece.clip.high);
-    bottom_ = std::max<int32_t>(static_cast<int32_t>(bottom), piece.clip.low);
+    top_ = std::min<int32_t>(static_cast<int32_t>(top), clip.high);
+    bottom_ = std::max<int32_t>(static_cast<int32_t>(bottom), clip.low);
 }
 
 Span PieceOutline::in_row(int32_t y) const {

@@ -18,8 +18,7 @@ struct Span {
 
 class PieceOutline {
 public:
-    // A picture may have more columns on each side. Whoever may draw to all of it may draw there, too.
-    explicit PieceOutline(const Piece& piece, int32_t wide_columns = 0);
+    PieceOutline(const Piece& piece, const Clip& clip);
 
     int32_t top() const { return top_; }        // y of the highest row
     int32_t bottom() const { return bottom_; }  // and of the lowest; above the highest when there is none

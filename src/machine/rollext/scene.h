@@ -15,6 +15,10 @@
 namespace ivra::rollext {
 
 inline constexpr int32_t picture_columns = 512, picture_rows = 384;
+// Columns that a wider picture has more on each side, where one of 640 has so many.
+constexpr uint32_t wide_columns_of(uint32_t widen) {
+    return widen * picture_columns / 640;
+}
 inline constexpr int32_t leftmost = -256, rightmost = 255, topmost = 192, lowest = -191;
 
 // The memories that the chip reads while it draws.
@@ -37,6 +41,13 @@ struct Plane {
 // What may be drawn to, with its last columns and rows.
 struct Clip {
     int16_t left = leftmost, right = rightmost, low = -192, high = topmost;
+
+    // In a picture with more columns on each side. Whoever may draw to all of it may draw there, too.
+    Clip widened(uint32_t columns) const {
+        if (left != leftmost || right != rightmost) return *this;
+        return {static_cast<int16_t>(left - static_cast<int32_t>(columns)),
+                static_cast<int16_t>(right + static_cast<int32_t>(columns)), low, high};
+    }
 
     template <class Visitor>
     void visit_state(Visitor& v) {

@@ -48,6 +48,8 @@ inline const std::vector<ShaderVariant> shader_variants = [] {
     variants.push_back({"window_picture.frag", "#define INTO_WINDOW 1\n"});
     variants.push_back({"glow_means.frag", "#define GRID ivec2(20, 15)\n"});
     variants.push_back({"backdrop_blur.frag", "#define ALONG ivec2(0, 1)\n"});
+    variants.push_back({"d3plus.frag", "#define LATE 1\n"});
+    variants.push_back({"d3plus.frag", "#define PANELS 1\n"});
     return variants;
 }();
 

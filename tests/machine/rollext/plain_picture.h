@@ -24,13 +24,15 @@ struct PlainMemories {
 
 class PlainPicture {
 public:
-    explicit PlainPicture(std::span<const uint8_t> sheet) : sheet_(sheet) {}
+    // Flat pieces may cover whole pixels of the board at places between these, too.
+    explicit PlainPicture(std::span<const uint8_t> sheet, bool whole_pixels = false)
+        : sheet_(sheet), whole_pixels_(whole_pixels) {}
 
     void add(const TestPiece& piece, const TestClip& clip, std::shared_ptr<const PlainMemories> memories) {
         pieces_.push_back({piece, clip, std::move(memories)});
     }
 
-    PlainColour at(int32_t x, int32_t y) const {
+    PlainColour at(double x, double y) const {
         constexpr double infinity = std::numeric_limits<double>::infinity();
         PlainColour shown = {0, 0, 0};
         double nearest = infinity, nearest_unsorted = infinity;
@@ -83,9 +85,10 @@ private:
         return result;
     }
 
-    static bool covers(const Entry& entry, int32_t x, int32_t y) {
+    static bool covers(const Entry& entry, double x, double y) {
         const TestClip& clip = entry.clip;
-        if (x < clip.left || x > clip.right || y < clip.low || y > clip.high) return false;
+        if (x < clip.left - 0.5 || x >= clip.right + 0.5) return false;
+        if (y <= clip.low - 0.5 || y > clip.high + 0.5) return false;
         const auto& corners = entry.piece.corners;
         bool left = false, right = false;  // an edge is there
         for (size_t i = 0; i < corners.size(); ++i) {
@@ -100,9 +103,13 @@ private:
         return left && right;
     }
 
-    std::optional<Sample> sample(const Entry& entry, int32_t x, int32_t y) const {
-        if (!covers(entry, x, y)) return {};
+    std::optional<Sample> sample(const Entry& entry, double x, double y) const {
         const TestPiece& piece = entry.piece;
+        if (whole_pixels_ && piece.q.x == 0 && piece.q.y == 0) {
+            x = std::floor(x + 0.5);
+            y = std::ceil(y - 0.5);
+        }
+        if (!covers(entry, x, y)) return {};
         const auto value = [&](const TestPlane& plane) {
             return double{plane.x} * x + double{plane.y} * y + double{plane.middle};
         };
@@ -126,6 +133,7 @@ private:
     }
 
     const std::span<const uint8_t> sheet_;
+    const bool whole_pixels_;
     std::vector<Entry> pieces_;
 };
 

@@ -1,0 +1,199 @@
+#include "host/render/rollext/scene_renderer.h"
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+
+#include "base/bytes.h"
+#include "base/log.h"
+
+namespace ivra::rollext {
+
+namespace {
+
+constexpr VertexAttribute attributes[] = {
+    {0, VertexFormat::Float2, offsetof(Vertex, x)},    {1, VertexFormat::Float4, offsetof(Vertex, q)},
+    {2, VertexFormat::Float4, offsetof(Vertex, u)},    {3, VertexFormat::Float2, offsetof(Vertex, v.y)},
+    {4, VertexFormat::UInt2, offsetof(Vertex, texel)}, {5, VertexFormat::UInt2, offsetof(Vertex, clip)}};
+constexpr VertexLayout layout = {sizeof(Vertex), attributes};
+
+// As in d3plus.glsl.
+struct Block {
+    std::array<float, 2> step;
+    float half_width;
+    float unused = 0;
+};
+
+constexpr Blending by_opacity = {.source = Factor::SourceAlpha, .target = Factor::OneMinusSourceAlpha};
+
+// Two rows of the sheet are one of the texture, so that all cards have room for it.
+constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sheet_rows / 2;
+// All tables in a row, cut into rows of this length.
+constexpr uint32_t table_texture_side = 2048;
+
+HostTexture make_texture(Drawing& drawing, TexelFormat format, uint32_t width, uint32_t height,
+                         const void* texels) {
+    const TextureLevel level = {.texels = texels, .width = width, .height = height};
+    return drawing.make_texture(format, {&level, 1});
+}
+
+// The snapshots one after the other, with room for as many as a scene may have.
+template <class Number, size_t size>
+std::vector<Number> joined(const std::vector<Snapshot<Number, size>>& snapshots) {
+    std::vector<Number> all(Scene::most_snapshots * size);
+    for (size_t i = 0; i < snapshots.size(); ++i) std::copy_n(snapshots[i].data(), size, &all[i * size]);
+    return all;
+}
+
+HostProgram make_program(Drawing& drawing, const std::string& name, const std::string& defines) {
+    return drawing.make_program(
+        {.name = name, .defines = defines, .vertex = "d3plus.vert", .fragment = "d3plus.frag"});
+}
+
+}  // namespace
+
+SceneRenderer::SceneRenderer(Drawing& drawing)
+    : drawing_(drawing),
+      program_(make_program(drawing, "d3plus", "")),
+      late_program_(make_program(drawing, "d3plus_late", "#define LATE 1\n")),
+      panels_program_(make_program(drawing, "d3plus_panels", "#define PANELS 1\n")),
+      vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
+      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
+      palette_texture_(make_texture(drawing, TexelFormat::R16U, row_colours,
+                                    palette_rows * Scene::most_snapshots,
+                                    joined(std::vector<PaletteSnapshot>()).data())),
+      table_texture_(make_texture(drawing, TexelFormat::R8U, table_texture_side, table_texture_side,
+                                  joined(std::vector<TableSnapshot>()).data())) {}
+
+SceneRenderer::~SceneRenderer() {
+    forget_pictures();
+    if (sheet_) drawing_.forget_textures({&sheet_texture_, 1});
+    drawing_.forget_textures(std::array{palette_texture_, table_texture_});
+    for (const HostBuffer buffer : {vertices_, block_}) drawing_.forget_buffer(buffer);
+    for (const HostProgram program : {program_, late_program_, panels_program_})
+        drawing_.forget_program(program);
+}
+
+void SceneRenderer::forget_pictures() {
+    if (picture_.width != 0)
+        drawing_.forget_textures(std::array{picture_.texture, before_late_, depths_, unsorted_depths_});
+}
+
+void SceneRenderer::take_memories(const Scene& scene) {
+    if (sheet_ != scene.sheet) {
+        if (sheet_) drawing_.forget_textures({&sheet_texture_, 1});
+        sheet_ = scene.sheet;
+        sheet_texture_ =
+            make_texture(drawing_, TexelFormat::R8U, texture_columns, texture_rows, sheet_->data());
+    }
+    if (palettes_ != scene.palettes) {
+        palettes_ = scene.palettes;
+        drawing_.write_texture(palette_texture_, joined(palettes_).data());
+    }
+    if (tables_ != scene.tables) {
+        tables_ = scene.tables;
+        drawing_.write_texture(table_texture_, joined(tables_).data());
+    }
+}
+
+void SceneRenderer::set_size(const PictureSettings& settings) {
+    const uint32_t width = settings.width(), height = settings.height();
+    if (picture_.width == width && picture_.height == height) return;
+    forget_pictures();
+    const auto make = [&](TexelFormat format) { return drawing_.make_picture(format, width, height); };
+    picture_ = {make(TexelFormat::Rgba8), width, height};
+    before_late_ = make(TexelFormat::Rgba8);
+    depths_ = make(TexelFormat::Depth32F);
+    unsorted_depths_ = make(TexelFormat::Depth32F);
+}
+
+PictureInfo SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
+    take_memories(scene);
+    set_size(settings);
+
+    const uint32_t wide_columns = wide_columns_of(settings.widen);
+    const Triangles triangles =
+        triangles_of(scene, wide_columns, settings.upscale_mode == UpscaleMode::Native);
+    if (!triangles.complete)
+        log_once_printf(stderr, "d3plus: a picture has more pieces than can be drawn; some are missing\n");
+    const float half_width = static_cast<float>(picture_columns / 2 + wide_columns);
+    const Block block = {.step = {2 * half_width / static_cast<float>(picture_.width),
+                                  static_cast<float>(picture_rows) / static_cast<float>(picture_.height)},
+                         .half_width = half_width};
+    drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
+    if (!triangles.vertices.empty()) drawing_.write_buffer(vertices_, bytes_of(triangles.vertices));
+
+    drawing_.bind_block(0, block_, 0, sizeof(Block));
+    const HostTexture memories[] = {sheet_texture_, table_texture_, palette_texture_};
+    for (uint32_t place = 0; place < std::size(memories); ++place)
+        drawing_.bind_texture(place, memories[place], HostSampler::None);
+    drawing_.bind_vertices(vertices_, HostBuffer::None);
+    const auto has = [&](DrawKind kind) {
+        return std::ranges::find(triangles.ranges, kind, &Triangles::Range::kind) != triangles.ranges.end();
+    };
+    draw_early(triangles);
+    if (has(DrawKind::Late)) draw_late(triangles);
+    if (has(DrawKind::Panel)) draw_panels(triangles);
+    return picture_;
+}
+
+void SceneRenderer::draw_ranges(const Triangles& triangles, DrawKind kind, const Pipeline& pipeline) {
+    for (const Triangles::Range& range : triangles.ranges)
+        if (range.kind == kind) drawing_.draw(pipeline, range.first, range.count);
+}
+
+void SceneRenderer::draw_early(const Triangles& triangles) {
+    drawing_.begin_pass({.colour = {picture_.texture, Begin::Clear, {0, 0, 0, 1}},
+                         .depth = {.picture = depths_, .begin = Begin::Clear}});
+    for (const Triangles::Range& range : triangles.ranges) {
+        if (range.kind >= DrawKind::Late) break;
+        Pipeline pipeline = {.program = program_, .vertices = &layout, .write_alpha = false};
+        if (range.kind == DrawKind::UnsortedMixed) pipeline.blending = by_opacity;
+        if (range.kind == DrawKind::Sorted) {
+            pipeline.depth_test = DepthTest::LessOrEqual;
+            pipeline.depth_write = true;
+        }
+        drawing_.draw(pipeline, range.first, range.count);
+        if (range.kind == DrawKind::Unsorted) drawing_.draw(depth_alone(), range.first, range.count);
+    }
+    drawing_.end_pass();
+}
+
+void SceneRenderer::draw_late(const Triangles& triangles) {
+    const Area all = {0, 0, static_cast<int32_t>(picture_.width), static_cast<int32_t>(picture_.height)};
+    drawing_.copy_picture(picture_.texture, all, before_late_, all);
+    drawing_.begin_pass({.colour = {picture_.texture}, .depth = {depths_}});
+    drawing_.bind_texture(3, before_late_, HostSampler::None);
+    draw_ranges(triangles, DrawKind::Late,
+                {.program = late_program_,
+                 .vertices = &layout,
+                 .depth_test = DepthTest::LessOrEqual,
+                 .write_alpha = false});
+    drawing_.end_pass();
+}
+
+void SceneRenderer::draw_panels(const Triangles& triangles) {
+    drawing_.begin_pass({.colour = {before_late_, Begin::Anything},
+                         .depth = {.picture = unsorted_depths_, .begin = Begin::Clear}});
+    draw_ranges(triangles, DrawKind::Unsorted, depth_alone());
+    drawing_.end_pass();
+
+    drawing_.begin_pass({.colour = {picture_.texture}});
+    drawing_.bind_texture(3, depths_, HostSampler::None);
+    drawing_.bind_texture(4, unsorted_depths_, HostSampler::None);
+    draw_ranges(
+        triangles, DrawKind::Panel,
+        {.program = panels_program_, .vertices = &layout, .blending = by_opacity, .write_alpha = false});
+    drawing_.end_pass();
+}
+
+Pipeline SceneRenderer::depth_alone() const {
+    return {.program = program_,
+            .vertices = &layout,
+            .depth_test = DepthTest::LessOrEqual,
+            .depth_write = true,
+            .write_colour = false,
+            .write_alpha = false};
+}
+
+}  // namespace ivra::rollext

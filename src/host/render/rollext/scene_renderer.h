@@ -1,0 +1,55 @@
+// Draws the 3D chip's pictures at the host's scale. The card finds at each pixel what the chip would find
+// there.
+//
+// First come all pieces that are drawn at once, then the late ones, which are mixed with what was there
+// before any of them, then panels, which leave alone what they lie on.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "host/render/board_picture.h"
+#include "host/render/drawing.h"
+#include "host/render/rollext/triangles.h"
+#include "machine/rollext/scene.h"
+
+namespace ivra::rollext {
+
+class SceneRenderer {
+public:
+    explicit SceneRenderer(Drawing& drawing);
+    ~SceneRenderer();
+    SceneRenderer(const SceneRenderer&) = delete;
+    SceneRenderer& operator=(const SceneRenderer&) = delete;
+
+    PictureInfo draw(const Scene& scene, const PictureSettings& settings);
+
+private:
+    void take_memories(const Scene& scene);
+    void set_size(const PictureSettings& settings);
+    void forget_pictures();
+    void draw_early(const Triangles& triangles);
+    void draw_late(const Triangles& triangles);
+    void draw_panels(const Triangles& triangles);
+    Pipeline depth_alone() const;
+    void draw_ranges(const Triangles& triangles, DrawKind kind, const Pipeline& pipeline);
+
+    Drawing& drawing_;
+    const HostProgram program_, late_program_, panels_program_;
+    const HostBuffer vertices_, block_;
+
+    // The memories on the card, and of which snapshots they are.
+    const HostTexture palette_texture_, table_texture_;
+    HostTexture sheet_texture_ = HostTexture::None;
+    std::shared_ptr<const ZeroedVector<uint8_t>> sheet_;
+    std::vector<PaletteSnapshot> palettes_;
+    std::vector<TableSnapshot> tables_;
+
+    // As large as the finished picture.
+    HostTexture before_late_ = HostTexture::None;
+    HostTexture depths_ = HostTexture::None, unsorted_depths_ = HostTexture::None;
+    PictureInfo picture_;
+};
+
+}  // namespace ivra::rollext

@@ -1,0 +1,52 @@
+// A scene's pieces as triangles, in the order in which the card draws them.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "machine/rollext/scene.h"
+
+namespace ivra::rollext {
+
+// A corner with all of its piece's terms.
+struct Vertex {
+    // Besides the row among those of all palettes.
+    static constexpr uint32_t opacity_bit = 10, table_bit = 14;
+    static constexpr uint32_t whole_pixels = 1 << 17;  // it covers whole pixels of the board
+
+    float x, y;
+    Plane q;
+    float depth;
+    Plane u, v;
+    uint32_t texel;  // column in bits 0 to 10, then the row
+    uint32_t look;
+    Clip clip;
+};
+static_assert(sizeof(Vertex) == 64);
+
+enum class DrawKind : uint8_t {
+    Sorted,         // hides what is not nearer
+    Unsorted,       // hides everything, and lends its depth to what comes later
+    UnsortedMixed,  // is mixed with everything
+    Late,
+    Panel
+};
+
+struct Triangles {
+    struct Range {
+        uint32_t first, count;  // vertices
+        DrawKind kind;
+    };
+    // Several times as many as the chip has time for in a frame.
+    static constexpr size_t most_vertices = 1 << 18;
+
+    std::vector<Vertex> vertices;
+    std::vector<Range> ranges;  // late ones after all others, and panels last
+    bool complete = true;       // otherwise the last pieces are missing
+};
+
+// With more columns on each side. Flat pieces may cover whole pixels of the board, as it draws them.
+Triangles triangles_of(const Scene& scene, uint32_t wide_columns, bool whole_pixels);
+
+}  // namespace ivra::rollext
