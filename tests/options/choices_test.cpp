@@ -59,5 +59,23 @@ TEST(Choices, StatesOfTheCommandLineAreTheFirstRunsAlone) {
     EXPECT_EQ(choices.run().stop_frame, 9);
 }
 
+TEST(Choices, HoldWhereTheFileCannotBeWritten) {
+    const TemporaryFolder folder;
+    folder.write("there", "a file, and no folder");
+    Settings settings;
+    Choices choices(settings, folder / "there/ivra.ini", {});
+    testing::internal::CaptureStderr();
+    choices.change({{"sound", "volume", "40"}});
+    EXPECT_NE(testing::internal::GetCapturedStderr(), "");
+    EXPECT_TRUE(choices.has_failed_to_save());
+    EXPECT_EQ(choices.run().volume, 40);
+
+    std::filesystem::remove(folder / "there");
+    std::filesystem::create_directory(folder / "there");
+    choices.change({{"display", "scale", "2"}});
+    EXPECT_FALSE(choices.has_failed_to_save());
+    EXPECT_EQ(folder.read("there/ivra.ini"), "[sound]\nvolume = 40\n\n[display]\nscale = 2\n");
+}
+
 }  // namespace
 }  // namespace ivra
