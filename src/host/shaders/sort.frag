@@ -1,5 +1,5 @@
 // Blends each pixel's translucent fragments, the farthest first and, where they are equally far, in the order
-// in which they were sent.
+// in which they were sent. Its list is empty then.
 #include "fragment_lists.glsl"
 #include "translucent_blending.glsl"
 
@@ -23,6 +23,7 @@ void main() {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
     uint head = imageLoad(u_heads, pixel).r;
     if (head == 0u) discard;
+    imageStore(u_heads, pixel, uvec4(0));
 
     vec4 colour = whole_colour(texelFetch(u_below, pixel, 0));
     Place last = Place(2.0, 0u);  // nothing is so far away

@@ -5,7 +5,6 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "host/render/drawing.h"
@@ -27,6 +26,14 @@ struct MeshDraw {
     bool flagged = false;  // belongs to the second depth family
 };
 
+// For translucent fragments: so many at a time. A card that cannot hold those of a whole group gets the
+// picture in so many bands.
+struct FragmentRoom {
+    uint32_t fragments = 0, bands = 1;
+
+    bool operator==(const FragmentRoom&) const = default;
+};
+
 struct DrawnScene {
     struct Batch {  // the polygons of one type in one group of viewports
         PolygonType type;
@@ -34,16 +41,17 @@ struct DrawnScene {
         uint32_t meshes, triangles;
     };
     struct Group {
-        std::vector<Batch> batches;         // in the order they are drawn
-        bool families = false;              // meshes hide each other only within their depth family
-        std::optional<uint32_t> fragments;  // a fetch of how many translucent ones it wanted
+        std::vector<Batch> batches;       // in the order they are drawn
+        bool families = false;            // meshes hide each other only within their depth family
+        Area translucent;                 // where its translucent polygons can be
+        std::vector<uint32_t> fragments;  // fetches of how many of them there were, one for each band
     };
 
     std::shared_ptr<const DisplayList> list;  // nothing: not drawn yet
     std::array<Group, DisplayList::groups> groups;
     std::vector<MeshDraw> draws;
     std::vector<uint8_t> blocks;
-    uint32_t fragment_room = 0;  // for each group's translucent fragments, when it was drawn
+    FragmentRoom fragment_room;  // when it was drawn
 };
 
 }  // namespace ivra::hikaru

@@ -27,37 +27,55 @@ void FragmentLists::set_size(const SceneSize& size) {
     forget_pictures();
     heads_ = drawing_.make_picture(TexelFormat::R32U, size.width(), size.height());
     below_ = drawing_.make_picture(TexelFormat::Rgba8, size.width(), size.height());
-    whole_ = {0, 0, static_cast<int32_t>(size.width()), static_cast<int32_t>(size.height())};
+    drawing_.begin_pass({.colour = {heads_, Begin::Clear}});
+    drawing_.end_pass();
+    most_bands_ = size.height();
     constexpr uint32_t least = 4 * screen_width * screen_height;
     size_fragment_lists(std::max(size.width() * size.height(), least));
 }
 
-void FragmentLists::size_fragment_lists(uint32_t fragments) {
-    room_ = std::min(fragments, drawing_.max_storage_bytes() / node_bytes);
+void FragmentLists::size_fragment_lists(uint32_t fragments, uint32_t most) {
+    capacity_ = std::min(most, drawing_.max_storage_bytes() / node_bytes);
+    room_ = {std::min(fragments, capacity_), 1};
     drawing_.forget_buffer(nodes_);
-    nodes_ = drawing_.make_buffer(BufferUse::Storage, size_t{room_} * node_bytes);
+    nodes_ = drawing_.make_buffer(BufferUse::Storage, size_t{room_.fragments} * node_bytes);
 }
 
 bool FragmentLists::grow_fragment_lists(uint32_t wanted) {
-    const uint32_t capacity = drawing_.max_storage_bytes() / node_bytes;
-    const uint32_t twice = room_ > capacity / 2 ? capacity : 2 * room_;
-    const uint32_t next = std::min(std::max(twice, wanted), capacity);
-    if (next <= room_) {
-        if (!std::exchange(no_room_told_, true))
-            std::fprintf(stderr, "ERROR: no room for %u translucent fragments, the card takes %u\n", wanted,
-                         capacity);
-        return false;
+    const uint32_t twice = room_.fragments > capacity_ / 2 ? capacity_ : 2 * room_.fragments;
+    const uint32_t next = std::min(std::max(twice, wanted), capacity_);
+    if (next > room_.fragments) {
+        std::printf("renderer: more room for %u translucent fragments\n", wanted);
+        size_fragment_lists(next, capacity_);
+        if (wanted <= next) return true;
     }
-    std::printf("renderer: more room for %u translucent fragments\n", wanted);
-    size_fragment_lists(next);
-    return true;
+    // Fragments are never spread evenly.
+    const uint64_t bands = room_.bands * (uint64_t{wanted} / room_.fragments + 1);
+    if (room_.bands < most_bands_) {
+        room_.bands = static_cast<uint32_t>(std::min<uint64_t>(bands, most_bands_));
+        std::printf("renderer: translucent fragments are blended in %u bands\n", room_.bands);
+        return true;
+    }
+    if (!std::exchange(no_room_told_, true))
+        std::fprintf(stderr, "ERROR: no room for %u translucent fragments, the card takes %u\n", wanted,
+                     capacity_);
+    return false;
+}
+
+std::vector<Area> FragmentLists::bands_of(const Area& area) const {
+    if (area.width <= 0 || area.height <= 0) return {};
+    const auto count = static_cast<int32_t>(room_.bands);
+    const int32_t rows = (area.height + count - 1) / count;
+    std::vector<Area> bands;
+    for (int32_t row = 0; row < area.height; row += rows)
+        bands.push_back({area.x, area.y + row, area.width, std::min(rows, area.height - row)});
+    return bands;
 }
 
 void FragmentLists::gather(HostTexture picture, const std::function<void()>& draw) {
     constexpr std::array<uint8_t, sizeof(uint32_t)> zero{};
     drawing_.write_buffer(counter_, zero);
-    drawing_.begin_pass({.colour = {heads_, Begin::Clear}});
-    drawing_.end_pass();
+    drawing_.finish_stores();  // of what was blended before
     drawing_.begin_pass({.colour = {picture}});
     drawing_.bind_storage(0, nodes_);
     drawing_.bind_storage(1, counter_);
@@ -71,9 +89,10 @@ uint32_t FragmentLists::fetch_count() {
     return drawing_.fetch_later(counter_, 0);
 }
 
-void FragmentLists::blend(HostTexture picture) {
-    drawing_.copy_picture(picture, whole_, below_, whole_);
+void FragmentLists::blend(HostTexture picture, const Area& area) {
+    drawing_.copy_picture(picture, area, below_, area);
     drawing_.begin_pass({.colour = {picture}});
+    drawing_.set_scissor(area);
     drawing_.bind_texture(place::below, below_, HostSampler::None);
     drawing_.draw({.program = sort_}, 0, 3);
     drawing_.end_pass();

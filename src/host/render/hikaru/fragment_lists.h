@@ -1,11 +1,19 @@
 // Translucent polygons where shaders can store what they like: all fragments are gathered, a list for each
 // pixel, and then blended in order.
+//
+//     for (const Area& band : lists.bands_of(area)) {
+//         lists.gather(picture, [&] { draw what is in the band });
+//         counts.push_back(lists.fetch_count());
+//         lists.blend(picture, band);
+//     }
 #pragma once
 
 #include <cstdint>
 #include <functional>
+#include <vector>
 
 #include "host/render/drawing.h"
+#include "host/render/hikaru/drawn_scene.h"
 #include "host/render/hikaru/scene_blocks.h"
 
 namespace ivra::hikaru {
@@ -19,15 +27,17 @@ public:
 
     void set_size(const SceneSize& size);
 
-    // How many fragments there is room for.
-    uint32_t room() const { return room_; }
-    void size_fragment_lists(uint32_t fragments);
-    bool grow_fragment_lists(uint32_t wanted);  // false when the card has no room for more
+    const FragmentRoom& room() const { return room_; }
+    // Without bands. `most`: what the card is taken to have room for.
+    void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
+    // For a band that had so many fragments. False when it cannot be made smaller.
+    bool grow_fragment_lists(uint32_t wanted);
 
+    std::vector<Area> bands_of(const Area& area) const;
     // What `draw` draws, in a pass of the picture's size.
     void gather(HostTexture picture, const std::function<void()>& draw);
     uint32_t fetch_count();  // how many fragments there were, room or not: an id for Drawing::fetched
-    void blend(HostTexture picture);
+    void blend(HostTexture picture, const Area& area);
 
 private:
     static constexpr uint32_t node_bytes = 32;
@@ -38,8 +48,9 @@ private:
     HostProgram sort_ = HostProgram::None;
     HostBuffer nodes_ = HostBuffer::None, counter_ = HostBuffer::None;
     HostTexture heads_ = HostTexture::None, below_ = HostTexture::None;
-    Area whole_;
-    uint32_t room_ = 0;
+    uint32_t most_bands_ = 1;  // a row each
+    FragmentRoom room_;
+    uint32_t capacity_ = 0;  // of the card
     bool no_room_told_ = false;
 };
 

@@ -86,19 +86,12 @@ void ListPictures::merge(uint32_t number, uint32_t kept_one, uint32_t rate) {
 // --- States
 
 void ListPictures::save(SavedPictures& saved) {
-    const Area area = board_area();
+    const HostTexture small = drawing_.make_picture(TexelFormat::Rgba8, screen_width, screen_height);
     for (size_t i = 0; i < pictures_.size(); ++i) {
-        const std::vector<uint8_t> pixels = drawing_.read_picture(pictures_[i]);
-        std::vector<uint8_t>& small = saved.pictures[i];
-        small.resize(SavedPictures::picture_bytes);
-        uint8_t* to = small.data();
-        for (uint32_t y = 0; y < screen_height; ++y) {
-            for (uint32_t x = 0; x < screen_width; ++x, to += 4) {
-                const size_t column = static_cast<uint32_t>(area.x) + x * size_.scale;
-                std::copy_n(&pixels[4 * (size_t{y} * size_.scale * size_.width() + column)], 4, to);
-            }
-        }
+        drawing_.copy_picture(pictures_[i], board_area(), small, board);
+        saved.pictures[i] = drawing_.read_picture(small);
     }
+    drawing_.forget_textures({&small, 1});
 }
 
 void ListPictures::load(const SavedPictures& saved) {

@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "host/render/hikaru/draw_trace.h"
 #include "host/render/hikaru/flat_pieces.h"
+#include "host/render/hikaru/touched_area.h"
 #include "machine/hikaru/gpu/describe.h"
 
 namespace ivra::hikaru {
@@ -66,11 +67,13 @@ private:
         DrawnScene::Group& group = scene_.groups[number];
         group.batches.clear();
         group.families = families_ = has_families(list_, number);
+        translucent_ = {};
         order_ = 0;
         for (const PolygonState& state : polygon_states) {
             const std::vector<Mesh>& meshes = list_.meshes_of(number, state.type);
             if (!meshes.empty()) add_batch(group, number, state, meshes);
         }
+        group.translucent = translucent_;
     }
 
     void add_batch(DrawnScene::Group& group, uint32_t number, const PolygonState& state,
@@ -140,10 +143,21 @@ private:
             if (desc.collect) {
                 block.order = order_;
                 order_ += mesh.triangles;
+                touch(mesh, block);
             }
             draw.mesh_block = mesh_block_of(block);
             scene_.draws.push_back(draw);
         }
+    }
+
+    void touch(const Mesh& mesh, const MeshBlock& block) {
+        if (common_area(scissor_, translucent_) == scissor_) return;
+        const auto indices = std::span(list_.indices).subspan(mesh.first_index, size_t{3} * mesh.triangles);
+        const auto [first, last] = std::ranges::minmax(indices);  // a mesh has its vertices for itself
+        const auto corners = std::span(list_.vertices).subspan(first, last - first + 1);
+        const auto projection = projection_of(list_.viewports[mesh.viewport], settings_.size.widen);
+        translucent_ =
+            area_around(translucent_, touched_area(corners, block, projection, settings_.size, scissor_));
     }
 
     // An unusable one leaves the part that is drawn in as it was.
@@ -240,6 +254,7 @@ private:
     // Of the group.
     bool families_ = false;
     uint32_t order_ = 0;  // translucent triangles so far
+    Area translucent_;    // and where they can be
 };
 
 }  // namespace

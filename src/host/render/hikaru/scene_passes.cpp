@@ -1,5 +1,6 @@
 #include "base/bytes.h"
 #include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/touched_area.h"
 
 namespace ivra::hikaru {
 
@@ -17,7 +18,7 @@ Stage stage_of(PolygonType type) {
 
 }  // namespace
 
-void SceneRenderer::draw_scene(DrawnScene& scene, HostTexture picture, Counting counting) {
+void SceneRenderer::draw_scene(DrawnScene& scene, HostTexture picture) {
     if (lists_) scene.fragment_room = lists_->room();
     drawing_.write_buffer(vertices_, bytes_of(scene.list->vertices));
     drawing_.write_buffer(indices_, bytes_of(scene.list->indices));
@@ -36,7 +37,7 @@ void SceneRenderer::draw_scene(DrawnScene& scene, HostTexture picture, Counting 
             times_.count_meshes(batch.meshes, batch.triangles);
             const auto draws = std::span(scene.draws).subspan(batch.first_draw, batch.draws);
             if (batch.type == PolygonType::Translucent)
-                draw_translucent(draws, group, counting);
+                draw_translucent(draws, group);
             else
                 draw_solid(draws, group.families && batch.type != PolygonType::Background);
         }
@@ -80,45 +81,39 @@ void SceneRenderer::draw_solid(std::span<const MeshDraw> draws, bool families) {
     for (const MeshDraw& draw : draws) {
         const Target family = draw.flagged ? Target::FlaggedFamily : Target::PlainFamily;
         draw_into(families ? family : Target::Scene);
-        draw_mesh(draw);
+        draw_mesh(draw, draw.scissor);
     }
 }
 
-void SceneRenderer::draw_translucent(std::span<const MeshDraw> draws, DrawnScene::Group& group,
-                                     Counting counting) {
+void SceneRenderer::draw_translucent(std::span<const MeshDraw> draws, DrawnScene::Group& group) {
     draw_into(Target::None);
-    const auto draw_all = [&] {
+    const auto draw_all = [&](const Area& area) {
         drawing_.bind_texture(place::solid_depth, depth_, HostSampler::None);
         if (group.families) {
             drawing_.bind_texture(place::eye, plain_eye_, HostSampler::None);
             drawing_.bind_texture(place::flagged_eye, flagged_eye_, HostSampler::None);
         }
-        for (const MeshDraw& draw : draws) draw_mesh(draw);
+        for (const MeshDraw& draw : draws) {
+            const Area scissor = common_area(draw.scissor, area);
+            if (scissor.width > 0 && scissor.height > 0) draw_mesh(draw, scissor);
+        }
     };
     if (peeling_) {
         times_.mark(Stage::TranslucentSorted);
-        peeling_->blend(picture_, draw_all);
+        peeling_->blend(picture_, [&] { draw_all(group.translucent); });
         return;
     }
-
-    bool any = true;
-    lists_->gather(picture_, draw_all);
-    if (counting == Counting::Later) {
-        group.fragments = lists_->fetch_count();
-    } else {
-        uint32_t count = drawing_.fetched(lists_->fetch_count());
-        while (count > lists_->room() && lists_->grow_fragment_lists(count)) {
-            lists_->gather(picture_, draw_all);
-            count = drawing_.fetched(lists_->fetch_count());
-        }
-        any = count > 0;
+    for (const Area& band : lists_->bands_of(group.translucent)) {
+        times_.mark(Stage::TranslucentCollected);
+        lists_->gather(picture_, [&] { draw_all(band); });
+        group.fragments.push_back(lists_->fetch_count());
+        times_.mark(Stage::TranslucentSorted);
+        lists_->blend(picture_, band);
     }
-    times_.mark(Stage::TranslucentSorted);
-    if (any) lists_->blend(picture_);
 }
 
-void SceneRenderer::draw_mesh(const MeshDraw& draw) {
-    drawing_.set_scissor(draw.scissor);
+void SceneRenderer::draw_mesh(const MeshDraw& draw, const Area& scissor) {
+    drawing_.set_scissor(scissor);
     drawing_.bind_block(0, blocks_, draw.view_block, sizeof(ViewBlock));
     if (draw.lights_block != MeshDraw::no_lights)
         drawing_.bind_block(1, blocks_, draw.lights_block, sizeof(LightsBlock));

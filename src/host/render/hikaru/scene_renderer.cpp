@@ -53,8 +53,8 @@ void SceneRenderer::forget_pictures() {
     depth_ = plain_eye_ = flagged_eye_ = flagged_depth_ = HostTexture::None;
 }
 
-void SceneRenderer::size_fragment_lists(uint32_t fragments) {
-    if (lists_) lists_->size_fragment_lists(fragments);
+void SceneRenderer::size_fragment_lists(uint32_t fragments, uint32_t most) {
+    if (lists_) lists_->size_fragment_lists(fragments, most);
 }
 
 // --- Programs
@@ -95,24 +95,29 @@ void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const DisplayList> l
     times_.mark(Stage::Buffers);
     scene.list = std::move(list);
     build_scene(scene, *scene.list, {drawing_, programs_, textures, times_}, settings_);
-    draw_scene(scene, picture, Counting::Later);
+    draw_scene(scene, picture);
 }
 
-// The most translucent fragments that one of its groups wanted.
+// The most translucent fragments that were wanted at a time.
 uint32_t SceneRenderer::take_count(DrawnScene& scene) {
     uint32_t most = 0;
     for (DrawnScene::Group& group : scene.groups) {
-        if (group.fragments) most = std::max(most, drawing_.fetched(*group.fragments));
-        group.fragments.reset();
+        for (const uint32_t count : group.fragments) most = std::max(most, drawing_.fetched(count));
+        group.fragments.clear();
     }
     return most;
+}
+
+bool SceneRenderer::gets_more_room(const DrawnScene& scene, uint32_t wanted) {
+    if (wanted <= scene.fragment_room.fragments) return false;
+    const bool has_grown = lists_->room() != scene.fragment_room;  // for another scene
+    return has_grown || lists_->grow_fragment_lists(wanted);
 }
 
 bool SceneRenderer::lacks_fragments(DrawnScene& scene) {
     const uint32_t wanted = take_count(scene);
     times_.count_fragments(wanted);
-    if (wanted > scene.fragment_room && (wanted <= lists_->room() || lists_->grow_fragment_lists(wanted)))
-        return true;
+    if (gets_more_room(scene, wanted)) return true;
     scene.list.reset();
     return false;
 }
@@ -121,7 +126,9 @@ void SceneRenderer::draw_again(DrawnScene& scene, HostTexture picture) {
     if (!scene.list) return;
     take_count(scene);
     times_.mark(Stage::Buffers);
-    draw_scene(scene, picture, Counting::AtOnce);
+    do {
+        draw_scene(scene, picture);
+    } while (gets_more_room(scene, take_count(scene)));
 }
 
 }  // namespace ivra::hikaru

@@ -48,7 +48,7 @@ public:
     void set_upscale_mode(UpscaleMode mode) { settings_.upscale_mode = mode; }
     void set_switches(const SceneSwitches& switches) { settings_.switches = switches; }
     // Room for so many translucent fragments. It grows by itself; a new size sets it anew.
-    void size_fragment_lists(uint32_t fragments);
+    void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
 
     // `scene` keeps its memory, so one that was drawn before is best used again.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
@@ -60,20 +60,20 @@ public:
     void draw_again(DrawnScene& scene, HostTexture picture);
 
 private:
-    enum class Counting : uint8_t { Later, AtOnce };
     enum class Target : uint8_t { None, Scene, PlainFamily, FlaggedFamily };
 
     void make_family_pictures();
     void forget_pictures();
     uint32_t take_count(DrawnScene& scene);
+    bool gets_more_room(const DrawnScene& scene, uint32_t wanted);
 
     // --- scene_passes.cpp
-    void draw_scene(DrawnScene& scene, HostTexture picture, Counting counting);
+    void draw_scene(DrawnScene& scene, HostTexture picture);
     void begin_group(bool families);
     void draw_into(Target target);
     void draw_solid(std::span<const MeshDraw> draws, bool families);
-    void draw_translucent(std::span<const MeshDraw> draws, DrawnScene::Group& group, Counting counting);
-    void draw_mesh(const MeshDraw& draw);
+    void draw_translucent(std::span<const MeshDraw> draws, DrawnScene::Group& group);
+    void draw_mesh(const MeshDraw& draw, const Area& scissor);
 
     Drawing& drawing_;
     StageTimes& times_;

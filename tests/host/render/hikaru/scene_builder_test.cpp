@@ -59,8 +59,10 @@ TEST_F(SceneBuilderTest, FragmentListsTakeNoMoreThanTheCardAllows) {
         uint32_t wanted, room;
         bool again;
     } steps[] = {
-        {1'228'800, 1'228'800, false}, {1'228'801, 2'457'600, true},  {3'000'000, 4'194'304, true},
-        {9'000'000, 4'194'304, false}, {9'000'000, 4'194'304, false},
+        {1'228'800, 1'228'800, false},
+        {1'228'801, 2'457'600, true},
+        {3'000'000, 4'194'304, true},
+        {9'000'000, 4'194'304, true},  // in bands
     };
     testing::internal::CaptureStderr();
     for (const auto& step : steps) {
@@ -69,6 +71,11 @@ TEST_F(SceneBuilderTest, FragmentListsTakeNoMoreThanTheCardAllows) {
         EXPECT_EQ(scenes.lacks_fragments(scene), step.again) << step.wanted;
         EXPECT_EQ(room(), step.room) << step.wanted;
     }
+    do {
+        draw(list);
+    } while (scenes.lacks_fragments(scene));  // until a band is a row
+    draw(list);
+    EXPECT_FALSE(scenes.lacks_fragments(scene));
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "ERROR: no room for 9000000 translucent fragments, the card takes 4194304\n");
     scenes.set_size({.scale = 4});  // it would like 4,915,200

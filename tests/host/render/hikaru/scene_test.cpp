@@ -131,9 +131,11 @@ TEST_P(SceneTest, ListsOfFragmentsThatOverflowAreDrawnAgain) {
         square(list.polygons(PolygonType::Translucent, 0x80).diffuse(255, static_cast<uint8_t>(60 * i), 0),
                static_cast<float>(10 - i));
     const ScenePicture whole = draw(list);
-    scenes().size_fragment_lists(1);
-    EXPECT_EQ(draw(list), whole);
-    EXPECT_EQ(draw(list), whole) << "with the room there is now";
+    for (const uint32_t most : {0xFFFFFFFF, 5000u}) {  // a card with less room blends in bands
+        scenes().size_fragment_lists(1, most);
+        EXPECT_EQ(draw(list), whole);
+        EXPECT_EQ(draw(list), whole) << "with the room there is now";
+    }
 }
 
 // A level of depth bias brings a mesh before others of its family, but never before the other family.
@@ -295,7 +297,7 @@ TEST_P(SceneTest, PreparesAllKindsOfPrograms) {
         keys += format_text("%016llx\n", static_cast<unsigned long long>(pack_mesh_program_key(desc)));
     const TemporaryFolder folder;
     const uint32_t before = drawing().programs_compiled();
-    scenes().prepare_programs({folder.write("shipped", keys), ""}, [](uint32_t, uint32_t) {});
+    scenes().prepare_programs({folder.write("shipped", keys), ""}, [](uint32_t, uint32_t) { return true; });
     EXPECT_EQ(drawing().programs_compiled() - before, mesh_program_samples().size());
 }
 

@@ -1,0 +1,73 @@
+#include "host/render/hikaru/touched_area.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "base/bytes.h"
+
+namespace ivra::hikaru {
+
+namespace {
+
+bool is_empty(const Area& area) {
+    return area.width <= 0 || area.height <= 0;
+}
+
+// As host/shaders/mesh.vert does it.
+Vec3 seen_by_eye(const Vertex& vertex, const MeshBlock& mesh) {
+    const auto& rows = (bit(vertex.bits, 0) ? mesh.second_modelview : mesh.modelview).rows;
+    const bool turned = !bit(vertex.bits, 6), moved = !bit(vertex.bits, 7);
+    Vec3 place = vertex.position;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        if (turned)
+            place[axis] = vertex.position[0] * rows[0][axis] + vertex.position[1] * rows[1][axis] +
+                          vertex.position[2] * rows[2][axis];
+        if (moved) place[axis] += rows[3][axis];
+    }
+    return place;
+}
+
+}  // namespace
+
+Area common_area(const Area& a, const Area& b) {
+    const int32_t x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+    const int32_t right = std::min(a.x + a.width, b.x + b.width);
+    const int32_t top = std::min(a.y + a.height, b.y + b.height);
+    return {x, y, std::max(right - x, 0), std::max(top - y, 0)};
+}
+
+Area area_around(const Area& a, const Area& b) {
+    if (is_empty(a)) return b;
+    if (is_empty(b)) return a;
+    const int32_t x = std::min(a.x, b.x), y = std::min(a.y, b.y);
+    return {x, y, std::max(a.x + a.width, b.x + b.width) - x, std::max(a.y + a.height, b.y + b.height) - y};
+}
+
+Area touched_area(std::span<const Vertex> corners, const MeshBlock& mesh,
+                  const std::array<Vec4, 4>& projection, const SceneSize& size, const Area& within) {
+    constexpr float most = std::numeric_limits<float>::max();
+    const Vec2 pixels = {static_cast<float>(size.width()), static_cast<float>(size.height())};
+    Vec2 low = {most, most}, high = {-most, -most};
+    for (const Vertex& vertex : corners) {
+        const Vec3 eye = seen_by_eye(vertex, mesh);
+        const float depth = -eye[2];
+        if (!(depth > 0)) return within;
+        for (size_t axis = 0; axis < 2; ++axis) {
+            const float place = eye[axis] / depth * projection[axis][axis] - projection[2][axis];
+            const float pixel = (place * 0.5f + 0.5f) * pixels[axis];
+            low[axis] = std::min(low[axis], pixel);
+            high[axis] = std::max(high[axis], pixel);
+        }
+    }
+    // Corners may be moved to the board's own pixels.
+    const float margin = static_cast<float>(size.scale) + 1;
+    const auto whole = [&](float pixel, size_t axis) {
+        return static_cast<int32_t>(std::clamp(pixel, 0.0f, pixels[axis]));
+    };
+    const int32_t x = whole(low[0] - margin, 0), y = whole(low[1] - margin, 1);
+    return common_area(
+        within, {x, y, whole(std::ceil(high[0] + margin), 0) - x, whole(std::ceil(high[1] + margin), 1) - y});
+}
+
+}  // namespace ivra::hikaru

@@ -1,0 +1,19 @@
+// Which part of the picture polygons can touch. What is done for translucent ones is done only there.
+#pragma once
+
+#include <span>
+
+#include "host/render/drawing.h"
+#include "host/render/hikaru/scene_blocks.h"
+#include "machine/hikaru/gpu/display_list.h"
+
+namespace ivra::hikaru {
+
+Area common_area(const Area& a, const Area& b);  // of no size when there is none
+Area area_around(const Area& a, const Area& b);  // both, and what lies between
+
+// All of `within` where a corner lies beside or behind the eye.
+Area touched_area(std::span<const Vertex> corners, const MeshBlock& mesh,
+                  const std::array<Vec4, 4>& projection, const SceneSize& size, const Area& within);
+
+}  // namespace ivra::hikaru
