@@ -126,6 +126,7 @@ bool FilterPasses::fit(uint32_t base_width, const WindowSize& viewport) {
         drawing_.begin_pass({.colour = {picture.texture, Begin::Clear, black}});
         drawing_.end_pass();
     }
+    if (drawing_.take_errors()) return refuse("the card has no room for its pictures");
     base_width_ = base_width;
     viewport_ = viewport;
     write_corners();
@@ -163,9 +164,8 @@ bool FilterPasses::tell_sizes() {
 bool FilterPasses::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
     const uint32_t base_width = picture.width * filter_base_height / picture.height;
     const WindowSize viewport = {static_cast<uint32_t>(place.width), static_cast<uint32_t>(place.height)};
-    if (!fit(base_width, viewport)) return false;
-
     drawing_.check_errors("a picture");  // from here on it is the filter's fault
+    if (!fit(base_width, viewport)) return false;
     copier_.copy(picture, pictures_[0].texture,
                  {0, 0, static_cast<int32_t>(base_width), static_cast<int32_t>(filter_base_height)});
     drawing_.bind_vertices(corners_, HostBuffer::None);

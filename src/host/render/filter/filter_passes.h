@@ -32,6 +32,7 @@ public:
     FilterPasses(const FilterPasses&) = delete;
     FilterPasses& operator=(const FilterPasses&) = delete;
 
+    size_t count() const { return passes_.size(); }
     // Fills the window. False, after one error line, when it cannot: the preset is of no use then.
     bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 

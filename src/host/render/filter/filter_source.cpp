@@ -26,16 +26,27 @@ void blank_lines_from(std::string& text, std::string_view beginning) {
         blank(text, at, std::min(text.find('\n', at), text.size()));
 }
 
-// "#version 330", taken out of the text; a profile behind it stays.
+// "#version 330 core", taken out of the text.
 std::string take_version(std::string& text) {
-    constexpr std::string_view word = "#version";
-    const size_t start = text.find(word);
+    const size_t start = text.find("#version");
     if (start == text.npos) return {};
-    const size_t number = std::min(text.find_first_not_of("\t ", start + word.size()), text.size());
-    const size_t end = std::min(text.find_first_of("\t\n\r ", number), text.size());
+    const size_t end = std::min(text.find_first_of("\r\n", start), text.size());
     std::string version = text.substr(start, end - start);
     blank(text, start, end);
     return version;
+}
+
+// "layout(location = 1) in" becomes "in": it is Ivra that gives the corners their places.
+void free_inputs(std::string& text) {
+    constexpr std::string_view word = "layout", spaces = " \t\r\n";
+    for (size_t at = 0; (at = text.find(word, at)) != text.npos; at += word.size()) {
+        const size_t end = text.find(')', at);
+        const size_t next = end == text.npos ? end : text.find_first_not_of(spaces, end + 1);
+        if (next == text.npos) return;
+        const std::string_view what =
+            std::string_view(text).substr(next, text.find_first_of(spaces, next) - next);
+        if (what == "in" || what == "attribute" || what == "COMPAT_ATTRIBUTE") blank(text, at, end + 1);
+    }
 }
 
 }  // namespace
@@ -54,6 +65,7 @@ std::string filter_inline_parameters(std::string source, const std::vector<Filte
 std::string filter_prepare_source(std::string source, std::string_view stage) {
     blank_lines_from(source, "#pragma parameter");
     blank_lines_from(source, "#define texture");  // a function of today's GLSL
+    if (stage == "VERTEX") free_inputs(source);
     std::string text = take_version(source);
     text += "\n\n#extension GL_ARB_shading_language_420pack : enable\n#define ";
     text += stage;

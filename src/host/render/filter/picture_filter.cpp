@@ -1,6 +1,7 @@
 #include "host/render/filter/picture_filter.h"
 
 #include <cstdio>
+#include <utility>
 
 namespace ivra {
 
@@ -11,18 +12,23 @@ void PictureFilter::set_preset(const std::string& path) {
     if (path.empty()) return;
     std::optional<FilterPreset> preset = read_filter_preset(path);
     if (!preset) return;
-    const size_t passes = preset->passes.size();
     passes_ = FilterPasses::make(drawing_, plain_, std::move(*preset));
-    if (passes_) std::printf("filter: '%s', %zu passes\n", path.c_str(), passes);
+    is_told_ = false;
 }
 
 void PictureFilter::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
     const bool is_seen = place.width > 0 && place.height > 0;  // some windows shrink to nothing
     if (is_seen && passes_) {
-        if (passes_->show(picture, place, window)) return;
+        if (passes_->show(picture, place, window)) return tell();
         passes_.reset();
     }
     plain_.show(picture, place, window);
+}
+
+// Some are refused at their first frame.
+void PictureFilter::tell() {
+    if (!std::exchange(is_told_, true))
+        std::printf("filter: '%s', %zu passes\n", preset_.c_str(), passes_->count());
 }
 
 }  // namespace ivra

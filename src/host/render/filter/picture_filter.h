@@ -24,10 +24,13 @@ public:
     void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:
+    void tell();
+
     Drawing& drawing_;
     WindowPicture plain_;
     std::string preset_;  // also of one that was refused, so that it is tried once
     std::unique_ptr<FilterPasses> passes_;
+    bool is_told_ = false;  // that it works
 };
 
 }  // namespace ivra

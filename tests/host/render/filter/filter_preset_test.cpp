@@ -106,7 +106,7 @@ TEST(FilterSource, StagesKeepTheirLineNumbers) {
         "#define VERTEX\n#define PARAMETER_UNIFORM\n\n#line 1\n";
     const std::pair<const char*, std::string> cases[] = {
         {"// x\n#version \t330 core\nvoid main() {}",
-         "#version \t330" + host + "// x\n              core\nvoid main() {}"},
+         "#version \t330 core" + host + "// x\n                  \nvoid main() {}"},
         {"#pragma parameter A \"a\" 1\nx\n#define textured 1",
          host + std::string(25, ' ') + "\nx\n                  "},
         {"#version", "#version" + host + "        "},

@@ -89,9 +89,9 @@ void main() {
     testing::internal::CaptureStdout();
     filter.set_preset(preset(
         "shaders = 2\nshader0 = swap.glsl\nscale0 = 2\nshader1 = tell.glsl\nparameters = A\nA = 0.1\n"));
-    EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("preset1.glslp', 2 passes\n"));
     const PictureInfo shown = picture();
     filter.show(shown, place, whole_window);
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("preset1.glslp', 2 passes\n"));
     EXPECT_EQ(window_pixel(105, 60), white);  // the first frame
     filter.show(shown, place, whole_window);
     EXPECT_EQ(window_pixel(105, 60), green);
@@ -162,6 +162,30 @@ TEST_P(PictureFilterTest, AWindowMayGrowBeyondTheCard) {
     EXPECT_EQ(window_pixel(200, 60), red);
 }
 
+// As many that players have begin.
+TEST_P(PictureFilterTest, NewerWaysToDeclareThingsAreTaken) {
+    const std::string shader = R"(#version 330 core // as written by somebody else
+#if defined(VERTEX)
+#define COMPAT_ATTRIBUTE in
+layout(location = 2) COMPAT_ATTRIBUTE vec4 TexCoord;
+layout(location=0) in vec4 VertexCoord;
+out vec2 place;
+uniform mat4 MVPMatrix;
+void main() { gl_Position = MVPMatrix * VertexCoord; place = TexCoord.xy; }
+#else
+in vec2 place;
+layout(location = 0) out vec4 colour;
+uniform sampler2D Texture;
+void main() { colour = texture(Texture, place).grba; }
+#endif
+)";
+    folder_.write("newer.glsl", shader);
+    PictureFilter filter(drawing());
+    filter.set_preset(preset("shaders = 1\nshader0 = newer.glsl\n"));
+    filter.show(picture(), place, whole_window);
+    EXPECT_EQ(window_pixel(200, 60), green);
+}
+
 TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
     const std::string filters = IVRA_SOURCE_DIR "/data/filters";
     const PictureInfo shown = picture();
@@ -172,8 +196,8 @@ TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
         ++presets;
         testing::internal::CaptureStdout();
         filter.set_preset(file.path());
-        EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '"));
         filter.show(shown, {0, 0, 640, 480}, whole_window);
+        EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '"));
         const uint32_t above = window_pixel(320, 120), below = window_pixel(320, 360);
         EXPECT_TRUE((above & 0xFF) > 100 && (above >> 16) < 60) << file << std::hex << above;
         EXPECT_TRUE((below & 0xFF) < 60 && (below >> 16) > 100) << file << std::hex << below;
