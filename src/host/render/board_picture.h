@@ -41,7 +41,8 @@ public:
     virtual bool is_traced() const { return false; }  // then it is drawn before the next frame is emulated
 
     // All others on the drawing thread. Those that are given a Drawing are always given the same one.
-    using Progress = std::function<void(uint32_t done, uint32_t total)>;
+    // False: the player has closed the window, and the rest is not worth waiting for.
+    using Progress = std::function<bool(uint32_t done, uint32_t total)>;
     virtual void prepare(Drawing& drawing, const Progress& progress) = 0;  // programs, before the first frame
     virtual PictureInfo draw(Drawing& drawing, const PictureSettings& settings) = 0;  // of the scenes taken
     virtual void placed() {}                     // what was drawn has the window's size now

@@ -69,10 +69,11 @@ Area picture_area(const WindowSize& window, const Placement& placement) {
 
 Area bezel_area(const WindowSize& window, const BezelHole& bezel) {
     const double scale = bezel_scale(window, bezel);
-    const auto width = static_cast<int32_t>(std::lround(bezel.bezel_width * scale));
-    const auto height = static_cast<int32_t>(std::lround(bezel.bezel_height * scale));
-    return {(static_cast<int32_t>(window.width) - width) / 2,
-            (static_cast<int32_t>(window.height) - height) / 2, width, height};
+    const double width = bezel.bezel_width * scale, height = bezel.bezel_height * scale;
+    // Rounded as the picture in its hole is.
+    const auto whole = [](double value) { return static_cast<int32_t>(std::lround(value)); };
+    return {whole((window.width - width) / 2), whole((window.height - height) / 2), whole(width),
+            whole(height)};
 }
 
 PlaceBlock place_block(const Area& place) {

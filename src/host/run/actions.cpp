@@ -23,7 +23,8 @@ void GameRun::take_events() {
 
 void GameRun::take_event(const SDL_Event& event) {
     switch (event.type) {
-        case SDL_EVENT_WINDOW_DISPLAY_CHANGED: game_.display.renew_vsync(); break;
+        case SDL_EVENT_WINDOW_MOVED:  // all that is told on X11
+        case SDL_EVENT_WINDOW_DISPLAY_CHANGED: game_.display.follow_window(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED: set_audible(true); break;
         case SDL_EVENT_WINDOW_FOCUS_LOST: set_audible(game_.choices.run().sound_in_background); break;
         case SDL_EVENT_WINDOW_EXPOSED:

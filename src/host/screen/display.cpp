@@ -12,8 +12,9 @@
 #include "base/folders.h"
 #include "base/text.h"
 #include "host/gl/gl_graphics.h"
-#include "host/vk/vk_graphics.h"
 #include "host/screen/vsync.h"
+#include "host/vk/vk_graphics.h"
+#include "platform/signals.h"
 
 namespace ivra {
 
@@ -48,7 +49,7 @@ std::string filter_preset_path(const std::string& name) {
 
 WindowSize first_size(const DisplayOptions& options) {
     if (options.window_width && options.window_height) return {options.window_width, options.window_height};
-    const auto scale = static_cast<uint32_t>(std::max(options.window_scale, 1));
+    const auto scale = static_cast<uint32_t>(std::clamp(options.window_scale, 1, 1 << 20));
     return {640 * scale, 480 * scale};
 }
 
@@ -196,12 +197,15 @@ void Display::prepare_programs() {
     constexpr uint64_t between_pictures = 16'666'666;
     wait_drawn();
     std::atomic<WindowSize> size = window_->pixels();
+    std::atomic<bool> is_closed = false;
     std::packaged_task<void()> prepare([&, frame = next_frame(), last = uint64_t{0}]() mutable {
         board_.picture->prepare(painter_->drawing(), [&](uint32_t ready, uint32_t total) {
-            if (ready != 0 && ready < total && now() - last < between_pictures) return;
-            last = now();
-            frame.window = size;
-            painter_->paint_loading(frame, board_.title, ready, total);
+            if (ready == 0 || ready == total || now() - last >= between_pictures) {
+                last = now();
+                frame.window = size;
+                painter_->paint_loading(frame, board_.title, ready, total);
+            }
+            return !is_closed;
         });
     });
     std::future<void> prepared = prepare.get_future();
@@ -209,6 +213,7 @@ void Display::prepare_programs() {
     while (prepared.wait_for(16ms) != std::future_status::ready) {
         SDL_PumpEvents();
         size = window_->pixels();
+        is_closed = SDL_HasEvent(SDL_EVENT_QUIT) || end_asked();
     }
     worker_->wait_idle();
     prepared.get();  // which throws what the task has thrown
@@ -328,8 +333,13 @@ void Display::set_windowed_size(const WindowSize& size) {
     window_->set_windowed_size(size);
 }
 
+void Display::follow_window() {
+    if (window_->display() != vsync_display_) set_vsync(vsync_);
+}
+
 void Display::set_vsync(Vsync vsync) {
     vsync_ = vsync;
+    vsync_display_ = window_->display();
     if (unthrottled_) vsync = Vsync::Off;
     const std::optional<float> rate = window_->refresh_rate();
     const DisplayWait wait = display_wait(vsync, rate);

@@ -95,7 +95,7 @@ public:
     WindowSize wanted_size() { return window_->wanted_size(); }  // the same before the display fitted it
     void set_windowed_size(const WindowSize& size);
     void set_vsync(Vsync vsync);
-    void renew_vsync() { set_vsync(vsync_); }         // the window has moved to another display
+    void follow_window();                             // it has moved, perhaps to another display
     void set_paused(bool paused);                     // told in the title
     double frame_rate() const { return last_rate_; }  // of the game, in the last second; 0: unknown yet
     const std::string& card_name() const { return graphics_->card_name(); }
@@ -127,7 +127,8 @@ private:
     DisplayOptions options_;
     std::string filter_;  // the path of its preset
     Vsync vsync_;
-    bool unthrottled_;  // a game that runs so goes on so
+    SDL_DisplayID vsync_display_ = 0;  // that it was set for
+    bool unthrottled_;                 // a game that runs so goes on so
 
     // What draws goes before what it draws into.
     const std::unique_ptr<Window> window_;

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "host/screen/window_icon.h"
+#include "platform/x_errors.h"
 
 namespace ivra {
 
@@ -42,13 +43,17 @@ std::optional<WindowSize> free_area(SDL_Window* window) {
     return size_of(free);
 }
 
+uint32_t scaled(uint32_t length, uint32_t by, uint32_t from) {
+    return static_cast<uint32_t>(uint64_t{length} * by / from);
+}
+
 }  // namespace
 
 WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area) {
     if (wanted.width > free_area.width)
-        wanted = {free_area.width, wanted.height * free_area.width / wanted.width};
+        wanted = {free_area.width, scaled(wanted.height, free_area.width, wanted.width)};
     if (wanted.height > free_area.height)
-        wanted = {wanted.width * free_area.height / wanted.height, free_area.height};
+        wanted = {scaled(wanted.width, free_area.height, wanted.height), free_area.height};
     return wanted;
 }
 
@@ -57,6 +62,7 @@ std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
         std::fprintf(stderr, "ERROR: could not initialize SDL: '%s'\n", SDL_GetError());
         return nullptr;
     }
+    outlive_lost_windows();
     graphics.set_window_attributes();
     SDL_Window* const window = SDL_CreateWindow("Ivra", smallest.width, smallest.height,
                                                 graphics.window_flags | SDL_WINDOW_RESIZABLE);
@@ -145,12 +151,16 @@ void Window::toggle_full_screen() {
 
 std::optional<WindowSize> Window::display_size() const {
     SDL_Rect bounds{};
-    if (!SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window_), &bounds)) return {};
+    if (!SDL_GetDisplayBounds(display(), &bounds)) return {};
     return size_of(bounds);
 }
 
+SDL_DisplayID Window::display() const {
+    return SDL_GetDisplayForWindow(window_);
+}
+
 std::optional<float> Window::refresh_rate() const {
-    const SDL_DisplayMode* const mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window_));
+    const SDL_DisplayMode* const mode = SDL_GetCurrentDisplayMode(display());
     if (!mode || mode->refresh_rate == 0) return {};
     return mode->refresh_rate;
 }

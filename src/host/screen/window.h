@@ -39,6 +39,7 @@ public:
 
     // --- Its display. Nothing when the system does not tell.
     std::optional<WindowSize> display_size() const;
+    SDL_DisplayID display() const;  // that it is on
     std::optional<float> refresh_rate() const;
 
 private:

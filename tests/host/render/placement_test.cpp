@@ -39,6 +39,19 @@ TEST(Placement, OfThePicture) {
     }
 }
 
+TEST(Placement, BezelLiesWhereItsHoleIs) {
+    const BezelHole whole = {0, 0, 1, 1, 800, 600};
+    for (uint32_t width = 700; width < 760; ++width) {
+        const WindowSize window = {width, 481};
+        EXPECT_EQ(bezel_area(window, whole), picture_area(window, {.widen = 0, .bezel = whole})) << width;
+    }
+    const BezelHole flat = {0.25, 0, 0.5, 1, 1600, 600};
+    for (uint32_t height = 400; height < 600; ++height) {
+        const WindowSize window = {1000, height};
+        EXPECT_EQ(bezel_area(window, flat).y, picture_area(window, {.widen = 0, .bezel = flat}).y) << height;
+    }
+}
+
 TEST(Placement, StaysInTheWindow) {
     std::mt19937 random(1);
     const auto part = [&] { return std::uniform_real_distribution(0.0, 1.0)(random); };

@@ -271,6 +271,21 @@ TEST_F(DisplayTest, TroubleWithTheCardReachesTheMainThread) {
     EXPECT_THROW(display_->attach({"Test Card", std::make_unique<Unprepared>(calls_), 0}), RendererFailed);
 }
 
+TEST_F(DisplayTest, ClosingTheWindowEndsThePreparations) {
+    struct Endless : TestPicture {
+        using TestPicture::TestPicture;
+        void prepare(Drawing&, const Progress& progress) override {
+            while (progress(1, 1000)) continue;
+        }
+    };
+    open();
+    SDL_Event closed{.type = SDL_EVENT_QUIT};
+    SDL_PushEvent(&closed);
+    display_->attach({"Test Card", std::make_unique<Endless>(calls_), 0});
+    EXPECT_TRUE(SDL_HasEvent(SDL_EVENT_QUIT));  // for whoever runs the game
+    SDL_FlushEvent(SDL_EVENT_QUIT);
+}
+
 TEST_F(DisplayTest, AnotherGraphicsInterfaceGetsAWindowOfItsOwn) {
     bool has_met_window = false;
     const GraphicsInterface interfaces[] = {{.name = "Paint",

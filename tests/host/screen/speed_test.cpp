@@ -58,6 +58,7 @@ TEST(WindowSize, KeepsItsShapeOnASmallDisplay) {
     EXPECT_EQ(fitted_size({1920, 1440}, free), (WindowSize{1334, 1001}));
     EXPECT_EQ(fitted_size({640, 480}, free), (WindowSize{640, 480}));
     EXPECT_EQ(fitted_size({3808, 480}, free), (WindowSize{1904, 240}));
+    EXPECT_EQ(fitted_size({640 * 5000, 480 * 5000}, free), (WindowSize{1334, 1001}));
 }
 
 }  // namespace

@@ -59,15 +59,15 @@ void MeshPrograms::prepare(const std::vector<std::string>& lists, const BoardPic
     const Clock::time_point start = Clock::now();
     const uint32_t read_back = drawing_.programs_read_back(), compiled = drawing_.programs_compiled();
     const auto total = static_cast<uint32_t>(wanted.size());
-    progress(0, total);
-    for (uint32_t done = 0; done < total; ++done) {
+    uint32_t done = 0;
+    while (progress(done, total) && done < total) {
         const MeshProgramDesc desc = *unpack_mesh_program_key(wanted[done]);
         warm_up(desc, build(wanted[done], desc));
-        progress(done + 1, total);
+        ++done;
     }
     drawing_.check_errors("preparing the programs");
     const std::chrono::duration<double> seconds = Clock::now() - start;
-    std::printf("programs: %u ready in %.1f s, %u of them read back, %u compiled\n", total, seconds.count(),
+    std::printf("programs: %u ready in %.1f s, %u of them read back, %u compiled\n", done, seconds.count(),
                 drawing_.programs_read_back() - read_back, drawing_.programs_compiled() - compiled);
 }
 

@@ -48,7 +48,11 @@ protected:
 
     void prepare(const std::vector<std::string>& lists) {
         programs.prepare(
-            lists, [&](uint32_t done, uint32_t total) { progress.emplace_back(done, total); },
+            lists,
+            [&](uint32_t done, uint32_t total) {
+                progress.emplace_back(done, total);
+                return true;
+            },
             [](const MeshProgramDesc&, HostProgram) {});
     }
 

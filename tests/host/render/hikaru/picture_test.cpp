@@ -23,7 +23,7 @@ protected:
     void SetUp() override {
         GraphicsCardTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
-        picture.prepare(drawing(), [](uint32_t, uint32_t) {});
+        picture.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
     }
     void TearDown() override {
         if (!IsSkipped()) picture.release(drawing());
@@ -69,7 +69,7 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
 // Also when they are mixed with a picture that they then replace.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
-    cramped.prepare(drawing(), [](uint32_t, uint32_t) {});
+    cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
     std::mt19937 random(3);
     for (int frame = 0; frame < 16; ++frame) {
         const auto part = [&] { return static_cast<uint8_t>(random()); };
@@ -119,7 +119,7 @@ TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
         settings.scale = size.scale;
         settings.widen = size.widen;
         Picture fresh;
-        fresh.prepare(drawing(), [](uint32_t, uint32_t) {});
+        fresh.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
         PlainHikaru plain(size);
         for (int frame = 0; frame < (size.scale == 1 ? 20 : 5); ++frame) {
             const auto part = [&] { return static_cast<uint8_t>(random()); };
