@@ -33,6 +33,7 @@ public:
         set_up_cabinet(!kept.was_loaded("mie_eeprom"));
         set_up_seat(board_, game_, options_.link, !kept_file(folder, "nvram").empty());
         if (!kept.keeps()) board_.restart_by_itself();
+        touch_memories();
         hand_out_card(board_.card_reader(), path_join(folder, "cards"), host.choices.settings(), game_.name);
     }
     void ended() override {
@@ -62,6 +63,15 @@ private:
         if (is_new) set_up_new_cabinet(eeprom, game_);
         set_up_link(eeprom, game_, options_.link);
         board_.restore_memory({"mie_eeprom", eeprom});
+    }
+
+    // The system gives memory when it is first looked at, which would hold up the game at its first state.
+    void touch_memories() const {
+        constexpr size_t page = 4096;
+        volatile uint8_t seen = 0;
+        for (const Hikaru::NamedMemory& memory : board_.memories())
+            for (size_t at = 0; at < memory.bytes.size(); at += page) seen = memory.bytes[at];
+        static_cast<void>(seen);
     }
 
     // Into the current folder.
