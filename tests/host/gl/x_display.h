@@ -11,9 +11,10 @@
 #include <cstdlib>
 #include <string>
 
-// SDL talks to the desktop through this library, which keeps some memory to the end.
+// SDL talks to the desktop through the first library, and the other one checks Vulkan. Both keep some memory
+// to the end.
 extern "C" [[gnu::used]] inline const char* __lsan_default_suppressions() {
-    return "leak:libdbus\n";
+    return "leak:libdbus\nleak:libVkLayer_khronos_validation\n";
 }
 
 namespace ivra {
