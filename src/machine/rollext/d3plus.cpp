@@ -110,7 +110,7 @@ void D3plus::push(uint64_t doubleword, uint64_t time) {
     if (whole_ == 0) next_take_ = std::max(next_take_, time);
     if (waiting() >= fifo_is_late && !is_losing_)
         log_once_printf(stderr, "d3plus: a transfer into the full FIFO\n");
-    if (waiting() == fifo_size) {
+    if (waiting() >= fifo_size) {
         log_once_printf(stderr, "d3plus: FIFO overflow, a doubleword lost\n");
         // The rest of its packet would be taken for the beginning of the next one.
         is_losing_ = true;

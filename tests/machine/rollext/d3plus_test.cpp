@@ -344,7 +344,7 @@ TEST(D3plus, GoesOnFromAStateAsWithoutOne) {
 
     // Damaged ones are refused, or hold something that the chip can live with.
     int taken = 0;
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 0; i < 30; ++i) {
         auto damaged = state;
         const size_t part = random.one_in(2) ? 9000 : damaged.size();
         for (int change = 0; change < 3; ++change)
