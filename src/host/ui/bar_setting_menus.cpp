@@ -55,7 +55,8 @@ void setting_slider(const BarContext& bar, SettingRows& rows, std::string_view k
     ImGui::TextUnformatted(label);
     ImGui::PushID(label);
     ImGui::SetNextItemWidth(bar.widgets.scaled(150));
-    if (ImGui::SliderInt("##slider", &number, low, high, format)) rows.try_out(key, std::to_string(number));
+    if (ImGui::SliderInt("##slider", &number, low, high, format, ImGuiSliderFlags_AlwaysClamp))
+        rows.try_out(key, std::to_string(number));
     if (ImGui::IsItemDeactivatedAfterEdit()) bar.world.choices.save();
     ImGui::PopID();
 }
@@ -300,7 +301,8 @@ static void draw_cabinet_sound(const BarContext& bar, const Game& game) {
     if (sound.waits_for_reset) ImGui::TextUnformatted("Reset the game to apply");
     ImGui::Separator();
     ImGui::BeginDisabled(sound.mode != SoundMode::Mix);
-    setting_slider(bar, rows, sound.level, std::string(sound.second).c_str(), "%d dB");
+    const bool is_raised = std::strtod(rows.value(sound.level).c_str(), nullptr) >= 0.5;
+    setting_slider(bar, rows, sound.level, std::string(sound.second).c_str(), is_raised ? "+%d dB" : "%d dB");
     ImGui::EndDisabled();
     end_bar_menu();
 }
