@@ -245,7 +245,7 @@ void draw_device_view(WidgetContext& widgets, const InputContext& input, const B
         found = gun_callouts(input, *picture, bindings, state);
     }
 
-    const float below = unseen_height(widgets, input, found.unseen, area.size().x);
+    const float below = unseen_height(widgets, input, found.unseen, area.size());
     const Box room = {area.min, {area.max.x, std::max(area.max.y - below - widgets.scaled(8), area.min.y)}};
     CalloutColumns columns(widgets, input, found, room);
     const PlacedDevice placed = place_device(*picture, columns.picture_room());

@@ -116,7 +116,7 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, co
     if (asks_for_all)
         line.text(colours.accent,
                   std::to_string(capture.number() + 1) + " / " + std::to_string(capture.count()));
-    line.text(colours.accent, row.label);
+    line.text(colours.accent, row.label, std::max(reserved, line.room() / 2));
     constexpr double period = 1.6e9;  // ns, of the pulse
     const double wave =
         std::cos(2 * std::numbers::pi * std::fmod(static_cast<double>(input.now), period) / period);
@@ -137,7 +137,8 @@ void draw_group(WidgetContext& widgets, const InputContext& input, Line line, co
     for (const size_t row : group.rows)
         bindings += (bindings.empty() ? "" : "  ") +
                     bindings_label(input.rows[row], input.capture.asked(), input.naming());
-    line.text(widgets.colours.accent, group.name);
+    line.text(widgets.colours.accent, group.name,
+              std::min(text_width(bindings) + widgets.scaled(24), line.room() / 2));
     line.box(bindings, group.level);
     if (!group.is_marked) return;
     line.hint(step_label(input.world, MenuStep::Press), "change");

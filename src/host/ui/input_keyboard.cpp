@@ -229,7 +229,7 @@ UnseenControls unseen_controls(const InputContext& input) {
 
 void draw_keyboard(WidgetContext& widgets, const InputContext& input, const Box& area) {
     const UnseenControls unseen = unseen_controls(input);
-    const float below = unseen_height(widgets, input, unseen, area.size().x);
+    const float below = unseen_height(widgets, input, unseen, area.size());
     Picture(widgets, input, {area.min, {area.max.x, area.max.y - below}}).draw();
     draw_unseen(widgets, input, unseen, area);
 }

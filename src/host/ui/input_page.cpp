@@ -64,6 +64,7 @@ private:
     std::string game_;                     // whose controls the test knows
     std::optional<InputContext> drawn_;    // in the last frame
     std::optional<BindingPlace> focused_;  // in this frame
+    int32_t focus_rows_ = 0;               // that could have it in the last frame
     InputFooter footer_;
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for it beside the controls
@@ -139,8 +140,16 @@ void InputPage::take_rows(InputContext& input) {
 
 // Keys and pads reach the controls wherever the page shows them.
 void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps) {
+    const auto can_have_focus = [](const ControlRow& row) {
+        return !row.is_optional || !row.bindings.empty();
+    };
+    const auto count = static_cast<int32_t>(std::ranges::count_if(input.rows, can_have_focus));
+    const int32_t before = std::exchange(focus_rows_, count);
+    // What stands behind them keeps the focus when some come or go.
+    if (widgets.focus && widgets.focus->item >= widgets.focus->drawn + before)
+        widgets.focus->item += count - before;
     for (const ControlRow& row : input.rows) {
-        if ((row.is_optional && row.bindings.empty()) || !widgets.focus_item()) continue;
+        if (!can_have_focus(row) || !widgets.focus_item()) continue;
         focused_ = row.place;
         if (widgets.focus->press && row.is_mappable)
             input.ask_for({row.place});

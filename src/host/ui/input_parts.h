@@ -57,9 +57,9 @@ struct UnseenControls {
     std::vector<Line> lines;
     std::vector<size_t> unmapped;  // rows that nothing on the device plays
 };
-// From the area's lower edge upwards. Returns their height; only measures it first.
+// From the area's lower edge upwards, and never over more than half of it: many of them scroll.
 float unseen_height(const WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
-                    float width);
+                    const ImVec2& area);
 void draw_unseen(WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
                  const Box& area);
 

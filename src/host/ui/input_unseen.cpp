@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "host/ui/input_parts.h"
 
@@ -93,22 +94,31 @@ void draw_item(const WidgetContext& widgets, const InputContext& input, const Fl
 }  // namespace
 
 float unseen_height(const WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
-                    float width) {
-    return static_cast<float>(Flow(widgets, input, unseen, width).lines().size()) * line_height(widgets);
+                    const ImVec2& area) {
+    const auto lines = static_cast<float>(Flow(widgets, input, unseen, area.x).lines().size());
+    return std::min(lines * line_height(widgets), std::max(std::floor(area.y / 2), 0.0f));
 }
 
 void draw_unseen(WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
                  const Box& area) {
+    const float height = unseen_height(widgets, input, unseen, area.size());
+    if (height < 1) return;
     const Flow flow(widgets, input, unseen, area.size().x);
-    float y = area.max.y - static_cast<float>(flow.lines().size()) * line_height(widgets);
+    ImGui::SetCursorScreenPos({area.min.x, area.max.y - height});
+    ImGui::BeginChild("unseen", {area.size().x, height});
+    const ImVec2 corner = ImGui::GetCursorScreenPos();
+    float y = corner.y;
     for (const auto& line : flow.lines()) {
-        float x = area.min.x + std::round((area.size().x - flow.width(line)) / 2);
+        float x = corner.x + std::round((area.size().x - flow.width(line)) / 2);
         for (const Flow::Item& item : line) {
             draw_item(widgets, input, item, {x, y});
             x += item.width + flow.gap();
         }
         y += line_height(widgets);
     }
+    ImGui::SetCursorScreenPos(corner);
+    ImGui::Dummy({1, y - corner.y});
+    ImGui::EndChild();
 }
 
 }  // namespace ivra

@@ -17,8 +17,8 @@ constexpr const char* games =
 
 class InputPageTest : public WindowTest {
 protected:
-    void open(const char* window = "640x480") {
-        ASSERT_TRUE(load_text(list_, list_of(games)));
+    void open(const char* window = "640x480", const std::string& list = games) {
+        ASSERT_TRUE(load_text(list_, list_of(list)));
         game_ = game_description(list_, "drive").value();
         choices_.change({{"display", "window", window}, {"menu", "animations", "off"}});
         display_ = make_display(choices_.run());
@@ -127,6 +127,25 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
     click(60, y - 12);
     click(320, 130);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y, mouse:left"}}));
+}
+
+// With any number of controls, whatever they are called.
+TEST_F(InputPageTest, HoldsAnyGame) {
+    std::string controls;
+    for (int i = 0; i < 40; ++i)
+        controls += std::string(i == 0 ? "" : ",") + R"({"name": "%s ##)" + std::string(i * 2, 'W') +
+                    R"(", "id": "c)" + std::to_string(i) + R"(", "switch": "1P PUSH1", "role": "button1"})";
+    open("640x480", R"({"name": "drive", "title": "D", "mach": "hikaru", "sections": [{}], "controls": [)" +
+                        controls + "]}");
+    BindingEditor(menu_->world().edited, choices_, menu_->world().cleared).clear_all(0, 0);
+    settle();
+    choices_.change({{"menu", "classic", "on"}});
+    settle();
+    constexpr int steps_from_below = 11;  // over buttons and the cabinet's own switches
+    for (int i = 0; i < steps_from_below; ++i) tap(SDLK_UP);
+    tap(SDLK_RETURN);
+    tap(SDLK_X);
+    EXPECT_EQ(lines().back(), (std::pair<std::string, std::string>("c39", "key:X")));
 }
 
 }  // namespace

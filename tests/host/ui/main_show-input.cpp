@@ -1,9 +1,11 @@
 // Shows the Input page in a window of any size, with devices that only SDL knows, for people to look at:
 //     IVRA_WINDOW_SHOT=FILE build/tests/show-input 1280x720 GAME keyboard|pad|wheel [SECTION.KEY=VALUE]
 //     [+held] [KEY...]
+// It also tells what a frame of the page costs the main thread.
 // `+held`: half of the device is pressed. Keys, by their names, are pressed one after the other.
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <optional>
@@ -13,6 +15,7 @@
 #include "host/input/virtual_device.h"
 #include "host/screen/display.h"
 #include "host/ui/menu.h"
+#include "host/ui/pages.h"
 #include "library/game_list.h"
 
 using namespace ivra;
@@ -34,6 +37,22 @@ VirtualDevice::Kind device_kind(const std::string& name) {
 void hold(VirtualDevice& device) {
     for (const int button : {0, 4, 7, 9}) device.button(button, true);
     for (const int axis : {0, 1, 3}) device.axis(axis, 24000);
+}
+
+// The fastest of many frames, without the graphics card's part.
+double milliseconds_for_a_frame(MenuWorld& world) {
+    MenuKit kit(world.display.sdl_window());
+    const std::unique_ptr<MenuPage> page = make_input_page(world);
+    uint64_t fastest = UINT64_MAX;
+    MenuTab tab = MenuTab::Input;
+    for (int frame = 0; frame < 200; ++frame) {
+        const uint64_t start = SDL_GetTicksNS();
+        WidgetContext widgets = kit.begin_frame({});
+        draw_settings_window(widgets, tab, page.get(), {}, {});
+        kit.end_frame();
+        fastest = std::min(fastest, SDL_GetTicksNS() - start);
+    }
+    return static_cast<double>(fastest) / 1e6;
 }
 
 }  // namespace
@@ -65,7 +84,9 @@ int main(int argc, char** argv) {
     GamepadSystem gamepads;
     Controls controls(keyboard, gamepads, game, settings);
     Requests requests;
-    Menu menu({games, choices, *display, keyboard, controls, requests, &game});
+    MenuWorld world{games, choices, *display, keyboard, controls, requests, &game};
+    std::printf("a frame takes %.2f ms\n", milliseconds_for_a_frame(world));
+    Menu menu(world);
     menu.open(MenuTab::Input);
     const auto settle = [&] {
         for (SDL_Event event; SDL_PollEvent(&event);) menu.take_event(event);
