@@ -85,15 +85,15 @@ protected:
     }
 
     // Another reader finds the same in the file, and Ivra shows the same after a new start.
-    void check_file(Start& now, MenuPage& page, std::unique_ptr<MenuPage> (*make)(MenuWorld&)) {
+    void check_file(Start& now, std::unique_ptr<MenuPage> (*make)(MenuWorld&)) {
         const std::string copy = std::to_string(files_.size()) + ".ini";
         folder_.write(copy, folder_.read("ivra.ini"));
         folder_.write(copy + ".told", text_of(now.settings));
         files_ += " " + copy;
 
         Start later(games_, *display_, folder_ / "ivra.ini");
-        const auto page_later = make(*later.world);
-        const auto shown = show(page), shown_later = show(*page_later);
+        const auto page_now = make(*now.world), page_later = make(*later.world);
+        const auto shown = show(*page_now), shown_later = show(*page_later);
         ASSERT_EQ(shown->vertices.size(), shown_later->vertices.size());
         EXPECT_EQ(std::memcmp(shown->vertices.data(), shown_later->vertices.data(),
                               shown->vertices.size() * sizeof(MenuVertex)),
@@ -112,15 +112,17 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
         const char* name;
         std::unique_ptr<MenuPage> (*make)(MenuWorld&);
         size_t choices;  // at least
-    } pages[] = {{"audio", make_audio_page, 25},    {"hotkeys", make_hotkeys_page, 12},
-                 {"outputs", make_outputs_page, 1}, {"link", make_link_page, 14},
-                 {"paths", make_paths_page, 1},     {"about", make_about_page, 0}};
+    } pages[] = {{"display", make_display_page, 34}, {"audio", make_audio_page, 25},
+                 {"hotkeys", make_hotkeys_page, 12}, {"outputs", make_outputs_page, 1},
+                 {"link", make_link_page, 14},       {"paths", make_paths_page, 1},
+                 {"about", make_about_page, 0}};
     for (const auto& [name, make, least] : pages) {
         SCOPED_TRACE(name);
         Start start(games_, *display_, folder_ / "ivra.ini");
         const auto page = make(*start.world);
         const std::string before = text_of(start.settings);
         focus_ = {};
+        move_mouse(1, 1, [&](WidgetContext& widgets) { page->draw(widgets, {}); });  // away from the rows
         show(*page);
         std::set<std::string> seen = {before};
         for (int32_t item = 0; item < focus_.items; ++item) {
@@ -129,7 +131,7 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
             const size_t seen_before = seen.size();
             const auto look = [&] {
                 if (seen.insert(text_of(start.settings)).second && seen.size() == seen_before + 1)
-                    check_file(start, *page, make);
+                    check_file(start, make);
             };
             const auto try_steps = [&](const MenuSteps& steps) {
                 const std::string now = text_of(start.settings);
