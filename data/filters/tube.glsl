@@ -4,9 +4,13 @@
 #pragma parameter CURVE "Curve of the glass" 0.02 0.0 0.1 0.005
 #pragma parameter SOFTNESS "Softness of the beam" 0.45 0.25 1.0 0.05
 #pragma parameter GLOW "Light in the glass" 0.07 0.0 0.5 0.02
+#pragma parameter LINES "Depth of the lines" 0.0 0.0 1.0 0.05
+#pragma parameter MASK "Depth of the mask" 0.0 0.0 1.0 0.05
 uniform float CURVE;
 uniform float SOFTNESS;
 uniform float GLOW;
+uniform float LINES;
+uniform float MASK;
 
 #if defined(VERTEX)
 
@@ -45,11 +49,24 @@ vec3 beam(vec2 pixel) {
     return light / all;
 }
 
+// What the gaps between the lines and the mask let through, as bright as without them. Both keep to whole pixels
+// of the window, so that no window size makes them beat with each other.
+vec3 let_through(vec3 light) {
+    vec2 pixel = floor((place * 0.5 + 0.5) * OutputSize);
+    vec2 zoom = max(round(OutputSize / vec2(640, 480)), 2);
+    float line = 0.5 - 0.5 * cos(radians(360) * mod(pixel.y, zoom.y) / zoom.y);
+    vec3 gap = LINES * (1 - 0.5 * min(light, 1));  // bright light fills it
+    float stripe = mod(floor(pixel.x / max(floor(zoom.x / 3), 1)), 3);
+    vec3 masked = vec3(notEqual(vec3(stripe), vec3(0, 1, 2)));
+    return (1 - gap * (1 - line)) / (1 - gap * 0.5) * (1 - MASK * masked) / (1 - MASK * 2 / 3);
+}
+
 void main() {
     vec2 curved = place * (1 + CURVE * place.yx * place.yx);
     vec2 inside = curved * 0.5 + 0.5;
     vec3 glow = texture(Texture, inside * InputSize / TextureSize).rgb;
     vec3 light = mix(beam(inside * OrigInputSize), glow * glow, GLOW);
+    light *= let_through(light);
 
     // Round corners, in pixels of the window.
     vec2 half_size = OutputSize * 0.5;

@@ -191,7 +191,7 @@ TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
     const PictureInfo shown = picture();
     PictureFilter filter(drawing());
     int presets = 0;
-    for (const auto& file : std::filesystem::directory_iterator(filters)) {
+    for (const auto& file : std::filesystem::recursive_directory_iterator(filters)) {
         if (file.path().extension() != ".glslp") continue;
         ++presets;
         testing::internal::CaptureStdout();
@@ -202,7 +202,7 @@ TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
         EXPECT_TRUE((above & 0xFF) > 100 && (above >> 16) < 60) << file << std::hex << above;
         EXPECT_TRUE((below & 0xFF) < 60 && (below >> 16) > 100) << file << std::hex << below;
     }
-    EXPECT_EQ(presets, 3);
+    EXPECT_EQ(presets, 7);
 }
 
 }  // namespace
