@@ -8,7 +8,7 @@
 enum {
     Columns = 2048,
     Rows = 1856,
-    Side = 64,  // of a letter's tile
+    Side = 64,  // of a letter's tile, whose edge is a hole
     Road = 64,  // first rows
     Sky = 1728,
 };
@@ -30,7 +30,7 @@ static void draw_tile(int tile, char letter) {
         for (int x = 0; x < Side; ++x) {
             const int column = tile * Side + x, shade = 90 + y;
             sheet[y][column] = (uint8_t)(shade + (255 - shade) * face[y * Side + x] / 255);
-            if (distance(x, y) > Side * Side) holes[y][(column >> 3) ^ 1] |= (uint8_t)(1 << (column & 7));
+            if (distance(x, y) > (Side - 3) * (Side - 3)) holes[y][(column >> 3) ^ 1] |= (uint8_t)(1 << (column & 7));
         }
     }
 }

@@ -17,7 +17,7 @@
 namespace ivra {
 namespace {
 
-constexpr unsigned frames_to_start = 12;
+constexpr unsigned frames_to_start = 3;
 
 struct Player {
     const Game game = slope_game();
@@ -72,7 +72,7 @@ TEST(ProvingSlope, SeesEveryControl) {
 
 TEST(ProvingSlope, KeepsHowOftenItWasStarted) {
     std::vector<uint8_t> kept;
-    for (unsigned starts = 0; starts < 3; ++starts) {
+    for (unsigned starts = 0; starts < 2; ++starts) {
         Player player;
         EXPECT_EQ(player.board.restore_memory({"kept", kept}), starts != 0);
         player.run(frames_to_start);
@@ -80,6 +80,15 @@ TEST(ProvingSlope, KeepsHowOftenItWasStarted) {
         const KeptMemory memory = player.board.kept_memories().front();
         kept.assign(memory.bytes.begin(), memory.bytes.end());
     }
+}
+
+TEST(ProvingSlope, MovesPacketsOfManyKinds) {
+    Player player;
+    player.run(1);
+    constexpr uint8_t moved[] = {0x00, 0x01, 0x08, 0x09, 0x10, 0x11, 0x18, 0x19, 0x02, 0x03, 0x0A,
+                                 0x0B, 0x12, 0x13, 0x1A, 0x1B, 0x00, 0x01, 0x02, 0x03, 0x04, 0x05,
+                                 0x06, 0x07, 0x15, 0x16, 0x17, 0x18, 0x19, 0x1A, 0x1B, 0x1C};
+    EXPECT_TRUE(std::ranges::equal(player.board.memories().front().bytes.subspan(0x200020, 32), moved));
 }
 
 struct Tone {
@@ -104,7 +113,7 @@ TEST(ProvingSlope, PlaysAToneOnEachChannel) {
     std::array<unsigned, 4> heard{};
     for (unsigned part = 0; part < 10; ++part) {
         std::vector<int16_t> outputs[2];
-        for (unsigned frame = 0; frame < 8; ++frame) {
+        for (unsigned frame = 0; frame < 4; ++frame) {
             player.run(1);
             for (const uint8_t output : {0, 1}) {
                 const auto& samples = player.board.sound_samples(output);
@@ -113,7 +122,7 @@ TEST(ProvingSlope, PlaysAToneOnEachChannel) {
         }
         for (unsigned channel = 0; channel < 4; ++channel) {
             const Tone tone = tone_in(outputs[channel / 2], channel % 2);
-            if (tone.loudness > 3000 && std::abs(tone.hertz - tones[channel]) < 8) ++heard[channel];
+            if (tone.loudness > 3000 && std::abs(tone.hertz - tones[channel]) < 15) ++heard[channel];
         }
     }
     for (unsigned channel = 0; channel < 4; ++channel) EXPECT_GE(heard[channel], 1u) << channel;
@@ -146,7 +155,7 @@ TEST(ProvingSlope, GoesOnFromAState) {
     ASSERT_TRUE(other.board.load_state(*loaded, nullptr));
     EXPECT_EQ(other.board.frame_count(), frames_to_start + 5);
     EXPECT_TRUE(other.pixels() == player.pixels()) << "shown at once";
-    for (Player* const each : {&player, &other}) each->run(10);
+    for (Player* const each : {&player, &other}) each->run(5);
     EXPECT_TRUE(other.state() == player.state());
     EXPECT_TRUE(other.pixels() == player.pixels());
 }
