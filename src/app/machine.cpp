@@ -10,7 +10,7 @@ namespace ivra {
 std::span<const MachineKind> machine_kinds() {
     static constexpr MachineKind kinds[] = {
         {"hikaru", make_hikaru},    {"gaelco3d", make_gaelco3d}, {"footbpow", make_gaelco3d},
-        {"speedup", make_gaelco3d}, {"surfplnt", make_gaelco3d},
+        {"speedup", make_gaelco3d}, {"surfplnt", make_gaelco3d}, {"rollext", make_rollext},
     };
     return kinds;
 }

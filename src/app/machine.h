@@ -86,5 +86,6 @@ std::unique_ptr<Machine> make_machine(const GameStart& start);
 
 std::unique_ptr<Machine> make_hikaru(const GameStart& start);
 std::unique_ptr<Machine> make_gaelco3d(const GameStart& start);
+std::unique_ptr<Machine> make_rollext(const GameStart& start);
 
 }  // namespace ivra

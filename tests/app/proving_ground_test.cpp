@@ -2,12 +2,10 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <set>
 
-#include "app/program.h"
+#include "app/guest_game.h"
 #include "base/bytes.h"
-#include "host/screen/screenshot.h"
 #include "machine/link/this_computer.h"
 
 namespace ivra {
@@ -15,15 +13,12 @@ namespace {
 
 using testing::HasSubstr;
 
-// With the games list of the test games.
-struct PlayersFolder : TemporaryFolder {
-    PlayersFolder() {
-        std::filesystem::copy(IVRA_SOURCE_DIR "/tests/guest/gaelco3d/ivra-games.json", path());
-    }
+struct PlayersFolder : GuestFolder {
+    PlayersFolder() : GuestFolder("gaelco3d") {}
 };
 
 std::string game(const std::string& name) {
-    return "-R " IVRA_SOURCE_DIR "/tests/guest/gaelco3d/roms -u -r " + name;
+    return guest_game("gaelco3d", name);
 }
 
 class ProvingGroundProgram : public testing::Test {
@@ -33,41 +28,16 @@ protected:
     }
 };
 
-// Of a frame soon after a new cabinet was switched on.
-Screenshot picture(const std::string& arguments, const std::string& settings = "") {
-    const PlayersFolder here;
-    std::filesystem::create_directory(here / "ivra");
-    here.write("ivra/ivra.ini", settings);
-    Program program(here, arguments + " -n 40", "IVRA_SCREENSHOT=shot IVRA_SCREENSHOT_EVERY=40");
-    EXPECT_EQ(program.end(), 0) << program.said();
-    return Screenshot(here / "shot-000040.ppm");
-}
-
-// How far apart their colours are on average, of 255. The other one may be larger, and wider.
-double difference(const Screenshot& small, const Screenshot& large) {
-    const uint32_t scale = large.height() / small.height();
-    const uint32_t side = (large.width() - scale * small.width()) / 2;
-    double sum = 0;
-    for (uint32_t y = 0; y < small.height(); ++y) {
-        for (uint32_t x = 0; x < small.width(); ++x) {
-            const uint32_t a = small.at(x, y),
-                           b = large.at(side + scale * x + scale / 2, scale * y + scale / 2);
-            for (const unsigned place : {0, 8, 16})
-                sum += std::abs(static_cast<int>(a >> place & 0xFF) - static_cast<int>(b >> place & 0xFF));
-        }
-    }
-    return sum / 3 / small.width() / small.height();
-}
-
 TEST_F(ProvingGroundProgram, LooksTheSameWhoeverDrawsIt) {
     for (const char* name : {"proving", "provfast"}) {
         SCOPED_TRACE(name);
-        const Screenshot board = picture(game(name)), card = picture(game(name) + " -x 3");
+        const Screenshot board = guest_picture("gaelco3d", name),
+                         card = guest_picture("gaelco3d", std::string(name) + " -x 3");
         EXPECT_EQ(board.width(), 640U);
         EXPECT_EQ(card.width(), 1920U);
         EXPECT_LT(difference(board, card), 4);
         if (name != std::string("proving")) continue;
-        const Screenshot wide = picture(game(name), "[display]\naspect = 16:9\n");
+        const Screenshot wide = guest_picture("gaelco3d", name, "[display]\naspect = 16:9\n");
         EXPECT_EQ(wide.width(), 854U);
         EXPECT_LT(difference(board, wide), 4);
     }
