@@ -239,6 +239,17 @@ TEST_F(PointersTest, MiceMoveFromTheMiddleAndStopAtTheWindowsEdges) {
     EXPECT_EQ(frame()[0]->x, 399.5 / 800);
 }
 
+TEST_F(PointersTest, InAMenuTheyAimAndMoveTheSystemsPointer) {
+    plug("event1", "A");
+    plugs_.status["event1"].axes = {};
+    play({"path:A", ""});
+    frame();
+    send("event1", EV_REL, REL_X, 100);
+    pointers_->rest();
+    EXPECT_TRUE(plugs_.moves_pointer);
+    EXPECT_EQ(pointers_->aims_at_rest(shown_)[0]->x, 500.5 / 800);
+}
+
 TEST_F(PointersTest, TheSystemsPointerAimsForPlayer1) {
     const auto mouse = [&](uint32_t type, float x = 0, float y = 0) {
         SDL_Event event{};

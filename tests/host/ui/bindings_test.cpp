@@ -271,12 +271,6 @@ TEST_F(BindingsTest, ADigitalJoysticksFirstPushCounts) {
     ask_for({fire});
     change_device([&] { joystick.axis(0, -32768); });
     change_device([&] { joystick.axis(0, 0); });
-    if (!capture_->asked()) {
-        EXPECT_THAT(bound(fire), testing::EndsWith("joy:-axis0"));
-        return;
-    }
-    // SDL itself takes the first place that a device without a real one tells for its rest.
-    change_device([&] { joystick.axis(0, -32768); });
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:-axis0"));
 }
 
