@@ -4,6 +4,7 @@
 
 #include "base/state_file.h"
 #include "machine/gaelco3d/gaelco3d.h"
+#include "machine/game_state.h"
 
 namespace ivra {
 
@@ -124,13 +125,7 @@ bool Gaelco3d::save_state(StateFile& file, const ScreenPictures*) {
 }
 
 bool Gaelco3d::load_state(StateFile& file, std::unique_ptr<ScreenPictures>*) {
-    const auto list = [&] {
-        if (file.of_game(game_.name)) return list_state(file);
-        if (!file.game().empty())
-            std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", file.game().c_str());
-        return false;
-    };
-    if (!file.restore(list)) return false;
+    if (!restore_state_of(game_.name, file, [&] { return list_state(file); })) return false;
     wheel_.reset();
     sound_.state_loaded();
     link_.state_loaded();

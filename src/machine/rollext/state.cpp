@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "base/state_file.h"
+#include "machine/game_state.h"
 #include "machine/rollext/rollext.h"
 
 namespace ivra {
@@ -30,13 +31,7 @@ bool Rollext::save_state(StateFile& file, const ScreenPictures*) {
 }
 
 bool Rollext::load_state(StateFile& file, std::unique_ptr<ScreenPictures>*) {
-    const auto list = [&] {
-        if (file.of_game(game_.name)) return list_state(file);
-        if (!file.game().empty())
-            std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", file.game().c_str());
-        return false;
-    };
-    if (!file.restore(list)) return false;
+    if (!restore_state_of(game_.name, file, [&] { return list_state(file); })) return false;
     bus_.state_loaded(chip_.time());
     return true;
 }

@@ -11,6 +11,7 @@
 #include "machine/gaelco3d/gaelco3d.h"
 #include "machine/gaelco3d/test_game.h"
 #include "machine/link/this_computer.h"
+#include "machine/tone.h"
 
 namespace ivra {
 namespace {
@@ -106,22 +107,6 @@ TEST(ProvingGround, EveryControlArrives) {
     }
 }
 
-// Loudness and pitch of a channel.
-struct Tone {
-    int loudness = 0;
-    double hertz = 0;
-};
-Tone tone_in(const std::vector<int16_t>& pairs, unsigned side) {
-    Tone tone;
-    unsigned rises = 0;
-    for (size_t i = 2 + side; i < pairs.size(); i += 2) {
-        tone.loudness = std::max(tone.loudness, std::abs(int{pairs[i]}));
-        rises += pairs[i - 2] < 0 && pairs[i] >= 0;
-    }
-    tone.hertz = rises * 20'833.0 / (static_cast<double>(pairs.size()) / 2);
-    return tone;
-}
-
 // Each alone, when the game is switched on.
 TEST(ProvingGround, EachToneComesOutAtItsPlace) {
     struct Outputs {
@@ -150,7 +135,7 @@ TEST(ProvingGround, EachToneComesOutAtItsPlace) {
             const double hertz[] = {expected.main_left, expected.main_right, expected.second_left,
                                     expected.second_right};
             for (unsigned channel = 0; channel < 4; ++channel) {
-                const Tone tone = tone_in(heard[channel / 2], channel % 2);
+                const Tone tone = tone_in(heard[channel / 2], channel % 2, 20'833);
                 EXPECT_NEAR(tone.hertz, hertz[channel], 8) << channel;
                 EXPECT_EQ(tone.loudness > 5000, hertz[channel] > 0) << channel;
             }

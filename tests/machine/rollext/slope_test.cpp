@@ -13,6 +13,7 @@
 #include "machine/pixel_scene.h"
 #include "machine/rollext/rollext.h"
 #include "machine/rollext/test_game.h"
+#include "machine/tone.h"
 
 namespace ivra {
 namespace {
@@ -42,7 +43,8 @@ struct Player {
 TEST(ProvingSlope, ItsChipsAreBuiltFromItsSource) {
     const TemporaryFolder folder;
     const std::string here = IVRA_SOURCE_DIR "/tests/guest/rollext/";
-    ASSERT_EQ(std::system((here + "build '" + (folder / "slope.zip") + "'").c_str()), 0);
+    const std::string command = here + "build '" + (folder / "slope.zip") + "' '" IVRA_ASSEMBLE_C82 "'";
+    ASSERT_EQ(std::system(command.c_str()), 0);
     const Game shipped = slope_game(), built = slope_game(folder.path());
     ASSERT_FALSE(shipped.roms.empty());
     for (const auto& [chip, bytes] : shipped.roms)
@@ -91,21 +93,6 @@ TEST(ProvingSlope, MovesPacketsOfManyKinds) {
     EXPECT_TRUE(std::ranges::equal(player.board.memories().front().bytes.subspan(0x200020, 32), moved));
 }
 
-struct Tone {
-    int loudness = 0;
-    double hertz = 0;
-};
-Tone tone_in(const std::vector<int16_t>& pairs, unsigned side) {
-    Tone tone;
-    unsigned rises = 0;
-    for (size_t i = 2 + side; i < pairs.size(); i += 2) {
-        tone.loudness = std::max(tone.loudness, std::abs(int{pairs[i]}));
-        rises += pairs[i - 2] < 0 && pairs[i] >= 0;
-    }
-    tone.hertz = rises * 43945.3125 / (static_cast<double>(pairs.size()) / 2);
-    return tone;
-}
-
 TEST(ProvingSlope, PlaysAToneOnEachChannel) {
     Player player;
     player.run(frames_to_start);
@@ -121,7 +108,7 @@ TEST(ProvingSlope, PlaysAToneOnEachChannel) {
             }
         }
         for (unsigned channel = 0; channel < 4; ++channel) {
-            const Tone tone = tone_in(outputs[channel / 2], channel % 2);
+            const Tone tone = tone_in(outputs[channel / 2], channel % 2, 43945.3125);
             if (tone.loudness > 3000 && std::abs(tone.hertz - tones[channel]) < 15) ++heard[channel];
         }
     }

@@ -1,0 +1,23 @@
+// Loading a state that may have been made with another game.
+#pragma once
+
+#include <cstdio>
+#include <string>
+
+#include "base/state_file.h"
+
+namespace ivra {
+
+// `list` has the parts of the machine's state that follow the game's name. False, after one error line, when
+// the machine is as it was.
+template <class List>
+[[nodiscard]] bool restore_state_of(const std::string& game, StateFile& file, List list) {
+    return file.restore([&] {
+        if (file.of_game(game)) return list();
+        if (!file.game().empty())
+            std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", file.game().c_str());
+        return false;
+    });
+}
+
+}  // namespace ivra

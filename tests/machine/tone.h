@@ -1,0 +1,28 @@
+// What is heard of a machine's output.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <vector>
+
+namespace ivra {
+
+struct Tone {
+    int loudness = 0;
+    double hertz = 0;
+};
+
+// Of the left (0) or the right (1) side of samples in pairs, so many of them a second.
+inline Tone tone_in(const std::vector<int16_t>& pairs, unsigned side, double rate) {
+    Tone tone;
+    unsigned rises = 0;
+    for (size_t i = 2 + side; i < pairs.size(); i += 2) {
+        tone.loudness = std::max(tone.loudness, std::abs(int{pairs[i]}));
+        rises += pairs[i - 2] < 0 && pairs[i] >= 0;
+    }
+    tone.hertz = rises * rate / (static_cast<double>(pairs.size()) / 2);
+    return tone;
+}
+
+}  // namespace ivra
