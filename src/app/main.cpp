@@ -132,10 +132,10 @@ int main(int count, char** arguments) {
     GamepadSystem gamepads;
     try {
         ChosenGame next_game;
-        const WindowSize opened = display->windowed_size();
         const int status = play_games({games, choices, *display, keyboard, gamepads, next_game});
-        if (display->windowed_size() != opened && !given.window_given)
-            keep_window_size(choices, display->windowed_size());
+        const WindowSize window = display->wanted_size();
+        if (window != chosen_window_size(choices.run().display) && !given.window_given)
+            keep_window_size(choices, window);
         return status;
     } catch (const RendererFailed&) {
         std::abort();  // while there is a display: it could not end what it draws

@@ -47,13 +47,13 @@ std::string filter_preset_path(const std::string& name) {
     return path;
 }
 
-WindowSize first_size(const DisplayOptions& options) {
+}  // namespace
+
+WindowSize chosen_window_size(const DisplayOptions& options) {
     if (options.window_width && options.window_height) return {options.window_width, options.window_height};
     const auto scale = static_cast<uint32_t>(std::clamp(options.window_scale, 1, 1 << 20));
     return {640 * scale, 480 * scale};
 }
-
-}  // namespace
 
 // --- From the window's start to its end
 
@@ -96,7 +96,7 @@ Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> g
         largest_texture_ = painter_->drawing().max_texture_size();
     });
     worker_->wait_idle();
-    if (const WindowSize size = first_size(options_); size != WindowSize{640, 480} || options_.fullscreen)
+    if (const WindowSize size = chosen_window_size(options_); size != WindowSize{640, 480} || options_.fullscreen)
         window_->resize(size, options_.fullscreen);
     run([frame = next_frame()](WindowPainter& painter) { painter.paint_black(frame); });
 }

@@ -158,6 +158,9 @@ private:
     Times times_;
 };
 
+// What the settings or the command line say.
+WindowSize chosen_window_size(const DisplayOptions& options);
+
 // None, after error lines, when there is no screen to show anything on.
 std::unique_ptr<Display> make_display(const RunOptions& options,
                                       const ScreenSwitches& switches = screen_switches());
