@@ -59,7 +59,7 @@ Comparison compare(DisplayTopic topic, const RunOptions& run) {
                     .choice = of(display.upscale_mode, "RAW", "SNAP 2D", "NATIVE 2D"),
                     .hint = finer,
                     .about =
-                        "Captured in Ivra: the gauges of Lantern River at 4×. Snap 2D and Native 2D may "
+                        "Captured in Ivra: the score in Lantern River at 4×. Snap 2D and Native 2D may "
                         "split a piece made of a flat part and a tilted one."};
         case DisplayTopic::Anisotropy:
             return {
@@ -69,7 +69,7 @@ Comparison compare(DisplayTopic topic, const RunOptions& run) {
                 .chosen = display.anisotropy > 1 ? "anisotropy-" + std::to_string(display.anisotropy) : "",
                 .choice = display.anisotropy > 1 ? times(display.anisotropy) : "OFF",
                 .hint = finer,
-                .about = "Captured in Ivra: the distant river in Lantern River, at 1×."};
+                .about = "Drawn in Ivra: a floor of planks, at 1×."};
         case DisplayTopic::Vsync:
             return {.title = "VERTICAL SYNC",
                     .cabinet = "frame",
@@ -77,8 +77,8 @@ Comparison compare(DisplayTopic topic, const RunOptions& run) {
                     .chosen = run.vsync == Vsync::Off ? "frame-torn" : "frame",
                     .choice = of(run.vsync, "OFF", "ON", "ADAPTIVE"),
                     .about =
-                        "Captured in Ivra: two frames of Lantern River; when torn, the top of one meets "
-                        "the bottom of the next."};
+                        "Captured in Ivra: two frames of Proving Ground, a moment apart; when torn, the top "
+                        "of one meets the bottom of the next."};
         case DisplayTopic::Crt: {
             const std::string filter = display.filter.empty() ? "none" : display.filter;
             const auto screen = std::ranges::find(crt_screens, filter, &CrtScreen::filter);
@@ -103,13 +103,12 @@ Comparison compare(DisplayTopic topic, const RunOptions& run) {
                         "Captured in Ivra: Proving Ground, on the move. The board sends a new field about "
                         "every 17 ms; the cabinet's tube showed them one after the other."};
         case DisplayTopic::Edges:
-            return {
-                .title = "POLYGON EDGES",
-                .cabinet = "edges-board",
-                .cabinet_caption = "1× · THE BOARD",
-                .chosen = display.gaelco3d_wide_edges ? "edges-wide" : "edges-fine",
-                .choice = display.gaelco3d_wide_edges ? "WIDE" : "FINE",
-                .about = "Captured in Ivra: Proving Ground, the seam between two pieces, at 1× and at 4×."};
+            return {.title = "POLYGON EDGES",
+                    .cabinet = "edges-board",
+                    .cabinet_caption = "1× · THE BOARD",
+                    .chosen = display.gaelco3d_wide_edges ? "edges-wide" : "edges-fine",
+                    .choice = display.gaelco3d_wide_edges ? "WIDE" : "FINE",
+                    .about = "Captured in Ivra: Proving Ground, a tree and a post, at 1× and at 4×."};
         default:
             return {.title = "WIDESCREEN (HACK)",
                     .cabinet = "shape-4x3",
