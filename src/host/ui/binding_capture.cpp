@@ -202,8 +202,9 @@ void BindingCapture::note_axes() {
 }
 
 // How far an axis was just pushed from its rest; nothing if that is not far enough, or not new.
-std::optional<int> BindingCapture::pushed(SDL_JoystickID device, uint8_t axis, int16_t value) {
-    AxisRest& known = axes_[{device, axis}];
+std::optional<int> BindingCapture::pushed(SDL_JoystickID device, uint8_t axis, int16_t rest, int16_t value) {
+    // `rest` is news of a device that was plugged in just now.
+    AxisRest& known = axes_.try_emplace({device, axis}, AxisRest{.rest = rest}).first->second;
     const int way = value - known.rest;
     const bool is_away = std::abs(way) > half_pushed, was_away = std::exchange(known.is_away, is_away);
     return is_away && !was_away ? std::optional(way) : std::nullopt;
@@ -216,7 +217,7 @@ bool BindingCapture::wants_whole_axis() {
 // --- Pads
 
 void BindingCapture::take_pad_axis(const SDL_GamepadAxisEvent& event) {
-    const auto way = pushed(event.which, event.axis, event.value);
+    const auto way = pushed(event.which, event.axis, 0, event.value);
     if (!way) return;
     const bool is_trigger = event.axis >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
     Part part = Part::Axis;
@@ -281,7 +282,8 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
             return;
         }
         case SDL_EVENT_JOYSTICK_AXIS_MOTION: {
-            const auto way = pushed(id, event.jaxis.axis, event.jaxis.value);
+            const auto way =
+                pushed(id, event.jaxis.axis, joystick->rest_of(event.jaxis.axis), event.jaxis.value);
             if (!way) return;
             const bool is_inverted = control().is_pedal() && *way < 0;
             binding.number = event.jaxis.axis;

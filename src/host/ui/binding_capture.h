@@ -82,7 +82,7 @@ private:
     void take_pad_axis(const SDL_GamepadAxisEvent& event);
     void take_pad_button(const SDL_GamepadButtonEvent& event);
     void take_joystick(const SDL_Event& event);
-    std::optional<int> pushed(SDL_JoystickID device, uint8_t axis, int16_t value);
+    std::optional<int> pushed(SDL_JoystickID device, uint8_t axis, int16_t rest, int16_t value);
     bool wants_whole_axis();
 
     void take_switch(Binding binding, uint64_t now);
