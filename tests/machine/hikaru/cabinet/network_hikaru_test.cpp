@@ -81,13 +81,9 @@ TEST(NetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
         test.board.wait_for_seat();
         if (by_itself) test.board.restart_by_itself();
         EXPECT_FALSE(test.board.wants_restart());
-        while (!test.board.wants_restart() && test.board.frame_count() < 2) {
-            const uint32_t before = test.board.frame_count();
-            test.run_frames(1);
-            if (test.board.frame_count() <= before) break;  // off and on again
-        }
+        test.run_frames(1);
         EXPECT_EQ(test.board.wants_restart(), !by_itself);
-        EXPECT_EQ(test.board.frame_count() == 0, by_itself);
+        EXPECT_EQ(test.board.frame_count(), by_itself ? 0u : 1u);
         EXPECT_EQ(test.memory("bram")[1025], 3);
         EXPECT_EQ(test.memory("bram")[1028], 3);
     }
