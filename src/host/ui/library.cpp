@@ -13,7 +13,6 @@ namespace ivra {
 
 namespace {
 
-constexpr int32_t frames_after_event = 3;
 constexpr uint32_t between_looks = 16;  // ms
 
 }  // namespace
@@ -122,7 +121,7 @@ void Library::take_step(MenuStep step) {
     const auto go_to = [&](ptrdiff_t game) {
         if (game < 0 || game >= count) return;
         selected_ = shown_[static_cast<size_t>(game)]->name;
-        scrolls_ = true;
+        frames_to_scroll_ = frames_after_event;
     };
     switch (step) {
         case MenuStep::Left:

@@ -27,6 +27,7 @@ public:
     ChosenGame run();
 
 private:
+    static constexpr int32_t frames_after_event = 3;
     enum class FolderButton : uint8_t { Games, Bios };
 
     // --- library.cpp
@@ -62,9 +63,9 @@ private:
 
     // Where keys and pads are: on the games, or on one of the buttons below them.
     std::optional<size_t> button_;
-    size_t columns_ = 1;   // of the games, as they were drawn
-    bool scrolls_ = true;  // to the selected game
-    MenuSteps steps_;      // for an open menu of the bar
+    size_t columns_ = 1;                             // of the games, as they were drawn
+    int32_t frames_to_scroll_ = frames_after_event;  // to the selected game: ImGui learns late how far it is
+    MenuSteps steps_;                                // for an open menu of the bar
 
     uint32_t choices_taken_ = 0;
     int32_t frames_left_ = 0;

@@ -112,7 +112,7 @@ void Library::draw_games(WidgetContext& widgets, const Box& area) {
             origin.y + inset + static_cast<float>(i / tiles.columns) * (tiles.height + tiles.gap)};
         draw_tile(widgets, {corner, {corner.x + tiles.width, corner.y + tiles.height}}, *shown_[i]);
     }
-    scrolls_ = false;
+    if (frames_to_scroll_ > 0) --frames_to_scroll_;
     ImGui::SetCursorScreenPos(origin);
     ImGui::Dummy({room.x, tiles.total_height(shown_.size()) + inset});
     ImGui::EndChild();
@@ -129,7 +129,7 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
         button_.reset();
     }
     const bool is_hovered = ImGui::IsItemHovered();
-    if (is_selected && scrolls_) ImGui::SetScrollHereY();
+    if (is_selected && frames_to_scroll_ > 0) ImGui::SetScrollHereY();
     ImGui::PopID();
 
     ImDrawList& list = window_list();
