@@ -47,15 +47,21 @@ std::vector<uint8_t> StateFile::make_memory(size_t bytes) {
 StateFile::StateFile(std::vector<uint8_t> memory) : bytes_(std::move(memory)) {
     bytes_.clear();
     bytes_.reserve(largest_state);
-    bytes_.resize(header_size);
-    std::snprintf(reinterpret_cast<char*>(bytes_.data()), header_size, "ivra state %08X\n", format_version);
+    const auto header = format_header();
+    bytes_.assign(header.begin(), header.end());
+}
+
+std::array<uint8_t, StateFile::header_size> StateFile::format_header() {
+    std::array<uint8_t, header_size> header{};
+    std::snprintf(reinterpret_cast<char*>(header.data()), header.size(), "ivra state %08X\n", format_version);
+    return header;
 }
 
 std::optional<StateFile> StateFile::load(const std::string& path, std::vector<uint8_t> memory) {
-    const StateFile empty;
     StateFile state(std::move(memory));
-    if (!read_file_into(path, state.bytes_) || state.bytes_.size() < header_size) return {};
-    if (!std::equal(empty.bytes_.begin(), empty.bytes_.end(), state.bytes_.begin())) return {};
+    const auto header = format_header();
+    if (!read_file_into(path, state.bytes_) || state.bytes_.size() < header.size()) return {};
+    if (!std::equal(header.begin(), header.end(), state.bytes_.begin())) return {};
     state.pass_ = Pass::Check;
     state.take_checksum();
     return state;

@@ -25,6 +25,7 @@
 //            state.part(cpu_, [&] { return cpu_.time() - time < longest_step; });
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -90,6 +91,7 @@ private:
     static constexpr size_t header_size = 32;
 
     std::optional<std::span<const uint8_t>> take_item();
+    static std::array<uint8_t, header_size> format_header();
     void take_checksum();
     static bool refuse_damaged();
     static bool refuse_size();
