@@ -66,6 +66,7 @@ protected:
     void SetUp() override {
         MenuTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
+        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");  // whatever speakers this computer has
         ASSERT_TRUE(load_text(games_, list_of(game)));
         display_ = make_display({});
         ASSERT_TRUE(display_);
