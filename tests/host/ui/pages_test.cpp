@@ -7,6 +7,7 @@
 #include "base/temporary_folder.h"
 #include "host/input/key_event.h"
 #include "host/menu_kit/menu_test.h"
+#include "host/vk/validated_vulkan.h"
 #include "library/game_fixture.h"
 
 namespace ivra {
@@ -70,6 +71,7 @@ protected:
         ASSERT_TRUE(load_text(games_, list_of(game)));
         display_ = make_display({});
         ASSERT_TRUE(display_);
+        keep_vulkan();  // the Display page asks for its cards
         folder_.write("ivra.ini", "[menu]\nanimations = off\n[network]\nboard = ring\n");
     }
     void TearDown() override {

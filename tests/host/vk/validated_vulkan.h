@@ -41,18 +41,20 @@ inline void listen_to_validation(vk::Functions& functions) {
     functions.vkCreateDebugUtilsMessengerEXT = create_failing;
 }
 
+// One instance stays to the end: drivers and layers that are loaded anew leave memory behind each time.
+inline void keep_vulkan() {
+    std::string ignored;
+    [[maybe_unused]] static const vk::Instance* const stays =
+        SDL_Vulkan_LoadLibrary(nullptr) ? vk::Instance::make({}, ignored).release() : nullptr;
+}
+
 inline GraphicsInterface validated_vulkan() {
     setenv("IVRA_VK_VALIDATION", "1", 1);
     GraphicsInterface made = open_vulkan("", [](vk::Functions& functions) {
         listen_to_validation(functions);
         if (more_changes()) more_changes()(functions);
     });
-    // One instance stays to the end: drivers and layers that are loaded anew leave memory behind each time.
-    made.set_window_attributes = [] {
-        std::string ignored;
-        [[maybe_unused]] static const vk::Instance* const stays =
-            SDL_Vulkan_LoadLibrary(nullptr) ? vk::Instance::make({}, ignored).release() : nullptr;
-    };
+    made.set_window_attributes = keep_vulkan;
     return made;
 }
 
