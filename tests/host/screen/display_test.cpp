@@ -10,6 +10,7 @@
 #include "host/screen/screenshot.h"
 #include "host/screen/test_card.h"
 #include "host/screen/window_test.h"
+#include "host/vk/validated_vulkan.h"
 
 namespace ivra {
 namespace {
@@ -74,6 +75,7 @@ TEST_F(DisplayTest, GamesPictureStandsInTheMiddleOfTheWindow) {
 }
 
 TEST_F(DisplayTest, VulkanShowsTheSame) {
+    keep_vulkan();
     std::vector<Screenshot> windows;
     options_.display.filter = "tube";  // of three passes
     for (const bool vulkan : {false, true}) {
