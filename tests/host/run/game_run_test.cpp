@@ -105,6 +105,20 @@ TEST_F(GameRunTest, KeysPlayTheGameForAtLeastAFrame) {
     EXPECT_EQ(switches, (std::vector<uint16_t>{0, 0, 0x8000, 0}));
 }
 
+// As the menu changes them over the game.
+TEST_F(GameRunTest, OtherKeysPlayAsSoonAsTheyAreChosen) {
+    std::vector<uint16_t> switches;
+    board_.in_frame = [&](uint32_t frame) {
+        switches.push_back(board_.inputs.cabinet.switches[0]);
+        if (frame == 2) choices_.change({{"controls.", "1p_start", "key:F9"}});
+        if (frame == 3) press(SDLK_1);
+        if (frame == 4) press(SDLK_F9);
+    };
+    options_.stop_frame = 6;
+    run();
+    EXPECT_EQ(switches, (std::vector<uint16_t>{0, 0, 0, 0, 0x8000, 0}));
+}
+
 TEST_F(GameRunTest, EndsAtTheFrameLimitBeforeAnotherFrame) {
     options_.stop_frame = 2;
     EXPECT_EQ(run(), RunEnd::FrameLimit);
