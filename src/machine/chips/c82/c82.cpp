@@ -67,6 +67,8 @@ void C82::run_until(uint64_t time) {
     }
 }
 
+void C82::set_shortcuts(Shortcuts) {}  // none yet
+
 void C82::begin_frame() {
     mp_->interrupt(c82_mp::int_frame);
 }

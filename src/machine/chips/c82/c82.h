@@ -36,6 +36,13 @@ public:
     static constexpr uint32_t clock_hz = 60'000'000;
     static constexpr uint64_t never = ~uint64_t{0};
 
+    // How run_until() works. Only the time that it takes shows the difference.
+    struct Shortcuts {
+        bool waiting = true;        // leaves out the rounds of loops in which a processor only waits
+        bool mp_translated = true;  // into code of this computer, where that gives memory for it
+        bool pps_translated = true;
+    };
+
     explicit C82(C82Bus& bus);
     C82(const C82&) = delete;
     ~C82();
@@ -46,6 +53,7 @@ public:
     void reset();                                                    // time goes on
     void run_until(uint64_t time);
     uint64_t time() const { return time_; }
+    void set_shortcuts(Shortcuts shortcuts);
     void begin_frame();  // interrupts the MP
     // An external packet transfer, 1 to 15, or 0 to take the request back. It ends with C82Bus::xpt_begun.
     void request_xpt(unsigned number);
