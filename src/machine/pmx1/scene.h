@@ -1,0 +1,128 @@
+// A picture of the PMX1, a graphics chip, before it is drawn: triangles on its screen of 640 by 480 pixels,
+// in batches that share all that is not a corner's own.
+//
+// Depth is 1/W, so what is larger is nearer. Textures stay on the graphics card from scene to scene, each
+// under its key, until a scene deletes it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "machine/board.h"
+
+namespace ivra::pmx1 {
+
+struct Colour {
+    uint8_t blue = 0, green = 0, red = 0, alpha = 0;
+};
+
+struct Vertex {
+    float x = 0, y = 0;   // pixels from the screen's left and from its top
+    float inverse_w = 1;  // above 0
+    float u = 0, v = 0;   // 1 is the whole texture
+    Colour colour;        // changes evenly over the screen, and the next one too
+    Colour offset;        // added behind the texture; its alpha is the vertex's fog
+};
+static_assert(sizeof(Vertex) == 28);
+
+// --- How a batch is drawn. The numbers are the chip's own codes.
+
+// What passes is drawn: its 1/W is ... the one drawn before.
+enum class DepthCompare : uint8_t {
+    Never,
+    Less,
+    Equal,
+    LessOrEqual,
+    Greater,
+    NotEqual,
+    GreaterOrEqual,
+    Always
+};
+
+// The other colour is the one below for what is drawn, and the drawn one for what lies below. The picture's
+// own alpha is always 1.
+enum class BlendFactor : uint8_t {
+    Zero,
+    One,
+    OtherColour,
+    OneMinusOtherColour,
+    SourceAlpha,
+    OneMinusSourceAlpha,
+    TargetAlpha,
+    OneMinusTargetAlpha
+};
+
+// How a texel and the vertices' colour become one.
+enum class Shading : uint8_t {
+    Texel,            // the texel alone
+    Product,          // colours multiplied, the texel's alpha
+    TexelOverColour,  // mixed by the texel's alpha; the vertices' alpha stays
+    WholeProduct      // alphas multiplied, too
+};
+
+enum class Fog : uint8_t {
+    Table,   // by 1/W
+    Vertex,  // by the offset colour's alpha, in a colour of its own
+    None,
+    TableAlone  // nothing but the fog's colour, with the table's fog as its alpha
+};
+
+enum class TextureWrap : uint8_t { Repeat, MirroredRepeat, Clamp };
+
+struct Batch {
+    uint32_t first_vertex = 0, vertex_count = 0;  // three for each triangle
+    uint32_t image = 0;                           // its key; 0: no texture
+    float lod_bias = 0;
+    DepthCompare depth_compare = DepthCompare::GreaterOrEqual;
+    bool depth_write = true;
+    bool is_blended = false;
+    BlendFactor source = BlendFactor::One, target = BlendFactor::Zero;
+    Shading shading = Shading::Texel;
+    Fog fog = Fog::None;
+    TextureWrap wrap_u = TextureWrap::Repeat, wrap_v = TextureWrap::Repeat;
+    bool use_alpha = false;             // the vertices'; otherwise it is 1
+    bool ignore_texture_alpha = false;  // it is 1
+    bool add_offset = false;
+    bool is_bilinear = false, is_mipmapped = false;
+    bool is_native_2d = false;  // covers whole pixels of the chip at any size; needs geometry shaders
+    // Each pixel's fragments are blended by depth, the farthest first, with those of the sorted batches
+    // around this one.
+    bool is_sorted = false;
+};
+
+// --- Textures
+
+struct PmxImage {
+    uint32_t key = 0;  // never 0
+    uint32_t width = 0, height = 0;
+    // Red, green, blue, alpha, top row first. Each level has half the last one's width and height, at
+    // least 1.
+    std::vector<std::vector<uint8_t>> levels;
+};
+
+// --- The whole picture
+
+struct FogStep {
+    uint8_t start = 0, end = 0;  // the fog at both ends of the step
+
+    bool operator==(const FogStep&) const = default;
+};
+// 16 steps for each octave of 1/W times the density, from 1 to 256.
+using FogTable = std::array<FogStep, 128>;
+
+struct PmxScene : BoardScene {
+    std::vector<Vertex> vertices;
+    std::vector<Batch> batches;  // in the order in which they are drawn, on black
+    float nearest = 1;           // the largest 1/W of all vertices
+
+    FogTable fog_table{};
+    float fog_density = 1;
+    Colour fog_colour, vertex_fog_colour;
+
+    std::vector<uint32_t> deleted_images;  // before the new ones come
+    std::vector<std::shared_ptr<const PmxImage>> new_images;
+};
+
+}  // namespace ivra::pmx1
