@@ -4,7 +4,6 @@
 
 #include "host/gl/window_fixture.h"
 #include "host/render/hikaru/plain_picture.h"
-#include "host/render/hikaru/same_picture.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra::hikaru {

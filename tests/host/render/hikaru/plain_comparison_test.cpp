@@ -8,7 +8,6 @@
 #include <random>
 
 #include "host/render/hikaru/plain_renderer.h"
-#include "host/render/hikaru/same_picture.h"
 #include "host/render/hikaru/scene_fixture.h"
 #include "machine/hikaru/hikaru.h"
 #include "machine/hikaru/own_game.h"

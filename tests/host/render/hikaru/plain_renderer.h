@@ -14,18 +14,13 @@
 
 #include "host/render/hikaru/plain_surface.h"
 #include "host/render/hikaru/plain_texture.h"
-#include "host/render/hikaru/plain_vector.h"
 #include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/touched_area.h"
+#include "host/render/plain/picture.h"
+#include "host/render/plain/polygon.h"
 #include "machine/hikaru/gpu/scene.h"
 
 namespace ivra::hikaru {
-
-struct PlainPicture {
-    uint32_t width = 0, height = 0;
-    std::vector<plain::Pixel> pixels;  // rows from the bottom
-    // Where a hair decides: at the edges of polygons and texels, and where polygons go through each other.
-    std::vector<uint8_t> doubtful;
-};
 
 class PlainRenderer {
 public:
@@ -200,7 +195,7 @@ private:
     }
 
     // The place in the picture, in whole 256ths of a pixel.
-    std::array<int64_t, 2> place(const Vec& clip) const {
+    plain::Polygon::Corner place(const Vec& clip) const {
         const auto pixels = [](double part, uint32_t size) {
             return std::llround((part * 0.5 + 0.5) * size * 256);
         };
@@ -208,63 +203,20 @@ private:
     }
 
     void draw_triangle(const Triangle& triangle, const Drawn& drawn) {
-        std::vector<std::array<int64_t, 2>> corners;
+        std::vector<plain::Polygon::Corner> corners;
         for (const Vec& corner : clipped(triangle)) corners.push_back(place(corner));
-        if (corners.size() < 3) return;
-        int64_t area = 0;
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const auto &a = corners[i], &b = corners[(i + 1) % corners.size()];
-            area += a[0] * b[1] - a[1] * b[0];
-        }
+        const plain::Polygon polygon(corners);
         const Viewport& viewport = list_->viewports[drawn.mesh.viewport];
         const bool mirrored = viewport.clip_f * viewport.clip_f2 < 0;
-        if (mirrored ? area >= 0 : area <= 0) return;
-        if (mirrored) std::ranges::reverse(corners);
+        if (mirrored ? polygon.area() >= 0 : polygon.area() <= 0) return;
 
-        int64_t x0 = corners[0][0], x1 = x0, y0 = corners[0][1], y1 = y0;
-        for (const auto& [x, y] : corners) {
-            x0 = std::min(x0, x);
-            x1 = std::max(x1, x);
-            y0 = std::min(y0, y);
-            y1 = std::max(y1, y);
-        }
         const SeenTriangle seen(triangle, picture_);
-        const auto from_y = std::max<int64_t>(y0 / 256 - 1, std::max(scissor_.y, 0));
-        const auto to_y =
-            std::min<int64_t>({y1 / 256 + 1, scissor_.y + scissor_.height - 1, int64_t{picture_.height} - 1});
-        const auto from_x = std::max<int64_t>(x0 / 256 - 1, std::max(scissor_.x, 0));
-        const auto to_x =
-            std::min<int64_t>({x1 / 256 + 1, scissor_.x + scissor_.width - 1, int64_t{picture_.width} - 1});
-        for (int64_t y = from_y; y <= to_y; ++y) {
-            for (int64_t x = from_x; x <= to_x; ++x) {
-                bool on_edge = false;
-                const bool inside = holds(corners, x * 256 + 128, y * 256 + 128, on_edge);
-                const auto column = static_cast<uint32_t>(x), row = static_cast<uint32_t>(y);
-                doubt(row * picture_.width + column, on_edge);
-                if (inside) draw_fragment(seen, column, row, drawn);
-            }
-        }
+        const Area all = {0, 0, static_cast<int32_t>(picture_.width), static_cast<int32_t>(picture_.height)};
+        polygon.visit_pixels(common_area(scissor_, all), [&](const plain::Polygon::Pixel& pixel) {
+            doubt(pixel.y * picture_.width + pixel.x, pixel.on_edge);
+            if (pixel.covered) draw_fragment(seen, pixel.x, pixel.y, drawn);
+        });
     }
-
-    bool holds(const std::vector<std::array<int64_t, 2>>& corners, int64_t x, int64_t y,
-               bool& doubtful) const {
-        bool inside = true, near = true, on_edge = false;
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const auto &a = corners[i], &b = corners[(i + 1) % corners.size()];
-            const int64_t dx = b[0] - a[0], dy = b[1] - a[1];
-            if (dx == 0 && dy == 0) continue;
-            const int64_t side = dx * (y - a[1]) - dy * (x - a[0]);
-            // An edge belongs to the triangle on its right, or above it.
-            inside &= side > 0 || (side == 0 && (dy < 0 || (dy == 0 && dx > 0)));
-            const double distance =
-                static_cast<double>(side) / std::hypot(static_cast<double>(dx), static_cast<double>(dy));
-            near &= distance > -close;
-            on_edge |= std::abs(distance) < close;
-        }
-        doubtful = near && on_edge;
-        return inside;
-    }
-    static constexpr double close = 8;  // 256ths of a pixel
 
     // Which point of a triangle's plane is seen in the middle of a pixel.
     class SeenTriangle {

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "host/render/hikaru/plain_texture.h"
-#include "host/render/hikaru/plain_vector.h"
+#include "host/render/plain/vector.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra::hikaru::plain {

@@ -5,10 +5,13 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "host/render/hikaru/plain_vector.h"
+#include "host/render/plain/texels.h"
+#include "host/render/plain/vector.h"
 #include "machine/hikaru/gpu/scene.h"
 
 namespace ivra::hikaru::plain {
+
+using namespace ivra::plain;
 
 class TextureMemory {
 public:
@@ -65,19 +68,15 @@ private:
         return std::max((16U << exponent) >> level, 1U) * (is_square() ? 2 : 1);
     }
 
-    static uint32_t wrapped(int64_t place, int64_t size, bool repeats, bool mirrors) {
-        if (mirrors) {
-            const int64_t within = ((place % (2 * size)) + 2 * size) % (2 * size);
-            return static_cast<uint32_t>(within < size ? within : 2 * size - 1 - within);
-        }
-        if (repeats) return static_cast<uint32_t>(((place % size) + size) % size);
-        return static_cast<uint32_t>(std::clamp<int64_t>(place, 0, size - 1));
+    // Bits 0 and 1 repeat across and down, bits 2 and 3 mirror.
+    Wrap wrap(unsigned direction) const {
+        const uint32_t modes = bits(head_.word_2C1, 22, 4) >> direction;
+        return bit(modes, 2) ? Wrap::MirroredRepeat : bit(modes, 0) ? Wrap::Repeat : Wrap::ClampToEdge;
     }
 
-    Vec texel(uint32_t level, double column, double row) const {
-        const uint32_t wrap = bits(head_.word_2C1, 22, 4);
-        uint32_t x = wrapped(static_cast<int64_t>(column), width(level), bit(wrap, 0), bit(wrap, 2));
-        uint32_t y = wrapped(static_cast<int64_t>(row), height(level), bit(wrap, 1), bit(wrap, 3));
+    Vec texel(uint32_t level, int64_t column, int64_t row) const {
+        uint32_t x = wrapped(column, width(level), wrap(0));
+        uint32_t y = wrapped(row, height(level), wrap(1));
         const uint32_t quarter = (y & 1) * 2 + (x & 1);
         if (is_square()) {
             x /= 2;
@@ -100,17 +99,16 @@ private:
         }
     }
 
+    auto texels(uint32_t level) const {
+        return [this, level](int64_t column, int64_t row) { return texel(level, column, row); };
+    }
     Vec nearest(double u, double v, bool& doubtful) const {
         const double x = u * width(0), y = v * height(0);
-        for (const double place : {x, y}) doubtful |= std::abs(place - std::round(place)) < 1 / 128.0;
-        return texel(0, std::floor(x), std::floor(y));
+        doubtful |= is_near_border(x, y);
+        return plain::nearest(x, y, texels(0));
     }
-
     Vec linear(uint32_t level, double u, double v) const {
-        const double x = u * width(level) - 0.5, y = v * height(level) - 0.5;
-        const double left = std::floor(x), top = std::floor(y);
-        return mix(mix(texel(level, left, top), texel(level, left + 1, top), x - left),
-                   mix(texel(level, left, top + 1), texel(level, left + 1, top + 1), x - left), y - top);
+        return plain::linear(u * width(level), v * height(level), texels(level));
     }
 
     const TextureMemory& memory_;

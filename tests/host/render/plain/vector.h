@@ -1,11 +1,11 @@
-// Numbers for the plain renderer: places, directions and colours.
+// Numbers for the tests' plain renderers: places, directions and colours.
 #pragma once
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 
-namespace ivra::hikaru::plain {
+namespace ivra::plain {
 
 struct Vec {
     double x = 0, y = 0, z = 0, w = 0;
@@ -55,4 +55,4 @@ inline Vec colour_of(const Pixel& pixel) {
     return Vec{double(pixel[0]), double(pixel[1]), double(pixel[2]), double(pixel[3])} * (1 / 255.0);
 }
 
-}  // namespace ivra::hikaru::plain
+}  // namespace ivra::plain

@@ -1,4 +1,4 @@
-// Compares a graphics card's picture with the plain renderer's.
+// A picture that the host's processor computed, to judge a graphics card's.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -7,9 +7,16 @@
 #include <cstdlib>
 #include <vector>
 
-#include "host/render/hikaru/plain_renderer.h"
+#include "host/render/plain/vector.h"
 
-namespace ivra::hikaru {
+namespace ivra {
+
+struct PlainPicture {
+    uint32_t width = 0, height = 0;
+    std::vector<plain::Pixel> pixels;  // rows from the bottom
+    // Where a hair decides: at the edges of polygons and texels, and where polygons go through each other.
+    std::vector<uint8_t> doubtful;
+};
 
 // `drawn` is what Drawing::read_picture() gives. The parts of a colour may differ by so much, but for a few
 // pixels.
@@ -33,4 +40,4 @@ inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& p
     EXPECT_LT(doubtful, plain.pixels.size() / 20);
 }
 
-}  // namespace ivra::hikaru
+}  // namespace ivra
