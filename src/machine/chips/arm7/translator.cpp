@@ -11,7 +11,6 @@ using namespace arm7;
 namespace {
 
 constexpr uint32_t buffer_bytes = 8 << 20;
-constexpr uint32_t visits_before_translation = 16, most_changes = 8;
 
 // The flags as LAHF and SETO give them: N, Z and C in bits 15, 14 and 8, V in bit 0.
 uint32_t host_flags(uint32_t cpsr) {
@@ -23,7 +22,7 @@ uint32_t with_host_flags(uint32_t cpsr, uint32_t flags) {
 
 }  // namespace
 
-Arm7Translator::Arm7Translator(Arm7Core& arm) : arm_(arm), buffer_(buffer_bytes) {
+Arm7Translator::Arm7Translator(Arm7Core& arm) : Translator(buffer_bytes), arm_(arm) {
     frame_.arm = &arm;
 }
 
@@ -34,11 +33,8 @@ const uint8_t* Arm7Translator::write(Write write) {
     return writer.finish();
 }
 
-void Arm7Translator::begin_anew() {
-    is_stale_ = false;
-    blocks_.clear();
+void Arm7Translator::write_shared() {
     frame_.recent.fill({});
-    buffer_.reset();
     ram_fits_ =
         std::has_single_bit(arm_.ram_limit()) && !arm_.ram().empty() && arm_.ram().size() <= arm_.ram_limit();
     if (!ram_fits_) return;
@@ -51,7 +47,7 @@ void Arm7Translator::begin_anew() {
 // --- Running
 
 uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
-    if (is_stale_) begin_anew();
+    begin_run();
     const uint8_t* const code = find(arm_.regs.pc(), has_jumped);
     if (!code) return 0;
     frame_.cycles_left = static_cast<int32_t>(cycles);
@@ -60,7 +56,10 @@ uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
     arm_.regs.cpsr = with_host_flags(arm_.regs.cpsr, frame_.flags);
     arm_.instructions += frame_.instructions;
     const uint32_t changed = std::exchange(frame_.changed_block, Arm7Frame::no_block);
-    if (changed != Arm7Frame::no_block && !is_stale_) renew(changed);
+    if (changed != Arm7Frame::no_block) {
+        recent(changed) = {};
+        renew(changed);
+    }
     return cycles - static_cast<uint32_t>(frame_.cycles_left);
 }
 
@@ -72,60 +71,27 @@ uint64_t Arm7Translator::run_row(Arm7Frame& frame, Arm7Function function, uint32
     const uint32_t cycles = function(arm, word);
     frame.flags = host_flags(arm.regs.cpsr);
     const bool leaves =
-        arm.regs.r[15] != r15 || arm.interrupt_due() || arm.run_end_ == 0 || arm.translator_->is_stale_;
+        arm.regs.r[15] != r15 || arm.interrupt_due() || arm.run_end_ == 0 || arm.translator_->is_stale();
     return uint64_t{leaves} << 32 | cycles;
 }
 
 // --- Blocks
 
 const uint8_t* Arm7Translator::find(uint32_t pc, bool has_jumped) {
-    Arm7Frame::Recent& recent = frame_.recent[pc / 4 % frame_.recent.size()];
-    if (recent.pc == pc) return recent.code;
+    Arm7Frame::Recent& known = recent(pc);
+    if (known.pc == pc) return known.code;
     if (!ram_fits_ || pc >= arm_.ram_limit()) return nullptr;
-    const auto known = blocks_.find(pc);
-    if (known == blocks_.end() && !has_jumped) return nullptr;
-    Block& block = known != blocks_.end() ? known->second : blocks_[pc];
-    if (!block.code) {
-        if (!has_jumped || block.changes > most_changes) return nullptr;
-        if (++block.visits < visits_before_translation) return nullptr;
-        if (!translate(pc, block)) return nullptr;
-    }
-    recent = {pc, block.code};
-    return block.code;
-}
-
-const uint8_t* Arm7Translator::translate(uint32_t pc, Block& block) {
-    std::vector<Arm7CodeWriter::OpenJump> open;
-    const uint8_t* const code = write([&](Arm7CodeWriter& writer) {
-        writer.write_block(pc, shared_, run_row, [this](uint32_t target) -> const uint8_t* {
-            const auto known = blocks_.find(target);
-            return known != blocks_.end() ? known->second.code : nullptr;
-        });
-        open.assign(writer.open_jumps().begin(), writer.open_jumps().end());
-    });
-    if (!code) {
-        is_stale_ = true;  // no more room
-        return nullptr;
-    }
-    block.code = code;
-    for (const JumpSite jump : std::exchange(block.jumps, {})) buffer_.send_jump(jump, code);
-    for (const auto& [target, jump] : open) blocks_[target].jumps.push_back(jump);
+    const uint8_t* const code = has_jumped ? visit(pc) : code_at(pc);
+    if (code) known = {pc, code};
     return code;
 }
 
-// Its words in RAM are others now. A block that changes all the time is left to the interpreter.
-void Arm7Translator::renew(uint32_t pc) {
-    Block& block = blocks_[pc];
-    frame_.recent[pc / 4 % frame_.recent.size()] = {};
-    const uint8_t* const old = std::exchange(block.code, nullptr);
-    const uint8_t* const instead =
-        ++block.changes <= most_changes
-            ? translate(pc, block)
-            : write([&](Arm7CodeWriter& writer) { writer.write_exit(pc, shared_); });
-    if (instead)
-        buffer_.replace_by_jump(old, instead);
-    else
-        is_stale_ = true;
+const uint8_t* Arm7Translator::write_block(const uint32_t& pc, Links& links) {
+    return write([&](Arm7CodeWriter& writer) { writer.write_block(pc, shared_, run_row, links); });
+}
+
+const uint8_t* Arm7Translator::write_exit(const uint32_t& pc) {
+    return write([&](Arm7CodeWriter& writer) { writer.write_exit(pc, shared_); });
 }
 
 }  // namespace ivra

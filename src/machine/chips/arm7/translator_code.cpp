@@ -56,12 +56,11 @@ void Arm7CodeWriter::write_exit(uint32_t pc, const Arm7SharedCode& shared) {
 
 // --- A block
 
-void Arm7CodeWriter::write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row,
-                                 const Link& link) {
+void Arm7CodeWriter::write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links) {
     constexpr uint32_t most_bytes = 32 * 4;
     shared_ = &shared;
     run_row_ = run_row;
-    link_ = &link;
+    links_ = &links;
     start_ = start;
     bind(begin_);
     const auto in_ram = [this](uint32_t pc) { return pc & (static_cast<uint32_t>(ram_.size()) - 1); };
@@ -149,12 +148,12 @@ Label& Arm7CodeWriter::exit_to(uint32_t next, bool changed) {
 void Arm7CodeWriter::jump_to(uint32_t pc) {
     if (counted_ != 0) add(instructions, counted_);
     if (pc == start_) return jmp(begin_);
-    if (const uint8_t* code = (*link_)(pc)) {
+    if (const uint8_t* code = links_->code_at(pc)) {
         jmp(code);
         return;
     }
     mov(dword[rbx + r15_at], pc + 4);
-    open_jumps_.push_back({pc, jmp(shared_->leave)});
+    links_->send_later(pc, jmp(shared_->leave));
 }
 
 void Arm7CodeWriter::jump_to_ecx(uint32_t cycles) {

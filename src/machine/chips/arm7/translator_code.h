@@ -7,10 +7,10 @@
 #include <array>
 #include <cstdint>
 #include <deque>
-#include <functional>
 #include <optional>
 
 #include "jit/emitter.h"
+#include "jit/translator.h"
 #include "machine/chips/arm7/arm7.h"
 #include "machine/chips/arm7/instructions.h"
 
@@ -42,12 +42,7 @@ struct Arm7SharedCode {
 class Arm7CodeWriter : public jit::X64Emitter {
 public:
     using RunRow = uint64_t (*)(Arm7Frame&, Arm7Function, uint32_t word);
-    // Gives a place's code, or nothing: then the jump is sent there later.
-    using Link = std::function<const uint8_t*(uint32_t pc)>;
-    struct OpenJump {
-        uint32_t pc;
-        jit::JumpSite jump;
-    };
+    using Links = jit::Translator<uint32_t>::Links;
 
     Arm7CodeWriter(jit::CodeBuffer& buffer, std::span<const uint8_t> ram, uint32_t ram_limit)
         : X64Emitter(buffer), ram_(ram), ram_limit_(ram_limit) {}
@@ -58,8 +53,7 @@ public:
     void write_exit(uint32_t pc, const Arm7SharedCode& shared);  // in place of a block
 
     // From an address in RAM on.
-    void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, const Link& link);
-    const std::deque<OpenJump>& open_jumps() const { return open_jumps_; }
+    void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links);
 
     // --- The inline forms. They give the cycles, or nothing when the row's function must do it.
     using Cycles = std::optional<uint32_t>;
@@ -129,7 +123,7 @@ private:
     uint32_t ram_limit_;
     const Arm7SharedCode* shared_ = nullptr;
     RunRow run_row_ = nullptr;
-    const Link* link_ = nullptr;
+    Links* links_ = nullptr;
 
     uint32_t start_ = 0, pc_ = 0, word_ = 0;
     uint32_t counted_ = 0;  // instructions that are carried out for certain, up to here
@@ -137,7 +131,6 @@ private:
     jit::Label begin_;
     std::deque<Exit> exits_;
     std::deque<SlowCall> slow_calls_;
-    std::deque<OpenJump> open_jumps_;
 };
 
 // The inline form of an instruction, found by its row.

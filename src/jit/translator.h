@@ -1,0 +1,141 @@
+// What all translators share: which places of a program have code of this computer, how often the program
+// came to the others, and which jumps wait until there is code where they lead.
+//
+// A place is all that its code relies on: an address, or what lies in a pipeline, too. A block begins at one
+// and may be entered at others. It counts once the buffer has told that it is whole.
+#pragma once
+
+#include <cstdint>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "jit/code_buffer.h"
+
+namespace ivra::jit {
+
+template <class Place, class Hash = std::hash<Place>>
+class Translator {
+public:
+    explicit operator bool() const { return static_cast<bool>(buffer_); }  // false: no executable memory
+    uint32_t code_bytes() const { return buffer_.length(); }
+    void drop_all() { is_stale_ = true; }  // from the next run on
+
+    // The ways into a block and out of it, for who writes it.
+    class Links {
+    public:
+        // Null: the jump leaves translated code for now, and `send_later` is told of it.
+        const uint8_t* code_at(const Place& place) const { return translator_.code_at(place); }
+        void send_later(const Place& to, JumpSite jump) { jumps_.emplace_back(to, jump); }
+        // The code there has five bytes at least, which a jump may replace.
+        void enter_at(const Place& place, const uint8_t* code) { entries_.emplace_back(place, code); }
+
+    private:
+        friend Translator;
+        explicit Links(const Translator& translator) : translator_(translator) {}
+
+        const Translator& translator_;
+        std::vector<std::pair<Place, const uint8_t*>> entries_;
+        std::vector<std::pair<Place, JumpSite>> jumps_;
+    };
+
+protected:
+    explicit Translator(uint32_t buffer_bytes) : buffer_(buffer_bytes) {}
+    ~Translator() = default;
+
+    // --- What each translator writes. Null: the buffer is full.
+    virtual void write_shared() = 0;  // what all blocks use, into an empty buffer
+    virtual const uint8_t* write_block(const Place& begin, Links& links) = 0;
+    virtual const uint8_t* write_exit(const Place& place) = 0;  // leaves translated code there
+
+    // --- What it asks for
+    void begin_run() {
+        if (is_stale_) begin_anew();
+    }
+    bool is_stale() const { return is_stale_; }
+    const uint8_t* code_at(const Place& place) const {
+        const auto known = blocks_.find(place);
+        return known != blocks_.end() ? known->second.code : nullptr;
+    }
+    // The same when the program comes to a place, which gets code when that happens often.
+    const uint8_t* visit(const Place& place);
+    // The program there has changed. What changes all the time is left to the interpreter.
+    void renew(const Place& place);
+
+    CodeBuffer buffer_;
+
+private:
+    static constexpr uint32_t visits_before_translation = 16, most_changes = 8;
+
+    struct Block {
+        const uint8_t* code = nullptr;
+        uint32_t visits = 0;  // without code
+        uint32_t changes = 0;
+        std::vector<JumpSite> jumps;  // that wait for code
+    };
+
+    void begin_anew();
+    const uint8_t* translate(const Place& place);
+    void publish(const Place& place, const uint8_t* code);
+
+    bool is_stale_ = true;
+    std::unordered_map<Place, Block, Hash> blocks_;
+};
+
+template <class Place, class Hash>
+void Translator<Place, Hash>::begin_anew() {
+    is_stale_ = false;
+    blocks_.clear();
+    buffer_.reset();
+    write_shared();
+}
+
+template <class Place, class Hash>
+const uint8_t* Translator<Place, Hash>::visit(const Place& place) {
+    Block& block = blocks_[place];
+    if (block.code) return block.code;
+    if (block.changes > most_changes || ++block.visits < visits_before_translation) return nullptr;
+    return translate(place);
+}
+
+template <class Place, class Hash>
+const uint8_t* Translator<Place, Hash>::translate(const Place& place) {
+    Links links(*this);
+    const uint8_t* const code = write_block(place, links);
+    if (!code) {
+        is_stale_ = true;
+        return nullptr;
+    }
+    publish(place, code);
+    for (const auto& [entry, entry_code] : links.entries_) publish(entry, entry_code);
+    for (const auto& [to, jump] : links.jumps_) {
+        Block& target = blocks_[to];
+        if (target.code)
+            buffer_.send_jump(jump, target.code);
+        else
+            target.jumps.push_back(jump);
+    }
+    return code;
+}
+
+template <class Place, class Hash>
+void Translator<Place, Hash>::publish(const Place& place, const uint8_t* code) {
+    Block& block = blocks_[place];
+    if (block.code) return;
+    block.code = code;
+    for (const JumpSite jump : std::exchange(block.jumps, {})) buffer_.send_jump(jump, code);
+}
+
+template <class Place, class Hash>
+void Translator<Place, Hash>::renew(const Place& place) {
+    if (is_stale_) return;
+    Block& block = blocks_[place];
+    const uint8_t* const old = std::exchange(block.code, nullptr);
+    const uint8_t* const instead = ++block.changes <= most_changes ? translate(place) : write_exit(place);
+    if (instead)
+        buffer_.replace_by_jump(old, instead);
+    else
+        is_stale_ = true;
+}
+
+}  // namespace ivra::jit
