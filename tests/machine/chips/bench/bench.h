@@ -20,11 +20,11 @@ struct BenchResult {
 // `run` emulates some milliseconds and tells how many cycles they were. The fastest of many runs counts: what
 // else this computer does can only make one slower.
 template <class Run>
-double fastest_run(Run run) {
+double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {
     using Seconds = std::chrono::duration<double>;
     const auto now = std::chrono::steady_clock::now;
     double fastest = 0;
-    for (const auto end = now() + std::chrono::seconds(1); now() < end;) {
+    for (const auto end = now() + time; now() < end;) {
         const auto start = now();
         const uint64_t cycles = run();
         fastest = std::max(fastest, static_cast<double>(cycles) / Seconds(now() - start).count());

@@ -1,0 +1,276 @@
+// Programs for all processors of a TMS320C82, for tests and benchmarks.
+#pragma once
+
+#include <bit>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/mp.h"
+#include "machine/chips/c82/mp_assembler.h"
+#include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/pp_assembler.h"
+
+namespace ivra::c82_programs {
+
+constexpr uint32_t memory_address = 0x40000000;  // a megabyte, mapped into the chip
+
+// With nothing else on it.
+class BareBoard : public C82Bus {
+public:
+    C82 chip{*this};
+    BareBoard() { chip.map_ram(memory_address, memory_); }
+
+private:
+    uint64_t advance(uint64_t) override { return C82::never; }
+    uint64_t read(uint32_t, unsigned, uint64_t) override { return 0; }
+    void write(uint32_t, unsigned, uint64_t, uint64_t) override {}
+    void peripheral_read(uint32_t, uint64_t) override {}
+    void peripheral_write(uint32_t, uint8_t, uint64_t) override {}
+    void xpt_begun(unsigned, uint64_t) override {}
+
+    std::vector<uint8_t> memory_ = std::vector<uint8_t>(1 << 20);
+};
+
+inline void put(C82& chip, uint32_t address, uint32_t value) {
+    store_be<uint32_t>(chip.writable_at(address, C82::mp_reach), value);
+}
+
+// Both give the address behind the program.
+inline uint32_t assemble_mp(C82& chip, uint32_t address, std::span<const std::string> program) {
+    for (const std::string& instruction : program) {
+        for (const uint32_t word : C82MpAssembler::assemble(instruction, address)) {
+            put(chip, address, word);
+            address += 4;
+        }
+    }
+    return address;
+}
+inline uint32_t assemble_pp(C82& chip, uint32_t address, std::span<const std::string> program) {
+    for (const std::string& instruction : program) {
+        const uint64_t word = C82PpAssembler::assemble(instruction);
+        put(chip, address, static_cast<uint32_t>(word >> 32));
+        put(chip, address + 4, static_cast<uint32_t>(word));
+        address += 8;
+    }
+    return address;
+}
+
+// --- Work, for a second or for ever
+
+// The master processor turns the points of a scene, divides them by their distance and stores them.
+inline void divide_points(C82& chip) {
+    constexpr uint32_t start = memory_address, points = start + 0x1000, matrix = start + 0x2000,
+                       results = start + 0x3000;
+    const std::string program[] = {
+        "or r1, " + hex(points) + ", r0",          // again:
+        "or r2, " + hex(results) + ", r0",         //
+        "or r3, 64, r0",                           //
+        "or r4, " + hex(matrix) + ", r0",          // next:
+        "or r5, 3, r0",                            //
+        "ld.w r10, [r1 + 0]",                      //
+        "ld.w r11, [r1 + 4]",                      //
+        "ld.w r12, [r1 + 8]",                      //
+        "addu r1, 12, r1",                         //
+        "ld.w r6, [r4 + 0]",                       // row:
+        "ld.w r7, [r4 + 4]",                       //
+        "ld.w r8, [r4 + 8]",                       //
+        "ld.w r9, [r4 + 12]",                      //
+        "fmpy.sss r6, r6, r10",                    //
+        "fmpy.sss r7, r7, r11",                    //
+        "fmpy.sss r8, r8, r12",                    //
+        "fadd.sss r6, r6, r7",                     //
+        "fadd.sss r8, r8, r9",                     //
+        "fadd.sss r6, r6, r8",                     //
+        "st.w r6, [r2 + 0]",                       //
+        "addu r2, 4, r2",                          //
+        "addu r5, -1, r5",                         //
+        "bcnd gt0.w, r5, " + hex(start + 0x30),    // row
+        "addu r4, 16, r4",                         //
+        "ld.w r7, [r2 + -12]",                     //
+        "ld.w r8, [r2 + -8]",                      //
+        "fdiv.sss r7, r7, r6",                     //
+        "fdiv.sss r8, r8, r6",                     //
+        "fcvt.si0 r7, r7",                         //
+        "fcvt.si0 r8, r8",                         //
+        "rot6 r8, 16, 0, r8",                      // up by 16
+        "or r7, r8, r7",                           //
+        "st.w r7, [r2 + -4]",                      //
+        "addu r3, -1, r3",                         //
+        "bcnd.a gt0.w, r3, " + hex(start + 0x14),  // next
+        "bsr.a r0, " + hex(start),                 // again
+    };
+    assemble_mp(chip, start, program);
+    const auto put_float = [&](uint32_t address, float value) {
+        put(chip, address, std::bit_cast<uint32_t>(value));
+    };
+    for (uint32_t i = 0; i < 192; ++i)
+        put_float(points + 4 * i, static_cast<float>((i * 2654435761u >> 8) % 2000) - 1000.0f);
+    for (uint32_t i = 0; i < 12; ++i)
+        put_float(matrix + 4 * i, i % 5 == 0 ? 0.8f : 0.1f * static_cast<float>(i) - 0.6f);
+    chip.mp().jump(start);
+    chip.mp().regs.ie = 1;  // switches floating point on
+}
+
+// A parallel one lights the texels of a line and puts them into a picture, a pixel in ten cycles.
+inline void light_texels(C82& chip, unsigned number) {
+    const uint32_t start = memory_address + 0x8000 + (number << 12), loop = start + 7 * 8;
+    const uint32_t memory = number << 12;
+    const std::string program[] = {
+        "set a0, " + hex(memory),
+        "set a1, " + hex(memory + 0x400),
+        "set a8, " + hex(memory + 0x8000),
+        "set le0, " + hex(loop + 9 * 8),
+        "set lrs0, 99",
+        "nop",
+        "nop",
+        "add d1, d1, d2 || ld.h d3, [a0] + 1 *",
+        "shr d4, d1, 16 || ld.w d5, [a8] + 1 *",
+        "mul0 d6, d3, d5, d4, d4, d2",
+        "shr d7, d6, 24",
+        "and d7, d7, 31",
+        "sub d0, d4, d7 || ext.b d3, d5, 1",
+        "bool3.0C d3, d3, 5 || if nn:r",
+        "add d7, d7, d3",
+        "or d6, d7, d4 || st.h d7, [a1] + 1 * || ld.h d4, [a8 + 2]",
+        "xor d2, d6, 1",
+        "jump " + hex(start),
+        "nop",
+        "nop",
+    };
+    assemble_pp(chip, start, program);
+    chip.pp(number).start(start);
+}
+
+// It turns the corners of triangles, in loops in loops, and leaves out those that lie behind the eye.
+inline void turn_corners(C82& chip, unsigned number) {
+    const uint32_t start = memory_address + 0x8000 + (number << 12), row = start + 14 * 8,
+                   behind = row + 12 * 8;
+    const uint32_t memory = number << 12, matrix = memory + 0x8000;
+    const std::string program[] = {
+        "set a0, " + hex(memory),          // points of three halfwords
+        "set a1, " + hex(memory + 0x800),  // results
+        "set d7, 0",
+        "set le1, " + hex(behind + 2 * 8),
+        "set lrs1, 63",
+        "set x0, 0x400",
+        "nop",
+        // corner:
+        "set a8, " + hex(matrix) + "",
+        "nop || lds.h d1, [a0] + 1 *",
+        "set le0, " + hex(row + 7 * 8) + "",
+        "set lrs0, 2",
+        "nop || lds.h d2, [a0] + 1 *",
+        "nop || lds.h d3, [a0] + 1 *",
+        "set d0, 0",
+        // row:
+        "nop || lds.h d4, [a8] + 1 *",
+        "mul0 d5, d1, d4, d6, d0, d7 || lds.h d4, [a8] + 1 *",
+        "mul0 d5, d2, d4, d6, d6, d5 || lds.h d4, [a8] + 1 *",
+        "mul0 d5, d3, d4, d6, d6, d5",
+        "add d6, d6, d5",
+        "shr d0, d6, 24",
+        "and d0, d0, 31 || st.h d6, [a1 + x0]",
+        "sub d7, d6, d0 || st.w d6, [a1] + 4",
+        // Is it to be seen?
+        "sub d5, d6, d1",
+        "jump " + hex(behind) + " || if lt",
+        "nop",
+        "add d7, d7, 1",
+        // behind:
+        "add d6, d6, d7 || ext.h d4, d6, 1",
+        "xor d4, d4, d6 || st.w d4, [a1 + 2]",
+        "nop",
+        "jump " + hex(start),
+        "nop",
+        "nop",
+    };
+    assemble_pp(chip, start, program);
+    for (uint32_t i = 0; i < 0x800; i += 4) put(chip, memory + i, (i + 1) * 2654435761u);
+    for (uint32_t i = 0; i < 32; i += 4) put(chip, matrix + i, (i + 7) * 2246822519u);
+    chip.pp(number).start(start);
+}
+
+inline void keep_all_busy(C82& chip) {
+    divide_points(chip);
+    light_texels(chip, 0);
+    turn_corners(chip, 1);
+}
+
+// --- How Rolling Extreme's own game waits
+
+// For a word at `task`, or one at `event`, to become other than 0.
+inline void wait_on_mp(C82& chip, uint32_t event, uint32_t task) {
+    constexpr uint32_t start = memory_address + 0x3F348;
+    const std::string program[] = {
+        "ld.w r3, [r21 + 0]",                      // again:
+        "bcnd.a eq0.w, r3, " + hex(start + 0x14),  //
+        "or r2, r30, r0",                          //
+        "jsr.a r31, r3, r0",                       //
+        "addu r30, 1, r30",                        //
+        "ld.w r2, [r20 + 0]",                      //
+        "bcnd.a eq0.w, r2, " + hex(start),         // again
+        "bsr.a r0, " + hex(start + 0x1C),          // or stays here
+    };
+    assemble_mp(chip, start, program);
+    chip.mp().regs.r[21] = task;
+    chip.mp().regs.r[20] = event;
+    chip.mp().jump(start);
+}
+
+// For a packet to be over and the 3D chip to be idle, while there is something to send; and for a new task.
+inline void wait_on_pp0(C82& chip) {
+    constexpr uint32_t start = memory_address + 0x2A0, tasks = start + 16 * 8;
+    const std::string program[] = {
+        "bool7.88 d1, comm, 29",             // again:
+        "jump " + hex(tasks) + " || if nz",  //
+        "nop",                               //
+        "nop",                               //
+        "nop || lds.w d1, [dba + 34 *]",     //
+        "sum1.3 d1, d0, 0",                  //
+        "jump " + hex(tasks) + " || if z",   //
+        "nop",                               //
+        "nop",                               //
+        "sum1.3.4 a0, d0, ##0x5ffffffe",     //
+        "nop",                               //
+        "nop || lds.h d1, [a0 + 0 *]",       //
+        "bool7.88 d1, d1, 10",               //
+        "call " + hex(memory_address + 0xA00) + " || if nz",
+        "nop",                               //
+        "nop",                               //
+        "set a0, 0x94",                      // tasks:
+        "set a8, 0x90",                      //
+        "nop || lds.w d1, [a0 + 0 *]",       //
+        "nop || lds.w d2, [a8 + 0 *]",       //
+        "sum1.3 d1, d0, d2",                 //
+        "jump " + hex(start) + " || if ge",  // again
+        "nop",                               //
+        "nop",                               //
+    };
+    assemble_pp(chip, start, program);
+    chip.pp(0).start(start);
+}
+
+// For the sound latch to have taken what it was given.
+inline void wait_on_pp1(C82& chip) {
+    constexpr uint32_t start = memory_address + 0x4C080;
+    const std::string program[] = {
+        "set a0, 0x1010",
+        "nop",
+        "nop || ld.w d2, [a0 + 0 *]",
+        "sum1.3 d2, d0, d7",
+        "sum3.8.4 d2, d2, 29",
+        "sub d2, d1, d2",
+        "jump " + hex(start) + " || if z",
+        "nop",
+        "nop",
+    };
+    assemble_pp(chip, start, program);
+    chip.pp(1).start(start);
+}
+
+}  // namespace ivra::c82_programs
