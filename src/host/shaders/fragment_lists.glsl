@@ -1,10 +1,13 @@
 // Translucent fragments, a list for each pixel. Numbers of nodes count from 1; 0 ends a list.
+#ifndef NODE_COLOUR
+#define NODE_COLOUR vec4
+#endif
 struct Node {
-    vec4 colour;
-    float depth;
+    NODE_COLOUR colour;
+    float depth;  // smaller is nearer
     uint next;
     uint order;  // in which it was sent
-    uint mode;   // 1: multiplies, 2: adds, others cover
+    uint mode;   // how it is blended
 };
 
 STORAGE(0) buffer Nodes {

@@ -28,11 +28,6 @@ layout(location = 3) in vec3 v_ambient;
 layout(location = 4) in vec4 v_specular;
 layout(location = 5) in vec3 v_second;
 layout(location = 6) in vec2 v_texcoords;
-#if NATIVE_2D
-layout(location = 7) flat in vec2 v_corner0;
-layout(location = 8) flat in vec2 v_corner1;
-layout(location = 9) flat in vec2 v_corner2;
-#endif
 
 #if !LISTS
 layout(location = 0) out vec4 o_colour;
@@ -57,25 +52,7 @@ float logarithmic(float eye_depth) {
 }
 
 #if NATIVE_2D
-// On which side of the edge from a to b a point lies: above 0 within, 0 on the edge.
-float side(vec2 a, vec2 b, vec2 point, float turn) {
-    return ((b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x)) * turn;
-}
-
-bool holds(vec2 a, vec2 b, vec2 point, float turn) {
-    float e = side(a, b, point, turn);
-    vec2 d = (b - a) * turn;
-    // Of two triangles that share an edge only one has it.
-    return e > 0 || (e == 0 && (d.y < 0 || (d.y == 0 && d.x > 0)));
-}
-
-bool triangle_holds(vec2 point) {
-    float turn = sign(side(v_corner0, v_corner1, v_corner2, 1));
-    return turn != 0 && holds(v_corner0, v_corner1, point, turn) && holds(v_corner1, v_corner2, point, turn) &&
-           holds(v_corner2, v_corner0, point, turn);
-}
-
-#define MOVED(value) (value + dFdx(value) * by.x + dFdy(value) * by.y)
+#include "native_2d.glsl"
 #endif
 
 // Everything that needs the neighbouring fragments, before any of them is given up.
@@ -88,18 +65,15 @@ bool read_surface() {
     specular = v_specular;
     second = v_second;
 #if NATIVE_2D
-    vec2 at = gl_FragCoord.xy / u_scale;
-    vec2 centre = floor(at) + 0.5;
-    drawn = triangle_holds(centre);
-    vec2 by = triangle_holds(at) ? vec2(0) : (centre - at) * u_scale;
-    position = MOVED(v_position);
-    normal = MOVED(v_normal);
-    diffuse = MOVED(v_diffuse);
-    ambient = MOVED(v_ambient);
-    specular = MOVED(v_specular);
-    second = MOVED(v_second);
+    vec2 by = way_inside(u_scale, drawn);
+    position = MOVED(v_position, by);
+    normal = MOVED(v_normal, by);
+    diffuse = MOVED(v_diffuse, by);
+    ambient = MOVED(v_ambient, by);
+    specular = MOVED(v_specular, by);
+    second = MOVED(v_second, by);
 #if HAS_TEXTURE
-    texel = textureGrad(u_texture, MOVED(v_texcoords), dFdx(v_texcoords), dFdy(v_texcoords));
+    texel = textureGrad(u_texture, MOVED(v_texcoords, by), dFdx(v_texcoords), dFdy(v_texcoords));
 #endif
 #elif HAS_TEXTURE
     texel = texture(u_texture, v_texcoords);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "host/render/drawing.h"
+#include "host/render/fragment_lists.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra::hikaru {
@@ -24,14 +25,6 @@ struct MeshDraw {
     Area scissor;
     uint32_t first_index = 0, indices = 0;
     bool flagged = false;  // belongs to the second depth family
-};
-
-// For translucent fragments: so many at a time. A card that cannot hold those of a whole group gets the
-// picture in so many bands.
-struct FragmentRoom {
-    uint32_t fragments = 0, bands = 1;
-
-    bool operator==(const FragmentRoom&) const = default;
 };
 
 struct DrawnScene {

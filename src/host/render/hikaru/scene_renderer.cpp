@@ -16,7 +16,7 @@ SceneRenderer::SceneRenderer(Drawing& drawing, StageTimes& times)
       indices_(drawing.make_buffer(BufferUse::Indices, 0)),
       blocks_(drawing.make_buffer(BufferUse::Blocks, 0)) {
     if (drawing.has_fragment_lists())
-        lists_.emplace(drawing);
+        lists_.emplace(drawing, FragmentLists::Kind{.sorting = "mesh_sort", .node_bytes = 32});
     else
         peeling_.emplace(drawing);
     settings_.size.scale = 0;
@@ -36,7 +36,7 @@ void SceneRenderer::set_size(const SceneSize& size) {
     settings_.size = size;
     forget_pictures();
     depth_ = drawing_.make_picture(TexelFormat::Depth24, size.width(), size.height());
-    if (lists_) lists_->set_size(size);
+    if (lists_) lists_->set_size(size.width(), size.height());
     if (peeling_) peeling_->set_size(size);
 }
 

@@ -21,9 +21,9 @@
 
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
+#include "host/render/fragment_lists.h"
 #include "host/render/hikaru/depth_peeling.h"
 #include "host/render/hikaru/drawn_scene.h"
-#include "host/render/hikaru/fragment_lists.h"
 #include "host/render/hikaru/mesh_programs.h"
 #include "host/render/hikaru/scene_builder.h"
 #include "host/render/hikaru/stage_times.h"

@@ -10,10 +10,6 @@ namespace ivra::hikaru {
 
 namespace {
 
-bool is_empty(const Area& area) {
-    return area.width <= 0 || area.height <= 0;
-}
-
 // As host/shaders/mesh.vert does it.
 Vec3 seen_by_eye(const Vertex& vertex, const MeshBlock& mesh) {
     const auto& rows = (bit(vertex.bits, 0) ? mesh.second_modelview : mesh.modelview).rows;
@@ -29,20 +25,6 @@ Vec3 seen_by_eye(const Vertex& vertex, const MeshBlock& mesh) {
 }
 
 }  // namespace
-
-Area common_area(const Area& a, const Area& b) {
-    const int32_t x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-    const int32_t right = std::min(a.x + a.width, b.x + b.width);
-    const int32_t top = std::min(a.y + a.height, b.y + b.height);
-    return {x, y, std::max(right - x, 0), std::max(top - y, 0)};
-}
-
-Area area_around(const Area& a, const Area& b) {
-    if (is_empty(a)) return b;
-    if (is_empty(b)) return a;
-    const int32_t x = std::min(a.x, b.x), y = std::min(a.y, b.y);
-    return {x, y, std::max(a.x + a.width, b.x + b.width) - x, std::max(a.y + a.height, b.y + b.height) - y};
-}
 
 Area touched_area(std::span<const Vertex> corners, const MeshBlock& mesh,
                   const std::array<Vec4, 4>& projection, const SceneSize& size, const Area& within) {

@@ -3,14 +3,11 @@
 
 #include <span>
 
-#include "host/render/drawing.h"
+#include "host/render/areas.h"
 #include "host/render/hikaru/scene_blocks.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra::hikaru {
-
-Area common_area(const Area& a, const Area& b);  // of no size when there is none
-Area area_around(const Area& a, const Area& b);  // both, and what lies between
 
 // All of `within` where a corner lies beside or behind the eye.
 Area touched_area(std::span<const Vertex> corners, const MeshBlock& mesh,

@@ -1,8 +1,6 @@
 // Blends each pixel's translucent fragments, the farthest first and, where they are equally far, in the order
-// in which they were sent. Its list is empty then.
-#include "fragment_lists.glsl"
-#include "translucent_blending.glsl"
-
+// in which they were sent. Its list is empty then. Whoever includes it says how: blend(below, colour, mode) puts
+// a node's colour over another one and gives what is seen, from 0 to 255 as `below` is.
 TEXTURE(5) sampler2D u_below;
 
 layout(location = 0) out vec4 o_colour;
@@ -25,7 +23,7 @@ void main() {
     if (head == 0u) discard;
     imageStore(u_heads, pixel, uvec4(0));
 
-    vec4 colour = whole_colour(texelFetch(u_below, pixel, 0));
+    vec4 colour = floor(texelFetch(u_below, pixel, 0) * 255 + 0.5);
     Place last = Place(2.0, 0u);  // nothing is so far away
     bool more = true;
     while (more) {

@@ -1,15 +1,24 @@
-#include "host/render/hikaru/fragment_lists.h"
+#include "host/render/fragment_lists.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdio>
 #include <utility>
 
-namespace ivra::hikaru {
+namespace ivra {
 
-FragmentLists::FragmentLists(Drawing& drawing)
+namespace {
+
+constexpr uint32_t below_place = 5;  // in sort.glsl
+
+}  // namespace
+
+FragmentLists::FragmentLists(Drawing& drawing, const Kind& kind)
     : drawing_(drawing),
-      sort_(drawing.make_program({.name = "sort", .vertex = "whole_picture.vert", .fragment = "sort.frag"})),
+      node_bytes_(kind.node_bytes),
+      sort_(drawing.make_program({.name = kind.sorting,
+                                  .vertex = "whole_picture.vert",
+                                  .fragment = std::string(kind.sorting) + ".frag"})),
       counter_(drawing.make_buffer(BufferUse::Storage, sizeof(uint32_t))) {}
 
 FragmentLists::~FragmentLists() {
@@ -23,22 +32,22 @@ void FragmentLists::forget_pictures() {
     drawing_.forget_textures(std::array{heads_, below_});
 }
 
-void FragmentLists::set_size(const SceneSize& size) {
+void FragmentLists::set_size(uint32_t width, uint32_t height) {
     forget_pictures();
-    heads_ = drawing_.make_picture(TexelFormat::R32U, size.width(), size.height());
-    below_ = drawing_.make_picture(TexelFormat::Rgba8, size.width(), size.height());
+    heads_ = drawing_.make_picture(TexelFormat::R32U, width, height);
+    below_ = drawing_.make_picture(TexelFormat::Rgba8, width, height);
     drawing_.begin_pass({.colour = {heads_, Begin::Clear}});
     drawing_.end_pass();
-    most_bands_ = size.height();
-    constexpr uint32_t least = 4 * screen_width * screen_height;
-    size_fragment_lists(std::max(size.width() * size.height(), least));
+    most_bands_ = height;
+    constexpr uint32_t least = 4 * 640 * 480;
+    size_fragment_lists(std::max(width * height, least));
 }
 
 void FragmentLists::size_fragment_lists(uint32_t fragments, uint32_t most) {
-    capacity_ = std::min(most, drawing_.max_storage_bytes() / node_bytes);
+    capacity_ = std::min(most, drawing_.max_storage_bytes() / node_bytes_);
     room_ = {std::min(fragments, capacity_), 1};
     drawing_.forget_buffer(nodes_);
-    nodes_ = drawing_.make_buffer(BufferUse::Storage, size_t{room_.fragments} * node_bytes);
+    nodes_ = drawing_.make_buffer(BufferUse::Storage, size_t{room_.fragments} * node_bytes_);
 }
 
 bool FragmentLists::grow_fragment_lists(uint32_t wanted) {
@@ -93,9 +102,9 @@ void FragmentLists::blend(HostTexture picture, const Area& area) {
     drawing_.copy_picture(picture, area, below_, area);
     drawing_.begin_pass({.colour = {picture}});
     drawing_.set_scissor(area);
-    drawing_.bind_texture(place::below, below_, HostSampler::None);
+    drawing_.bind_texture(below_place, below_, HostSampler::None);
     drawing_.draw({.program = sort_}, 0, 3);
     drawing_.end_pass();
 }
 
-}  // namespace ivra::hikaru
+}  // namespace ivra

@@ -6,6 +6,8 @@
 //         counts.push_back(lists.fetch_count());
 //         lists.blend(picture, band);
 //     }
+//
+// host/shaders/fragment_lists.glsl holds the lists, and sort.glsl blends them.
 #pragma once
 
 #include <cstdint>
@@ -13,19 +15,30 @@
 #include <vector>
 
 #include "host/render/drawing.h"
-#include "host/render/hikaru/drawn_scene.h"
-#include "host/render/hikaru/scene_blocks.h"
 
-namespace ivra::hikaru {
+namespace ivra {
+
+// For translucent fragments: so many at a time. A card that cannot hold those of a whole picture gets it in
+// so many bands.
+struct FragmentRoom {
+    uint32_t fragments = 0, bands = 1;
+
+    bool operator==(const FragmentRoom&) const = default;
+};
 
 class FragmentLists {
 public:
-    explicit FragmentLists(Drawing& drawing);
+    struct Kind {
+        const char* sorting;  // the shader that blends a pixel's fragments, without ".frag"
+        uint32_t node_bytes;  // what it keeps of each
+    };
+
+    FragmentLists(Drawing& drawing, const Kind& kind);
     ~FragmentLists();
     FragmentLists(const FragmentLists&) = delete;
     FragmentLists& operator=(const FragmentLists&) = delete;
 
-    void set_size(const SceneSize& size);
+    void set_size(uint32_t width, uint32_t height);
 
     const FragmentRoom& room() const { return room_; }
     // Without bands. `most`: what the card is taken to have room for.
@@ -40,11 +53,10 @@ public:
     void blend(HostTexture picture, const Area& area);
 
 private:
-    static constexpr uint32_t node_bytes = 32;
-
     void forget_pictures();
 
     Drawing& drawing_;
+    const uint32_t node_bytes_;
     HostProgram sort_ = HostProgram::None;
     HostBuffer nodes_ = HostBuffer::None, counter_ = HostBuffer::None;
     HostTexture heads_ = HostTexture::None, below_ = HostTexture::None;
@@ -54,4 +66,4 @@ private:
     bool no_room_told_ = false;
 };
 
-}  // namespace ivra::hikaru
+}  // namespace ivra

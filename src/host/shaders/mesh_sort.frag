@@ -1,0 +1,4 @@
+#include "fragment_lists.glsl"
+#include "translucent_blending.glsl"
+
+#include "sort.glsl"
