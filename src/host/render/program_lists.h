@@ -1,7 +1,18 @@
 // Which shader programs a game needs is known from lists, so that they are built before it starts.
+//
+// A list is a header line, then a program's key a line, 16 hexadecimal digits. One that is missing or has
+// another header names no programs; other lines are passed over.
 #pragma once
 
+#include <cstdint>
+#include <cstdio>
+#include <functional>
+#include <memory>
 #include <string>
+#include <vector>
+
+#include "host/render/board_picture.h"
+#include "host/render/drawing.h"
 
 namespace ivra {
 
@@ -13,5 +24,32 @@ struct ProgramLists {
 
 // Makes the folder of the player's list.
 ProgramLists program_lists(const std::string& game);
+
+// The lists of one kind of programs.
+class ListedPrograms {
+public:
+    // The header is "ivra KIND programs 1".
+    ListedPrograms(Drawing& drawing, const std::string& kind, bool (*is_key)(uint64_t key));
+
+    // Builds what the lists name after what is needed in any case, each key once.
+    using Build = std::function<void(uint64_t key)>;
+    void prepare(std::vector<uint64_t> keys, const std::vector<std::string>& lists,
+                 const BoardPicture::Progress& progress, const Build& build);
+
+    void open_program_list(const std::string& path);
+    void add(uint64_t key);  // to the list that is open, if there is one
+
+private:
+    struct Close {
+        void operator()(std::FILE* file) const { std::fclose(file); }
+    };
+
+    std::vector<uint64_t> keys_of(const std::string& path) const;
+
+    Drawing& drawing_;
+    const std::string header_;
+    bool (*const is_key_)(uint64_t key);
+    std::unique_ptr<std::FILE, Close> list_;
+};
 
 }  // namespace ivra
