@@ -44,6 +44,7 @@ void C82::map_ram(uint32_t address, std::span<uint8_t> bytes) {
 void C82::map_rom(uint32_t address, std::span<const uint8_t> bytes) {
     for (size_t at = 0; at < bytes.size(); at += 0x100000)
         pages_[(address + at) >> 20] = {&bytes[at], nullptr};
+    for (const auto& pp : pp_) pp->program_moved();
 }
 
 void C82::reset() {
@@ -67,7 +68,9 @@ void C82::run_until(uint64_t time) {
     }
 }
 
-void C82::set_shortcuts(Shortcuts) {}  // none yet
+void C82::set_shortcuts(Shortcuts shortcuts) {
+    for (const auto& pp : pp_) pp->set_translation(shortcuts.pps_translated);
+}
 
 void C82::begin_frame() {
     mp_->interrupt(c82_mp::int_frame);

@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/state.h"
 #include "machine/chips/c82/mp.h"
+#include "machine/chips/c82/pp_translator.h"
 #include "machine/chips/c82/tc.h"
 
 namespace ivra {
@@ -35,6 +36,17 @@ constexpr uint32_t read_waits = 10, write_waits = 7;
 C82::Pp::Pp(C82& chip, unsigned number) : chip_(chip), number_(number) {
     start(0);
 }
+C82::Pp::~Pp() = default;
+
+void C82::Pp::set_translation(bool on) {
+    if (on == (translator_ != nullptr)) return;
+    translator_ = on ? std::make_unique<C82PpTranslator>(*this) : nullptr;
+    if (translator_ && !*translator_) translator_.reset();
+}
+
+void C82::Pp::program_moved() {
+    if (translator_) translator_->drop_all();
+}
 
 // INTEN, INTFLG and LCTL keep their values.
 void C82::Pp::reset() {
@@ -57,7 +69,7 @@ void C82::Pp::run_until(uint64_t time) {
     find_loop_ends();
     while (time_ < time) {
         if (stops_ == 0) [[likely]] {
-            step();
+            if (!translator_ || !translator_->run(time)) step();
         } else if (!(stops_ & waits_for_reset)) {
             time_ = time;
         } else if (time_ < reset_due_) {
@@ -82,19 +94,23 @@ void C82::Pp::run_until(uint64_t time) {
     else if (!fetch())
         return;
     const Next next = advances ? next_of(regs.pc) : Next{regs.pc};
-    const Bases bases = make_addresses();
-
-    const C82PpInstruction& executing = *executing_->instruction;
-    executing.function(*this, executing, executing_->addresses);
-    if (has_faulted()) return;
-
-    move_bases(bases);
+    if (!carry_out()) return;
     move_pc(next);
     time_ += 1 + cycle_.waits;
     Stage* const done = executing_;
     executing_ = addressing_;
     addressing_ = fetching_;
     fetching_ = done;
+}
+
+// The two instructions that are on their way. False: there was no memory.
+bool C82::Pp::carry_out() {
+    const Bases bases = make_addresses();
+    const C82PpInstruction& executing = *executing_->instruction;
+    executing.function(*this, executing, executing_->addresses);
+    if (has_faulted()) return false;
+    move_bases(bases);
+    return true;
 }
 
 void C82::Pp::stop_at_illegal() {
@@ -165,10 +181,7 @@ inline void C82::Pp::move_pc(const Next& next) {
             if (!bit(cycle_.written, first_counter + n)) regs.lc[n] = next.counters[n];
         }
     }
-    const C82PpInstruction& fetched = *fetching_->instruction;
-    if (fetched.switches_interrupts)
-        pc = fetched.lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
-    regs.pc = pc;
+    regs.pc = switched(pc, *fetching_->instruction);
 }
 
 // --- Loops

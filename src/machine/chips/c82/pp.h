@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <memory>
 
 #include "base/zeroed_memory.h"
 #include "machine/chips/c82/c82.h"
@@ -18,13 +19,18 @@
 
 namespace ivra {
 
+class C82PpTranslator;
+
 class C82::Pp {
 public:
     Pp(C82& chip, unsigned number);
+    ~Pp();
 
     void reset();                   // of the whole chip
     void run_until(uint64_t time);  // the last instruction may end later
     void start(uint32_t pc);        // at once, with an empty pipeline
+    void set_translation(bool on);  // into code of this computer, where that gives memory for it
+    void program_moved();           // memory lies elsewhere now
     uint64_t time() const { return time_; }
 
     // --- What others do to it
@@ -60,6 +66,8 @@ public:
     void command_others(uint32_t word);
 
 private:
+    friend C82PpTranslator;
+
     enum Stop : uint8_t { halted = 1, met_illegal = 2, met_fault = 4, waits_for_reset = 8 };
 
     // An instruction on its way, with the pc that fetched it and the addresses of its transfers.
@@ -78,6 +86,7 @@ private:
     static constexpr unsigned sequence_length = 5;
     using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
     static const SequenceSteps sequence_steps;  // the first does nothing
+    static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
 
     using Bases = std::array<uint32_t, 2>;  // where the transfers leave their base registers
     struct Next {
@@ -90,6 +99,7 @@ private:
     void step();
     void stop_at_illegal();
     bool fetch();
+    bool carry_out();
     const C82PpInstruction* decode(uint32_t address, uint64_t word);
     Bases make_addresses();
     void move_bases(const Bases& moved);
@@ -99,6 +109,11 @@ private:
     Next next_of(uint32_t pc) const;
     Next next_in_loops(uint32_t pc) const;
     static uint32_t behind(uint32_t pc) { return (pc & ~4u) + 8; }
+    static uint32_t switched(uint32_t pc, const C82PpInstruction& fetched) {
+        using c82_pp::interrupts_let_in;
+        if (!fetched.switches_interrupts) return pc;
+        return fetched.lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
+    }
 
     bool sequence_goes_on() const {
         return sequence_.kind != Sequence::None && sequence_.begun < sequence_length;
@@ -154,6 +169,8 @@ private:
         uint32_t target, target_flags;
     } cycle_{};
     static constexpr unsigned first_counter = 60;  // in `written`
+
+    std::unique_ptr<C82PpTranslator> translator_;
 };
 
 }  // namespace ivra

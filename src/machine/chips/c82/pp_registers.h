@@ -55,6 +55,7 @@ struct C82PpRegisters {
 
     template <class Visitor>
     void visit_state(Visitor& v) {
+        r[c82_pp::nowhere] = 0;
         v(r, sr, mf, pc, iprs, inten, intflg, comm, lctl, lc, lr, ls, le);
         if (!v.keeps()) return;
         for (uint8_t code = 0; code < c82_pp::general_count; ++code) {

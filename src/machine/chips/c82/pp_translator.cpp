@@ -1,0 +1,192 @@
+#include "machine/chips/c82/pp_translator.h"
+
+#include <utility>
+
+#include "machine/chips/c82/pp_translator_code.h"
+
+namespace ivra {
+
+using namespace c82_pp;
+
+namespace {
+
+constexpr uint32_t buffer_bytes = 8 << 20;
+
+// The flags as LAHF and SETO give them: N, Z and C in bits 15, 14 and 8, V in bit 0.
+uint32_t host_flags(uint32_t sr) {
+    return (sr >> 16 & 0x8000) | (sr >> 14 & 0x4000) | (sr >> 22 & 0x0100) | (sr >> 29 & 1);
+}
+uint32_t with_host_flags(uint32_t sr, uint32_t flags) {
+    return (sr & ~status_flags) | (flags & 0x8000) << 16 | (flags & 0x4000) << 14 | (flags & 0x0100) << 22 |
+           (flags & 1) << 29;
+}
+
+}  // namespace
+
+size_t C82PpPlace::Hash::operator()(const C82PpPlace& place) const {
+    uint64_t sum = place.pc;
+    for (const uint64_t part :
+         {reinterpret_cast<uint64_t>(place.executing), reinterpret_cast<uint64_t>(place.addressing),
+          reinterpret_cast<uint64_t>(place.loops), uint64_t{place.executing_pc},
+          uint64_t{place.addressing_pc}})
+        sum = (sum ^ sum >> 32) * 0x9E3779B97F4A7C15 + part;
+    return sum ^ sum >> 32;
+}
+
+C82PpTranslator::C82PpTranslator(C82::Pp& pp) : Translator(buffer_bytes), pp_(pp) {
+    frame_.translator = this;
+}
+
+C82PpTranslator::~C82PpTranslator() {
+    give_instructions_back();
+}
+
+void C82PpTranslator::write_shared() {
+    give_instructions_back();
+    instructions_.clear();
+    loops_.clear();
+    stops_.clear();
+    last_stop_ = nullptr;
+    looks_ = true;
+    C82PpCodeWriter entry(buffer_, *this);
+    entry.write_entry();
+    enter_ = reinterpret_cast<decltype(enter_)>(reinterpret_cast<uintptr_t>(entry.finish()));
+    C82PpCodeWriter leave(buffer_, *this);
+    leave.write_leave();
+    leave_ = leave.finish();
+}
+
+const uint8_t* C82PpTranslator::write_block(const C82PpPlace& begin, Links& links) {
+    C82PpCodeWriter writer(buffer_, *this);
+    writer.write_block(begin, links);
+    return writer.finish();
+}
+
+const uint8_t* C82PpTranslator::write_exit(const C82PpPlace& place) {
+    C82PpCodeWriter writer(buffer_, *this);
+    writer.write_exit(place);
+    return writer.finish();
+}
+
+// --- Running
+
+bool C82PpTranslator::run(uint64_t end) {
+    begin_run();
+    const uint8_t* code = find();
+    if (!code) return false;
+    frame_.end = end;
+    for (;;) {
+        frame_.cycles_left = static_cast<int32_t>(end - pp_.time_);
+        frame_.flags = host_flags(pp_.regs.sr);
+        frame_.addresses = pp_.executing_->addresses;
+        enter_(&pp_.regs, code, &frame_);
+        C82PpStop& stop = *frame_.stop;
+        if (pp_.stops_ != 0) return true;  // run_cycle() has left all as it is then
+        leave(stop.place);
+        if (pp_.time_ >= end) {
+            last_stop_ = &stop;
+            return true;
+        }
+        if (stop.why == C82PpStop::Steps) break;
+        if (stop.why == C82PpStop::HasChanged) renew(stop.place);
+        code = is_stale() || pp_.interrupt_is_due() ? nullptr : visit(stop.place);
+        if (!code) break;
+    }
+    looks_ = true;
+    return false;
+}
+
+// The registers and the pipeline as the interpreter has them before a cycle.
+void C82PpTranslator::leave(const C82PpPlace& place) {
+    pp_.time_ = frame_.end - static_cast<uint64_t>(int64_t{frame_.cycles_left});
+    pp_.regs.sr = with_host_flags(pp_.regs.sr, frame_.flags);
+    pp_.regs.pc = place.pc;
+    *pp_.addressing_ = {place.addressing, place.addressing_pc, {}};
+    *pp_.executing_ = {place.executing, place.executing_pc, {}};
+    for (unsigned n = 0; n < place.executing->transfer_count; ++n)
+        pp_.executing_->addresses[n] = frame_.addresses[n];
+}
+
+// Gives the cycles that it waited, or -1 when it found no memory.
+int32_t C82PpTranslator::run_cycle(C82PpFrame* frame, const C82PpStop* at) {
+    C82::Pp& pp = frame->translator->pp_;
+    frame->translator->leave(at->place);
+    pp.cycle_.written = pp.cycle_.waits = 0;
+    const bool went_on = pp.carry_out();
+    frame->flags = host_flags(pp.regs.sr);
+    if (!went_on) return -1;
+    frame->addresses = pp.addressing_->addresses;
+    return static_cast<int32_t>(pp.cycle_.waits);
+}
+
+// --- Places
+
+const uint8_t* C82PpTranslator::find() {
+    C82PpStop* const last = std::exchange(last_stop_, nullptr);
+    const uint32_t pc = pp_.regs.pc;
+    const bool jumped = looks_ || pc != straight_on_;
+    straight_on_ = C82::Pp::behind(pc);
+    if (pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due()) {
+        looks_ = true;
+        return nullptr;
+    }
+    if (last && stands_at(last->place)) {
+        if (!last->code) last->code = visit(last->place);
+        return last->code;
+    }
+    if (!jumped) return nullptr;
+    for (const C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
+        if (C82::Pp::is_step(*stage->instruction)) return nullptr;  // of an interrupt or a reset
+    }
+    looks_ = false;
+    return visit(place());
+}
+
+bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
+    return pp_.executing_->instruction == place.executing &&
+           pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc &&
+           loops() == *place.loops;
+}
+
+C82PpPlace C82PpTranslator::place() {
+    const C82::Pp::Stage &executing = *pp_.executing_, &addressing = *pp_.addressing_;
+    return {&own(executing.instruction->word),
+            &own(addressing.instruction->word),
+            &*loops_.insert(loops()).first,
+            executing.pc,
+            addressing.pc,
+            pp_.regs.pc};
+}
+
+C82PpLoops C82PpTranslator::loops() const {
+    const C82PpRegisters& regs = pp_.regs;
+    C82PpLoops loops;
+    for (unsigned n = 0; n < 3; ++n) {
+        const uint32_t control = regs.lctl & 15u << 4 * n;
+        if ((control & loops_on) == 0) continue;
+        loops.lctl |= control;
+        loops.starts[n] = regs.ls[n] & ~7u;
+        loops.ends[n] = regs.le[n] & ~7u;
+    }
+    return loops;
+}
+
+const C82PpInstruction& C82PpTranslator::own(uint64_t word) {
+    const auto [known, is_new] = instructions_.try_emplace(word);
+    if (is_new) known->second = c82_pp_decode(word);
+    return known->second;
+}
+
+const uint8_t* C82PpTranslator::program_at(uint32_t pc) {
+    return pp_.chip_.readable_at(pc & ~7u, C82::code_reach);
+}
+
+// Before they go, since the pipeline may need two of them.
+void C82PpTranslator::give_instructions_back() {
+    for (C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
+        const C82PpInstruction& i = *stage->instruction;
+        if (!C82::Pp::is_step(i)) stage->instruction = pp_.decode(stage->pc, i.word);
+    }
+}
+
+}  // namespace ivra

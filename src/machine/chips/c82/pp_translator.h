@@ -1,0 +1,105 @@
+// Translates programs of a parallel processor of the TMS320C82 that run often into x86-64 code.
+//
+// What a cycle does follows from its place in the program: the two instructions that are on their way, the
+// address that is fetched, and the loops that are on. Each cycle first looks whether the word that it fetches
+// is still the one that it was made from. Resets and interrupts, and cycles that write control registers or
+// send commands, are left to the interpreter; an interrupt can only become due there or between two runs.
+#pragma once
+
+#include <array>
+#include <compare>
+#include <cstdint>
+#include <deque>
+#include <set>
+#include <unordered_map>
+
+#include "jit/translator.h"
+#include "machine/chips/c82/pp.h"
+
+namespace ivra {
+
+// The loops that are on. All else is 0.
+struct C82PpLoops {
+    uint32_t lctl = 0;
+    std::array<uint32_t, 3> starts{}, ends{};
+
+    auto operator<=>(const C82PpLoops&) const = default;
+};
+
+struct C82PpPlace {
+    const C82PpInstruction *executing, *addressing;  // the translator's own
+    const C82PpLoops* loops;                         // too
+    uint32_t executing_pc, addressing_pc;
+    uint32_t pc;
+
+    bool operator==(const C82PpPlace&) const = default;
+    struct Hash {
+        size_t operator()(const C82PpPlace& place) const;
+    };
+};
+
+// Where translated code can be left, and why it was.
+struct C82PpStop {
+    enum Why : uint8_t { GoesOn, Steps, HasChanged };  // Steps: the interpreter carries out the cycle
+
+    C82PpPlace place;
+    Why why = GoesOn;
+    const uint8_t* code = nullptr;  // goes on there, if it is known
+};
+
+// What translated code works on, apart from the registers.
+struct C82PpFrame {
+    int32_t cycles_left = 0;
+    uint32_t flags = 0;  // as the host has them
+    C82PpInstruction::Addresses addresses{};
+    C82PpStop* stop = nullptr;
+    uint64_t end = 0;  // of the run
+    C82PpTranslator* translator = nullptr;
+};
+
+class C82PpTranslator final : public jit::Translator<C82PpPlace, C82PpPlace::Hash> {
+public:
+    explicit C82PpTranslator(C82::Pp& pp);
+    ~C82PpTranslator();
+
+    // Runs translated code until a time. False: the next cycle is the interpreter's.
+    bool run(uint64_t end);
+
+private:
+    friend class C82PpCodeWriter;
+
+    void write_shared() override;
+    const uint8_t* write_block(const C82PpPlace& begin, Links& links) override;
+    const uint8_t* write_exit(const C82PpPlace& place) override;
+
+    const uint8_t* find();
+    bool stands_at(const C82PpPlace& place) const;
+    C82PpPlace place();
+    C82PpLoops loops() const;
+    void leave(const C82PpPlace& place);
+    void give_instructions_back();
+
+    // --- For who writes blocks
+    const C82PpInstruction& own(uint64_t word);
+    const uint8_t* program_at(uint32_t pc);  // null where the board has to be asked
+    static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);
+    static uint32_t behind(uint32_t pc) { return C82::Pp::behind(pc); }
+    static uint32_t switched(uint32_t pc, const C82PpInstruction& fetched) {
+        return C82::Pp::switched(pc, fetched);
+    }
+
+    C82::Pp& pp_;
+    void (*enter_)(C82PpRegisters*, const uint8_t* code, C82PpFrame*) = nullptr;
+    const uint8_t* leave_ = nullptr;
+    C82PpFrame frame_;
+
+    std::unordered_map<uint64_t, C82PpInstruction> instructions_;  // by their words
+    std::set<C82PpLoops> loops_;
+    std::deque<C82PpStop> stops_;
+
+    C82PpStop* last_stop_ = nullptr;  // of a run that took all its time
+    bool looks_ = true;               // for code at the next cycle, wherever it is
+    uint32_t straight_on_ = 0;        // where pc is when the program did not jump
+};
+
+}  // namespace ivra
