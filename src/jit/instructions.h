@@ -146,6 +146,7 @@ public:
     void lahf() { encode_alone(0x9F); }
     void sahf() { encode_alone(0x9E); }
     void cmc() { encode_alone(0xF5); }
+    void stc() { encode_alone(0xF9); }
     void ret() { encode_alone(0xC3); }
 
     // Floating-point numbers.

@@ -356,6 +356,7 @@ void list_single_forms(Listing& listing) {
     listing.add(INSTRUCTION(lahf));
     listing.add(INSTRUCTION(sahf));
     listing.add(INSTRUCTION(cmc));
+    listing.add(INSTRUCTION(stc));
     listing.add(INSTRUCTION(ret));
 }
 

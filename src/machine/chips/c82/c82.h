@@ -114,12 +114,15 @@ public:
         return page ? page + (address & 0xFFFFF) : nullptr;
     }
 
-private:
+    // --- Where they lie, for translated code
     struct Page {  // a megabyte of the board's memory, or null when the bus answers
         const uint8_t* bytes = nullptr;
         uint8_t* writable = nullptr;
     };
+    const auto& pages() const { return pages_; }
+    const auto& blocks() const { return blocks_; }
 
+private:
     C82Bus& bus_;
     std::array<uint8_t, 0x8000> ram_{};
     std::array<uint16_t, 0x2000> blocks_;  // where a block of addresses begins in the RAM

@@ -28,9 +28,6 @@ constexpr uint32_t command_release = 1 << 29, command_halt = 1 << 30, command_re
 constexpr unsigned int_command = 14, int_message = 20;
 constexpr uint64_t reset_delay = 4;
 
-// Cycles of an access to the board.
-constexpr uint32_t read_waits = 10, write_waits = 7;
-
 }  // namespace
 
 C82::Pp::Pp(C82& chip, unsigned number) : chip_(chip), number_(number) {

@@ -239,8 +239,14 @@ Instruction::Function decode_sum(Instruction& i, Beside beside) {
         else
             i.inverts_by_sign = i.carry.sign = true;
     }
-    if (is_in_lanes(variant)) return carry_out<sum_in_lanes, Beside::Anything>;
-    if (searches) return carry_out<search_bits, Beside::Anything>;
+    if (is_in_lanes(variant)) {
+        i.data_unit = Instruction::DataUnit::SumsInLanes;
+        return carry_out<sum_in_lanes, Beside::Anything>;
+    }
+    if (searches) {
+        i.data_unit = Instruction::DataUnit::Searches;
+        return carry_out<search_bits, Beside::Anything>;
+    }
     if (variant >= 4 && variant < 8) i.alu.ignore_c();
     if ((variant & 1) && variant < 8) i.carry = {.status = true};
     return alu_function<true>(word.operation, beside);
@@ -276,11 +282,13 @@ C82PpInstruction c82_pp_decode(uint64_t code) {
         i.number = word.source2;
     i.destination = place_to_write(word.destination);
     i.own_input = d0 | (word.destination & 7);
+    i.data_unit = Instruction::DataUnit::Calculates;
     if (i.destination != sr_code && i.destination != pc_code && i.destination != ipa_code)
         i.status_written = status_flags & ~i.status_kept;
 
     if (word.unit == Word::Unit::Multiply) {
         const bool plain = (word.operation & 10) == 0;
+        i.data_unit = plain ? Instruction::DataUnit::MultipliesAndAdds : Instruction::DataUnit::FollowsD0;
         i.function = plain ? carry_out<multiply_and_add, Beside::Anything>
                            : carry_out<multiply_by_d0, Beside::Anything>;
     } else if (!word.sums) {

@@ -13,6 +13,10 @@
 
 namespace ivra {
 
+namespace c82_pp {
+constexpr uint32_t read_waits = 10, write_waits = 7;  // cycles of an access to the board
+}
+
 struct C82PpTransfer {
     enum class Does : uint8_t { Store, GiveAddress, Load, LoadSigned };
 
@@ -48,6 +52,8 @@ struct C82PpInstruction {
     std::array<C82PpTransfer, 2> transfers;
     bool switches_interrupts = false, lets_interrupts_in = false;  // when it is fetched
 
+    enum class DataUnit : uint8_t { Idle, Calculates, SumsInLanes, Searches, MultipliesAndAdds, FollowsD0 };
+    DataUnit data_unit = DataUnit::Idle;
     uint8_t condition = 0;
     bool needs_condition = false;  // the data unit's operation
     uint32_t status_written = 0;   // flags of SR that show its result

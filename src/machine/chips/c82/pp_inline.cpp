@@ -1,0 +1,255 @@
+#include "machine/chips/c82/pp_inline.h"
+
+#include <cstddef>
+
+#include "machine/chips/c82/memory_code.h"
+
+namespace ivra {
+
+using namespace jit;
+using namespace c82_pp;
+
+using Transfer = C82PpTransfer;
+
+// What the execute stage keeps while the data unit's code runs: what transfers and moves will give, and the
+// flags by which they do.
+static constexpr Gp32 given[] = {r10d, r11d}, moved = r11d, flags_before = edi;
+
+static constexpr Gp32 addresses[] = {r12d, r13d};
+
+// --- Registers
+
+Mem<32> C82PpInlineForms::reg(unsigned place) {
+    return dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, r)) + int64_t{place} * 4];
+}
+
+// What nothing can be written to is 0.
+C82PpInlineForms::Value C82PpInlineForms::value_of(unsigned place) {
+    if (place < general_count && place_to_write(static_cast<uint8_t>(place)) == nowhere) return {0};
+    return {{}, reg(place)};
+}
+
+void C82PpInlineForms::load(Gp32 to, const Value& value) {
+    if (value.number)
+        mov(to, *value.number);
+    else
+        mov(to, value.place);
+}
+
+void C82PpInlineForms::apply(Alu op, Gp32 to, const Value& value) {
+    if (value.number)
+        alu(op, to, *value.number);
+    else
+        alu(op, to, value.place);
+}
+
+// The host's flags stay, unless it is the stack pointer.
+void C82PpInlineForms::give(unsigned place, Gp32 from) {
+    if (place == nowhere) return;
+    mov(reg(place), from);
+    if (place == c82_pp::sp) and_(reg(place), ~3u);
+}
+
+Cond C82PpInlineForms::test_condition(unsigned condition, Gp32 by_flags) {
+    using Test = KeptFlags::Test;
+    struct Row {
+        Test test;
+        bool is_opposite = false;
+    };
+    constexpr Row rows[] = {
+        {},
+        {Test::Positive},
+        {Test::Higher, true},
+        {Test::Higher},
+        {Test::Less},
+        {Test::LessEqual},
+        {Test::Less, true},
+        {Test::LessEqual, true},
+        {Test::Carry},
+        {Test::Carry, true},
+        {Test::Zero},
+        {Test::Zero, true},
+        {Test::Overflow},
+        {Test::Overflow, true},
+        {Test::Negative},
+        {Test::Negative, true},
+    };
+    const Row& row = rows[condition];
+    const Cond cond = KeptFlags::test(*this, by_flags, row.test);
+    return row.is_opposite ? !cond : cond;
+}
+
+// --- The execute stage
+
+static bool reaches_memory(const Transfer& t) {
+    return t.does != Transfer::Does::GiveAddress;
+}
+static bool gives(const Transfer& t) {
+    return t.does != Transfer::Does::Store;
+}
+
+// Control registers, jumps and commands are left to others.
+bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
+    if (!i.is_legal || !has_data_unit_form(i)) return false;
+    for (unsigned n = 0; n < i.transfer_count; ++n)
+        if (i.transfers[n].data > nowhere) return false;
+    if (!i.moves) return true;
+    const C82PpWord::Move& move = i.parts.move;
+    return place_to_read(move.from) < nowhere && place_to_write(move.to) <= nowhere &&
+           (i.moves_part || move.to != command_word);
+}
+
+bool C82PpInlineForms::write_execute(const C82PpInstruction& i, Label& otherwise) {
+    if (!has_execute_form(i)) return false;
+    take_flags(i, otherwise);
+    find_places(i, otherwise);
+    for (unsigned n = i.transfer_count; n-- > 0;) transfer(i, n);
+    if (i.moves) load_moved(i);
+
+    const auto& [first, second] = i.transfers;
+    const bool move_varies = i.moves && i.parts.condition_for_transfer;
+    const bool varies = i.condition != 0 && (first.needs_condition || second.needs_condition || move_varies);
+    if (varies) mov(flags_before, flags);
+    write_data_unit(i);
+    const auto give_if = [&](bool needs_condition, unsigned place, Gp32 from) {
+        Label done;
+        if (needs_condition && varies) jcc(!test_condition(i.condition, flags_before), done, Reach::Short);
+        give(place, from);
+        bind(done);
+    };
+    for (unsigned n = 0; n < i.transfer_count; ++n)
+        if (gives(i.transfers[n])) give_if(i.transfers[n].needs_condition, i.transfers[n].data, given[n]);
+    if (i.moves) give_if(move_varies, place_to_write(i.parts.move.to), moved);
+    return true;
+}
+
+// Of all transfers, before any of them changes something.
+void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
+    // Waits count once all places are found.
+    const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
+    if (i.transfer_count == 2) mov(cycles_left, ebp);
+    for (unsigned n = i.transfer_count; n-- > 0;) {
+        const Transfer& t = i.transfers[n];
+        if (!reaches_memory(t)) continue;
+        const bool writes = t.does == Transfer::Does::Store;
+        write_c82_memory_place(*this, chip_, addresses[n],
+                               {.size = t.size,
+                                .writes = writes,
+                                .waits = writes ? write_waits : read_waits,
+                                .cycles_left = cycles_left},
+                               otherwise);
+        lea(Gp64(given[n]), rdx + rax);
+        if (!t.shares_cycle) continue;
+        // The processor's own memory lies at dba, 32 KB above it, and at pba.
+        Label is_own;
+        mov(eax, addresses[n]);
+        xor_(eax, reg(dba));
+        test(eax, ~0x01008FFFu);
+        jcc(Cond::Zero, is_own, Reach::Short);
+        dec(cycles_left);
+        bind(is_own);
+    }
+    if (i.transfer_count == 2) mov(ebp, cycles_left);
+}
+
+void C82PpInlineForms::transfer(const C82PpInstruction& i, unsigned number) {
+    const Transfer& t = i.transfers[number];
+    const Gp32 to = given[number];
+    const Address place = Gp64(to);
+    const bool is_signed = t.does == Transfer::Does::LoadSigned;
+    switch (t.does) {
+        case Transfer::Does::Load:
+        case Transfer::Does::LoadSigned:
+            if (t.size == 0) return is_signed ? movsx(to, byte[place]) : movzx(to, byte[place]);
+            if (t.size == 1)
+                movzx(to, word[place]);
+            else
+                mov(to, dword[place]);
+            bswap(to);
+            if (t.size == 1) shift(is_signed ? Shift::Sar : Shift::Shr, to, 16);
+            return;
+        case Transfer::Does::GiveAddress:
+            if (t.size == 0) return movsx(to, Gp8(addresses[number]));
+            if (t.size == 1) return movsx(to, Gp16(addresses[number]));
+            return mov(to, addresses[number]);
+        case Transfer::Does::Store: break;
+    }
+    if (t.data_is_pair && i.condition != 0) {
+        const Cond holds = test_condition(i.condition);
+        mov(ecx, reg(t.data & ~1u));
+        cmovcc(holds, ecx, reg(t.data | 1u));
+    } else {
+        load(ecx, value_of(t.data_is_pair ? t.data | 1u : t.data));
+    }
+    if (t.size == 0) return mov(byte[place], cl);
+    bswap(ecx);
+    if (t.size == 1) {
+        shr(ecx, 16);
+        mov(word[place], cx);
+    } else {
+        mov(dword[place], ecx);
+    }
+}
+
+void C82PpInlineForms::load_moved(const C82PpInstruction& i) {
+    const C82PpWord::Move& move = i.parts.move;
+    const unsigned from = place_to_read(move.from);
+    if (!i.moves_part || move.size > 1) return load(moved, value_of(from));
+    const unsigned bytes = 1u << move.size;
+    const Address place = reg(from).address + (move.repeat ? 0 : move.item * bytes % 4);
+    const bool is_signed = move.sign && !move.repeat;
+    if (bytes == 1)
+        is_signed ? movsx(moved, byte[place]) : movzx(moved, byte[place]);
+    else
+        is_signed ? movsx(moved, word[place]) : movzx(moved, word[place]);
+    if (move.repeat) imul(moved, moved, bytes == 1 ? 0x01010101 : 0x00010001);
+}
+
+// --- The address stage
+
+void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
+    constexpr Gp32 moved_bases[] = {r8d, r9d};
+    for (unsigned n = 0; n < i.transfer_count; ++n) {
+        const Transfer& t = i.transfers[n];
+        const Gp32 to = t.offset_counts ? addresses[n] : moved_bases[n];
+        load(addresses[n], value_of(t.base));
+        if (!t.offset_counts && t.updated == nowhere) continue;
+        if (to != addresses[n]) mov(to, addresses[n]);
+        const Alu op = t.subtracts ? Alu::Sub : Alu::Add;
+        const Value index = value_of(t.index);
+        if (index.number) {
+            if (t.offset != 0) alu(op, to, t.offset << t.shift);
+        } else if (t.shift == 0 && t.offset == 0) {
+            apply(op, to, index);
+        } else {
+            load(eax, index);
+            if (t.offset != 0) add(eax, t.offset);
+            if (t.shift != 0) shl(eax, t.shift);
+            alu(op, to, GpOrMem<32>(eax));
+        }
+    }
+    // Where both move the same register, the first counts.
+    for (unsigned n = i.transfer_count; n-- > 0;) {
+        const Transfer& t = i.transfers[n];
+        give(t.updated, t.offset_counts ? addresses[n] : moved_bases[n]);
+    }
+}
+
+bool C82PpInlineForms::disturbs_addresses(const C82PpInstruction& executing,
+                                          const C82PpInstruction& addressing) {
+    const auto meets = [&](unsigned place) {
+        if (place == nowhere) return false;
+        for (unsigned n = 0; n < addressing.transfer_count; ++n) {
+            const Transfer& t = addressing.transfers[n];
+            if (place == t.base || place == t.index || place == t.updated) return true;
+        }
+        return false;
+    };
+    for (unsigned n = 0; n < executing.transfer_count; ++n)
+        if (gives(executing.transfers[n]) && meets(executing.transfers[n].data)) return true;
+    if (executing.moves && meets(place_to_write(executing.parts.move.to))) return true;
+    if (executing.data_unit == C82PpInstruction::DataUnit::Idle) return false;
+    return meets(executing.destination);  // a product goes to a d register, which makes no address
+}
+
+}  // namespace ivra

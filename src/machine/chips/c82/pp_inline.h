@@ -1,0 +1,87 @@
+// Host code for single instructions of a parallel processor, as its translator puts them together.
+//
+// RBX is the C82PpRegisters, where all registers live. R14D holds SR's flags (jit/kept_flags.h), EBP the
+// cycles that are left. R12D and R13D hold the addresses of the instruction's transfers, from the cycle in
+// which they are made to the next one. Everything that a host function may change is free.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "jit/emitter.h"
+#include "jit/kept_flags.h"
+#include "machine/chips/c82/pp_instructions.h"
+
+namespace ivra {
+
+class C82PpInlineForms : public jit::X64Emitter {
+public:
+    C82PpInlineForms(jit::CodeBuffer& buffer, const C82& chip) : X64Emitter(buffer), chip_(chip) {}
+
+    static constexpr jit::Gp32 flags = jit::r14d;
+
+    // The execute stage, which takes waits from EBP. False: there is no inline form, and nothing was written.
+    // Its code leads to `otherwise` where the table's function must do it after all; then nothing has
+    // changed.
+    bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
+    // The addresses, and the base registers that move. It is written behind the execute stage of the
+    // instruction before, unless that disturbs them.
+    void write_addresses(const C82PpInstruction& i);
+    static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
+
+    // Tells whether it holds. EAX is lost.
+    jit::Cond test_condition(unsigned condition, jit::Gp32 by_flags = flags);
+
+private:
+    // A number, or where it stands.
+    struct Value {
+        std::optional<uint32_t> number;
+        jit::GpOrMem<32> place = jit::eax;
+    };
+    enum Input : uint8_t { A, B, C, Count };  // of the ALU, and by how much its mask and source 1 move
+    // A function of them: bit 4a + 2b + c is its value for a, b and c.
+    using Truth = uint8_t;
+    struct Split {  // a function by the value of one input
+        Input by = A;
+        Truth if_0 = 0, if_1 = 0;
+        unsigned length = ~0u;  // of its code
+    };
+
+    // --- pp_inline.cpp
+    static jit::Mem<32> reg(unsigned place);
+    static Value value_of(unsigned place);
+    void load(jit::Gp32 to, const Value& value);
+    void apply(jit::Alu op, jit::Gp32 to, const Value& value);
+    void give(unsigned place, jit::Gp32 from);
+    static bool has_execute_form(const C82PpInstruction& i);
+    void find_places(const C82PpInstruction& i, jit::Label& otherwise);
+    void transfer(const C82PpInstruction& i, unsigned number);
+    void load_moved(const C82PpInstruction& i);
+
+    // --- pp_inline_alu.cpp
+    static bool has_data_unit_form(const C82PpInstruction& i);
+    void take_flags(const C82PpInstruction& i, jit::Label& otherwise);
+    void write_data_unit(const C82PpInstruction& i);
+    void write_calculation(const C82PpInstruction& i);
+    void write_multiplication(const C82PpInstruction& i);
+    Value source1(const C82PpInstruction& i);
+    Value input(Input which, const C82PpInstruction& i);
+    Value mask(const Value& count, bool none_is_all);
+    Value rotated(const Value& value, const Value& count);
+    bool write_shift(const C82PpInstruction& i, Truth f);
+    void write_sum(const C82PpInstruction& i, Truth x, Truth y);
+    void set_carry(const C82PpInstruction& i);
+    void give_result(const C82PpInstruction& i);
+
+    std::optional<Value> plain(Truth f) const;
+    Split split(Truth f, Input by) const;
+    Split best_split(Truth f) const;
+    unsigned length(Truth f) const;
+    void write_function(Truth f, jit::Gp32 to);
+    Value value_of_function(Truth f, jit::Gp32 otherwise_in);
+
+    const C82& chip_;
+    Value source1_, inputs_[3];
+};
+
+}  // namespace ivra

@@ -1,0 +1,352 @@
+// The data unit. The ALU's function is known when its code is written, and so are most of its inputs'
+// numbers: little is left of it.
+#include <bit>
+#include <cstddef>
+
+#include "machine/chips/c82/pp_inline.h"
+
+namespace ivra {
+
+using namespace jit;
+using namespace c82_pp;
+
+using DataUnit = C82PpInstruction::DataUnit;
+
+// --- Functions of the ALU's inputs
+
+// The inputs themselves, as functions, and how far apart their two halves lie.
+static constexpr uint8_t columns[] = {0xF0, 0xCC, 0xAA};
+static constexpr uint8_t never = 0, ever = 0xFF;
+
+static constexpr uint8_t inverted(uint8_t truth) {
+    return static_cast<uint8_t>(~truth);
+}
+
+// What is left of a function where an input is all 0 or all 1.
+static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
+    const unsigned distance = 4u >> input;
+    const unsigned half = truth & (is_1 ? columns[input] : ~columns[input]);
+    return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
+}
+
+std::optional<C82PpInlineForms::Value> C82PpInlineForms::plain(Truth f) const {
+    if (f == never) return Value{0};
+    if (f == ever) return Value{~0u};
+    for (const Input input : {A, B, C}) {
+        const Value& value = inputs_[input];
+        if (f == columns[input]) return value;
+        if (f == inverted(columns[input]) && value.number) return Value{~*value.number};
+    }
+    return {};
+}
+
+C82PpInlineForms::Split C82PpInlineForms::split(Truth f, Input by) const {
+    Split s{by, where(f, by, false), where(f, by, true)};
+    if (s.if_0 == s.if_1) return s;
+    const auto loaded = [this](Truth part) { return plain(part) ? 1 : length(part); };
+    const unsigned inversion = inputs_[by].number ? 0 : 1;
+    if (s.if_0 == never)
+        s.length = loaded(s.if_1) + 1;
+    else if (s.if_1 == ever || s.if_1 == inverted(s.if_0))
+        s.length = loaded(s.if_0) + 1;
+    else if (s.if_1 == never)
+        s.length = loaded(s.if_0) + 1 + inversion;
+    else if (s.if_0 == ever)
+        s.length = loaded(inversion ? inverted(s.if_1) : s.if_1) + 1 + inversion;
+    else
+        s.length = loaded(s.if_0 ^ s.if_1) + 2 + (plain(s.if_0) ? 0 : length(s.if_0));
+    return s;
+}
+
+C82PpInlineForms::Split C82PpInlineForms::best_split(Truth f) const {
+    Split best;
+    for (const Input by : {A, B, C}) {
+        const Split one = split(f, by);
+        if (one.length < best.length) best = one;
+    }
+    return best;
+}
+
+unsigned C82PpInlineForms::length(Truth f) const {
+    return best_split(f).length;
+}
+
+// The host's flags tell of the result, unless the function is plain. ECX is lost.
+void C82PpInlineForms::write_function(Truth f, Gp32 to) {
+    if (const auto value = plain(f)) return load(to, *value);
+    const auto [by, if_0, if_1, length] = best_split(f);
+    const Value& value = inputs_[by];
+    const auto join = [&](Truth part, Alu op, const Value& with) {
+        write_function(part, to);
+        apply(op, to, with);
+    };
+    if (if_0 == never) return join(if_1, Alu::And, value);
+    if (if_1 == ever) return join(if_0, Alu::Or, value);
+    if (if_1 == inverted(if_0)) return join(if_0, Alu::Xor, value);
+    if (if_1 == never) {
+        if (value.number) return join(if_0, Alu::And, {~*value.number});
+        join(if_0, Alu::Or, value);
+        return apply(Alu::Xor, to, value);
+    }
+    if (if_0 == ever) {
+        if (value.number) return join(if_1, Alu::Or, {~*value.number});
+        join(inverted(if_1), Alu::And, value);
+        return xor_(to, ~0u);
+    }
+    const Value otherwise = value_of_function(if_0, ecx);
+    join(if_0 ^ if_1, Alu::And, value);
+    apply(Alu::Xor, to, otherwise);
+}
+
+C82PpInlineForms::Value C82PpInlineForms::value_of_function(Truth f, Gp32 otherwise_in) {
+    if (const auto value = plain(f)) return *value;
+    write_function(f, otherwise_in);
+    return {{}, otherwise_in};
+}
+
+// --- Inputs
+
+C82PpInlineForms::Value C82PpInlineForms::mask(const Value& count, bool none_is_all) {
+    if (count.number) return {c82_pp::mask(*count.number, 1, none_is_all)};
+    load(ecx, count);
+    mov(r8d, ~0u);
+    if (none_is_all) {
+        neg(ecx);
+        shr(r8d, cl);
+    } else {
+        shl(r8d, cl);
+        not_(r8d);
+    }
+    return {{}, r8d};
+}
+
+C82PpInlineForms::Value C82PpInlineForms::rotated(const Value& value, const Value& count) {
+    if (value.number && count.number) return {std::rotl(*value.number, static_cast<int>(*count.number & 31))};
+    if (value.number == 0 || (count.number && *count.number % 32 == 0)) return value;
+    if (!count.number) load(ecx, count);
+    load(r9d, value);
+    if (count.number)
+        rol(r9d, *count.number & 31);
+    else
+        rol(r9d, cl);
+    return {{}, r9d};
+}
+
+C82PpInlineForms::Value C82PpInlineForms::source1(const C82PpInstruction& i) {
+    if (!i.source1_is_pair) return value_of(i.source1);
+    const unsigned if_not = i.source1 & ~1u, if_so = i.source1 | 1u;
+    if (i.needs_condition || i.condition == 0) return value_of(if_so);
+    const Cond holds = test_condition(i.condition);
+    mov(esi, reg(if_not));
+    cmovcc(holds, esi, reg(if_so));
+    return {{}, esi};
+}
+
+C82PpInlineForms::Value C82PpInlineForms::input(Input which, const C82PpInstruction& i) {
+    const unsigned operation = i.parts.operation;
+    const Value source2 = i.source2 == zero ? Value{i.number} : value_of(i.source2);
+    const Value count = operation == 3 ? source2 : value_of(d0);
+    switch (which) {
+        case Count: return count;
+        case A:
+            if (uses_flags(operation)) return {{}, r8d};
+            return uses_mask(operation) ? mask(operation == 4 ? count : source2, i.none_is_all) : source2;
+        case B:
+            if (operation == 7) return rotated({1}, source2);
+            return operation == 0 || operation == 2 || operation == 6 ? source1_ : rotated(source1_, count);
+        case C: break;
+    }
+    if (operation == 7) return source1_;
+    return operation == 0 || operation == 4 || operation == 5 ? source2 : value_of(i.own_input);
+}
+
+// --- Operations
+
+bool C82PpInlineForms::has_data_unit_form(const C82PpInstruction& i) {
+    switch (i.data_unit) {
+        case DataUnit::Idle: return true;
+        case DataUnit::SumsInLanes:
+        case DataUnit::Searches: return false;
+        case DataUnit::FollowsD0:
+            if (i.parts.operation < 12) return false;
+            break;
+        case DataUnit::Calculates:
+        case DataUnit::MultipliesAndAdds: break;
+    }
+    return i.source1 < nowhere && i.destination <= nowhere;
+}
+
+void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {
+    if (i.data_unit == DataUnit::Idle) return;
+    Label done;
+    if (i.needs_condition && i.condition != 0) jcc(!test_condition(i.condition), done);
+    if (i.data_unit == DataUnit::Calculates)
+        write_calculation(i);
+    else
+        write_multiplication(i);
+    bind(done);
+}
+
+// Where input A is the flags of the lanes, R8D holds them from now on. Flags that rotate are left to the
+// table's function.
+void C82PpInlineForms::take_flags(const C82PpInstruction& i, Label& otherwise) {
+    if (i.data_unit != DataUnit::Calculates || !uses_flags(i.parts.operation)) return;
+    test(dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, sr))], 1 << 6);
+    jcc(Cond::NotZero, otherwise);
+    mov(argument1, rbx);
+    call(+[](const C82PpRegisters& regs) { return spread_flags(regs); });
+    mov(r8d, eax);
+}
+
+void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
+    const bool sums = i.parts.sums;
+    // The ALU works on whole words, so it can tell its own table.
+    const auto terms = i.alu(columns[A], columns[B], columns[C]);
+    auto x = static_cast<Truth>(terms.without_c), y = static_cast<Truth>(terms.change);
+    if (!sums) x ^= y, y = never;
+
+    const auto needs = [&](Input input) {
+        const auto depends = [=](Truth f) { return where(f, input, false) != where(f, input, true); };
+        return depends(x) || depends(y) || (input == A && (i.inverts_by_sign || i.carry.input_a));
+    };
+    source1_ = source1(i);
+    if (y == never && write_shift(i, x)) return give_result(i);
+    for (const Input which : {C, A, B}) {
+        if (!needs(which)) continue;
+        inputs_[which] = input(which, i);
+        const auto number = inputs_[which].number;
+        if (number == 0u || number == ~0u) {
+            x = where(x, which, number != 0u);
+            y = where(y, which, number != 0u);
+        }
+    }
+
+    if (sums) {
+        write_sum(i, x, y);
+    } else {
+        write_function(x, eax);
+        if (plain(x)) test(eax, eax);
+    }
+    give_result(i);
+}
+
+// A source that is rotated, and masked by the same count, was shifted.
+bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
+    const bool left = f == (columns[B] & ~columns[A]) && !i.none_is_all && !i.inverts_by_sign;
+    const bool right = f == (columns[B] & columns[A]);
+    const bool has_carry = i.carry.one || i.carry.sign || i.carry.status || i.carry.input_a;
+    if ((i.parts.operation != 3 && i.parts.operation != 4) || has_carry || !(left || right)) return false;
+    const Value count = input(Count, i);
+    // To the right by none would be to the left by 32.
+    if (right && !i.none_is_all && (!count.number || *count.number % 32 == 0)) return false;
+
+    const Shift op = left ? Shift::Shl : i.inverts_by_sign ? Shift::Sar : Shift::Shr;
+    load(eax, source1_);
+    if (count.number) {
+        shift(op, eax, (left ? *count.number : 0 - *count.number) & 31);
+    } else {
+        load(ecx, count);
+        if (right) neg(ecx);
+        shift(op, eax, cl);
+    }
+    test(eax, eax);
+    return true;
+}
+
+// Of x, y and the first carry into EAX, with the host's flags as SR has them.
+void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
+    const bool by_sign = i.parts.operation != 7;
+    const bool carry_varies = (i.carry.sign && by_sign) || i.carry.status || i.carry.input_a;
+    if (i.inverts_by_sign && by_sign) {
+        write_function(x, eax);
+        const Value& a = inputs_[A];
+        load(ecx, source1_);
+        sar(ecx, 31);
+        if (a.number) {
+            and_(ecx, ~*a.number);
+        } else {
+            or_(ecx, a.place);
+            xor_(ecx, a.place);
+        }
+        xor_(eax, ecx);
+    } else if (!carry_varies && i.carry.one) {
+        // y + x + 1 = y - ~x
+        const Value subtracted = value_of_function(inverted(x), edx);
+        write_function(y, eax);
+        apply(Alu::Sub, eax, subtracted);
+        return cmc();
+    } else {
+        if (const auto value = plain(x); !plain(y) || (value && value->number)) std::swap(x, y);
+        write_function(x, eax);
+    }
+    if (!carry_varies && !i.carry.one && y == never) return test(eax, eax);
+    const Value other = value_of_function(y, edx);
+    if (!carry_varies && !i.carry.one) return apply(Alu::Add, eax, other);
+    set_carry(i);
+    apply(Alu::Adc, eax, other);
+}
+
+void C82PpInlineForms::set_carry(const C82PpInstruction& i) {
+    const auto take = [this](const Value& value, int number) {
+        load(ecx, value);
+        bt(ecx, number);
+    };
+    if (i.carry.status)
+        bt(flags, KeptFlags::c_bit);
+    else if (i.carry.input_a)
+        take(inputs_[A], 0);
+    else if (i.carry.sign && i.parts.operation != 7)
+        take(source1_, 31);
+    else
+        return stc();
+    if (i.carry.one) cmc();
+}
+
+void C82PpInlineForms::write_multiplication(const C82PpInstruction& i) {
+    const unsigned operation = i.parts.operation;
+    const bool shifts = i.data_unit == DataUnit::FollowsD0, subtracts = operation & 1;
+    const bool is_unsigned = operation & (shifts ? 2 : 4);
+    const unsigned product = d0 + i.parts.product;
+    Value source = source1(i);
+    if (shifts && i.destination != product) {
+        mov(ecx, reg(d0));
+        neg(ecx);
+        load(edx, source);
+        shift(is_unsigned ? Shift::Shr : Shift::Sar, edx, cl);
+        source = {{}, edx};
+    }
+    const auto factor = [&](Gp32 to, unsigned number) {
+        const Mem<16> lower_half{reg(d0 + number).address};
+        is_unsigned ? movzx(to, lower_half) : movsx(to, lower_half);
+    };
+    factor(r8d, i.parts.factor1);
+    factor(r9d, i.parts.factor2);
+    imul(r8d, r9d);
+    if (i.destination == product) return mov(reg(product), r8d);
+    load(eax, value_of(i.source2));
+    apply(subtracts ? Alu::Sub : Alu::Add, eax, source);
+    if (subtracts) cmc();
+    mov(reg(product), r8d);
+    give_result(i);
+}
+
+// EAX, with what the host's flags tell of it.
+void C82PpInlineForms::give_result(const C82PpInstruction& i) {
+    if (i.destination != nowhere) mov(reg(i.destination), eax);
+    if (i.status_written == status_flags) {
+        KeptFlags::keep(*this, flags);
+    } else if (i.status_written != 0) {
+        const auto flag = [&](unsigned number, uint32_t kept) {
+            return i.status_written >> number & 1 ? kept : 0;
+        };
+        const uint32_t written = flag(status_n, KeptFlags::n) | flag(status_z, KeptFlags::z) |
+                                 flag(status_c, KeptFlags::c) | flag(status_v, KeptFlags::v);
+        KeptFlags::keep(*this, ecx);
+        and_(ecx, written);
+        and_(flags, ~written);
+        or_(flags, ecx);
+    }
+    if (i.destination == c82_pp::sp) and_(reg(c82_pp::sp), ~3u);
+}
+
+}  // namespace ivra
