@@ -37,6 +37,7 @@ public:
     void mov(Gp64 to, T* pointer) {
         mov_constant(to, reinterpret_cast<intptr_t>(pointer));
     }
+    void mov(Gp32 to, const Value& from) { from.number ? mov(to, *from.number) : mov(to, from.place); }
     template <int Bits>
     void movzx(Gp<Bits> to, auto from) {
         static_assert(from.bits <= 16 && from.bits < Bits);
@@ -72,6 +73,9 @@ public:
     }
     void alu(Alu op, auto to, std::integral auto value) {
         encode_shortest(any_size(to.bits, 0x80), static_cast<int>(op), GpOrMem(to), constant(to.bits, value));
+    }
+    void alu(Alu op, Gp32 to, const Value& from) {
+        from.number ? alu(op, to, *from.number) : alu(op, to, from.place);
     }
     void add(auto to, auto from) { alu(Alu::Add, to, from); }
     void or_(auto to, auto from) { alu(Alu::Or, to, from); }

@@ -3,6 +3,7 @@
 
 #include <cassert>
 #include <cstdint>
+#include <optional>
 
 namespace ivra::jit {
 
@@ -122,6 +123,12 @@ template <int Bits>
 struct XmmOrMem : RegisterOrMemory {
     constexpr XmmOrMem(Xmm xmm) : RegisterOrMemory{false, false, xmm.number, rax} {}
     constexpr XmmOrMem(Mem<Bits> mem) : RegisterOrMemory{true, false, 0, mem.address} {}
+};
+
+// A number that is known when the code is written, or where it stands.
+struct Value {
+    std::optional<uint32_t> number;
+    GpOrMem<32> place = eax;
 };
 
 // Each has its opposite beside it: the two differ in their lowest bit.

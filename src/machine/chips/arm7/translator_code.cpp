@@ -113,23 +113,13 @@ void Arm7CodeWriter::write_instruction() {
 
 void Arm7CodeWriter::write_condition(Label& fails) {
     // Each condition stands beside its opposite.
-    const auto fails_if = [&](Cond cond) { jcc(word_ >> 28 & 1 ? !cond : cond, fails); };
-    constexpr uint32_t n = 0x8000, z = 0x4000, c = 0x0100, v = 0x0001;
-    constexpr uint32_t single[] = {z, c, n, v};
+    using Test = KeptFlags::Test;
+    constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
+                              Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    if (pair < std::size(single)) {
-        test(flags, single[pair]);
-        return fails_if(Cond::Zero);
-    }
-    mov(eax, flags);
-    if (pair == 4) {  // C and not Z
-        and_(eax, c | z);
-        cmp(eax, c);
-        return fails_if(Cond::NotEqual);
-    }
-    add(al, 0x7F);  // overflows when V is set
-    sahf();
-    fails_if(pair == 5 ? Cond::Less : Cond::LessEqual);
+    const bool is_opposite = pair >= 5;  // greater or equal comes before less
+    const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
+    jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
 }
 
 void Arm7CodeWriter::pay(uint32_t cycles, uint32_t next) {

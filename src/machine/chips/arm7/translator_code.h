@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "jit/emitter.h"
+#include "jit/kept_flags.h"
 #include "jit/translator.h"
 #include "machine/chips/arm7/arm7.h"
 #include "machine/chips/arm7/instructions.h"
@@ -74,11 +75,7 @@ public:
     Cycles trap();
 
 private:
-    // A number, or where it stands.
-    struct Value {
-        std::optional<uint32_t> number;
-        jit::GpOrMem<32> place = jit::eax;
-    };
+    using Value = jit::Value;
     enum class Carry : uint8_t { Kept, Clear, Set, InEdx };
     // Leaves the block, with what stands before the next instruction.
     struct Exit {
@@ -110,8 +107,6 @@ private:
     Value value_of(uint32_t number, uint32_t r15) const;
     Value second_operand(Carry* carry);
     Value shifted_register(Carry* carry);
-    void load(jit::Gp32 to, const Value& value);
-    void apply(jit::Alu op, jit::Gp32 to, const Value& value);
     Cycles write_data(Operation operation, bool writes);
     void write_sum(Operation operation, const Value& n, const Value& operand);
     void write_logic(Operation operation, const Value& n, Value operand);

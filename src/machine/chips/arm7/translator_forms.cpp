@@ -12,10 +12,9 @@ using namespace arm7;
 
 using Cycles = Arm7CodeWriter::Cycles;
 
-// The flags as LAHF and SETO put them into EAX.
 static constexpr Gp32 flags = r14d;
-static constexpr uint32_t host_nz = 0xC000, host_c = 0x0100, host_v = 0x0001;
-static constexpr int host_c_bit = 8;
+static constexpr uint32_t host_nz = KeptFlags::n | KeptFlags::z, host_c = KeptFlags::c, host_v = KeptFlags::v;
+static constexpr int host_c_bit = KeptFlags::c_bit;
 
 static constexpr Gp64 ram = r13;
 
@@ -29,20 +28,6 @@ Mem<32> Arm7CodeWriter::reg(uint32_t number) {
 Arm7CodeWriter::Value Arm7CodeWriter::value_of(uint32_t number, uint32_t r15_value) const {
     if (number == 15) return {r15_value};
     return {{}, reg(number)};
-}
-
-void Arm7CodeWriter::load(Gp32 to, const Value& value) {
-    if (value.number)
-        mov(to, *value.number);
-    else
-        mov(to, value.place);
-}
-
-void Arm7CodeWriter::apply(Alu op, Gp32 to, const Value& value) {
-    if (value.number)
-        alu(op, to, *value.number);
-    else
-        alu(op, to, value.place);
 }
 
 // With `carry`, also what becomes of C. Not for shifts by a register.
@@ -65,7 +50,7 @@ Arm7CodeWriter::Value Arm7CodeWriter::shifted_register(Carry* carry) {
         if (carry) *carry = Carry::Kept;
         return value;
     }
-    load(ecx, value);
+    mov(ecx, value);
     if (amount != 0) {
         constexpr std::array host{jit::Shift::Shl, jit::Shift::Shr, jit::Shift::Sar, jit::Shift::Ror};
         shift(host[static_cast<size_t>(kind)], ecx, amount);
@@ -119,44 +104,42 @@ void Arm7CodeWriter::write_logic(Operation operation, const Value& n, Value oper
     if (inverts && operand.number) {
         operand.number = ~*operand.number;
     } else if (inverts) {
-        load(ecx, operand);
+        mov(ecx, operand);
         not_(ecx);
         operand.place = ecx;
     }
     if (operation == Operation::Mov || operation == Operation::Mvn) {
-        load(eax, operand);
+        mov(eax, operand);
         if (bit(word_, 20)) test(eax, eax);
         return;
     }
-    load(eax, n);
-    apply(operation == Operation::Eor   ? Alu::Xor
-          : operation == Operation::Orr ? Alu::Or
-                                        : Alu::And,
-          eax, operand);
+    mov(eax, n);
+    alu(operation == Operation::Eor   ? Alu::Xor
+        : operation == Operation::Orr ? Alu::Or
+                                      : Alu::And,
+        eax, operand);
 }
 
 // Into EAX. The host's carry is a borrow where the ARM7's is none.
 void Arm7CodeWriter::write_sum(Operation operation, const Value& n, const Value& operand) {
     const bool reversed = operation == Operation::Rsb || operation == Operation::Rsc;
-    load(eax, reversed ? operand : n);
+    mov(eax, reversed ? operand : n);
     const Value& other = reversed ? n : operand;
     switch (operation) {
-        case Operation::Add: return apply(Alu::Add, eax, other);
+        case Operation::Add: return alu(Alu::Add, eax, other);
         case Operation::Sub:
-        case Operation::Rsb: return apply(Alu::Sub, eax, other);
-        case Operation::Adc: bt(flags, host_c_bit); return apply(Alu::Adc, eax, other);
+        case Operation::Rsb: return alu(Alu::Sub, eax, other);
+        case Operation::Adc: bt(flags, host_c_bit); return alu(Alu::Adc, eax, other);
         default:
             bt(flags, host_c_bit);
             cmc();
-            return apply(Alu::Sbb, eax, other);
+            return alu(Alu::Sbb, eax, other);
     }
 }
 
 void Arm7CodeWriter::keep_sum_flags(bool subtracts) {
     if (subtracts) cmc();
-    lahf();
-    setcc(Cond::Overflow, al);
-    mov(flags, eax);
+    KeptFlags::keep(*this, flags);
 }
 
 void Arm7CodeWriter::keep_logic_flags(Carry carry) {
@@ -219,10 +202,10 @@ Cycles Arm7CodeWriter::transfer() {
     else
         offset = bit(word_, 25) ? shifted_register(nullptr) : Value{word_ & 0xFFF};
 
-    load(eax, value_of(n, pc_ + 8));
+    mov(eax, value_of(n, pc_ + 8));
     const Gp32 moved = before ? eax : edx;
     if (!before) mov(edx, eax);
-    if (offset.number != 0u) apply(up ? Alu::Add : Alu::Sub, moved, offset);
+    if (offset.number != 0u) alu(up ? Alu::Add : Alu::Sub, moved, offset);
     if (before && moves) mov(edx, eax);
     check_address(size / 8 - 1);
     const Address place = ram + rax;
@@ -237,7 +220,7 @@ Cycles Arm7CodeWriter::transfer() {
         mov(reg(d), ecx);
         return 3;
     } else {
-        load(ecx, value_of(d, pc_ + 12));
+        mov(ecx, value_of(d, pc_ + 12));
         if (moves) mov(reg(n), edx);
         mov(MemAt<size>()[place], Gp<size>(ecx));
         return 2;
@@ -300,7 +283,7 @@ Cycles Arm7CodeWriter::branch() {
 }
 
 Cycles Arm7CodeWriter::branch_to_register() {
-    load(ecx, value_of(arm7::reg(word_, 0), pc_ + 8));
+    mov(ecx, value_of(arm7::reg(word_, 0), pc_ + 8));
     jump_to_ecx(3);
     return 0;
 }

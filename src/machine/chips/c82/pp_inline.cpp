@@ -24,23 +24,9 @@ Mem<32> C82PpInlineForms::reg(unsigned place) {
 }
 
 // What nothing can be written to is 0.
-C82PpInlineForms::Value C82PpInlineForms::value_of(unsigned place) {
+Value C82PpInlineForms::value_of(unsigned place) {
     if (place < general_count && place_to_write(static_cast<uint8_t>(place)) == nowhere) return {0};
     return {{}, reg(place)};
-}
-
-void C82PpInlineForms::load(Gp32 to, const Value& value) {
-    if (value.number)
-        mov(to, *value.number);
-    else
-        mov(to, value.place);
-}
-
-void C82PpInlineForms::apply(Alu op, Gp32 to, const Value& value) {
-    if (value.number)
-        alu(op, to, *value.number);
-    else
-        alu(op, to, value.place);
 }
 
 // The host's flags stay, unless it is the stack pointer.
@@ -179,7 +165,7 @@ void C82PpInlineForms::transfer(const C82PpInstruction& i, unsigned number) {
         mov(ecx, reg(t.data & ~1u));
         cmovcc(holds, ecx, reg(t.data | 1u));
     } else {
-        load(ecx, value_of(t.data_is_pair ? t.data | 1u : t.data));
+        mov(ecx, value_of(t.data_is_pair ? t.data | 1u : t.data));
     }
     if (t.size == 0) return mov(byte[place], cl);
     bswap(ecx);
@@ -194,7 +180,7 @@ void C82PpInlineForms::transfer(const C82PpInstruction& i, unsigned number) {
 void C82PpInlineForms::load_moved(const C82PpInstruction& i) {
     const C82PpWord::Move& move = i.parts.move;
     const unsigned from = place_to_read(move.from);
-    if (!i.moves_part || move.size > 1) return load(moved, value_of(from));
+    if (!i.moves_part || move.size > 1) return mov(moved, value_of(from));
     const unsigned bytes = 1u << move.size;
     const Address place = reg(from).address + (move.repeat ? 0 : move.item * bytes % 4);
     const bool is_signed = move.sign && !move.repeat;
@@ -212,7 +198,7 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
     for (unsigned n = 0; n < i.transfer_count; ++n) {
         const Transfer& t = i.transfers[n];
         const Gp32 to = t.offset_counts ? addresses[n] : moved_bases[n];
-        load(addresses[n], value_of(t.base));
+        mov(addresses[n], value_of(t.base));
         if (!t.offset_counts && t.updated == nowhere) continue;
         if (to != addresses[n]) mov(to, addresses[n]);
         const Alu op = t.subtracts ? Alu::Sub : Alu::Add;
@@ -220,9 +206,9 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
         if (index.number) {
             if (t.offset != 0) alu(op, to, t.offset << t.shift);
         } else if (t.shift == 0 && t.offset == 0) {
-            apply(op, to, index);
+            alu(op, to, index);
         } else {
-            load(eax, index);
+            mov(eax, index);
             if (t.offset != 0) add(eax, t.offset);
             if (t.shift != 0) shl(eax, t.shift);
             alu(op, to, GpOrMem<32>(eax));

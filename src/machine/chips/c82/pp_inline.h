@@ -33,11 +33,7 @@ public:
     jit::Cond test_condition(unsigned condition, jit::Gp32 by_flags = flags);
 
 private:
-    // A number, or where it stands.
-    struct Value {
-        std::optional<uint32_t> number;
-        jit::GpOrMem<32> place = jit::eax;
-    };
+    using Value = jit::Value;
     enum Input : uint8_t { A, B, C, Count };  // of the ALU, and by how much its mask and source 1 move
     // A function of them: bit 4a + 2b + c is its value for a, b and c.
     using Truth = uint8_t;
@@ -50,8 +46,6 @@ private:
     // --- pp_inline.cpp
     static jit::Mem<32> reg(unsigned place);
     static Value value_of(unsigned place);
-    void load(jit::Gp32 to, const Value& value);
-    void apply(jit::Alu op, jit::Gp32 to, const Value& value);
     void give(unsigned place, jit::Gp32 from);
     static bool has_execute_form(const C82PpInstruction& i);
     void find_places(const C82PpInstruction& i, jit::Label& otherwise);

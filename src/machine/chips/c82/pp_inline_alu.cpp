@@ -29,7 +29,7 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
     return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
 }
 
-std::optional<C82PpInlineForms::Value> C82PpInlineForms::plain(Truth f) const {
+std::optional<Value> C82PpInlineForms::plain(Truth f) const {
     if (f == never) return Value{0};
     if (f == ever) return Value{~0u};
     for (const Input input : {A, B, C}) {
@@ -73,12 +73,12 @@ unsigned C82PpInlineForms::length(Truth f) const {
 
 // The host's flags tell of the result, unless the function is plain. ECX is lost.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
-    if (const auto value = plain(f)) return load(to, *value);
+    if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);
     const Value& value = inputs_[by];
     const auto join = [&](Truth part, Alu op, const Value& with) {
         write_function(part, to);
-        apply(op, to, with);
+        alu(op, to, with);
     };
     if (if_0 == never) return join(if_1, Alu::And, value);
     if (if_1 == ever) return join(if_0, Alu::Or, value);
@@ -86,7 +86,7 @@ void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (if_1 == never) {
         if (value.number) return join(if_0, Alu::And, {~*value.number});
         join(if_0, Alu::Or, value);
-        return apply(Alu::Xor, to, value);
+        return alu(Alu::Xor, to, value);
     }
     if (if_0 == ever) {
         if (value.number) return join(if_1, Alu::Or, {~*value.number});
@@ -95,10 +95,10 @@ void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     }
     const Value otherwise = value_of_function(if_0, ecx);
     join(if_0 ^ if_1, Alu::And, value);
-    apply(Alu::Xor, to, otherwise);
+    alu(Alu::Xor, to, otherwise);
 }
 
-C82PpInlineForms::Value C82PpInlineForms::value_of_function(Truth f, Gp32 otherwise_in) {
+Value C82PpInlineForms::value_of_function(Truth f, Gp32 otherwise_in) {
     if (const auto value = plain(f)) return *value;
     write_function(f, otherwise_in);
     return {{}, otherwise_in};
@@ -106,9 +106,9 @@ C82PpInlineForms::Value C82PpInlineForms::value_of_function(Truth f, Gp32 otherw
 
 // --- Inputs
 
-C82PpInlineForms::Value C82PpInlineForms::mask(const Value& count, bool none_is_all) {
+Value C82PpInlineForms::mask(const Value& count, bool none_is_all) {
     if (count.number) return {c82_pp::mask(*count.number, 1, none_is_all)};
-    load(ecx, count);
+    mov(ecx, count);
     mov(r8d, ~0u);
     if (none_is_all) {
         neg(ecx);
@@ -120,11 +120,11 @@ C82PpInlineForms::Value C82PpInlineForms::mask(const Value& count, bool none_is_
     return {{}, r8d};
 }
 
-C82PpInlineForms::Value C82PpInlineForms::rotated(const Value& value, const Value& count) {
+Value C82PpInlineForms::rotated(const Value& value, const Value& count) {
     if (value.number && count.number) return {std::rotl(*value.number, static_cast<int>(*count.number & 31))};
     if (value.number == 0 || (count.number && *count.number % 32 == 0)) return value;
-    if (!count.number) load(ecx, count);
-    load(r9d, value);
+    if (!count.number) mov(ecx, count);
+    mov(r9d, value);
     if (count.number)
         rol(r9d, *count.number & 31);
     else
@@ -132,7 +132,7 @@ C82PpInlineForms::Value C82PpInlineForms::rotated(const Value& value, const Valu
     return {{}, r9d};
 }
 
-C82PpInlineForms::Value C82PpInlineForms::source1(const C82PpInstruction& i) {
+Value C82PpInlineForms::source1(const C82PpInstruction& i) {
     if (!i.source1_is_pair) return value_of(i.source1);
     const unsigned if_not = i.source1 & ~1u, if_so = i.source1 | 1u;
     if (i.needs_condition || i.condition == 0) return value_of(if_so);
@@ -142,7 +142,7 @@ C82PpInlineForms::Value C82PpInlineForms::source1(const C82PpInstruction& i) {
     return {{}, esi};
 }
 
-C82PpInlineForms::Value C82PpInlineForms::input(Input which, const C82PpInstruction& i) {
+Value C82PpInlineForms::input(Input which, const C82PpInstruction& i) {
     const unsigned operation = i.parts.operation;
     const Value source2 = i.source2 == zero ? Value{i.number} : value_of(i.source2);
     const Value count = operation == 3 ? source2 : value_of(d0);
@@ -241,11 +241,11 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     if (right && !i.none_is_all && (!count.number || *count.number % 32 == 0)) return false;
 
     const Shift op = left ? Shift::Shl : i.inverts_by_sign ? Shift::Sar : Shift::Shr;
-    load(eax, source1_);
+    mov(eax, source1_);
     if (count.number) {
         shift(op, eax, (left ? *count.number : 0 - *count.number) & 31);
     } else {
-        load(ecx, count);
+        mov(ecx, count);
         if (right) neg(ecx);
         shift(op, eax, cl);
     }
@@ -260,7 +260,7 @@ void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
     if (i.inverts_by_sign && by_sign) {
         write_function(x, eax);
         const Value& a = inputs_[A];
-        load(ecx, source1_);
+        mov(ecx, source1_);
         sar(ecx, 31);
         if (a.number) {
             and_(ecx, ~*a.number);
@@ -273,7 +273,7 @@ void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
         // y + x + 1 = y - ~x
         const Value subtracted = value_of_function(inverted(x), edx);
         write_function(y, eax);
-        apply(Alu::Sub, eax, subtracted);
+        alu(Alu::Sub, eax, subtracted);
         return cmc();
     } else {
         if (const auto value = plain(x); !plain(y) || (value && value->number)) std::swap(x, y);
@@ -281,14 +281,14 @@ void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
     }
     if (!carry_varies && !i.carry.one && y == never) return test(eax, eax);
     const Value other = value_of_function(y, edx);
-    if (!carry_varies && !i.carry.one) return apply(Alu::Add, eax, other);
+    if (!carry_varies && !i.carry.one) return alu(Alu::Add, eax, other);
     set_carry(i);
-    apply(Alu::Adc, eax, other);
+    alu(Alu::Adc, eax, other);
 }
 
 void C82PpInlineForms::set_carry(const C82PpInstruction& i) {
     const auto take = [this](const Value& value, int number) {
-        load(ecx, value);
+        mov(ecx, value);
         bt(ecx, number);
     };
     if (i.carry.status)
@@ -311,7 +311,7 @@ void C82PpInlineForms::write_multiplication(const C82PpInstruction& i) {
     if (shifts && i.destination != product) {
         mov(ecx, reg(d0));
         neg(ecx);
-        load(edx, source);
+        mov(edx, source);
         shift(is_unsigned ? Shift::Shr : Shift::Sar, edx, cl);
         source = {{}, edx};
     }
@@ -323,8 +323,8 @@ void C82PpInlineForms::write_multiplication(const C82PpInstruction& i) {
     factor(r9d, i.parts.factor2);
     imul(r8d, r9d);
     if (i.destination == product) return mov(reg(product), r8d);
-    load(eax, value_of(i.source2));
-    apply(subtracts ? Alu::Sub : Alu::Add, eax, source);
+    mov(eax, value_of(i.source2));
+    alu(subtracts ? Alu::Sub : Alu::Add, eax, source);
     if (subtracts) cmc();
     mov(reg(product), r8d);
     give_result(i);
