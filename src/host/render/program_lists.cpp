@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <optional>
 #include <string_view>
+#include <utility>
 
 #include "base/files.h"
 #include "base/folders.h"
@@ -31,8 +32,8 @@ ProgramLists program_lists(const std::string& game) {
     return lists;
 }
 
-ListedPrograms::ListedPrograms(Drawing& drawing, const std::string& kind, bool (*is_key)(uint64_t key))
-    : drawing_(drawing), header_("ivra " + kind + " programs 1\n"), is_key_(is_key) {}
+ListedPrograms::ListedPrograms(Drawing& drawing, const std::string& kind, IsKey is_key)
+    : drawing_(drawing), header_("ivra " + kind + " programs 1\n"), is_key_(std::move(is_key)) {}
 
 std::vector<uint64_t> ListedPrograms::keys_of(const std::string& path) const {
     const std::optional<std::string> text = read_list(path, header_);
@@ -61,7 +62,8 @@ void ListedPrograms::prepare(std::vector<uint64_t> keys, const std::vector<std::
     const uint32_t read_back = drawing_.programs_read_back(), compiled = drawing_.programs_compiled();
     const auto total = static_cast<uint32_t>(keys.size());
     uint32_t done = 0;
-    while (progress(done, total) && done < total) build(keys[done++]);
+    const auto goes_on = [&] { return !progress || progress(done, total); };
+    while (goes_on() && done < total) build(keys[done++]);
     drawing_.check_errors("preparing the programs");
     const std::chrono::duration<double> seconds = Clock::now() - start;
     std::printf("programs: %u ready in %.1f s, %u of them read back, %u compiled\n", done, seconds.count(),

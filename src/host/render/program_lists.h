@@ -28,8 +28,9 @@ ProgramLists program_lists(const std::string& game);
 // The lists of one kind of programs.
 class ListedPrograms {
 public:
-    // The header is "ivra KIND programs 1".
-    ListedPrograms(Drawing& drawing, const std::string& kind, bool (*is_key)(uint64_t key));
+    // The header is "ivra KIND programs 1". `is_key`: whether the card can have a program with this key.
+    using IsKey = std::function<bool(uint64_t key)>;
+    ListedPrograms(Drawing& drawing, const std::string& kind, IsKey is_key);
 
     // Builds what the lists name after what is needed in any case, each key once.
     using Build = std::function<void(uint64_t key)>;
@@ -48,7 +49,7 @@ private:
 
     Drawing& drawing_;
     const std::string header_;
-    bool (*const is_key_)(uint64_t key);
+    const IsKey is_key_;
     std::unique_ptr<std::FILE, Close> list_;
 };
 

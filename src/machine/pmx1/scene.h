@@ -14,6 +14,8 @@
 
 namespace ivra::pmx1 {
 
+inline constexpr uint32_t screen_width = 640, screen_height = 480;
+
 struct Colour {
     uint8_t blue = 0, green = 0, red = 0, alpha = 0;
 };
@@ -22,8 +24,8 @@ struct Vertex {
     float x = 0, y = 0;   // pixels from the screen's left and from its top
     float inverse_w = 1;  // above 0
     float u = 0, v = 0;   // 1 is the whole texture
-    Colour colour;        // changes evenly over the screen, and the next one too
-    Colour offset;        // added behind the texture; its alpha is the vertex's fog
+    Colour colour{};      // changes evenly over the screen, and the next one too
+    Colour offset{};      // added behind the texture; its alpha is the vertex's fog
 };
 static_assert(sizeof(Vertex) == 28);
 
@@ -119,7 +121,7 @@ struct PmxScene : BoardScene {
 
     FogTable fog_table{};
     float fog_density = 1;
-    Colour fog_colour, vertex_fog_colour;
+    Colour fog_colour{}, vertex_fog_colour{};
 
     std::vector<uint32_t> deleted_images;  // before the new ones come
     std::vector<std::shared_ptr<const PmxImage>> new_images;

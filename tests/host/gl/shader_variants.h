@@ -50,6 +50,8 @@ inline const std::vector<ShaderVariant> shader_variants = [] {
     variants.push_back({"backdrop_blur.frag", "#define ALONG ivec2(0, 1)\n"});
     variants.push_back({"d3plus.frag", "#define LATE 1\n"});
     variants.push_back({"d3plus.frag", "#define PANELS 1\n"});
+    variants.push_back({"pmx1.frag", "#define SORTED 1\n"});
+    variants.push_back({"pmx1.frag", "#define NATIVE_2D 1\n"});
     return variants;
 }();
 

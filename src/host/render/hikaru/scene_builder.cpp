@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/log.h"
+#include "host/render/blocks.h"
 #include "host/render/hikaru/draw_trace.h"
 #include "host/render/hikaru/flat_pieces.h"
 #include "host/render/hikaru/touched_area.h"
@@ -229,10 +230,7 @@ private:
 
     template <class Block>
     uint32_t add_block(const Block& block) {
-        const size_t at = scene_.blocks.size();
-        scene_.blocks.resize(at + (sizeof block + alignment_ - 1) / alignment_ * alignment_);
-        std::memcpy(&scene_.blocks[at], &block, sizeof block);
-        return static_cast<uint32_t>(at);
+        return ivra::add_block(scene_.blocks, block, alignment_);
     }
 
     DrawnScene& scene_;

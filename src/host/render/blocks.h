@@ -1,0 +1,19 @@
+// The blocks of a whole frame, one after the other in one buffer.
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+#include <vector>
+
+namespace ivra {
+
+// The result is where it begins: at a multiple of the card's alignment.
+template <class Block>
+uint32_t add_block(std::vector<uint8_t>& blocks, const Block& block, size_t alignment) {
+    const size_t at = blocks.size();
+    blocks.resize(at + (sizeof block + alignment - 1) / alignment * alignment);
+    std::memcpy(&blocks[at], &block, sizeof block);
+    return static_cast<uint32_t>(at);
+}
+
+}  // namespace ivra

@@ -1,0 +1,45 @@
+// With what batches are drawn. Cards finish a program only for the blending that it is first drawn with, so
+// what a game needs is listed with it, and made ready before the game starts.
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <cstdint>
+#include <functional>
+
+#include "host/render/drawing.h"
+#include "host/render/program_lists.h"
+#include "machine/pmx1/scene.h"
+
+namespace ivra::pmx1 {
+
+// Bit 0: it is blended, by the codes in bits 1 to 3 and 4 to 6. Bit 7: native 2D. Bit 8: sorted, and not
+// blended otherwise.
+constexpr uint32_t key_bits = 9;
+uint64_t program_key(const Batch& batch);
+bool is_program_key(uint64_t key);
+Batch batch_with_key(uint64_t key);
+
+class Programs {
+public:
+    explicit Programs(Drawing& drawing);
+    ~Programs();
+    Programs(const Programs&) = delete;
+    Programs& operator=(const Programs&) = delete;
+
+    // `draw` draws something with each kind of batch.
+    void prepare(const ProgramLists& lists, const BoardPicture::Progress& progress,
+                 const std::function<void(const Batch& batch)>& draw);
+
+    Pipeline pipeline(const Batch& batch);  // between passes
+
+private:
+    bool can_have(uint64_t key) const;
+
+    Drawing& drawing_;
+    ListedPrograms listed_;
+    std::bitset<1 << key_bits> seen_;
+    std::array<HostProgram, 4> programs_{};  // sorted ones last, native 2D second
+};
+
+}  // namespace ivra::pmx1

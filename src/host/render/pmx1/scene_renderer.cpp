@@ -1,0 +1,183 @@
+#include "host/render/pmx1/scene_renderer.h"
+
+#include <array>
+
+#include "base/bytes.h"
+#include "host/render/blocks.h"
+
+namespace ivra::pmx1 {
+
+namespace {
+
+// Where the shaders find their textures.
+constexpr uint32_t texture_place = 0, fog_place = 1, depth_place = 2;
+
+HostTexture make_fog_texture(Drawing& drawing, const FogTable& table) {
+    const TextureLevel level = {.texels = table.data(), .width = std::tuple_size_v<FogTable>, .height = 1};
+    return drawing.make_texture(TexelFormat::La8, {&level, 1});
+}
+
+}  // namespace
+
+SceneRenderer::SceneRenderer(Drawing& drawing)
+    : drawing_(drawing),
+      programs_(drawing),
+      textures_(drawing),
+      vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
+      blocks_(drawing.make_buffer(BufferUse::Blocks, sizeof(SceneBlock))),
+      fog_texture_(make_fog_texture(drawing, fog_table_)) {
+    if (!drawing.has_fragment_lists()) return;
+    lists_.emplace(drawing, FragmentLists::Kind{.sorting = "pmx1_sort", .node_bytes = 20});
+    depth_program_ = drawing.make_program(
+        {.name = "pmx1_depth", .vertex = "whole_picture.vert", .fragment = "pmx1_depth.frag"});
+}
+
+SceneRenderer::~SceneRenderer() {
+    forget_pictures();
+    drawing_.forget_textures({&fog_texture_, 1});
+    for (const HostBuffer buffer : {vertices_, blocks_}) drawing_.forget_buffer(buffer);
+    drawing_.forget_program(depth_program_);
+}
+
+void SceneRenderer::forget_pictures() {
+    drawing_.forget_textures(std::array{picture_.texture, depth_, depth_before_});
+}
+
+void SceneRenderer::set_size(const PictureSettings& settings) {
+    const uint32_t width = settings.width(), height = settings.height();
+    if (picture_.width == width && picture_.height == height) return;
+    forget_pictures();
+    picture_ = {drawing_.make_picture(TexelFormat::Rgba8, width, height), width, height};
+    depth_ = drawing_.make_picture(TexelFormat::Depth32F, width, height);
+    if (!lists_) return;
+    depth_before_ = drawing_.make_picture(TexelFormat::Depth32F, width, height);
+    lists_->set_size(width, height);
+}
+
+void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
+    PmxScene scene;  // of one pixel
+    scene.vertices = {{.x = 0, .y = 0}, {.x = 0, .y = 1}, {.x = 1, .y = 0}};
+    programs_.prepare(lists, progress, [&](const Batch& batch) {
+        scene.batches = {batch};
+        scene.batches[0].vertex_count = 3;
+        draw(scene, {});
+    });
+}
+
+// --- What the scene's draws need
+
+PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& settings) {
+    set_size(settings);
+    textures_.set_anisotropy(settings.anisotropy);
+    if (fog_table_ != scene.fog_table) {
+        fog_table_ = scene.fog_table;
+        drawing_.write_texture(fog_texture_, fog_table_.data());
+    }
+
+    const std::vector<Run> runs = runs_of(scene.batches);
+    prepare_draws(scene, settings, runs);
+    drawing_.write_buffer(blocks_, block_bytes_);
+    if (!scene.vertices.empty()) drawing_.write_buffer(vertices_, bytes_of(scene.vertices));
+
+    drawing_.bind_vertices(vertices_, HostBuffer::None);
+    drawing_.bind_block(0, blocks_, 0, sizeof(SceneBlock));
+    drawing_.bind_texture(fog_place, fog_texture_, HostSampler::None);
+    for (const Run& run : runs) {
+        if (run.is_sorted) {
+            const auto batches = std::span(scene.batches).subspan(run.first, run.count);
+            draw_sorted(run, SortedPixels(scene.vertices, batches, settings));
+            continue;
+        }
+        const Begin begin = run.first == 0 ? Begin::Clear : Begin::Keep;
+        const bool is_last = &run == &runs.back();
+        drawing_.begin_pass({.colour = {picture_.texture, begin, {0, 0, 0, 1}},
+                             .depth = {.picture = depth_, .begin = begin, .clear = 0, .keep = !is_last}});
+        draw_batches(run);
+        drawing_.end_pass();
+    }
+    drawing_.check_errors("a scene");
+    return picture_;
+}
+
+// The first one is not sorted, and may be empty: it clears the picture.
+std::vector<SceneRenderer::Run> SceneRenderer::runs_of(std::span<const Batch> batches) const {
+    std::vector<Run> runs(1);
+    for (size_t i = 0; i < batches.size(); ++i) {
+        const bool is_sorted = batches[i].is_sorted && lists_;
+        if (is_sorted != runs.back().is_sorted) runs.push_back({.first = i, .is_sorted = is_sorted});
+        ++runs.back().count;
+        runs.back().leaves_depth |= batches[i].depth_write;
+    }
+    return runs;
+}
+
+void SceneRenderer::prepare_draws(const PmxScene& scene, const PictureSettings& settings,
+                                  std::span<const Run> runs) {
+    const uint32_t alignment = drawing_.block_alignment();
+    block_bytes_.clear();
+    add_block(block_bytes_, scene_block(scene, settings.scale, settings.widen), alignment);
+    draws_.clear();
+    std::optional<BatchBlock> last;
+    uint32_t block_at = 0, sorted_triangles = 0;
+    for (const Run& run : runs) {
+        for (Batch batch : std::span(scene.batches).subspan(run.first, run.count)) {
+            batch.is_sorted = run.is_sorted;
+            batch.is_native_2d &= drawing_.has_geometry_shaders();
+            BatchBlock block = batch_block(batch);
+            if (run.is_sorted) {
+                block.mode = sorted_mode(batch);
+                block.hidden_later = run.leaves_depth;
+                block.order = sorted_triangles;
+                sorted_triangles += batch.vertex_count / 3;
+            }
+            if (block != last) block_at = add_block(block_bytes_, block, alignment);
+            last = block;
+            draws_.push_back({programs_.pipeline(batch), textures_.texture(batch.image),
+                              textures_.sampler(batch), block_at, batch.first_vertex, batch.vertex_count});
+        }
+    }
+}
+
+// --- Passes
+
+void SceneRenderer::draw_batches(const Run& run) {
+    for (const Draw& draw : std::span(draws_).subspan(run.first, run.count)) {
+        drawing_.bind_block(1, blocks_, draw.block, sizeof(BatchBlock));
+        drawing_.bind_texture(texture_place, draw.texture, draw.sampler);
+        drawing_.draw(draw.pipeline, draw.first_vertex, draw.vertices);
+    }
+}
+
+void SceneRenderer::draw_sorted(const Run& run, const SortedPixels& pixels) {
+    make_room(pixels);
+    for (const Area& band : lists_->bands_of(pixels.area())) {
+        lists_->gather(picture_.texture, [&] {
+            drawing_.set_scissor(band);
+            drawing_.bind_texture(depth_place, depth_, HostSampler::None);
+            draw_batches(run);
+        });
+        if (run.leaves_depth) leave_depth(band);
+        lists_->blend(picture_.texture, band);
+    }
+}
+
+void SceneRenderer::make_room(const SortedPixels& pixels) {
+    uint32_t wanted = 0;
+    do {
+        wanted = 0;
+        for (const Area& band : lists_->bands_of(pixels.area()))
+            wanted = std::max(wanted, pixels.most_fragments(band));
+    } while (wanted > lists_->room().fragments && lists_->grow_fragment_lists(wanted));
+}
+
+void SceneRenderer::leave_depth(const Area& area) {
+    drawing_.copy_picture(depth_, area, depth_before_, area);
+    drawing_.begin_pass({.depth = {.picture = depth_}});
+    drawing_.set_scissor(area);
+    drawing_.bind_texture(depth_place, depth_before_, HostSampler::None);
+    drawing_.draw({.program = depth_program_, .depth_test = DepthTest::Always, .depth_write = true}, 0, 3);
+    drawing_.end_pass();
+    drawing_.finish_stores();
+}
+
+}  // namespace ivra::pmx1

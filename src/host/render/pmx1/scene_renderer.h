@@ -1,0 +1,77 @@
+// Draws the PMX1's scenes at the host's scale: batch after batch, and where they are sorted, all that come in
+// a row at once. Their fragments are gathered and blended by depth (host/render/fragment_lists.h).
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "host/render/board_picture.h"
+#include "host/render/drawing.h"
+#include "host/render/fragment_lists.h"
+#include "host/render/pmx1/programs.h"
+#include "host/render/pmx1/scene_blocks.h"
+#include "host/render/pmx1/sorted_pixels.h"
+#include "host/render/pmx1/textures.h"
+#include "machine/pmx1/scene.h"
+
+namespace ivra::pmx1 {
+
+class SceneRenderer {
+public:
+    explicit SceneRenderer(Drawing& drawing);
+    ~SceneRenderer();
+    SceneRenderer(const SceneRenderer&) = delete;
+    SceneRenderer& operator=(const SceneRenderer&) = delete;
+
+    void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
+    void take_images(const PmxScene& scene) { textures_.take(scene); }  // also of scenes that are never drawn
+    PictureInfo draw(const PmxScene& scene, const PictureSettings& settings);
+
+private:
+    struct Draw {
+        Pipeline pipeline;
+        HostTexture texture;
+        HostSampler sampler;
+        uint32_t block;  // where it begins
+        uint32_t first_vertex, vertices;
+    };
+    // Batches in a row that are sorted, or that are not.
+    struct Run {
+        size_t first = 0, count = 0;
+        bool is_sorted = false;
+        bool leaves_depth = false;  // some batch does
+    };
+
+    void set_size(const PictureSettings& settings);
+    void forget_pictures();
+
+    // --- What the scene's draws need
+    std::vector<Run> runs_of(std::span<const Batch> batches) const;
+    void prepare_draws(const PmxScene& scene, const PictureSettings& settings, std::span<const Run> runs);
+
+    // --- Passes
+    void draw_batches(const Run& run);
+    void draw_sorted(const Run& run, const SortedPixels& pixels);
+    void make_room(const SortedPixels& pixels);
+    void leave_depth(const Area& area);
+
+    Drawing& drawing_;
+    Programs programs_;
+    Textures textures_;
+    std::optional<FragmentLists> lists_;
+    HostProgram depth_program_ = HostProgram::None;
+    const HostBuffer vertices_, blocks_;
+
+    FogTable fog_table_{};
+    const HostTexture fog_texture_;
+
+    std::vector<Draw> draws_;
+    std::vector<uint8_t> block_bytes_;
+
+    HostTexture depth_ = HostTexture::None, depth_before_ = HostTexture::None;
+    PictureInfo picture_;
+};
+
+}  // namespace ivra::pmx1

@@ -1,0 +1,36 @@
+// Which pixels sorted triangles can touch, and how often: the graphics card must have room for all of their
+// fragments before they are drawn.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "host/render/areas.h"
+#include "host/render/board_picture.h"
+#include "machine/pmx1/scene.h"
+
+namespace ivra::pmx1 {
+
+class SortedPixels {
+public:
+    SortedPixels(std::span<const Vertex> vertices, std::span<const Batch> batches,
+                 const PictureSettings& picture);
+
+    const Area& area() const { return area_; }
+    // There may be fewer, never more.
+    uint32_t most_fragments(const Area& within) const;
+
+private:
+    struct Triangle {
+        Area box;
+        uint64_t most_fragments;
+    };
+    static Triangle triangle(std::span<const Vertex, 3> corners, bool native_2d,
+                             const PictureSettings& picture);
+
+    std::vector<Triangle> triangles_;
+    Area area_;
+};
+
+}  // namespace ivra::pmx1

@@ -1,0 +1,100 @@
+#include "pmx1.glsl"
+#if SORTED
+#include "pmx1_sorted.glsl"
+STORAGE(1) buffer Counter {
+    uint u_count;
+};
+#endif
+
+TEXTURE(0) sampler2D u_texture;
+TEXTURE(1) sampler2D u_fog_table;    // red and alpha: the fog at a step's start and at its end
+TEXTURE(2) sampler2D u_depth_below;  // of what is not sorted
+
+layout(location = 0) in vec2 v_texcoords;
+layout(location = 1) noperspective in vec4 v_colour;
+layout(location = 2) noperspective in vec4 v_offset;
+#if NATIVE_2D
+#include "native_2d.glsl"
+#endif
+
+#if !SORTED
+layout(location = 0) out vec4 o_colour;
+#endif
+
+// By the number's own bits: steps of a sixteenth from one power of two to the next.
+float table_fog() {
+    const uint fraction_bits = 19u;
+    float distance = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);
+    uint place = floatBitsToUint(distance) - floatBitsToUint(1.0);
+    vec4 ends = texelFetch(u_fog_table, ivec2(place >> fraction_bits, 0), 0);
+    return mix(ends.r, ends.a, float(place & ((1u << fraction_bits) - 1u)) / float(1u << fraction_bits));
+}
+
+vec4 textured(vec4 colour, vec4 texel) {
+    if (u_ignore_texture_alpha != 0u) texel.a = 1;
+    switch (u_shading) {
+        case 0u: return texel;
+        case 1u: return vec4(texel.rgb * colour.rgb, texel.a);
+        case 2u: return vec4(mix(colour.rgb, texel.rgb, texel.a), colour.a);
+        default: return texel * colour;
+    }
+}
+
+vec4 fogged(vec4 colour, float vertex_fog) {
+    switch (u_fog) {
+        case 0u: return vec4(mix(colour.rgb, u_fog_colour, table_fog()), colour.a);
+        case 1u: return vec4(mix(colour.rgb, u_vertex_fog_colour, vertex_fog), colour.a);
+        case 2u: return colour;
+        default: return vec4(u_fog_colour, table_fog());
+    }
+}
+
+#if SORTED
+void gather(vec4 drawn, float depth) {
+    uint colour = packUnorm4x8(drawn);
+    vec4 packed_colour = unpackUnorm4x8(colour);
+    // The sum grows evenly with what is below, so black and white tell for all colours.
+    bool leaves_all = weighted_sum(vec3(0), packed_colour, u_mode) == vec3(0) &&
+                      weighted_sum(vec3(1), packed_colour, u_mode) == vec3(1);
+    if (leaves_all && (u_mode & leaves_depth) == 0u) return;
+
+    uint node = atomicAdd(u_count, 1u);
+    if (node >= uint(u_nodes.length())) return;
+    u_nodes[node].colour = colour;
+    u_nodes[node].depth = -depth;
+    u_nodes[node].next = imageAtomicExchange(u_heads, ivec2(gl_FragCoord.xy), node + 1u);
+    u_nodes[node].order = u_order + uint(gl_PrimitiveID);
+    u_nodes[node].mode = u_mode;
+}
+#endif
+
+void main() {
+    vec4 colour = v_colour, offset = v_offset, texel = vec4(0);
+#if NATIVE_2D
+    bool is_drawn;
+    vec2 by = way_inside(u_scale, is_drawn);
+    colour = MOVED(v_colour, by);
+    offset = MOVED(v_offset, by);
+    vec2 texcoords = MOVED(v_texcoords, by);
+    float texels = exp2(u_lod_bias);
+    vec2 to_right = dFdx(v_texcoords) * texels, up = dFdy(v_texcoords) * texels;
+    if (u_has_texture != 0u) texel = textureGrad(u_texture, texcoords, to_right, up);
+    if (!is_drawn) discard;
+#else
+    if (u_has_texture != 0u) texel = texture(u_texture, v_texcoords, u_lod_bias);
+#endif
+
+    if (u_use_alpha == 0u) colour.a = 1;
+    if (u_has_texture != 0u) colour = textured(colour, texel);
+    if (u_add_offset != 0u) colour.rgb = min(colour.rgb + offset.rgb, 1);
+    colour = fogged(colour, offset.a);
+
+    precise float depth = gl_FragCoord.w / u_nearest;
+#if SORTED
+    bool is_seen = u_hidden_later != 0u || passes(u_mode, depth, texelFetch(u_depth_below, ivec2(gl_FragCoord.xy), 0).r);
+    if (is_seen) gather(colour, depth);
+#else
+    gl_FragDepth = depth;
+    o_colour = colour;
+#endif
+}

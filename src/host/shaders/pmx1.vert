@@ -1,0 +1,21 @@
+#include "pmx1.glsl"
+
+layout(location = 0) in vec3 i_position;  // the chip's column and row, and 1/W
+layout(location = 1) in vec2 i_texcoords;
+layout(location = 2) in vec4 i_colour;  // blue first
+layout(location = 3) in vec4 i_offset;
+
+layout(location = 0) out vec2 v_texcoords;
+layout(location = 1) noperspective out vec4 v_colour;
+layout(location = 2) noperspective out vec4 v_offset;
+
+const vec2 middle = vec2(320, 240);
+
+void main() {
+    vec2 place = (i_position.xy - middle) * vec2(2, -2) / u_pixels;
+    float w = 1 / max(i_position.z, 1e-7);
+    POSITION(vec4(place * w, 0, w));
+    v_texcoords = i_texcoords;
+    v_colour = i_colour.bgra;
+    v_offset = i_offset.bgra;
+}

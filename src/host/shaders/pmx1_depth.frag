@@ -1,0 +1,29 @@
+// Where sorted triangles leave their depth, a fragment may be hidden by one that was sent before it. Those are
+// taken out of the blending here, and the picture gets the depth that is left at the end.
+#include "pmx1_sorted.glsl"
+
+TEXTURE(2) sampler2D u_depth_below;
+
+// The fragment that was sent next; 0: there is none.
+uint next_sent(uint head, uint order) {
+    uint next = 0u;
+    for (uint at = head; at != 0u; at = u_nodes[at - 1u].next)
+        if (u_nodes[at - 1u].order >= order && (next == 0u || u_nodes[at - 1u].order < u_nodes[next - 1u].order))
+            next = at;
+    return next;
+}
+
+void main() {
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
+    uint head = imageLoad(u_heads, pixel).r;
+    float depth = texelFetch(u_depth_below, pixel, 0).r;
+    for (uint at = next_sent(head, 0u); at != 0u; at = next_sent(head, u_nodes[at - 1u].order + 1u)) {
+        uint mode = u_nodes[at - 1u].mode;
+        float its_depth = -u_nodes[at - 1u].depth;
+        if (!passes(mode, its_depth, depth))
+            u_nodes[at - 1u].mode = leaves_all_below;
+        else if ((mode & leaves_depth) != 0u)
+            depth = its_depth;
+    }
+    gl_FragDepth = depth;
+}

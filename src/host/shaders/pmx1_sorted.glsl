@@ -1,0 +1,30 @@
+// The PMX1's sorted fragments. A node's colour has 8 bits a channel, and its depth is less than 0. Its mode holds
+// the chip's codes: from bit 0 the factor of its colour, from bit 3 that of the one below, from bit 6 its depth
+// test, and in bit 9 whether it leaves its depth.
+#define NODE_COLOUR uint
+#include "fragment_lists.glsl"
+
+const uint leaves_depth = 1u << 9, leaves_all_below = 1u << 3;
+
+vec3 factor(uint code, vec3 other, float alpha) {
+    switch (code & 7u) {
+        case 1u: return vec3(1);
+        case 2u: return other;
+        case 3u: return 1 - other;
+        case 4u: return vec3(alpha);
+        case 5u: return vec3(1 - alpha);
+        case 6u: return vec3(1);  // the picture's alpha
+        default: return vec3(0);
+    }
+}
+
+vec3 weighted_sum(vec3 below, vec4 colour, uint mode) {
+    precise vec3 sum = colour.rgb * factor(mode, below, colour.a) + below * factor(mode >> 3, colour.rgb, colour.a);
+    return sum;
+}
+
+// A code's bits let through what is less, equal and greater.
+bool passes(uint mode, float depth, float below) {
+    uint is = depth < below ? 1u : depth == below ? 2u : 4u;
+    return (mode >> 6 & is) != 0u;
+}
