@@ -19,6 +19,15 @@ static constexpr Gp32 addresses[] = {r12d, r13d};
 
 // --- Registers
 
+uint32_t C82PpInlineForms::kept_flags(uint32_t sr) {
+    return (sr >> 16 & KeptFlags::n) | (sr >> 14 & KeptFlags::z) | (sr >> 22 & KeptFlags::c) |
+           (sr >> 29 & KeptFlags::v);
+}
+uint32_t C82PpInlineForms::with_kept_flags(uint32_t sr, uint32_t kept) {
+    return (sr & ~status_flags) | (kept & KeptFlags::n) << 16 | (kept & KeptFlags::z) << 14 |
+           (kept & KeptFlags::c) << 22 | (kept & KeptFlags::v) << 29;
+}
+
 Mem<32> C82PpInlineForms::reg(unsigned place) {
     return dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, r)) + int64_t{place} * 4];
 }

@@ -16,9 +16,12 @@ namespace ivra {
 
 class C82PpInlineForms : public jit::X64Emitter {
 public:
-    C82PpInlineForms(jit::CodeBuffer& buffer, const C82& chip) : X64Emitter(buffer), chip_(chip) {}
+    C82PpInlineForms(jit::CodeBuffer& buffer, const C82& chip, C82::Pp& pp)
+        : X64Emitter(buffer), chip_(chip), pp_(pp) {}
 
     static constexpr jit::Gp32 flags = jit::r14d;
+    static uint32_t kept_flags(uint32_t sr);
+    static uint32_t with_kept_flags(uint32_t sr, uint32_t kept);
 
     // The execute stage, which takes waits from EBP. False: there is no inline form, and nothing was written.
     // Its code leads to `otherwise` where the table's function must do it after all; then nothing has
@@ -56,6 +59,8 @@ private:
     static bool has_data_unit_form(const C82PpInstruction& i);
     void take_flags(const C82PpInstruction& i, jit::Label& otherwise);
     void write_data_unit(const C82PpInstruction& i);
+    template <void (*operation)(C82::Pp&, const C82PpInstruction&, bool condition)>
+    void write_call(const C82PpInstruction& i);
     void write_calculation(const C82PpInstruction& i);
     void write_multiplication(const C82PpInstruction& i);
     Value source1(const C82PpInstruction& i);
@@ -75,6 +80,7 @@ private:
     Value value_of_function(Truth f, jit::Gp32 otherwise_in);
 
     const C82& chip_;
+    C82::Pp& pp_;
     Value source1_, inputs_[3];
 };
 

@@ -2,7 +2,9 @@
 // numbers: little is left of it.
 #include <bit>
 #include <cstddef>
+#include <ranges>
 
+#include "machine/chips/c82/pp.h"
 #include "machine/chips/c82/pp_inline.h"
 
 namespace ivra {
@@ -163,21 +165,15 @@ Value C82PpInlineForms::input(Input which, const C82PpInstruction& i) {
 // --- Operations
 
 bool C82PpInlineForms::has_data_unit_form(const C82PpInstruction& i) {
-    switch (i.data_unit) {
-        case DataUnit::Idle: return true;
-        case DataUnit::SumsInLanes:
-        case DataUnit::Searches: return false;
-        case DataUnit::FollowsD0:
-            if (i.parts.operation < 12) return false;
-            break;
-        case DataUnit::Calculates:
-        case DataUnit::MultipliesAndAdds: break;
-    }
-    return i.source1 < nowhere && i.destination <= nowhere;
+    return i.data_unit == DataUnit::Idle || (i.source1 < nowhere && i.destination <= nowhere);
 }
 
 void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {
+    const bool follows_d0 = i.data_unit == DataUnit::FollowsD0 && i.parts.operation < 12;
     if (i.data_unit == DataUnit::Idle) return;
+    if (follows_d0) return write_call<multiply_by_d0>(i);
+    if (i.data_unit == DataUnit::SumsInLanes) return write_call<sum_in_lanes>(i);
+    if (i.data_unit == DataUnit::Searches) return write_call<search_bits>(i);
     Label done;
     if (i.needs_condition && i.condition != 0) jcc(!test_condition(i.condition), done);
     if (i.data_unit == DataUnit::Calculates)
@@ -185,6 +181,25 @@ void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {
     else
         write_multiplication(i);
     bind(done);
+}
+
+// What is rare or long.
+template <void (*operation)(C82::Pp&, const C82PpInstruction&, bool)>
+void C82PpInlineForms::write_call(const C82PpInstruction& i) {
+    const auto run = +[](C82::Pp& pp, const C82PpInstruction& instruction, uint32_t kept) {
+        uint32_t& sr = pp.regs.sr;
+        sr = with_kept_flags(sr, kept);
+        operation(pp, instruction, holds(instruction.condition, sr));
+        return kept_flags(sr);
+    };
+    constexpr Gp64 kept_over_it[] = {rdi, r10, r11, r11};  // an even number, for the stack
+    for (const Gp64 kept : kept_over_it) push(kept);
+    mov(argument1, &pp_);
+    mov(argument2, &i);
+    mov(Gp32(argument3), flags);
+    call(run);
+    mov(flags, eax);
+    for (const Gp64 kept : kept_over_it | std::views::reverse) pop(kept);
 }
 
 // Where input A is the flags of the lanes, R8D holds them from now on. Flags that rotate are left to the

@@ -14,13 +14,6 @@ namespace {
 using namespace jit;
 using namespace c82_pp;
 
-constexpr std::array<std::pair<unsigned, uint32_t>, 4> kept_flags{{
-    {status_n, KeptFlags::n},
-    {status_z, KeptFlags::z},
-    {status_c, KeptFlags::c},
-    {status_v, KeptFlags::v},
-}};
-
 // What follows from an instruction once its addresses are to be made.
 struct Outcome {
     uint32_t cycles_left = 100, flags = 0, otherwise = 0;
@@ -33,7 +26,7 @@ protected:
     // Null when the instruction has no inline form.
     Function write(const C82PpInstruction& i) {
         buffer.reset();
-        C82PpInlineForms e(buffer, inlined.chip);
+        C82PpInlineForms e(buffer, inlined.chip, inlined.chip.pp(0));
         const auto of_outcome = [](size_t offset) { return dword[r15 + static_cast<int64_t>(offset)]; };
         Label otherwise, done;
         e.enter();
@@ -105,14 +98,12 @@ TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
             pp.start(program);
             pp.run_until(pp.time() + 1);
             fill(pp.regs);
-            C82PpRegisters regs = pp.regs;
+            C82PpRegisters& regs = inlined.chip.pp(0).regs = pp.regs;
             const C82PpRegisters before = regs;
             Outcome outcome;
-            for (const auto& [bit, mask] : kept_flags) outcome.flags |= regs.sr >> bit & 1 ? mask : 0;
+            outcome.flags = C82PpInlineForms::kept_flags(regs.sr);
             function(regs, outcome);
-            regs.sr &= ~status_flags;
-            for (const auto& [bit, mask] : kept_flags)
-                regs.sr |= uint32_t{(outcome.flags & mask) != 0} << bit;
+            regs.sr = C82PpInlineForms::with_kept_flags(regs.sr, outcome.flags);
 
             pp.run_until(pp.time() + 1);
             const uint64_t begin = pp.time();
