@@ -3,6 +3,7 @@
 #include <cstddef>
 
 #include "machine/chips/c82/memory_code.h"
+#include "machine/chips/c82/pp.h"
 
 namespace ivra {
 
@@ -28,8 +29,28 @@ uint32_t C82PpInlineForms::with_kept_flags(uint32_t sr, uint32_t kept) {
            (kept & KeptFlags::c) << 22 | (kept & KeptFlags::v) << 29;
 }
 
+// Where it lies in the registers, or nothing for SR, pc and those that tell what happens now.
+static std::optional<int64_t> offset_of(unsigned place) {
+    static constexpr C82PpRegisters regs;
+    const auto offset = [](const uint32_t& part) {
+        return reinterpret_cast<const uint8_t*>(&part) - reinterpret_cast<const uint8_t*>(&regs);
+    };
+    if (place <= nowhere) return offset(regs.r[place]);
+    for (const C82PpControl& control : c82_pp_controls) {
+        const unsigned number = place - control.code;
+        if (number >= control.count || place == sr_code || place == pc_code) continue;
+        if (control.value) return offset(regs.*control.value);
+        if (control.values) return offset((regs.*control.values)[number]);
+    }
+    return {};
+}
+
+bool C82PpInlineForms::is_kept(unsigned place) {
+    return offset_of(place).has_value();
+}
+
 Mem<32> C82PpInlineForms::reg(unsigned place) {
-    return dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, r)) + int64_t{place} * 4];
+    return dword[rbx + *offset_of(place)];
 }
 
 // What nothing can be written to is 0.
@@ -87,10 +108,11 @@ static bool gives(const Transfer& t) {
 bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
     if (!i.is_legal || !has_data_unit_form(i)) return false;
     for (unsigned n = 0; n < i.transfer_count; ++n)
-        if (i.transfers[n].data > nowhere) return false;
+        if (!is_kept(i.transfers[n].data) || (gives(i.transfers[n]) && i.transfers[n].data > nowhere))
+            return false;
     if (!i.moves) return true;
     const C82PpWord::Move& move = i.parts.move;
-    return place_to_read(move.from) < nowhere && place_to_write(move.to) <= nowhere &&
+    return is_kept(place_to_read(move.from)) && place_to_write(move.to) <= nowhere &&
            (i.moves_part || move.to != command_word);
 }
 
@@ -118,6 +140,20 @@ bool C82PpInlineForms::write_execute(const C82PpInstruction& i, Label& otherwise
     return true;
 }
 
+// Where a processor's own memory begins never changes.
+Value C82PpInlineForms::base_of(const Transfer& t) const {
+    return t.base > nowhere ? Value{pp_.regs.r[t.base]} : value_of(t.base);
+}
+
+std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const {
+    if (!base_of(t).number || !value_of(t.index).number) return {};
+    const uint32_t distance = t.offset_counts ? t.offset << t.shift : 0;
+    return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
+}
+
+// The processor's own memory lies at dba, 32 KB above it, and at pba: only these bits differ from dba.
+static constexpr uint32_t not_own = ~0x01008FFFu;
+
 // Of all transfers, before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
     // Waits count once all places are found.
@@ -126,6 +162,13 @@ void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) 
     for (unsigned n = i.transfer_count; n-- > 0;) {
         const Transfer& t = i.transfers[n];
         if (!reaches_memory(t)) continue;
+        if (const auto address = known_address(t); address && *address < C82::board_address) {
+            if (uint8_t* const place = chip_.ram_at(*address & ~0u << t.size, C82::shared_reach)) {
+                mov(Gp64(given[n]), place);
+                if (t.shares_cycle && (*address ^ pp_.regs.r[dba]) & not_own) dec(cycles_left);
+                continue;
+            }
+        }
         const bool writes = t.does == Transfer::Does::Store;
         write_c82_memory_place(*this, chip_, addresses[n],
                                {.size = t.size,
@@ -135,11 +178,10 @@ void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) 
                                otherwise);
         lea(Gp64(given[n]), rdx + rax);
         if (!t.shares_cycle) continue;
-        // The processor's own memory lies at dba, 32 KB above it, and at pba.
         Label is_own;
         mov(eax, addresses[n]);
-        xor_(eax, reg(dba));
-        test(eax, ~0x01008FFFu);
+        xor_(eax, pp_.regs.r[dba]);
+        test(eax, not_own);
         jcc(Cond::Zero, is_own, Reach::Short);
         dec(cycles_left);
         bind(is_own);
@@ -207,7 +249,11 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
     for (unsigned n = 0; n < i.transfer_count; ++n) {
         const Transfer& t = i.transfers[n];
         const Gp32 to = t.offset_counts ? addresses[n] : moved_bases[n];
-        mov(addresses[n], value_of(t.base));
+        if (const auto address = known_address(t); address && t.updated == nowhere) {
+            mov(addresses[n], *address);
+            continue;
+        }
+        mov(addresses[n], base_of(t));
         if (!t.offset_counts && t.updated == nowhere) continue;
         if (to != addresses[n]) mov(to, addresses[n]);
         const Alu op = t.subtracts ? Alu::Sub : Alu::Add;

@@ -16,7 +16,7 @@ namespace ivra {
 
 class C82PpInlineForms : public jit::X64Emitter {
 public:
-    C82PpInlineForms(jit::CodeBuffer& buffer, const C82& chip, C82::Pp& pp)
+    C82PpInlineForms(jit::CodeBuffer& buffer, C82& chip, C82::Pp& pp)
         : X64Emitter(buffer), chip_(chip), pp_(pp) {}
 
     static constexpr jit::Gp32 flags = jit::r14d;
@@ -49,8 +49,11 @@ private:
     // --- pp_inline.cpp
     static jit::Mem<32> reg(unsigned place);
     static Value value_of(unsigned place);
+    static bool is_kept(unsigned place);  // in memory; the others tell what happens now
     void give(unsigned place, jit::Gp32 from);
     static bool has_execute_form(const C82PpInstruction& i);
+    jit::Value base_of(const C82PpTransfer& t) const;
+    std::optional<uint32_t> known_address(const C82PpTransfer& t) const;
     void find_places(const C82PpInstruction& i, jit::Label& otherwise);
     void transfer(const C82PpInstruction& i, unsigned number);
     void load_moved(const C82PpInstruction& i);
@@ -79,7 +82,7 @@ private:
     void write_function(Truth f, jit::Gp32 to);
     Value value_of_function(Truth f, jit::Gp32 otherwise_in);
 
-    const C82& chip_;
+    C82& chip_;
     C82::Pp& pp_;
     Value source1_, inputs_[3];
 };

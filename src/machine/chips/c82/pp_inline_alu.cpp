@@ -165,7 +165,7 @@ Value C82PpInlineForms::input(Input which, const C82PpInstruction& i) {
 // --- Operations
 
 bool C82PpInlineForms::has_data_unit_form(const C82PpInstruction& i) {
-    return i.data_unit == DataUnit::Idle || (i.source1 < nowhere && i.destination <= nowhere);
+    return i.data_unit == DataUnit::Idle || (is_kept(i.source1) && i.destination <= nowhere);
 }
 
 void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {

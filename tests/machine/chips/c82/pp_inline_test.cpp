@@ -74,7 +74,9 @@ protected:
             if (place >= x0 && place < d0 && random() % 4 != 0) regs.r[place] %= 64;
         }
         regs.r[c82_pp::sp] &= ~3u;
-        regs.mf = number();
+        regs.mf = number(), regs.iprs = number();
+        for (auto* const values : {&regs.lc, &regs.lr, &regs.ls, &regs.le})
+            for (uint32_t& value : *values) value = number();
         regs.sr = number() & 0xF00001FF;
     }
 };
