@@ -69,6 +69,8 @@ public:
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }
+    // The jump written last, if it is not a short one. It may still lead to a label.
+    JumpSite last_jump() const { return {offset(at_) - 4}; }
 
 private:
     void jump(Opcode short_form, Opcode near_form, Label& label, Reach reach);

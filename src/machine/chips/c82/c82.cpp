@@ -44,6 +44,7 @@ void C82::map_ram(uint32_t address, std::span<uint8_t> bytes) {
 void C82::map_rom(uint32_t address, std::span<const uint8_t> bytes) {
     for (size_t at = 0; at < bytes.size(); at += 0x100000)
         pages_[(address + at) >> 20] = {&bytes[at], nullptr};
+    mp_->program_moved();
     for (const auto& pp : pp_) pp->program_moved();
 }
 
@@ -69,6 +70,7 @@ void C82::run_until(uint64_t time) {
 }
 
 void C82::set_shortcuts(Shortcuts shortcuts) {
+    mp_->set_translation(shortcuts.mp_translated);
     for (const auto& pp : pp_) pp->set_translation(shortcuts.pps_translated);
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/log.h"
 #include "machine/chips/c82/mp_instructions.h"
+#include "machine/chips/c82/mp_translator.h"
 #include "machine/chips/c82/tc.h"
 
 namespace ivra {
@@ -22,6 +23,22 @@ constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400, fault_apart =
 
 }  // namespace
 
+C82::Mp::Mp(C82& chip) : chip_(chip) {}
+C82::Mp::~Mp() = default;
+
+void C82::Mp::set_translation(bool on) {
+    translator_ = on ? std::make_unique<C82MpTranslator>(chip_) : nullptr;
+    if (translator_ && !*translator_) translator_.reset();
+}
+
+void C82::Mp::program_moved() {
+    if (translator_) translator_->drop_all();
+}
+
+uint32_t C82::Mp::host_code_bytes() const {
+    return translator_ ? translator_->code_bytes() : 0;
+}
+
 void C82::Mp::reset() {
     regs = {.pc = reset_address, .next_pc = reset_address + 4, .config = 0x2200, .fpst = 0x80000};
     regs.timer_due = time_;
@@ -29,7 +46,21 @@ void C82::Mp::reset() {
 }
 
 void C82::Mp::run_until(uint64_t time) {
-    while (time_ < time) step();
+    if (!translator_) {
+        while (time_ < time) step();
+    }
+    while (time_ < time) {
+        if (!translator_->run_until(time)) run_to_jump(time);
+    }
+}
+
+// At least one step. Long instructions leave out a word.
+void C82::Mp::run_to_jump(uint64_t time) {
+    uint32_t following;
+    do {
+        following = regs.next_pc;
+        step();
+    } while (time_ < time && regs.pc - following <= 4);
 }
 
 // An exception, an interrupt or an instruction.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 
 #include "machine/chips/c82/c82.h"
@@ -10,11 +11,17 @@
 
 namespace ivra {
 
+class C82MpTranslator;
+
 class C82::Mp {
 public:
-    explicit Mp(C82& chip) : chip_(chip) {}
+    explicit Mp(C82& chip);
+    ~Mp();
 
     // --- mp.cpp
+    void set_translation(bool on);  // into code of this computer, where that gives memory for it
+    void program_moved();           // the board shows the chip other memory
+    uint32_t host_code_bytes() const;
     void reset();
     void run_until(uint64_t time);  // the last instruction may end later
     uint64_t time() const { return time_; }
@@ -65,8 +72,15 @@ public:
     void command(uint32_t word);
 
 private:
+    friend C82MpTranslator;
+
     // --- mp.cpp
     void step();
+    void run_to_jump(uint64_t time);
+    bool must_look() const {  // before the next instruction
+        const uint32_t due = regs.intpen & regs.ie & ~c82_mp::interrupts_on;
+        return regs.fault_pending || message_delay_ != 0 || ((regs.ie & c82_mp::interrupts_on) && due != 0);
+    }
     void execute();
     std::optional<uint32_t> fetch(uint32_t address) {
         if (const uint8_t* const word = chip_.readable_at(address, code_reach))
@@ -100,6 +114,8 @@ private:
     uint32_t address_ = 0;
     bool in_slot_ = false;
     bool is_long_ = false;
+
+    std::unique_ptr<C82MpTranslator> translator_;  // or none
 };
 
 }  // namespace ivra
