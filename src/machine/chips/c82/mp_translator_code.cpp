@@ -203,7 +203,7 @@ Label& C82MpCodeWriter::slow_call() {
 
 void C82MpCodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
-    load(Gp32(argument4), call.operand);
+    mov(Gp32(argument4), call.operand);
     keep_place(call.following);
     mov(argument1, frame);
     mov(argument2, reinterpret_cast<const void*>(call.function));

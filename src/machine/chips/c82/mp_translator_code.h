@@ -95,11 +95,6 @@ public:
     bool call_quietly();  // a function that only changes the registers
 
 private:
-    // A number, or where it stands.
-    struct Value {
-        std::optional<uint32_t> number;
-        jit::GpOrMem<32> place = jit::eax;
-    };
     struct Exit {
         jit::Label label;
         C82MpPlace place;
@@ -115,7 +110,7 @@ private:
         jit::Label begin, back;
         C82MpFunction function;
         uint32_t word;
-        Value operand;
+        jit::Value operand;
         uint32_t address;
         C82MpPlace following;
         bool is_needed = false;
@@ -135,9 +130,7 @@ private:
 
     // --- mp_translator_forms.cpp
     static jit::Mem<32> reg(uint32_t number);
-    static Value value_of(uint32_t number);
-    void load(jit::Gp32 to, const Value& value);
-    void apply(jit::Alu op, jit::Gp32 to, const Value& value);
+    static jit::Value value_of(uint32_t number);
     void keep(jit::Gp32 value);  // in the register that the instruction writes
     void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);
     template <bool modifies>
@@ -153,7 +146,7 @@ private:
     C82MpPlace place_;           // of this one
     uint64_t renewed_ = 0;       // the place whose code is made anew when the words differ
     uint32_t word_ = 0;
-    Value operand_;
+    jit::Value operand_;
     uint32_t cycles_ = 0;
     C82MpPlace next_;  // what follows
     std::deque<Exit> exits_;

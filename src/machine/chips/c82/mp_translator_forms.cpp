@@ -20,23 +20,9 @@ Mem<32> C82MpCodeWriter::reg(uint32_t number) {
     return dword[rbx + int64_t{number} * 4];
 }
 
-C82MpCodeWriter::Value C82MpCodeWriter::value_of(uint32_t number) {
+Value C82MpCodeWriter::value_of(uint32_t number) {
     if (number == 0) return {0};
     return {{}, reg(number)};
-}
-
-void C82MpCodeWriter::load(Gp32 to, const Value& value) {
-    if (value.number)
-        mov(to, *value.number);
-    else
-        mov(to, value.place);
-}
-
-void C82MpCodeWriter::apply(Alu op, Gp32 to, const Value& value) {
-    if (value.number)
-        alu(op, to, *value.number);
-    else
-        alu(op, to, value.place);
 }
 
 void C82MpCodeWriter::keep(Gp32 value) {
@@ -46,7 +32,7 @@ void C82MpCodeWriter::keep(Gp32 value) {
 bool C82MpCodeWriter::call_quietly() {
     mov(argument1, qword[frame + offsetof(C82MpFrame, mp)]);
     mov(Gp32(argument2), word_);
-    load(Gp32(argument3), operand_);
+    mov(Gp32(argument3), operand_);
     X64Emitter::call(slow_calls_.back().function);
     return true;
 }
@@ -65,17 +51,17 @@ bool C82MpCodeWriter::logic() {
     Value b = operand_;
     if (b_inverted && b.number) b.number = ~*b.number;
     if (n == 0 && !a_inverted && op != Alu::And) {  // a move
-        load(eax, b);
+        mov(eax, b);
         if (b_inverted && !b.number) not_(eax);
     } else {
         if (b_inverted && !b.number) {
-            load(ecx, b);
+            mov(ecx, b);
             not_(ecx);
             b.place = ecx;
         }
-        load(eax, value_of(n));
+        mov(eax, value_of(n));
         if (a_inverted) not_(eax);
-        apply(op, eax, b);
+        alu(op, eax, b);
     }
     if (inverted) not_(eax);
     keep(eax);
@@ -84,8 +70,8 @@ bool C82MpCodeWriter::logic() {
 
 template <bool subtracts, bool may_overflow>
 bool C82MpCodeWriter::add() {
-    load(eax, operand_);
-    apply(subtracts ? Alu::Sub : Alu::Add, eax, value_of(field_n(word_)));
+    mov(eax, operand_);
+    alu(subtracts ? Alu::Sub : Alu::Add, eax, value_of(field_n(word_)));
     if (!may_overflow) jcc(Cond::Overflow, slow_call());
     keep(eax);
     return true;
@@ -93,7 +79,7 @@ bool C82MpCodeWriter::add() {
 
 template <bool leftmost>
 bool C82MpCodeWriter::find_one() {
-    load(eax, value_of(field_n(word_)));
+    mov(eax, value_of(field_n(word_)));
     mov(ecx, 32 ^ 31);
     if (leftmost)
         bsr(eax, eax);
@@ -116,11 +102,11 @@ bool C82MpCodeWriter::shift() {
     if (kind == ShiftMask::Moved && (amount != 0 || empty_unmoved)) mask &= moved;
     if (kind == ShiftMask::Kept) mask &= ~moved;
 
-    load(eax, value_of(field_n(word_)));
+    mov(eax, value_of(field_n(word_)));
     if (amount != 0) rol(eax, amount);
     if (mask != ~0u) and_(eax, mask);
     if (outside == Outside::Old) {
-        load(ecx, value_of(field_d(word_)));
+        mov(ecx, value_of(field_d(word_)));
         and_(ecx, ~mask);
         or_(eax, ecx);
     }
@@ -197,8 +183,8 @@ bool C82MpCodeWriter::call() {
         return true;
     }
     if (!absolute) return false;
-    load(jump_target, value_of(n));
-    apply(Alu::Add, jump_target, operand_);
+    mov(jump_target, value_of(n));
+    alu(Alu::Add, jump_target, operand_);
     and_(jump_target, ~3u);
     keep_return();
     if (annuls) {
@@ -231,13 +217,13 @@ void C82MpCodeWriter::make_address(unsigned size) {
         if (offset.number) {
             offset.number = *offset.number << size;
         } else {
-            load(ecx, offset);
+            mov(ecx, offset);
             shl(ecx, size);
             offset.place = ecx;
         }
     }
-    load(eax, value_of(n));
-    if (offset.number != 0u) apply(Alu::Add, eax, offset);
+    mov(eax, value_of(n));
+    if (offset.number != 0u) alu(Alu::Add, eax, offset);
     if (modifies) mov(esi, eax);
 }
 
