@@ -1,0 +1,433 @@
+// Two TMS320C82s run the same program, one of them the plain way, the other with shortcuts. Whatever their
+// programs do, after each run their registers, memories and times are the same, and both have asked the same
+// of their boards.
+//
+//     C82Lockstep lockstep(shortcuts);
+//     LockstepCase c = ...;                    // what happens is plain data,
+//     if (!lockstep.run(c).text.empty()) {     // so what doesn't matter can be left out
+//         make_smaller(c, shortcuts);
+//         std::puts(describe(c, shortcuts).c_str());
+//     }
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <cstring>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "base/bytes.h"
+#include "base/state.h"
+#include "base/text.h"
+#include "base/zeroed_memory.h"
+#include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/mp.h"
+#include "machine/chips/c82/mp_disassembler.h"
+#include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/pp_disassembler.h"
+#include "machine/chips/c82/tc.h"
+#include "tools/step_tests_c82.h"
+
+namespace ivra {
+
+// --- The board: memory in the chip's map and behind the bus, and a device that changes by itself
+
+class LockstepBoard : public C82Bus {
+public:
+    static constexpr uint32_t ram = 0x40000000, ram_bytes = 1 << 20;
+    static constexpr uint32_t slow_ram = 0x50000000, slow_bytes = 1 << 14;
+    // Eight bytes each: whether it is idle, which it isn't for a while after each write; the time's upper
+    // bits; and what was written last.
+    static constexpr uint32_t device = 0xA0000000;
+
+    uint64_t slices = 0;  // each asks for the next change
+
+    static constexpr size_t usual_bytes = 0x8000;  // of the RAM: what programs reach that aren't lost
+    ZeroedVector<uint8_t> memory = ZeroedVector<uint8_t>(ram_bytes);
+    std::vector<uint8_t> slow = std::vector<uint8_t>(slow_bytes);
+    uint64_t period = 256;  // of the time that it shows
+    C82 chip{*this};
+
+    struct Access {
+        char kind;  // r: all reads of that value since the last comparison
+        uint32_t address;
+        uint64_t value;
+        uint64_t time;  // or the number of reads
+        bool operator==(const Access&) const = default;
+        auto operator<=>(const Access&) const = default;
+    };
+    // Since the last call. Reads have no order: who waits tells of them later.
+    std::vector<Access> take_log() {
+        for (const auto& [read, count] : reads_) log_.push_back({'r', read.first, read.second, count});
+        reads_.clear();
+        return std::exchange(log_, {});
+    }
+
+    LockstepBoard() { chip.map_ram(ram, memory); }
+
+    uint8_t* at(uint32_t address) {
+        if (address - slow_ram < slow_bytes) return &slow[address - slow_ram];
+        return chip.writable_at(address, C82::mp_reach);
+    }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        v(chip, shown_time_, busy_until_, is_busy_, written_);
+        v.memory(slow);
+    }
+
+private:
+    uint64_t advance(uint64_t time) override {
+        ++slices;
+        shown_time_ = time / period;
+        if (time >= busy_until_) is_busy_ = false;
+        return std::min((shown_time_ + 1) * period, is_busy_ ? busy_until_ : C82::never);
+    }
+    uint64_t read(uint32_t address, unsigned bytes, uint64_t) override {
+        uint64_t value = 0;
+        if (address - slow_ram < slow_bytes) {
+            for (unsigned i = 0; i < bytes; ++i) value = value << 8 | slow[address - slow_ram + i];
+            return value;
+        }
+        switch ((address - device) & ~7u) {
+            case 0: value = is_busy_ ? 0 : ~uint64_t{0}; break;
+            case 8: value = shown_time_; break;
+            case 16: value = written_; break;
+        }
+        value &= ~uint64_t{0} >> (64 - 8 * bytes);
+        ++reads_[{address, value}];
+        return value;
+    }
+    void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) override {
+        log_.push_back({'w', address, value, time});
+        if (address - slow_ram < slow_bytes) {
+            for (unsigned i = bytes; i-- > 0; value >>= 8)
+                slow[address - slow_ram + i] = static_cast<uint8_t>(value);
+        } else {
+            work(value, time);
+        }
+    }
+    void peripheral_read(uint32_t address, uint64_t time) override {
+        log_.push_back({'t', address, 0, time});
+        work(address, time);
+    }
+    void peripheral_write(uint32_t address, uint8_t bytes, uint64_t time) override {
+        log_.push_back({'g', address, bytes, time});
+    }
+    void xpt_begun(unsigned number, uint64_t time) override { log_.push_back({'x', number, 0, time}); }
+
+    void work(uint64_t value, uint64_t time) {
+        written_ = value;
+        busy_until_ = std::max(busy_until_, time) + 20 + value % 128;
+        is_busy_ = true;
+    }
+
+    std::vector<Access> log_;
+    std::map<std::pair<uint32_t, uint64_t>, uint64_t> reads_;
+    uint64_t shown_time_ = 0, busy_until_ = 0, written_ = 0;
+    bool is_busy_ = false;
+};
+
+// --- What happens in a case
+
+struct LockstepCase {
+    struct Word {  // of the programs, or of their data
+        enum Kind : uint8_t { Mp, MpLong, Pp, Data } kind;
+        uint32_t address;
+        uint64_t value;  // a long instruction of the MP has its second word in the lower half
+    };
+    struct Step {
+        uint32_t cycles;
+        enum Event : uint8_t { Nothing, Frame, Xpt, Command, Revive, Store, State } event;  // before them
+        uint32_t address = 0, value = 0;  // of a store by the board, or a command word
+    };
+    uint64_t seed = 0;
+    uint64_t period = 256;
+    bool pps_run = true;
+    std::vector<Word> words;
+    std::vector<Step> steps;
+    std::array<uint32_t, 32> mp{};
+    uint32_t mp_start = 0;
+    std::array<C82PpRegisters, 2> pp{};
+    std::array<uint32_t, 2> pp_start{};
+};
+
+namespace lockstep {
+
+inline void put(LockstepBoard& board, const LockstepCase::Word& word) {
+    uint8_t* const to = board.at(word.address);
+    if (!to) return;
+    if (word.kind == LockstepCase::Word::Mp || word.kind == LockstepCase::Word::Data)
+        store_be<uint32_t>(to, static_cast<uint32_t>(word.value));
+    else
+        store_be<uint64_t>(to, word.value);
+}
+
+inline void begin(LockstepBoard& board, const LockstepCase& c) {
+    board.period = c.period;
+    for (const auto& word : c.words) put(board, word);
+    C82::Mp& mp = board.chip.mp();
+    mp.regs.r = c.mp;
+    mp.regs.config |= 1 << 27;  // the board may ask for packets
+    mp.jump(c.mp_start);
+    for (const unsigned n : {0, 1}) {
+        if (!c.pps_run) continue;
+        board.chip.pp(n).regs = c.pp[n];
+        board.chip.pp(n).start(c.pp_start[n]);
+    }
+}
+
+inline void act(LockstepBoard& board, const LockstepCase::Step& step) {
+    using Step = LockstepCase::Step;
+    switch (step.event) {
+        case Step::Nothing:
+        case Step::State: break;
+        case Step::Frame: board.chip.begin_frame(); break;
+        case Step::Xpt: board.chip.request_xpt(2); break;
+        case Step::Command:
+            for (const unsigned n : {0, 1}) {
+                if (bit(step.value, n)) board.chip.pp(n).command(step.value, board.chip.time());
+            }
+            break;
+        case Step::Revive:  // the parallel processors that stopped
+            for (const unsigned n : {0, 1}) {
+                C82::Pp& pp = board.chip.pp(n);
+                if (pp.errors(board.chip.time()) != 0 || pp.has_faulted())
+                    pp.command(1u << 31, board.chip.time());
+            }
+            break;
+        case Step::Store:
+            if (uint8_t* const to = board.at(step.address & ~3u)) store_be<uint32_t>(to, step.value);
+            break;
+    }
+}
+
+// --- What differs, in words
+
+template <class Processor>
+std::string register_difference(C82& plain, C82& other) {
+    std::map<std::string, uint64_t> values;
+    std::string text;
+    Processor::each(plain, [&](const std::string& name, const auto& value) { values[name] = value; });
+    Processor::each(other, [&](const std::string& name, const auto& value) {
+        if (values[name] != uint64_t{value})
+            text +=
+                format_text(" %s is %llX, not %llX;", name.c_str(), static_cast<unsigned long long>(value),
+                            static_cast<unsigned long long>(values[name]));
+    });
+    return text;
+}
+
+template <unsigned number>
+struct AnyPp {
+    static void each(C82& chip, auto visit) {
+        C82::Pp& pp = chip.pp(number);
+        const std::string name = format_text("PP%u.", number);
+        for (uint8_t code = 0; code < c82_pp::general_count; ++code)
+            visit(name + c82_pp_register_name(code), pp.regs.r[code]);
+        for (const C82PpControl& control : c82_pp_controls) {
+            if (control.value) visit(name + control.name, pp.regs.*control.value);
+            for (uint8_t i = 0; control.values && i < 3; ++i)
+                visit(name + c82_pp_register_name(control.code + i), (pp.regs.*control.values)[i]);
+        }
+        visit(name + "errors", pp.errors(pp.time()));
+        visit(name + "time", pp.time());
+    }
+};
+struct AnyMp {
+    static void each(C82& chip, auto visit) {
+        c82_steps::MasterProcessor::each(chip, visit);
+        visit("time", chip.mp().time());
+    }
+};
+
+inline std::string memory_difference(std::span<const uint8_t> plain, std::span<const uint8_t> other,
+                                     const char* name) {
+    const auto [a, b] = std::ranges::mismatch(plain, other);
+    if (a == plain.end()) return "";
+    return format_text(" the byte at %s+%zX is %X, not %X;", name, static_cast<size_t>(a - plain.begin()), *b,
+                       *a);
+}
+
+inline std::string log_difference(const std::vector<LockstepBoard::Access>& plain,
+                                  const std::vector<LockstepBoard::Access>& other) {
+    const auto text_of = [](const auto& log, auto at) {
+        using Number = unsigned long long;
+        return at == log.end() ? std::string("nothing")
+                               : format_text("%c %X %llX %llu", at->kind, at->address, Number{at->value},
+                                             Number{at->time});
+    };
+    const auto [a, b] = std::ranges::mismatch(plain, other);
+    if (a == plain.end() && b == other.end()) return "";
+    return " the board was asked " + text_of(other, b) + ", not " + text_of(plain, a) + ";";
+}
+
+inline std::string difference(LockstepBoard& plain, LockstepBoard& other, size_t ram_bytes) {
+    const auto ram_of = [&](const LockstepBoard& board) { return std::span(board.memory).first(ram_bytes); };
+    const std::vector<LockstepBoard::Access> log = plain.take_log(), other_log = other.take_log();
+    if (state_of(plain) == state_of(other) && std::ranges::equal(ram_of(plain), ram_of(other)) &&
+        log == other_log)
+        return "";
+    const std::string text = register_difference<AnyMp>(plain.chip, other.chip) +
+                             register_difference<AnyPp<0>>(plain.chip, other.chip) +
+                             register_difference<AnyPp<1>>(plain.chip, other.chip) +
+                             memory_difference(plain.chip.ram(), other.chip.ram(), "chip") +
+                             memory_difference(ram_of(plain), ram_of(other), "ram") +
+                             memory_difference(plain.slow, other.slow, "slow") +
+                             log_difference(log, other_log);
+    return text.empty() ? " something else that states hold;" : text;
+}
+
+}  // namespace lockstep
+
+struct LockstepDifference {
+    size_t step = 0;
+    std::string text;  // empty: there is none
+};
+
+class C82Lockstep {
+public:
+    explicit C82Lockstep(C82::Shortcuts shortcuts) {
+        plain_.chip.set_shortcuts({false, false, false});
+        other_.chip.set_shortcuts(shortcuts);
+    }
+
+    // Both begin anew, but for what they have decoded and translated.
+    LockstepDifference run(const LockstepCase& c) {
+        for (LockstepBoard* const each : boards_) {
+            std::ranges::fill(each->memory, 0);
+            if (!restore_state(*each, fresh_)) return {0, " a fresh state is refused;"};
+            each->take_log();
+            lockstep::begin(*each, c);
+        }
+        for (size_t n = 0; n < c.steps.size(); ++n) {
+            std::string text = run(c.steps[n], n + 1 == c.steps.size());
+            if (!text.empty()) return {n, std::move(text)};
+        }
+        return {};
+    }
+
+private:
+    std::string run(const LockstepCase::Step& step, bool is_last) {
+        if (step.event == LockstepCase::Step::State && !exchange_states()) return " a state is refused;";
+        for (LockstepBoard* const each : boards_) {
+            lockstep::act(*each, step);
+            each->chip.run_until(each->chip.time() + step.cycles);
+        }
+        return lockstep::difference(plain_, other_,
+                                    is_last ? LockstepBoard::ram_bytes : LockstepBoard::usual_bytes);
+    }
+    // Each goes on where the other was.
+    bool exchange_states() {
+        const auto of_plain = state_of(plain_), of_other = state_of(other_);
+        return restore_state(other_, of_plain) && restore_state(plain_, of_other);
+    }
+
+    LockstepBoard plain_, other_;
+    const std::array<LockstepBoard*, 2> boards_{&plain_, &other_};
+    const std::vector<uint8_t> fresh_ = state_of(plain_);
+};
+
+inline LockstepDifference first_difference(const LockstepCase& c, C82::Shortcuts shortcuts) {
+    return std::make_unique<C82Lockstep>(shortcuts)->run(c);
+}
+
+// --- The smallest case that still differs
+
+namespace lockstep {
+
+constexpr uint64_t no_operation(LockstepCase::Word::Kind kind) {
+    constexpr uint64_t of_mp = 0x000B8000, of_pp = 0x8800000000104100;
+    switch (kind) {
+        case LockstepCase::Word::Mp: return of_mp;
+        case LockstepCase::Word::MpLong: return of_mp << 32 | of_mp;
+        case LockstepCase::Word::Pp: return of_pp;
+        case LockstepCase::Word::Data: break;
+    }
+    return 0;
+}
+
+inline bool leave_out(std::span<LockstepCase::Word> words) {
+    bool changes = false;
+    for (LockstepCase::Word& word : words)
+        changes |= std::exchange(word.value, no_operation(word.kind)) != no_operation(word.kind);
+    return changes;
+}
+
+}  // namespace lockstep
+
+inline void make_smaller(LockstepCase& c, C82::Shortcuts shortcuts) {
+    using Step = LockstepCase::Step;
+    // A change stays when there still is a difference.
+    const auto attempt = [&](auto change) {
+        LockstepCase smaller = c;
+        if (!change(smaller) || first_difference(smaller, shortcuts).text.empty()) return false;
+        c = std::move(smaller);
+        return true;
+    };
+    c.steps.resize(first_difference(c, shortcuts).step + 1);
+    for (size_t n = c.steps.size(); n-- > 0;) {
+        attempt(
+            [&](LockstepCase& s) { return std::exchange(s.steps[n].event, Step::Nothing) != Step::Nothing; });
+        attempt([&](LockstepCase& s) {
+            if (n + 1 == s.steps.size() || s.steps[n + 1].event != Step::Nothing) return false;
+            s.steps[n].cycles += s.steps[n + 1].cycles;
+            s.steps.erase(s.steps.begin() + static_cast<std::ptrdiff_t>(n) + 1);
+            return true;
+        });
+    }
+    for (bool again = true; again;) {
+        again = false;
+        for (size_t count = std::max<size_t>(c.words.size() / 4, 1); count > 0; count /= 2) {
+            for (size_t from = 0; from < c.words.size(); from += count)
+                again |= attempt([&](LockstepCase& s) {
+                    return lockstep::leave_out(
+                        std::span(s.words).subspan(from, std::min(count, s.words.size() - from)));
+                });
+        }
+    }
+    for (uint32_t cut = c.steps.back().cycles / 2; cut > 0; cut /= 2) {
+        while (attempt([&](LockstepCase& s) {
+            if (s.steps.back().cycles <= cut) return false;
+            s.steps.back().cycles -= cut;
+            return true;
+        })) {
+        }
+    }
+}
+
+inline std::string describe(const LockstepCase& c, C82::Shortcuts shortcuts) {
+    using Word = LockstepCase::Word;
+    constexpr const char* events[] = {"",      "frame",           "XPT 2", "command", "stopped PPs are reset",
+                                      "store", "states exchanged"};
+    std::string text =
+        format_text("seed %llu, MP starts at %X", static_cast<unsigned long long>(c.seed), c.mp_start);
+    if (c.pps_run) text += format_text(", PP0 at %X, PP1 at %X", c.pp_start[0], c.pp_start[1]);
+    text += "; where an instruction is missing stands one that does nothing\n";
+    for (const Word& word : c.words) {
+        const auto upper = static_cast<uint32_t>(word.value >> 32), lower = static_cast<uint32_t>(word.value);
+        if (word.value == lockstep::no_operation(word.kind)) continue;
+        std::string line;
+        switch (word.kind) {
+            case Word::Mp: line = c82_mp_disassemble(lower, 0, word.address); break;
+            case Word::MpLong: line = c82_mp_disassemble(upper, lower, word.address); break;
+            case Word::Pp: line = c82_pp_disassemble(word.value); break;
+            case Word::Data: line = "data"; break;
+        }
+        const bool is_wide = word.kind == Word::Pp || word.kind == Word::MpLong;
+        text += format_text("  %08X %0*llX %s\n", word.address, is_wide ? 16 : 8,
+                            static_cast<unsigned long long>(word.value), line.c_str());
+    }
+    for (const LockstepCase::Step& step : c.steps)
+        text += format_text("  %s %X %X, then %u cycles\n", events[step.event], step.address, step.value,
+                            step.cycles);
+    const LockstepDifference found = first_difference(c, shortcuts);
+    return text + format_text("after step %zu:%s\n", found.step, found.text.c_str());
+}
+
+}  // namespace ivra

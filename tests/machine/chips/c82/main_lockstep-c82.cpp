@@ -1,0 +1,42 @@
+// Looks for a random program that a TMS320C82 runs differently with shortcuts:
+//
+//     lockstep-c82 KIND SEED COUNT [SHORTCUTS]
+//
+// KIND is one of pps, mp, all and waiting, SHORTCUTS some of the letters w, m and p (waiting, translated MP,
+// translated PPs). What it finds it makes as small as it can, and prints.
+#include <cstdio>
+#include <cstdlib>
+#include <string_view>
+
+#include "machine/chips/c82/random_programs.h"
+
+using namespace ivra;
+
+int main(int count, char** arguments) {
+    if (count < 4) return 2;
+    constexpr std::string_view kinds[] = {"pps", "mp", "all", "waiting"};
+    const auto kind = std::ranges::find(kinds, arguments[1]) - std::begin(kinds);
+    const uint64_t first = std::strtoull(arguments[2], nullptr, 0),
+                   cases = std::strtoull(arguments[3], nullptr, 0);
+    const std::string_view chosen = count > 4 ? arguments[4] : "wmp";
+    const C82::Shortcuts shortcuts{chosen.find('w') != chosen.npos, chosen.find('m') != chosen.npos,
+                                   chosen.find('p') != chosen.npos};
+    C82Lockstep lockstep(shortcuts);
+    uint64_t cycles = 0;
+    for (uint64_t seed = first; seed < first + cases; ++seed) {
+        LockstepCase c = C82RandomPrograms::make(static_cast<C82RandomPrograms::Kind>(kind), seed);
+        for (const auto& step : c.steps) cycles += step.cycles;
+        const LockstepDifference found = lockstep.run(c);
+        if (found.text.empty()) continue;
+        if (first_difference(c, shortcuts).text.empty()) {
+            std::printf("seed %llu differs, but only behind other programs. After step %zu:%s\n",
+                        static_cast<unsigned long long>(seed), found.step, found.text.c_str());
+            return 1;
+        }
+        make_smaller(c, shortcuts);
+        std::fputs(describe(c, shortcuts).c_str(), stdout);
+        return 1;
+    }
+    std::printf("%llu programs ran for %llu cycles: no difference\n", static_cast<unsigned long long>(cases),
+                static_cast<unsigned long long>(cycles));
+}
