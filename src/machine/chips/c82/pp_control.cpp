@@ -28,7 +28,7 @@ enum Code : uint8_t {
 
 constexpr C82PpControl table[] = {
     {sr_code, "sr", &Registers::sr},
-    {42, "mf", &Registers::mf},
+    {mf_code, "mf", &Registers::mf},
     {pc_code, "pc", &Registers::pc},
     {ipa_code, "ipa"},
     {ipe, "ipe"},

@@ -66,6 +66,7 @@ private:
     void write_call(const C82PpInstruction& i);
     void write_calculation(const C82PpInstruction& i);
     void write_multiplication(const C82PpInstruction& i);
+    void write_division_step(const C82PpInstruction& i);
     Value source1(const C82PpInstruction& i);
     Value input(Input which, const C82PpInstruction& i);
     Value mask(const Value& count, bool none_is_all);
@@ -74,6 +75,7 @@ private:
     void write_sum(const C82PpInstruction& i, Truth x, Truth y);
     void set_carry(const C82PpInstruction& i);
     void give_result(const C82PpInstruction& i);
+    void set_status(const C82PpInstruction& i, jit::Gp32 kept);
 
     std::optional<Value> plain(Truth f) const;
     Split split(Truth f, Input by) const;

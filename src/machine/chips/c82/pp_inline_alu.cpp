@@ -169,17 +169,24 @@ bool C82PpInlineForms::has_data_unit_form(const C82PpInstruction& i) {
 }
 
 void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {
-    const bool follows_d0 = i.data_unit == DataUnit::FollowsD0 && i.parts.operation < 12;
     if (i.data_unit == DataUnit::Idle) return;
-    if (follows_d0) return write_call<multiply_by_d0>(i);
-    if (i.data_unit == DataUnit::SumsInLanes) return write_call<sum_in_lanes>(i);
-    if (i.data_unit == DataUnit::Searches) return write_call<search_bits>(i);
     Label done;
     if (i.needs_condition && i.condition != 0) jcc(!test_condition(i.condition), done);
-    if (i.data_unit == DataUnit::Calculates)
-        write_calculation(i);
-    else
-        write_multiplication(i);
+    switch (i.data_unit) {
+        case DataUnit::Idle: break;
+        case DataUnit::Calculates: write_calculation(i); break;
+        case DataUnit::SumsInLanes: write_call<sum_in_lanes>(i); break;
+        case DataUnit::Searches: write_call<search_bits>(i); break;
+        case DataUnit::MultipliesAndAdds: write_multiplication(i); break;
+        case DataUnit::FollowsD0:
+            if (i.parts.operation >= 12)
+                write_multiplication(i);
+            else if (i.parts.operation == 10)
+                write_division_step(i);
+            else
+                write_call<multiply_by_d0>(i);
+    }
+    if (i.destination == c82_pp::sp) and_(reg(c82_pp::sp), ~3u);
     bind(done);
 }
 
@@ -345,23 +352,44 @@ void C82PpInlineForms::write_multiplication(const C82PpInstruction& i) {
     give_result(i);
 }
 
+void C82PpInlineForms::write_division_step(const C82PpInstruction& i) {
+    const Mem<32> mf = reg(mf_code);
+    mov(edx, source1(i));
+    mov(ecx, mf);
+    add(ecx, ecx);
+    adc(edx, edx);
+    setcc(Cond::Carry, r8d);
+    mov(eax, value_of(i.source2));
+    add(eax, edx);
+    mov(reg(d0 + i.parts.product), edx);
+    if (i.destination != nowhere) mov(reg(i.destination), eax);
+    KeptFlags::keep(*this, edx);
+    // The digit is shown as N.
+    bt(edx, KeptFlags::c_bit);
+    setcc(Cond::Carry, eax);
+    or_(eax, r8d);
+    or_(ecx, eax);
+    mov(mf, ecx);
+    shl(eax, 15);
+    and_(edx, ~KeptFlags::n);
+    or_(edx, eax);
+    set_status(i, edx);
+}
+
 // EAX, with what the host's flags tell of it.
 void C82PpInlineForms::give_result(const C82PpInstruction& i) {
     if (i.destination != nowhere) mov(reg(i.destination), eax);
-    if (i.status_written == status_flags) {
-        KeptFlags::keep(*this, flags);
-    } else if (i.status_written != 0) {
-        const auto flag = [&](unsigned number, uint32_t kept) {
-            return i.status_written >> number & 1 ? kept : 0;
-        };
-        const uint32_t written = flag(status_n, KeptFlags::n) | flag(status_z, KeptFlags::z) |
-                                 flag(status_c, KeptFlags::c) | flag(status_v, KeptFlags::v);
-        KeptFlags::keep(*this, ecx);
-        and_(ecx, written);
-        and_(flags, ~written);
-        or_(flags, ecx);
-    }
-    if (i.destination == c82_pp::sp) and_(reg(c82_pp::sp), ~3u);
+    KeptFlags::keep(*this, i.status_written == status_flags ? flags : ecx);
+    if (i.status_written != status_flags) set_status(i, ecx);
+}
+
+void C82PpInlineForms::set_status(const C82PpInstruction& i, Gp32 kept) {
+    const uint32_t written = kept_flags(i.status_written);
+    if (written == 0) return;
+    if (i.status_written == status_flags) return mov(flags, kept);
+    and_(kept, written);
+    and_(flags, ~written);
+    or_(flags, kept);
 }
 
 }  // namespace ivra
