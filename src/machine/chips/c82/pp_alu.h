@@ -71,15 +71,31 @@ constexpr bool is_search(unsigned variant) {
 constexpr unsigned lanes_of(unsigned size) {
     return size == 4 ? 4 : size == 5 ? 2 : 1;
 }
+constexpr unsigned lane_width(unsigned lanes) {
+    return 32 >> lanes / 2;
+}
 constexpr uint32_t lane_bits(unsigned lanes) {
-    return ~0u >> (32 - 32 / lanes);
+    return ~0u >> (32 - lane_width(lanes));
+}
+constexpr uint32_t first_bits(unsigned lanes) {
+    return lanes == 4 ? 0x01010101 : lanes == 2 ? 0x00010001 : 1;
+}
+
+// A bit for each lane, from its lowest one, and back there.
+constexpr uint32_t gather(uint32_t lowest, unsigned lanes) {
+    lowest &= first_bits(lanes);
+    return lanes == 4 ? lowest * 0x10204080 >> 28 : (lowest | lowest >> 15) & 3;
+}
+constexpr uint32_t scatter(uint32_t flags, unsigned lanes) {
+    const uint32_t moved = lanes == 4 ? (flags & 15) * 0x00204081 : (flags & 1) | (flags & 2) << 15;
+    return moved & first_bits(lanes);
 }
 
 // The lowest bits of each lane, as many as the count tells of the lane's width.
 constexpr uint32_t mask(uint32_t count, unsigned lanes, bool none_is_all) {
-    const uint32_t low = count & (32 / lanes - 1);
+    const uint32_t low = count & (lane_width(lanes) - 1);
     const uint32_t ones = low == 0 && none_is_all ? lane_bits(lanes) : (1u << low) - 1;
-    return ones * (lanes == 4 ? 0x01010101 : lanes == 2 ? 0x00010001 : 1);
+    return ones * first_bits(lanes);
 }
 
 // A sum in each lane, with a bit for each where there is one number a lane.
@@ -89,16 +105,13 @@ struct LaneSum {
     uint32_t sr = 0;  // its N, C, V and Z
 };
 constexpr LaneSum add_lanes(uint32_t x, uint32_t y, uint32_t carries_in, unsigned lanes) {
-    LaneSum sum;
-    const unsigned width = 32 / lanes;
-    for (unsigned lane = 0; lane < lanes; ++lane) {
-        const uint64_t all = lane_bits(lanes), at = lane * width;
-        const uint64_t part = (x >> at & all) + (y >> at & all) + (carries_in >> lane & 1);
-        sum.value |= static_cast<uint32_t>((part & all) << at);
-        sum.carries |= (part > all) << lane;
-        sum.zeros |= ((part & all) == 0) << lane;
-        sum.signs |= (part >> (width - 1) & 1) << lane;
-    }
+    const unsigned sign = lane_width(lanes) - 1;
+    const uint32_t signs = first_bits(lanes) << sign, others = ~signs;
+    // Without their signs, the numbers leave room for a carry.
+    const uint32_t value = ((x & others) + (y & others) + scatter(carries_in, lanes)) ^ ((x ^ y) & signs);
+    const uint32_t carries = (x & y) | ((x | y) & ~value), non_zeros = ((value & others) + others) | value;
+    LaneSum sum{value, gather(carries >> sign, lanes), gather(~non_zeros >> sign, lanes),
+                gather(value >> sign, lanes)};
     const uint32_t every = (1u << lanes) - 1;
     const bool carry = sum.carries != 0;
     sum.sr = lanes == 1 ? status(sum.signs, carry, ((x ^ y ^ sum.value) >> 31) ^ sum.carries, sum.zeros)
@@ -121,11 +134,7 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     if (size < 4 || size > 6) return 0;
     const unsigned lanes = lanes_of(size);
     const uint32_t flags = flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(lanes)) : regs.mf;
-    uint32_t spread = 0;
-    for (unsigned lane = 0; lane < lanes; ++lane) {
-        if (bit(flags, lane)) spread |= lane_bits(lanes) << lane * (32 / lanes);
-    }
-    return spread;
+    return scatter(flags, lanes) * lane_bits(lanes);
 }
 
 // After an operation that used them, the next ones are in their place.

@@ -21,23 +21,15 @@ uint32_t search(uint32_t value, unsigned variant) {
     return static_cast<uint32_t>(from_left ? std::countl_zero(value) : 31 - std::countr_zero(value));
 }
 
-// The lowest bit of each lane.
-uint32_t first_bits(uint32_t value, unsigned lanes) {
-    uint32_t first = 0;
-    for (unsigned lane = 0; lane < lanes; ++lane) first |= (value >> lane * (32 / lanes) & 1) << lane;
-    return first;
-}
-uint32_t last_bits(uint32_t value, unsigned lanes) {
-    return first_bits(value >> (32 / lanes - 1), lanes);
-}
-
 // MF after a sum in lanes, each of which adds a flag.
 uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned variant, const LaneSum& sum,
                          uint32_t half_sum, unsigned lanes) {
     uint32_t flags = sum.carries;
     if (variant & 1) {
         const uint32_t which = bits(regs.sr, 7, 2);
-        flags = which == 0 ? sum.zeros : which == 1 ? sum.signs : sum.carries ^ last_bits(half_sum, lanes);
+        flags = which == 0   ? sum.zeros
+                : which == 1 ? sum.signs
+                             : sum.carries ^ gather(half_sum >> (lane_width(lanes) - 1), lanes);
     }
     switch (variant / 2) {
         case 4: return (mf & ~0u << lanes) | flags;
@@ -66,7 +58,7 @@ void sum_in_lanes(C82::Pp& pp, const Instruction& i, bool condition) {
     AluFunction::Terms terms = i.alu(in.a, in.b, in.c);
     if (i.inverts_by_sign && negative) terms.without_c ^= ~in.a;
     uint32_t carries = i.carry.one ^ (i.carry.sign & negative) ? ~0u : 0;
-    if (i.carry.input_a) carries ^= first_bits(in.a, lanes);
+    if (i.carry.input_a) carries ^= gather(in.a, lanes);
     const LaneSum sum = add_lanes(terms.without_c, terms.change, carries, lanes);
 
     const bool rotates = uses_flags(operation) && (variant <= 9 || variant == 14);
@@ -191,7 +183,7 @@ struct DirectedAlu {
         if (carry_from_status)
             carries = bit(regs.sr, status_c) ? ~0u : 0;
         else if (carry_from_input)
-            carries = first_bits(a, lanes) ^ (function & 1 ? ~0u : 0);
+            carries = gather(a, lanes) ^ (function & 1 ? ~0u : 0);
         else
             carries = d.carry() ^ inverted ^ (d.carry_by_sign() && negative) ? ~0u : 0;
 
