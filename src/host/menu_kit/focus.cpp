@@ -6,21 +6,24 @@
 namespace ivra {
 
 void MenuFocus::begin_frame(const MenuSteps& steps) {
-    right = 0;
-    press = moved = false;
-    drawn = 0;
+    constexpr int32_t frames_to_follow = 2;
+    right = down = drawn = 0;
+    press = false;
+    moved = std::max(moved - 1, 0);
     new_help.clear();
     if (items > 0) item = std::min(item, items - 1);
     if (item < 0) {  // the first step only shows where the focus is
-        moved = steps.down || steps.right || steps.press;
-        if (moved) item = 0;
+        if (!steps.down && !steps.right && !steps.press) return;
+        item = 0;
+        moved = frames_to_follow;
         return;
     }
     if (steps.down && items > 0) {
         item = ((item + steps.down) % items + items) % items;
         column = 0;
-        moved = true;
+        moved = frames_to_follow;
     }
+    down = steps.down;
     right = steps.right;
     press = steps.press;
 }

@@ -27,7 +27,8 @@ struct MenuFocus {
     bool press = false;
 
     // The kit's own, while a frame is made.
-    bool moved = false;
+    int32_t moved = 0;  // frames in which the item is brought into view: its help may take room in the second
+    int32_t down = 0;   // steps, for what scrolls and has no item
     int32_t drawn = 0;
     std::string new_help;
 

@@ -59,13 +59,7 @@ bool WidgetContext::is_mouse_on_item() const {
 bool WidgetContext::focus_item(const Box& box, float outset, std::string_view help) {
     if (!focus_item(help)) return false;
     draw_ring(box.grown(outset));
-    if (!focus->moved) return true;
-    const float margin = scaled(6), top = ImGui::GetWindowPos().y, bottom = top + ImGui::GetWindowHeight();
-    const float above = top - (box.min.y - margin), below = box.max.y + margin - bottom;
-    if (above > 0)
-        ImGui::SetScrollY(ImGui::GetScrollY() - above);
-    else if (below > 0)
-        ImGui::SetScrollY(ImGui::GetScrollY() + below);
+    focused_ = box.grown(scaled(6));
     return true;
 }
 
@@ -76,6 +70,31 @@ void WidgetContext::draw_ring(const Box& box) {
     list.PushClipRect({std::min(min.x, box.min.x), min.y}, {std::max(max.x, box.max.x), max.y});
     outline_box(list, box, scaled(3), colours.accent, hairline());
     list.PopClipRect();
+}
+
+void WidgetContext::begin_scrolling(const char* id, const ImVec2& size) {
+    ImGui::BeginChild(id, size);
+    scrolling_.push_back(focus ? focus->drawn : 0);
+}
+
+void WidgetContext::end_scrolling() {
+    const int32_t first = scrolling_.back(), end = focus ? focus->drawn : first;
+    scrolling_.pop_back();
+    const float now = ImGui::GetScrollY(), top = ImGui::GetWindowPos().y;
+    if (first == end && focus && focus->down) {
+        ImGui::SetScrollY(now + 3 * ImGui::GetFontSize() * static_cast<float>(focus->down));
+    } else if (first != end && focus->moved && focus->item >= first && focus->item < end) {
+        // All places between these two show the item.
+        const float least = now + focused_.max.y - top - ImGui::GetWindowHeight();
+        const float most = now + focused_.min.y - top;
+        if (focus->item == first)
+            ImGui::SetScrollY(std::max(least, 0.0f));
+        else if (focus->item == end - 1)
+            ImGui::SetScrollY(std::min(most, ImGui::GetScrollMaxY()));
+        else if (now > most || now < least)
+            ImGui::SetScrollY(now > most ? most : least);
+    }
+    ImGui::EndChild();
 }
 
 // --- Buttons

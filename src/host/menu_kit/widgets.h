@@ -151,6 +151,11 @@ public:
     // Whether the pointer is on something drawn in this frame that can be clicked.
     bool is_mouse_on_item() const;
 
+    // --- Parts that scroll. The item that has the focus is brought into view; with the first one also what
+    // stands above it, and with the last one what stands below. Without any, each step scrolls.
+    void begin_scrolling(const char* id, const ImVec2& size);
+    void end_scrolling();
+
     // --- Choices and lists
     ImVec2 labels_size(const Labels& labels) const;  // of a segmented choice
     bool segmented(const ImVec2& place, const Labels& labels, int32_t& index, bool enabled = true);
@@ -204,6 +209,8 @@ private:
     const float scale_;
     std::vector<std::shared_ptr<const MenuImage>>& images_;  // that this frame shows
     std::vector<ImGuiID> ids_;                               // of labels, in use in this frame
+    std::vector<int32_t> scrolling_;                         // the first items of the parts that are open
+    Box focused_;                                            // the item
     ImVec2 panel_origin_;
     Box button_box_;  // of the row with a button drawn last
     bool first_row_ = true;

@@ -68,7 +68,7 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
 
     const float top = rule + widgets.scaled(6);
     ImGui::SetCursorScreenPos({inner.min.x, top});
-    ImGui::BeginChild("options", {inner.size().x, std::max(inner.max.y - top, 1.0f)});
+    widgets.begin_scrolling("options", {inner.size().x, std::max(inner.max.y - top, 1.0f)});
     draw_rows(widgets, input);
     std::string text = explanation();
     if (input.plays().plays_with == DeviceKind::Pad)
@@ -78,7 +78,7 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     const float width = ImGui::GetContentRegionAvail().x;
     draw_wrapped_text(window_list(), ImGui::GetCursorScreenPos(), colours.dim_text, text, width);
     ImGui::Dummy({1, wrapped_height(text, width) + widgets.scaled(4)});
-    ImGui::EndChild();
+    widgets.end_scrolling();
     return !widgets.button("Close", {inner.max.x - close.x, inner.min.y}, {.icon = Icon::Close});
 }
 

@@ -42,7 +42,7 @@ private:
     void act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps);
     void draw_body(WidgetContext& widgets, InputContext& input, const Box& area);
     void draw_controls(WidgetContext& widgets, InputContext& input, const Box& area);
-    void draw_cabinet(WidgetContext& widgets, const InputContext& input, const Box& area, bool is_titled);
+    void draw_cabinet(WidgetContext& widgets, const InputContext& input, const Box& area, PanelFrame frame);
     float draw_cabinet_button(WidgetContext& widgets, const Box& header);
     float header_height(const WidgetContext& widgets, const InputContext& input) const;
     void draw_header(WidgetContext& widgets, InputContext& input, const Box& header);
@@ -175,7 +175,7 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
         constexpr float part = 7.0f / 12;
         const float gap = widgets.scaled(6);
         left.max.x = area.min.x + std::round((area.size().x - gap) * part);
-        draw_cabinet(widgets, input, {{left.max.x + gap, area.min.y}, area.max}, true);
+        draw_cabinet(widgets, input, {{left.max.x + gap, area.min.y}, area.max}, {});
     }
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
@@ -185,14 +185,15 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
             if (!options_.draw(widgets, input, left)) view_ = View::Controls;
             break;
         case View::Cabinet:
-            draw_cabinet(widgets, input, left, false);
-            draw_cabinet_button(widgets, left);
+            draw_cabinet(
+                widgets, input, left,
+                {.is_titled = false, .beside_cabinets = left.max.x - draw_cabinet_button(widgets, left)});
             break;
     }
 }
 
 void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, const Box& area,
-                             bool is_titled) {
+                             PanelFrame frame) {
     const Game& game = world_.edited.game();
     PanelState state = {.values = std::span(test_.values()).first(game.controls.size())};
     for (size_t i = 0; i < input.table.size(); ++i) {
@@ -203,10 +204,9 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
         if (input.marked && input.marked->control == i)
             state.highlight = is_coin ? "coin" : std::string_view(input.table[i].control.id);
     }
-    const bool awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
+    frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const std::string section = "players." + game.name, usual = game.default_cabinet;
-    const auto chosen = draw_panel_picture(widgets, area, game, state,
-                                           {.is_titled = is_titled, .awaits_reset = awaits_reset});
+    const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
     if (chosen) world_.choices.change({{section, "cabinet", *chosen == usual ? std::nullopt : chosen}});
 }
 

@@ -16,7 +16,7 @@ Box room_left() {
 
 }  // namespace
 
-PageColumns::PageColumns(const WidgetContext& widgets)
+PageColumns::PageColumns(WidgetContext& widgets)
     : widgets_(widgets), page_(room_left()), margin_(widgets.scaled(8)), frame_(page_) {
     frame_.max.x = frame_.min.x + std::round((page_.size().x - widgets.scaled(10)) * picture_part);
     frame_.max.y -= widgets.scaled(4);
@@ -32,23 +32,23 @@ void PageColumns::draw_picture(float height, const std::function<void(const ImVe
     }
     ImGui::SetCursorScreenPos({frame_.min.x + 1, frame_.min.y + 1});
     ImGui::PushStyleVar(ImGuiStyleVar_ScrollbarSize, margin_ - 2);  // it lies in the margin
-    ImGui::BeginChild("picture", {size.x - 2, size.y - 2});
+    widgets_.begin_scrolling("picture", {size.x - 2, size.y - 2});
     const ImVec2 top = ImGui::GetCursorScreenPos();
     draw({x, top.y + margin_});
     ImGui::SetCursorScreenPos(top);
     ImGui::Dummy({1, height + 2 * margin_});
-    ImGui::EndChild();
+    widgets_.end_scrolling();
     ImGui::PopStyleVar();
 }
 
 void PageColumns::begin_rows() const {
     const float left = frame_.max.x + widgets_.scaled(10);
     ImGui::SetCursorScreenPos({left, page_.min.y});
-    ImGui::BeginChild("rows", {page_.max.x - left, frame_.size().y});
+    widgets_.begin_scrolling("rows", {page_.max.x - left, frame_.size().y});
 }
 
 void PageColumns::end_rows() const {
-    ImGui::EndChild();
+    widgets_.end_scrolling();
     ImGui::SetCursorScreenPos(page_.min);
     ImGui::Dummy({page_.size().x, frame_.size().y - ImGui::GetStyle().ItemSpacing.y});
 }

@@ -17,7 +17,7 @@ namespace ivra {
 class PageColumns {
 public:
     // Takes all the room that the page has left.
-    explicit PageColumns(const WidgetContext& widgets);
+    explicit PageColumns(WidgetContext& widgets);
 
     float picture_width() const { return frame_.size().x - 2 * margin_; }
     // In the middle of the frame, or from its top where there is not enough room.
@@ -28,7 +28,7 @@ public:
     void end_rows() const;
 
 private:
-    const WidgetContext& widgets_;
+    WidgetContext& widgets_;
     const Box page_;
     const float margin_;
     Box frame_;

@@ -75,10 +75,10 @@ bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, 
 
     // Each page keeps its own place while it scrolls.
     ImGui::PushID(static_cast<int>(tab));
-    ImGui::BeginChild("page", {0, std::max(rule - ImGui::GetCursorScreenPos().y, 1.0f)});
+    widgets.begin_scrolling("page", {0, std::max(rule - ImGui::GetCursorScreenPos().y, 1.0f)});
     if (page) page->draw(widgets, steps);
     ImGui::Dummy({0, widgets.scaled(4)});
-    ImGui::EndChild();
+    widgets.end_scrolling();
     ImGui::PopID();
 
     window_list().AddRectFilled({window.min.x, rule}, {window.max.x, rule + widgets.hairline()},

@@ -26,7 +26,7 @@ TEST(MenuFocus, StepsGoRoundAndTheFirstOnlyShowsIt) {
         focus.items = c.items;
         focus.begin_frame(c.steps);
         EXPECT_EQ(focus.item, c.next) << c.item << " of " << c.items << ", " << c.steps.down;
-        EXPECT_EQ(focus.moved, c.moved) << c.item << " of " << c.items << ", " << c.steps.down;
+        EXPECT_EQ(focus.moved > 0, c.moved) << c.item << " of " << c.items << ", " << c.steps.down;
         EXPECT_EQ(focus.press, c.press) << c.item << " of " << c.items << ", " << c.steps.down;
     }
 }

@@ -136,6 +136,47 @@ TEST_F(WidgetsTest, HelpOfTheFocusedRowIsKnown) {
 }
 
 // All by a pad: to the list, into it, and out again with another choice, the same one, or none.
+// Also a title above the first row and a text below the last one, and a part that is nothing but text.
+TEST_F(WidgetsTest, KeysAndPadsScrollToAllThereIs) {
+    int rows = 9;
+    float scrolled = 0, most = 0;
+    bool is_focus_seen = false;
+    const auto draw = [&](WidgetContext& widgets) {
+        widgets.begin_scrolling("part", {300, 200});
+        ImGui::Dummy({1, 60});
+        for (int row = 0; row < rows; ++row) {
+            int32_t index = 0;
+            widgets.row_choice({.label = "Row"}, {"Off", "On"}, index);
+            if (focus_.item != row) continue;
+            const float top = ImGui::GetItemRectMin().y - ImGui::GetWindowPos().y;
+            is_focus_seen = top >= 0 && top + ImGui::GetItemRectSize().y <= 200;
+        }
+        ImGui::Dummy({1, rows == 0 ? 500.0f : 60.0f});
+        scrolled = ImGui::GetScrollY();
+        most = ImGui::GetScrollMaxY();
+        widgets.end_scrolling();
+    };
+    const auto step = [&](int32_t down) {
+        frame(draw, {.down = down});
+        settle(draw);
+    };
+    settle(draw);
+    for (int i = 0; i < rows; ++i) {
+        step(1);
+        EXPECT_TRUE(is_focus_seen) << i;
+    }
+    EXPECT_EQ(scrolled, most);
+    for (int i = 0; i + 1 < rows; ++i) step(-1);
+    EXPECT_EQ(scrolled, 0);
+
+    rows = 0;
+    settle(draw);
+    step(2);
+    EXPECT_GT(scrolled, 0);
+    step(-2);
+    EXPECT_EQ(scrolled, 0);
+}
+
 TEST_F(WidgetsTest, ListsOpenAndClose) {
     const std::vector<ListItem> items = {
         {.label = "First"}, {.label = "Second"}, {.label = "Not here", .disabled = true}, {.label = "Last"}};

@@ -77,7 +77,7 @@ bool has_panel_picture(const Game& game) {
 std::optional<std::string> draw_panel_picture(WidgetContext& widgets, const Box& room, const Game& game,
                                               const PanelState& state, const PanelFrame& frame) {
     const float margin = widgets.scaled(8), letters = ImGui::GetFontSize();
-    ImVec2 place = {room.max.x - margin, room.min.y + margin};
+    ImVec2 place = {room.max.x - margin - frame.beside_cabinets, room.min.y + widgets.scaled(6)};
     if (frame.is_titled) {
         ImDrawList& list = window_list();
         outline_box(list, room, widgets.scaled(5), widgets.colours.divider, widgets.hairline());

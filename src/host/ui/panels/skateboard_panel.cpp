@@ -85,7 +85,7 @@ void draw_airtrix_panel(Panel& panel) {
     const struct {
         std::string_view id, caption;
         float side, caption_y;
-    } ends[] = {{"up", "NOSE · UP", 1, -10}, {"down", "TAIL · DOWN", -1, 28}};
+    } ends[] = {{"up", "NOSE · UP", 1, -10}, {"down", "TAIL · DOWN", -1, 78}};
     for (const auto& [id, caption, side, caption_y] : ends) {
         panel.look_at(id);
         const Path outline = board.end(side, 0.003f);
