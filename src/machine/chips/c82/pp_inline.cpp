@@ -1,5 +1,6 @@
 #include "machine/chips/c82/pp_inline.h"
 
+#include <array>
 #include <cstddef>
 
 #include "machine/chips/c82/memory_code.h"
@@ -15,19 +16,11 @@ using Transfer = C82PpTransfer;
 // What the execute stage keeps while the data unit's code runs: what transfers and moves will give, and the
 // flags by which they do.
 static constexpr Gp32 given[] = {r10d, r11d}, moved = r11d, flags_before = edi;
+static constexpr Gp32 jump_target = r9d;  // behind that code
 
 static constexpr Gp32 addresses[] = {r12d, r13d};
 
 // --- Registers
-
-uint32_t C82PpInlineForms::kept_flags(uint32_t sr) {
-    return (sr >> 16 & KeptFlags::n) | (sr >> 14 & KeptFlags::z) | (sr >> 22 & KeptFlags::c) |
-           (sr >> 29 & KeptFlags::v);
-}
-uint32_t C82PpInlineForms::with_kept_flags(uint32_t sr, uint32_t kept) {
-    return (sr & ~status_flags) | (kept & KeptFlags::n) << 16 | (kept & KeptFlags::z) << 14 |
-           (kept & KeptFlags::c) << 22 | (kept & KeptFlags::v) << 29;
-}
 
 // Where it lies in the registers, or nothing for SR, pc and those that tell what happens now.
 static std::optional<int64_t> offset_of(unsigned place) {
@@ -59,10 +52,43 @@ Value C82PpInlineForms::value_of(unsigned place) {
     return {{}, reg(place)};
 }
 
-// The host's flags stay, unless it is the stack pointer.
-void C82PpInlineForms::give(unsigned place, Gp32 from) {
+static bool is_jump(unsigned place) {
+    return place == pc_code || place == ipa_code;
+}
+
+// All but those on which loops, packets and interrupts depend.
+bool C82PpInlineForms::can_give(unsigned place) {
+    const bool is_of_loop = place >= lc_code && place < lr_code + 4u && place % 4 != 3;
+    return place <= nowhere || place == sr_code || place == mf_code || place == iprs_code || is_jump(place) ||
+           is_of_loop;
+}
+
+// The host's flags stay, unless SR is given.
+void C82PpInlineForms::give(const C82PpInstruction& i, unsigned place, Gp32 from) {
     if (place == nowhere) return;
+    if (is_jump(place)) return mov(jump_target, from);
+    if (place == sr_code) return give_sr(i, from);
     mov(reg(place), from);
+    if (place >= lr_code) mov(reg(place - lr_code + lc_code), from);
+}
+
+void C82PpInlineForms::give_sr(const C82PpInstruction& i, Gp32 from) {
+    static constexpr auto by_ncvz = [] {
+        std::array<uint32_t, 16> table{};
+        for (uint32_t n = 0; n < table.size(); ++n) table[n] = kept_flags(n << status_z);
+        return table;
+    }();
+    mov(edx, from);
+    mov(eax, from);
+    and_(eax, 0x1FF);
+    mov(dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, sr))], eax);
+    shr(edx, status_z);
+    mov(rcx, by_ncvz.data());
+    mov(edx, dword[rcx + rdx * 4]);
+    set_status(~i.status_kept, edx);
+}
+
+void C82PpInlineForms::align_sp(unsigned place) {
     if (place == c82_pp::sp) and_(reg(place), ~3u);
 }
 
@@ -104,20 +130,51 @@ static bool gives(const Transfer& t) {
     return t.does != Transfer::Does::Store;
 }
 
-// Control registers, jumps and commands are left to others.
+// Commands are left to others, and so are most control registers.
 bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
     if (!i.is_legal || !has_data_unit_form(i)) return false;
-    for (unsigned n = 0; n < i.transfer_count; ++n)
-        if (!is_kept(i.transfers[n].data) || (gives(i.transfers[n]) && i.transfers[n].data > nowhere))
-            return false;
+    for (unsigned n = 0; n < i.transfer_count; ++n) {
+        const Transfer& t = i.transfers[n];
+        if (gives(t) ? !can_give(t.data) : !is_kept(t.data)) return false;
+    }
     if (!i.moves) return true;
     const C82PpWord::Move& move = i.parts.move;
-    return is_kept(place_to_read(move.from)) && place_to_write(move.to) <= nowhere &&
+    return is_kept(place_to_read(move.from)) && can_give(place_to_write(move.to)) &&
            (i.moves_part || move.to != command_word);
 }
 
+// What it gives to pc or IPA, and how much of that whatever the condition says.
+struct Jumps {
+    unsigned all = 0, certain = 0;
+
+    explicit Jumps(const C82PpInstruction& i) {
+        const auto count = [&](unsigned place, bool needs_condition) {
+            if (!is_jump(place)) return;
+            ++all;
+            certain += !needs_condition || i.condition == 0;
+        };
+        if (i.data_unit != C82PpInstruction::DataUnit::Idle) count(i.destination, i.needs_condition);
+        for (unsigned n = 0; n < i.transfer_count; ++n)
+            if (gives(i.transfers[n])) count(i.transfers[n].data, i.transfers[n].needs_condition);
+        if (i.moves) count(place_to_write(i.parts.move.to), i.parts.condition_for_transfer);
+    }
+};
+
 bool C82PpInlineForms::write_execute(const C82PpInstruction& i, Label& otherwise) {
-    if (!has_execute_form(i)) return false;
+    if (!has_execute_form(i) || Jumps(i).all != 0) return false;
+    carry_out(i, otherwise);
+    return true;
+}
+
+bool C82PpInlineForms::write_jump_value(const C82PpInstruction& i, Label& otherwise) {
+    const Jumps jumps(i);
+    if (!has_execute_form(i) || jumps.all != 1 || jumps.certain != 1) return false;
+    carry_out(i, otherwise);
+    mov(ecx, jump_target);
+    return true;
+}
+
+void C82PpInlineForms::carry_out(const C82PpInstruction& i, Label& otherwise) {
     take_flags(i, otherwise);
     find_places(i, otherwise);
     for (unsigned n = i.transfer_count; n-- > 0;) transfer(i, n);
@@ -131,13 +188,13 @@ bool C82PpInlineForms::write_execute(const C82PpInstruction& i, Label& otherwise
     const auto give_if = [&](bool needs_condition, unsigned place, Gp32 from) {
         Label done;
         if (needs_condition && varies) jcc(!test_condition(i.condition, flags_before), done, Reach::Short);
-        give(place, from);
+        give(i, place, from);
+        align_sp(place);
         bind(done);
     };
     for (unsigned n = 0; n < i.transfer_count; ++n)
         if (gives(i.transfers[n])) give_if(i.transfers[n].needs_condition, i.transfers[n].data, given[n]);
     if (i.moves) give_if(move_varies, place_to_write(i.parts.move.to), moved);
-    return true;
 }
 
 // Where a processor's own memory begins never changes.
@@ -272,7 +329,8 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
     // Where both move the same register, the first counts.
     for (unsigned n = i.transfer_count; n-- > 0;) {
         const Transfer& t = i.transfers[n];
-        give(t.updated, t.offset_counts ? addresses[n] : moved_bases[n]);
+        give(i, t.updated, t.offset_counts ? addresses[n] : moved_bases[n]);
+        align_sp(t.updated);
     }
 }
 

@@ -20,13 +20,23 @@ public:
         : X64Emitter(buffer), chip_(chip), pp_(pp) {}
 
     static constexpr jit::Gp32 flags = jit::r14d;
-    static uint32_t kept_flags(uint32_t sr);
-    static uint32_t with_kept_flags(uint32_t sr, uint32_t kept);
+    static constexpr uint32_t kept_flags(uint32_t sr) {
+        using Kept = jit::KeptFlags;
+        return (sr >> 16 & Kept::n) | (sr >> 14 & Kept::z) | (sr >> 22 & Kept::c) | (sr >> 29 & Kept::v);
+    }
+    static constexpr uint32_t with_kept_flags(uint32_t sr, uint32_t kept) {
+        using Kept = jit::KeptFlags;
+        return (sr & ~c82_pp::status_flags) | (kept & Kept::n) << 16 | (kept & Kept::z) << 14 |
+               (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
+    }
 
     // The execute stage, which takes waits from EBP. False: there is no inline form, and nothing was written.
     // Its code leads to `otherwise` where the table's function must do it after all; then nothing has
     // changed.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
+    // The same for one that jumps to a value, always: ECX has it then. IPRS and pc's flags are left to
+    // others.
+    bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // The addresses, and the base registers that move. It is written behind the execute stage of the
     // instruction before, unless that disturbs them.
     void write_addresses(const C82PpInstruction& i);
@@ -50,8 +60,12 @@ private:
     static jit::Mem<32> reg(unsigned place);
     static Value value_of(unsigned place);
     static bool is_kept(unsigned place);  // in memory; the others tell what happens now
-    void give(unsigned place, jit::Gp32 from);
+    static bool can_give(unsigned place);
+    void give(const C82PpInstruction& i, unsigned place, jit::Gp32 from);
+    void give_sr(const C82PpInstruction& i, jit::Gp32 from);
+    void align_sp(unsigned place);
     static bool has_execute_form(const C82PpInstruction& i);
+    void carry_out(const C82PpInstruction& i, jit::Label& otherwise);
     jit::Value base_of(const C82PpTransfer& t) const;
     std::optional<uint32_t> known_address(const C82PpTransfer& t) const;
     void find_places(const C82PpInstruction& i, jit::Label& otherwise);
@@ -75,7 +89,7 @@ private:
     void write_sum(const C82PpInstruction& i, Truth x, Truth y);
     void set_carry(const C82PpInstruction& i);
     void give_result(const C82PpInstruction& i);
-    void set_status(const C82PpInstruction& i, jit::Gp32 kept);
+    void set_status(uint32_t written, jit::Gp32 kept);
 
     std::optional<Value> plain(Truth f) const;
     Split split(Truth f, Input by) const;

@@ -165,7 +165,10 @@ Value C82PpInlineForms::input(Input which, const C82PpInstruction& i) {
 // --- Operations
 
 bool C82PpInlineForms::has_data_unit_form(const C82PpInstruction& i) {
-    return i.data_unit == DataUnit::Idle || (is_kept(i.source1) && i.destination <= nowhere);
+    if (i.data_unit == DataUnit::Idle) return true;
+    const bool is_called = i.data_unit == DataUnit::SumsInLanes || i.data_unit == DataUnit::Searches ||
+                           i.data_unit == DataUnit::FollowsD0;
+    return is_kept(i.source1) && (is_called ? i.destination <= nowhere : can_give(i.destination));
 }
 
 void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {
@@ -186,7 +189,7 @@ void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {
             else
                 write_call<multiply_by_d0>(i);
     }
-    if (i.destination == c82_pp::sp) and_(reg(c82_pp::sp), ~3u);
+    align_sp(i.destination);
     bind(done);
 }
 
@@ -362,7 +365,7 @@ void C82PpInlineForms::write_division_step(const C82PpInstruction& i) {
     mov(eax, value_of(i.source2));
     add(eax, edx);
     mov(reg(d0 + i.parts.product), edx);
-    if (i.destination != nowhere) mov(reg(i.destination), eax);
+    give(i, i.destination, eax);
     KeptFlags::keep(*this, edx);
     // The digit is shown as N.
     bt(edx, KeptFlags::c_bit);
@@ -373,22 +376,22 @@ void C82PpInlineForms::write_division_step(const C82PpInstruction& i) {
     shl(eax, 15);
     and_(edx, ~KeptFlags::n);
     or_(edx, eax);
-    set_status(i, edx);
+    set_status(i.status_written, edx);
 }
 
 // EAX, with what the host's flags tell of it.
 void C82PpInlineForms::give_result(const C82PpInstruction& i) {
-    if (i.destination != nowhere) mov(reg(i.destination), eax);
+    give(i, i.destination, eax);
     KeptFlags::keep(*this, i.status_written == status_flags ? flags : ecx);
-    if (i.status_written != status_flags) set_status(i, ecx);
+    if (i.status_written != status_flags) set_status(i.status_written, ecx);
 }
 
-void C82PpInlineForms::set_status(const C82PpInstruction& i, Gp32 kept) {
-    const uint32_t written = kept_flags(i.status_written);
-    if (written == 0) return;
-    if (i.status_written == status_flags) return mov(flags, kept);
-    and_(kept, written);
-    and_(flags, ~written);
+void C82PpInlineForms::set_status(uint32_t written, Gp32 kept) {
+    const uint32_t mask = kept_flags(written);
+    if (mask == 0) return;
+    if (mask == kept_flags(status_flags)) return mov(flags, kept);
+    and_(kept, mask);
+    and_(flags, ~mask);
     or_(flags, kept);
 }
 

@@ -18,8 +18,9 @@ constexpr uint8_t nowhere = 40;        // takes what is written to registers tha
 constexpr uint8_t dba = 41, pba = 42;  // where its data and its parameters lie; only for addresses
 constexpr unsigned general_count = 40;
 
-constexpr uint8_t sr_code = 41, mf_code = 42, pc_code = 56,
-                  ipa_code = 57;  // a write to pc calls, one to ipa jumps
+constexpr uint8_t sr_code = 41, mf_code = 42, iprs_code = 59;
+constexpr uint8_t pc_code = 56, ipa_code = 57;  // a write to pc calls, one to ipa jumps
+constexpr uint8_t lc_code = 96, lr_code = 100;  // of the first loop
 
 // From 41 on, a control register's place is its code.
 constexpr uint8_t place_to_read(uint8_t code) {

@@ -16,7 +16,7 @@ using namespace c82_pp;
 
 // What follows from an instruction once its addresses are to be made.
 struct Outcome {
-    uint32_t cycles_left = 100, flags = 0, otherwise = 0;
+    uint32_t cycles_left = 100, flags = 0, otherwise = 0, target = 0;
 };
 
 class PpInlineForms : public testing::Test {
@@ -35,8 +35,10 @@ protected:
         e.mov(e.flags, of_outcome(offsetof(Outcome, flags)));
         e.write_addresses(i);
         const uint8_t* const begin = e.here();
-        if (!e.write_execute(i, otherwise)) return nullptr;
+        jumps = !e.write_execute(i, otherwise);
+        if (jumps && !e.write_jump_value(i, otherwise)) return nullptr;
         form = {begin, e.here()};
+        e.mov(of_outcome(offsetof(Outcome, target)), ecx);
         e.jmp(done);
         e.bind(otherwise);
         e.mov(of_outcome(offsetof(Outcome, otherwise)), 1);
@@ -49,6 +51,7 @@ protected:
 
     CodeBuffer buffer{1 << 16};
     std::span<const uint8_t> form;
+    bool jumps = false;
     C82Board plain, inlined;
     std::mt19937_64 random{82};
 
@@ -112,6 +115,7 @@ TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
             if (!outcome.otherwise) pp.run_until(begin + 1);
             const C82PpRegisters& expected = pp.regs;
             regs.r[nowhere] = expected.r[nowhere];
+            if (jumps) regs.iprs = expected.iprs;
             const auto message = [&] {
                 std::string text = c82_pp_disassemble(word) + (outcome.otherwise ? " (otherwise)" : "");
                 for (unsigned place = 0; place < regs.r.size(); ++place)
@@ -120,13 +124,15 @@ TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
                 return text + format_text("\nsr %08x %08x %08x, cycles %u %u", before.sr, expected.sr,
                                           regs.sr, unsigned(pp.time() - begin), 101 - outcome.cycles_left);
             };
-            ASSERT_TRUE(regs.r == expected.r && regs.sr == expected.sr && regs.mf == expected.mf)
+            ASSERT_TRUE(regs.r == expected.r && regs.sr == expected.sr && regs.mf == expected.mf &&
+                        regs.iprs == expected.iprs && regs.lc == expected.lc && regs.lr == expected.lr)
                 << message();
             if (outcome.otherwise) {
                 ASSERT_EQ(outcome.cycles_left, 100u) << message();
                 continue;
             }
             ASSERT_EQ(101 - outcome.cycles_left, pp.time() - begin) << message();
+            ASSERT_TRUE(!jumps || (outcome.target ^ expected.pc) < 8) << message();
             ASSERT_TRUE(std::ranges::equal(inlined.chip.ram(), plain.chip.ram())) << message();
             ++compared;
         }
