@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <span>
+#include <tuple>
 #include <vector>
 
 #include "host/render/board_picture.h"
@@ -34,7 +35,7 @@ public:
         const size_t pixels = size_t{picture_.width} * picture_.height;
         picture_.pixels.assign(pixels, {0, 0, 0, 255});
         picture_.doubtful.assign(pixels, 0);
-        depths_.assign(pixels, 0);
+        nearest_.assign(pixels, {});
         scene_ = &scene;
         order_ = 0;
         for (const Batch& batch : scene.batches) {
@@ -95,10 +96,14 @@ private:
         double slope_ = 0;
     };
 
+    struct Depth {
+        float value = 0;   // 1 is the scene's nearest
+        double slope = 0;  // to the next pixels
+    };
+
     struct Fragment {  // a sorted one
         uint32_t pixel;
-        float depth;
-        double hair;
+        Depth depth;
         uint32_t order;
         plain::Pixel colour;
         const Batch* batch;
@@ -159,10 +164,10 @@ private:
         const Point point = triangle.at(x, y);
         const uint32_t pixel = row * picture_.width + column;
 
-        const auto depth = static_cast<float>(point.inverse_w / scene_->nearest);
-        const double hair = 1e-6 * depth + triangle.slope() * step / scene_->nearest / 64;
-        if (!passes(batch.depth_compare, depth, pixel, hair)) return;
-        if (batch.depth_write) depths_[pixel] = depth;
+        const Depth depth = {static_cast<float>(point.inverse_w / scene_->nearest),
+                             triangle.slope() * step / scene_->nearest};
+        if (!passes(batch.depth_compare, depth, pixel)) return;
+        if (batch.depth_write) nearest_[pixel] = depth;
 
         Vec texel;
         if (batch.image != 0)
@@ -170,18 +175,24 @@ private:
                              triangle.at(x, y - step).texel - point.texel, pixel);
         const Vec colour = clamp01(in_fog(batch, point, shaded(batch, point, texel), pixel));
         if (is_sorted(batch))
-            collected_.push_back({pixel, depth, hair, order_, plain::pixel_of(colour), &batch});
+            collected_.push_back({pixel, depth, order_, plain::pixel_of(colour), &batch});
         else if (batch.is_blended)
             blend(batch, colour, pixel);
         else
             put(colour, pixel);
     }
 
-    bool passes(DepthCompare compare, float depth, uint32_t pixel, double hair) {
-        const float before = depths_[pixel];
+    // So close that a card may see the other before. Only in one plane are depths equal on all cards.
+    static bool is_close(const Depth& a, const Depth& b) {
+        if (a.value == b.value && std::abs(a.slope - b.slope) < 1e-9) return false;
+        return std::abs(a.value - b.value) <= 1e-6 * a.value + (a.slope + b.slope) / 64;
+    }
+
+    bool passes(DepthCompare compare, const Depth& seen, uint32_t pixel) {
         if (compare == DepthCompare::Never || compare == DepthCompare::Always)
             return compare == DepthCompare::Always;
-        doubt(pixel, depth != before && std::abs(depth - before) < hair);
+        const float depth = seen.value, before = nearest_[pixel].value;
+        doubt(pixel, is_close(seen, nearest_[pixel]));
         switch (compare) {
             case DepthCompare::Less: return depth < before;
             case DepthCompare::Equal: return depth == before;
@@ -276,7 +287,7 @@ private:
         const double length = std::sqrt(std::max(dot(across, across), dot(up, up)));
         const double side =
             std::max({std::abs(across.x), std::abs(across.y), std::abs(up.x), std::abs(up.y)});
-        doubt(pixel, level_of(side * 0.97) != level_of(length * 1.03));
+        doubt(pixel, level_of(side * 0.9) != level_of(length * 1.1));
         return level_of(length);
     }
 
@@ -309,12 +320,12 @@ private:
     void blend_collected() {
         std::ranges::sort(collected_, [](const Fragment& a, const Fragment& b) {
             if (a.pixel != b.pixel) return a.pixel < b.pixel;
-            return a.depth != b.depth ? a.depth < b.depth : a.order < b.order;
+            return std::tie(a.depth.value, a.order) < std::tie(b.depth.value, b.order);
         });
         const Fragment* before = nullptr;
         for (const Fragment& fragment : collected_) {
-            if (before && before->pixel == fragment.pixel && before->depth != fragment.depth)
-                doubt(fragment.pixel, fragment.depth - before->depth < before->hair + fragment.hair);
+            if (before && before->pixel == fragment.pixel)
+                doubt(fragment.pixel, is_close(before->depth, fragment.depth));
             before = &fragment;
             blend(*fragment.batch, plain::colour_of(fragment.colour), fragment.pixel);
         }
@@ -326,7 +337,7 @@ private:
     std::map<uint32_t, std::shared_ptr<const PmxImage>> images_;
     const PmxScene* scene_ = nullptr;
     PlainPicture picture_;
-    std::vector<float> depths_;
+    std::vector<Depth> nearest_;
     std::vector<Fragment> collected_;  // of the sorted batches since the last other one
     uint32_t order_ = 0;
 };

@@ -1,0 +1,384 @@
+// Scenes on a real graphics card, compared with the plain renderer's.
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+
+#include "host/gl/window_fixture.h"
+#include "host/render/pmx1/picture.h"
+#include "host/render/pmx1/plain_renderer.h"
+
+namespace ivra::pmx1 {
+namespace {
+
+Colour rgba(int red, int green, int blue, int alpha = 255) {
+    return {static_cast<uint8_t>(blue), static_cast<uint8_t>(green), static_cast<uint8_t>(red),
+            static_cast<uint8_t>(alpha)};
+}
+
+// Left top, right top, left bottom, right bottom.
+using Corners = std::array<Vertex, 4>;
+
+Corners area(float left, float top, float width, float height, float inverse_w = 0.5f) {
+    Corners corners;
+    for (size_t i = 0; i < 4; ++i) {
+        const auto right = static_cast<float>(i % 2), low = static_cast<float>(i / 2);
+        corners[i] = {.x = left + width * right,
+                      .y = top + height * low,
+                      .inverse_w = inverse_w,
+                      .u = right,
+                      .v = low,
+                      .colour = {},
+                      .offset = {}};
+    }
+    return corners;
+}
+// The n-th of so many columns and rows that fill the screen, with a rim around each.
+Corners tile(uint32_t n, uint32_t columns, uint32_t rows) {
+    const float width = 640.0f / static_cast<float>(columns), height = 480.0f / static_cast<float>(rows);
+    return area(width * static_cast<float>(n % columns) + 3, height * static_cast<float>(n / columns) + 3,
+                width - 6, height - 6);
+}
+Corners coloured(Corners corners, const std::array<Colour, 4>& colours) {
+    for (size_t i = 0; i < 4; ++i) corners[i].colour = colours[i];
+    return corners;
+}
+Corners coloured(const Corners& corners, const Colour& colour) {
+    return coloured(corners, {colour, colour, colour, colour});
+}
+Corners colourful(const Corners& corners) {
+    return coloured(corners, {rgba(250, 90, 10, 255), rgba(20, 230, 60, 160), rgba(40, 60, 240, 90),
+                              rgba(255, 255, 255, 0)});
+}
+// From far away at the left, or the top, to near by.
+Corners leaning(Corners corners, float far, float near, bool down = false) {
+    for (size_t i = 0; i < 4; ++i) corners[i].inverse_w = (down ? i / 2 : i % 2) ? near : far;
+    return corners;
+}
+Corners repeated(Corners corners, float from, float to) {
+    for (Vertex& corner : corners) {
+        corner.u = std::lerp(from, to, corner.u);
+        corner.v = std::lerp(from, to, corner.v);
+    }
+    return corners;
+}
+
+struct TestScene : PmxScene {
+    TestScene() { nearest = 0; }
+
+    void add(Batch batch, std::span<const Vertex> triangles) {
+        batch.first_vertex = static_cast<uint32_t>(vertices.size());
+        batch.vertex_count = static_cast<uint32_t>(triangles.size());
+        batches.push_back(batch);
+        for (const Vertex& vertex : triangles) {
+            vertices.push_back(vertex);
+            nearest = std::max(nearest, vertex.inverse_w);
+        }
+    }
+    // Two triangles of different directions.
+    void add(const Batch& batch, const Corners& c) {
+        add(batch, std::array{c[0], c[1], c[2], c[1], c[2], c[3]});
+    }
+    void backdrop() {
+        add({}, coloured(area(0, 0, 640, 480, 0.01f),
+                         {rgba(200, 40, 90), rgba(30, 160, 220), rgba(90, 200, 20), rgba(240, 230, 130)}));
+    }
+
+    // Random texels. A level after the first has a colour of its own.
+    void image(uint32_t key, uint32_t width, uint32_t height, uint32_t levels = 1) {
+        std::mt19937 random(key);
+        PmxImage made = {.key = key, .width = width, .height = height, .levels = {}};
+        for (uint32_t level = 0; level < levels; ++level) {
+            std::vector<uint8_t> texels(size_t{4} * std::max(width >> level, 1U) *
+                                        std::max(height >> level, 1U));
+            for (size_t i = 0; i < texels.size(); ++i)
+                texels[i] = static_cast<uint8_t>(level == 0  ? random()
+                                                 : i % 4 < 3 ? (level >> i % 4 & 1) * 200 + random() % 50
+                                                             : 255);
+            made.levels.push_back(std::move(texels));
+        }
+        new_images.push_back(std::make_shared<PmxImage>(std::move(made)));
+    }
+};
+
+constexpr Batch see_through = {.is_blended = true,
+                               .source = BlendFactor::SourceAlpha,
+                               .target = BlendFactor::OneMinusSourceAlpha,
+                               .use_alpha = true};
+
+template <class Change>
+Batch with(Batch batch, const Change& change) {
+    change(batch);
+    return batch;
+}
+
+// --- The scenes
+
+void shading_scene(TestScene& scene) {
+    scene.backdrop();
+    scene.image(1, 8, 8);
+    for (uint32_t i = 0; i < 40; ++i) {
+        Batch batch = see_through;
+        batch.image = i < 32 ? 1 : i < 36 ? 0 : 99;  // nobody has sent the last
+        batch.shading = static_cast<Shading>(i % 4);
+        batch.use_alpha = bit(i, 2);
+        batch.ignore_texture_alpha = bit(i, 3);
+        batch.add_offset = bit(i, 4) || bit(i, 0);
+        batch.is_bilinear = true;
+        Corners corners = colourful(leaning(tile(i, 8, 5), 0.2f, 0.9f));
+        for (Vertex& corner : corners)
+            corner.offset = rgba(corner.u > 0 ? 200 : 0, corner.v > 0 ? 90 : 0, 60, 255);
+        scene.add(batch, corners);
+    }
+}
+
+void blending_scene(TestScene& scene) {
+    scene.backdrop();
+    for (uint32_t i = 0; i < 72; ++i) {
+        Batch batch = see_through;
+        batch.is_blended = i < 64;
+        batch.source = static_cast<BlendFactor>(i % 8);
+        batch.target = static_cast<BlendFactor>(i / 8 % 8);
+        scene.add(batch, colourful(tile(i, 8, 9)));
+    }
+}
+
+// In each field a pane goes through another one, one lies in its plane, and a last one shows whose depth was
+// kept.
+void depth_scene(TestScene& scene) {
+    for (uint32_t i = 0; i < 16; ++i) {
+        const Corners all = tile(i, 4, 4);
+        const float left = all[0].x, top = all[0].y;
+        scene.add({.depth_compare = DepthCompare::Always}, coloured(all, rgba(40, 60, 200)));
+        Batch batch;
+        batch.depth_compare = static_cast<DepthCompare>(i % 8);
+        batch.depth_write = i < 8;
+        scene.add(batch,
+                  coloured(leaning(area(left + 10, top + 10, 110, 40), 0.1f, 0.9f), rgba(240, 50, 20)));
+        scene.add(batch, coloured(area(left + 10, top + 60, 60, 40), rgba(20, 200, 60)));
+        scene.add({.depth_compare = DepthCompare::Greater, .depth_write = false},
+                  coloured(area(left + 30, top + 20, 100, 70, 0.6f), rgba(250, 250, 120)));
+    }
+}
+
+void foggy_scene(TestScene& scene) {
+    scene.backdrop();
+    for (size_t i = 0; i < scene.fog_table.size(); ++i) {
+        const auto fog = [](size_t step) { return static_cast<uint8_t>(255 - step * 3 / 2); };
+        scene.fog_table[i] = {fog(i), i % 16 == 9 ? uint8_t{0} : fog(i + 1)};
+    }
+    scene.fog_density = 400;
+    scene.fog_colour = rgba(180, 200, 250, 0);
+    scene.vertex_fog_colour = rgba(250, 20, 30, 0);
+    // From below 1 to above 256, where the table ends.
+    constexpr float distances[] = {0.001f, 0.02f, 0.1f, 0.8f};
+    for (uint32_t i = 0; i < 12; ++i) {
+        Batch batch = see_through;
+        batch.depth_compare = DepthCompare::Always;
+        batch.fog = static_cast<Fog>(i % 4);
+        Corners corners = leaning(colourful(tile(i, 4, 3)), distances[i / 4], distances[i / 4 + 1]);
+        for (Vertex& corner : corners) corner.offset = rgba(0, 200, 0, corner.v > 0 ? 250 : 30);
+        scene.add(batch, corners);
+    }
+}
+
+void textured_scene(TestScene& scene) {
+    scene.image(1, 16, 8);
+    for (uint32_t i = 0; i < 18; ++i) {
+        Batch batch = {.image = 1};
+        batch.wrap_u = static_cast<TextureWrap>(i % 3);
+        batch.wrap_v = static_cast<TextureWrap>(i / 3 % 3);
+        batch.is_bilinear = i >= 9;
+        scene.add(batch, repeated(leaning(tile(i, 6, 3), 0.2f, i % 2 ? 0.2f : 0.5f, true), -1.3f, 2.4f));
+    }
+}
+
+// Each level has its own colour.
+void mipmapped_scene(TestScene& scene) {
+    scene.image(1, 64, 32, 7);
+    scene.image(2, 64, 64, 3);  // has no smaller ones
+    for (uint32_t i = 0; i < 24; ++i) {
+        Batch batch = {.image = 1 + i / 12};
+        batch.is_mipmapped = i % 12 != 11;
+        batch.is_bilinear = i % 2 == 0;
+        batch.lod_bias = i % 12 < 6 ? 0 : static_cast<float>(i % 12) - 8;
+        const float times = std::exp2(static_cast<float>(i % 6)) * 1.8f;
+        scene.add(batch, repeated(tile(i, 6, 4), 0, times));
+    }
+}
+
+void sorted_scene(TestScene& scene) {
+    scene.backdrop();
+    const Batch glass = with(see_through, [](Batch& batch) {
+        batch.is_sorted = true;
+        batch.depth_write = false;
+    });
+    const auto pane = [](uint32_t i, float top) {
+        const auto n = static_cast<float>(i);
+        return coloured(
+            area(20 + 25 * n, top + 3 * n, 130, 120, 0.1f + 0.07f * static_cast<float>(i * 5 % 8)),
+            rgba(static_cast<int>(i * 53 % 256), static_cast<int>(i * 101 % 256), 120, 150));
+    };
+    // More on a pixel than are sorted at once, nearest first, and some equally far.
+    for (uint32_t i = 0; i < 40; ++i) {
+        const auto n = static_cast<float>(i);
+        scene.add(glass, coloured(area(400 + n, 20 + 2 * n, 70, 60, 0.9f - 0.02f * std::floor(n / 2)),
+                                  rgba(i % 3 ? 250 : 10, i % 5 ? 20 : 240, i % 2 ? 200 : 0, 60)));
+    }
+    // Two runs, and between them something solid that hides a part of the second.
+    for (uint32_t i = 0; i < 8; ++i) scene.add(glass, pane(i, 10));
+    scene.add(glass, coloured(leaning(area(10, 60, 350, 50), 0.05f, 0.7f), rgba(255, 255, 255, 120)));
+    scene.add({}, coloured(leaning(area(30, 120, 300, 60), 0.1f, 0.6f), rgba(250, 160, 20)));
+    for (uint32_t i = 0; i < 8; ++i) scene.add(glass, pane(7 - i, 60));
+    // Each way of blending, behind a pane of glass that is sent first.
+    scene.add(glass, coloured(area(10, 260, 620, 210, 0.8f), rgba(20, 90, 160, 70)));
+    for (uint32_t i = 0; i < 64; ++i) {
+        Batch batch = glass;
+        batch.source = static_cast<BlendFactor>(i % 8);
+        batch.target = static_cast<BlendFactor>(i / 8);
+        const auto column = static_cast<float>(i % 16), row = static_cast<float>(i / 16);
+        scene.add(batch, colourful(area(10 + 39 * column, 265 + 50 * row, 36, 45, 0.4f)));
+    }
+}
+
+// Seams in the middle of the chip's pixels, where each pixel belongs to one side.
+void native_2d_scene(TestScene& scene) {
+    scene.backdrop();
+    scene.image(1, 32, 32, 3);
+    Batch added = {.is_blended = true, .source = BlendFactor::One, .target = BlendFactor::One};
+    added.is_native_2d = true;
+    for (uint32_t i = 0; i < 36; ++i) {
+        const float left = 20.5f + 20 * static_cast<float>(i % 6),
+                    top = 20.5f + 20 * static_cast<float>(i / 6);
+        scene.add(added, coloured(area(left, top, 20, 20), rgba(60, 30, 50)));
+    }
+    // A fan, with seams of all directions.
+    for (uint32_t i = 0; i < 16; ++i) {
+        const auto rim = [](uint32_t n) {
+            const double angle = n * 0.3927;
+            return Vertex{.x = static_cast<float>(260 + std::round(360 * std::cos(angle)) / 4),
+                          .y = static_cast<float>(120 + std::round(360 * std::sin(angle)) / 4),
+                          .colour = rgba(20, 70, 40),
+                          .offset = {}};
+        };
+        Vertex middle = rim(0);
+        middle.x = 260.5f;
+        middle.y = 120.5f;
+        scene.add(added, std::array{middle, rim(i % 2 ? i : i + 1), rim(i % 2 ? i + 1 : i)});
+    }
+    for (uint32_t i = 0; i < 12; ++i) {
+        Batch batch = see_through;
+        batch.image = 1;
+        batch.shading = Shading::WholeProduct;
+        batch.is_bilinear = i % 2 != 0;
+        batch.is_mipmapped = i % 3 != 0;
+        batch.is_sorted = i % 4 == 3;
+        batch.is_native_2d = true;
+        Corners corners = colourful(tile(i + 12, 6, 4));
+        corners[1].y += 20.25f;
+        corners[2].x += 15.25f;
+        scene.add(batch, corners);
+    }
+    // As far everywhere as its first corner.
+    Batch flat;
+    flat.is_native_2d = true;
+    scene.add(flat, coloured(leaning(area(380, 20, 200, 100), 0.3f, 0.9f), rgba(250, 250, 250)));
+    scene.add({}, coloured(area(400, 40, 200, 100, 0.4f), rgba(0, 90, 200)));
+}
+
+// Whatever nobody thought of.
+void random_scene(TestScene& scene) {
+    std::mt19937 random(1);
+    const auto below = [&](uint32_t end) { return static_cast<uint32_t>(random() % end); };
+    const auto part = [&] { return static_cast<float>(random() % 4096) / 4096; };
+    const auto any_colour = [&] {
+        const uint32_t word = below(0xFFFFFFFF);
+        return rgba(word & 0xFF, word >> 8 & 0xFF, word >> 16 & 0xFF, word >> 24);
+    };
+    scene.backdrop();
+    scene.image(1, 32, 16, 6);
+    scene.image(2, 8, 64);
+    for (FogStep& step : scene.fog_table) step = {static_cast<uint8_t>(below(256)), uint8_t{128}};
+    scene.fog_density = 30;
+    scene.fog_colour = any_colour();
+    scene.vertex_fog_colour = any_colour();
+    for (uint32_t i = 0; i < 400; ++i) {
+        Batch batch;
+        batch.image = below(3);
+        batch.lod_bias = part() * 2 - 1;
+        batch.depth_compare = static_cast<DepthCompare>(below(4) ? 6 : below(8));
+        batch.depth_write = below(2);
+        batch.is_blended = below(2);
+        batch.source = static_cast<BlendFactor>(below(8));
+        batch.target = static_cast<BlendFactor>(below(8));
+        batch.shading = static_cast<Shading>(below(4));
+        batch.fog = static_cast<Fog>(below(4));
+        batch.wrap_u = static_cast<TextureWrap>(below(3));
+        batch.wrap_v = static_cast<TextureWrap>(below(3));
+        batch.use_alpha = below(2);
+        batch.ignore_texture_alpha = below(2);
+        batch.add_offset = below(2);
+        batch.is_bilinear = below(4);
+        batch.is_mipmapped = batch.image == 1 && below(2);
+        batch.is_native_2d = below(8) == 0;
+        batch.is_sorted = i / 20 % 2;
+        const float x = std::floor(part() * 700) - 30, y = std::floor(part() * 540) - 30;
+        const float turn = part() * 6;
+        std::array<Vertex, 3> corners;
+        for (uint32_t n = 0; n < 3; ++n) {
+            const float angle = turn + 2.1f * static_cast<float>(n) + part(), size = 80 + part() * 160;
+            corners[n] = {.x = x + std::round(size * std::cos(angle)) / 4,
+                          .y = y + std::round(size * std::sin(angle)) / 4,
+                          .inverse_w = 0.2f + part(),
+                          .u = part() * 2,
+                          .v = part() * 2,
+                          .colour = any_colour(),
+                          .offset = any_colour()};
+        }
+        scene.add(batch, corners);
+    }
+}
+
+struct SceneCase {
+    const char* name;
+    void (*make)(TestScene&);
+    int tolerance;  // of 255
+};
+const SceneCase scene_cases[] = {
+    {"empty", [](TestScene&) {}, 0},   {"shading", shading_scene, 3}, {"blending", blending_scene, 2},
+    {"depth", depth_scene, 0},         {"foggy", foggy_scene, 2},     {"textured", textured_scene, 3},
+    {"mipmapped", mipmapped_scene, 3}, {"sorted", sorted_scene, 4},   {"native 2D", native_2d_scene, 3},
+    {"random", random_scene, 4},
+};
+const PictureSettings sizes[] = {{.scale = 1}, {.scale = 2, .widen = 40}};
+
+// Cards that can do the same are compared with the same ones.
+const PlainPicture& expected(const SceneCase& c, const PmxScene& scene, size_t size, bool sorted) {
+    static std::map<std::tuple<std::string, size_t, bool>, PlainPicture> all;
+    PlainPicture& made = all[{c.name, size, sorted}];
+    if (made.pixels.empty()) made = PlainRenderer(sizes[size], sorted).draw(scene);
+    return made;
+}
+
+class PmxPlainComparison : public GraphicsCardTest {};
+INSTANTIATE_TEST_SUITE_P(Cards, PmxPlainComparison, each_card, tested_card_name);
+
+TEST_P(PmxPlainComparison, ScenesAreTheSame) {
+    for (const SceneCase& c : scene_cases) {
+        const auto scene = std::make_shared<TestScene>();
+        c.make(*scene);
+        Picture picture;
+        picture.prepare(drawing(), {});
+        picture.take(scene);
+        for (size_t i = 0; i < std::size(sizes); ++i) {
+            SCOPED_TRACE(std::string(c.name) + ", scale " + std::to_string(sizes[i].scale));
+            const PictureInfo drawn = picture.draw(drawing(), sizes[i]);
+            expect_same(drawing().read_picture(drawn.texture),
+                        expected(c, *scene, i, drawing().has_fragment_lists()), c.tolerance);
+        }
+        picture.release(drawing());
+    }
+}
+
+}  // namespace
+}  // namespace ivra::pmx1
