@@ -73,6 +73,14 @@ void Bus::write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time)
     tell_nothing_there(device.refused_write, address);
 }
 
+uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64_t times) {
+    const uint64_t status_reads = status_reads_, busy_reads = busy_reads_;
+    const uint64_t value = read(address, bytes, time);
+    status_reads_ = status_reads + times * (status_reads_ - status_reads);
+    busy_reads_ = busy_reads + times * (busy_reads_ - busy_reads);
+    return value;
+}
+
 // --- Time
 
 uint64_t Bus::advance(uint64_t time) {

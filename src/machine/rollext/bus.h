@@ -49,6 +49,7 @@ public:
     uint64_t advance(uint64_t time) override;
     uint64_t read(uint32_t address, unsigned bytes, uint64_t time) override;
     void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) override;
+    uint64_t read_again(uint32_t address, unsigned bytes, uint64_t time, uint64_t times) override;
     void peripheral_read(uint32_t address, uint64_t time) override;
     void peripheral_write(uint32_t address, uint8_t bytes, uint64_t time) override;
     void xpt_begun(unsigned number, uint64_t time) override;

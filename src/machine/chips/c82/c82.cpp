@@ -56,20 +56,42 @@ void C82::reset() {
 }
 
 void C82::run_until(uint64_t time) {
-    tc_->run_until(time_);  // the board may have asked for a packet
+    change_board();  // its inputs may have changed, and it may have asked for a packet
+    tc_->run_until(time_);
+    mp_->waiting().begin_run();
+    for (const auto& pp : pp_) pp->waiting().begin_run();
     while (time_ < time) {
-        const uint64_t change =
-            std::min({bus_.advance(time_), tc_->next_event(), mp_->next_timer_interrupt()});
-        slice_end_ = std::clamp(std::min(change, time), time_ + 1, time_ + longest_slice);
+        if (time_ >= next_board_change_) next_board_change_ = change_board().advance(time_);
+        slice_end_ = end_of_slice(time);
         mp_->run_until(slice_end_);
         for (const auto& pp : pp_) pp->run_until(slice_end_);
         time_ = slice_end_;
         if (tc_->next_event() <= time_) bus_.advance(time_);
         tc_->run_until(time_);
     }
+    bus_.advance(time_);
+    mp_->waiting().end_run();
+    for (const auto& pp : pp_) pp->waiting().end_run();
+}
+
+// Where all processors wait or are stopped, a slice stands for several that would do nothing.
+uint64_t C82::end_of_slice(uint64_t latest) {
+    const uint64_t end =
+        std::min({latest, next_board_change_, tc_->next_event(), mp_->next_timer_interrupt()});
+    uint64_t cycles = longest_slice;
+    if (end > time_ + longest_slice) {
+        uint64_t quiet = mp_->waiting().waits_until();
+        for (const auto& pp : pp_) {
+            if (quiet > time_ && !pp->is_stopped()) quiet = std::min(quiet, pp->waiting().waits_until());
+        }
+        if (quiet > time_ + longest_slice) cycles = (quiet - time_) / longest_slice * longest_slice;
+    }
+    return std::clamp(end, time_ + 1, time_ + cycles);
 }
 
 void C82::set_shortcuts(Shortcuts shortcuts) {
+    mp_->waiting().switch_on(shortcuts.waiting);
+    for (const auto& pp : pp_) pp->waiting().switch_on(shortcuts.waiting);
     mp_->set_translation(shortcuts.mp_translated);
     for (const auto& pp : pp_) pp->set_translation(shortcuts.pps_translated);
 }

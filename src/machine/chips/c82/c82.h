@@ -67,8 +67,19 @@ public:
     Mp& mp() { return *mp_; }
     Tc& tc() { return *tc_; }
     Pp& pp(unsigned number) { return *pp_[number]; }
-    C82Bus& bus() { return bus_; }
     uint64_t slice_end() const { return slice_end_; }
+
+    // Whoever does something to the board reaches it this way. What it was asked holds until then, or until
+    // it changes by itself.
+    C82Bus& change_board() {
+        ++board_changes_;
+        next_board_change_ = 0;
+        return bus_;
+    }
+    uint64_t board_changes() const { return board_changes_; }
+    uint64_t read_again(uint32_t address, unsigned bytes, uint64_t times) {
+        return bus_.read_again(address, bytes, time_, times);
+    }
 
     // --- RAM, which lies below the board's addresses in blocks of 4 KB
     static constexpr uint32_t board_address = 0x02000000;
@@ -94,7 +105,7 @@ public:
     void write(uint32_t address, T value, uint64_t time) {
         const Page& page = pages_[address >> 20];
         if (page.writable) return store_be<T>(page.writable + (address & 0xFFFFF), value);
-        if (!page.bytes) bus_.write(address, sizeof(T), value, time);
+        if (!page.bytes) change_board().write(address, sizeof(T), value, time);
     }
 
     // The bytes from an address to the end of its block or megabyte, where they can be read or written
@@ -123,12 +134,15 @@ public:
     const auto& blocks() const { return blocks_; }
 
 private:
+    uint64_t end_of_slice(uint64_t latest);
+
     C82Bus& bus_;
     std::array<uint8_t, 0x8000> ram_{};
     std::array<uint16_t, 0x2000> blocks_;  // where a block of addresses begins in the RAM
     std::array<Page, 0x1000> pages_;
     uint64_t time_ = 0;       // at the end of the last slice
     uint64_t slice_end_ = 0;  // of this one
+    uint64_t next_board_change_ = 0, board_changes_ = 1;
 
     std::unique_ptr<Mp> mp_;
     std::unique_ptr<Tc> tc_;

@@ -32,6 +32,7 @@ void C82::Mp::set_translation(bool on) {
 }
 
 void C82::Mp::program_moved() {
+    waiting_.wake();
     if (translator_) translator_->drop_all();
 }
 
@@ -40,12 +41,14 @@ uint32_t C82::Mp::host_code_bytes() const {
 }
 
 void C82::Mp::reset() {
+    waiting_.wake();
     regs = {.pc = reset_address, .next_pc = reset_address + 4, .config = 0x2200, .fpst = 0x80000};
     regs.timer_due = time_;
     message_delay_ = 0;
 }
 
 void C82::Mp::run_until(uint64_t time) {
+    waiting_.run_until(time);
     if (!translator_) {
         while (time_ < time) step();
     }
@@ -66,7 +69,7 @@ void C82::Mp::run_to_jump(uint64_t time) {
 // An exception, an interrupt or an instruction.
 void C82::Mp::step() {
     began_ = time_;
-    if (began_ >= next_timer_interrupt()) update_timer();
+    if (began_ >= next_timer_interrupt()) update_timer(began_);
     if (regs.fault_pending) {
         regs.fault_pending = false;
         return take_exception(int_fault, regs.pc, regs.next_pc);
@@ -112,6 +115,7 @@ void C82::Mp::refuse_fetch(uint32_t address, uint32_t following) {
 }
 
 void C82::Mp::take_exception(unsigned number, uint32_t address, uint32_t following) {
+    waiting_.round().spoil();
     regs.eip = address;
     regs.epc = (following & ~3u) | (regs.ie & interrupts_on) | (regs.user ? 2 : 0);
     regs.ie &= ~interrupts_on;
@@ -133,19 +137,49 @@ void C82::Mp::set_pair(uint32_t number, uint64_t value) {
     if (number != 0) regs.r[number | 1] = static_cast<uint32_t>(value >> 32);
 }
 
+// --- Waiting
+
+// Nobody looks at the timer while the processor waits, so its time is no part of a round.
+C82MpRegisters C82::Mp::keep() const {
+    C82MpRegisters kept = regs;
+    kept.timer_due = 0;
+    return kept;
+}
+
+void C82::Mp::take(const C82MpRegisters& kept) {
+    const uint64_t due = regs.timer_due;
+    regs = kept;
+    regs.timer_due = due;
+    if (waiting_.round().reads_timer()) update_timer(waiting_.round().last_timer_read());
+}
+
+// The timer, where INTPEN would tell of it, or it interrupts.
+uint64_t C82::Mp::next_change() const {
+    if (!waiting_.round().reads_timer()) return next_timer_interrupt();
+    return bit(regs.intpen, int_timer) ? never : regs.timer_due;
+}
+
+void C82::Mp::read_code() {
+    waiting_.round().read_code(regs.pc, 4);
+    const uint8_t* const word = chip_.readable_at(regs.pc, code_reach);
+    if (word && form_of(load_be<uint32_t>(word)) == Form::Long) waiting_.round().read_code(regs.next_pc, 4);
+}
+
 // --- Data
 
 template <class T>
 std::optional<T> C82::Mp::load_aligned(uint32_t address) {
-    if (address >= board_address) return chip_.read<T>(address, began_);
-    if (const uint8_t* const ram = chip_.ram_at(address, mp_reach)) return load_be<T>(ram);
-    if constexpr (sizeof(T) < 8) {
-        if (const auto value = chip_.tc().read_register(address)) {
-            const unsigned behind = 4 - sizeof(T) - (address & 3);
-            return static_cast<T>(*value >> 8 * behind);
-        }
+    std::optional<T> value;
+    if (address >= board_address) {
+        value = chip_.read<T>(address, began_);
+    } else if (const uint8_t* const ram = chip_.ram_at(address, mp_reach)) {
+        value = load_be<T>(ram);
+    } else if constexpr (sizeof(T) < 8) {
+        const unsigned behind = 4 - sizeof(T) - (address & 3);
+        if (const auto word = chip_.tc().read_register(address)) value = static_cast<T>(*word >> 8 * behind);
     }
-    return std::nullopt;
+    if (waiting_.looks()) waiting_.round().read(address, sizeof(T), value.value_or(0));
+    return value;
 }
 
 // Each byte of what lies across a boundary has a place of its own.
@@ -173,6 +207,7 @@ bool C82::Mp::may_store(uint32_t address, unsigned bytes) const {
 
 template <class T>
 void C82::Mp::store(uint32_t address, T value, uint32_t data_register) {
+    waiting_.round().spoil();
     constexpr uint32_t size = std::countr_zero(sizeof(T));
     if (!may_store(address, sizeof(T)) || !may_store(address + sizeof(T) - 1, sizeof(T))) {
         constexpr uint64_t copies = sizeof(T) == 8 ? 1 : ~uint64_t{0} / static_cast<T>(~T{0});

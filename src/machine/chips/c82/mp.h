@@ -8,6 +8,7 @@
 
 #include "machine/chips/c82/c82.h"
 #include "machine/chips/c82/mp_registers.h"
+#include "machine/chips/c82/waiting.h"
 
 namespace ivra {
 
@@ -15,6 +16,8 @@ class C82MpTranslator;
 
 class C82::Mp {
 public:
+    using Waiting = C82Waiting<Mp, C82MpRegisters>;
+
     explicit Mp(C82& chip);
     ~Mp();
 
@@ -25,7 +28,11 @@ public:
     void reset();
     void run_until(uint64_t time);  // the last instruction may end later
     uint64_t time() const { return time_; }
-    void interrupt(unsigned number) { regs.intpen |= 1u << number; }
+    Waiting& waiting() { return waiting_; }
+    void interrupt(unsigned number) {
+        waiting_.wake();
+        regs.intpen |= 1u << number;
+    }
     uint64_t next_timer_interrupt() const {
         constexpr uint32_t both = c82_mp::interrupts_on | 1u << c82_mp::int_timer;
         return (regs.ie & both) == both ? regs.timer_due : never;
@@ -34,6 +41,7 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v) {
         auto ahead = static_cast<uint8_t>(time_ - chip_.time());  // by the end of its last instruction
+        if (v.keeps()) waiting_.wake();
         v(regs, ahead, message_delay_);
         if (v.keeps()) time_ = chip_.time() + ahead;
     }
@@ -59,7 +67,7 @@ public:
     template <class T>
     std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
         const uint8_t* const bytes = chip_.readable_at(address, mp_reach);
-        if (bytes && address % sizeof(T) == 0) return load_be<T>(bytes);
+        if (bytes && address % sizeof(T) == 0 && !waiting_.looks()) return load_be<T>(bytes);
         return load_anywhere<T>(address, data_register, is_unsigned);
     }
     template <class T>
@@ -99,13 +107,22 @@ private:
     bool may_store(uint32_t address, unsigned bytes) const;
     void report_fault(uint32_t address, uint32_t kind, uint32_t data_register, uint64_t data);
 
+    // --- mp.cpp: for C82Waiting
+    friend Waiting;
+    C82MpRegisters keep() const;
+    void take(const C82MpRegisters& kept);
+    bool may_wait() const { return message_delay_ == 0; }
+    uint64_t next_change() const;
+    void read_code();
+
     // --- mp_control.cpp
     uint32_t* plain_control(uint32_t number);
-    void update_timer();
+    void update_timer(uint64_t now);
     uint32_t timer_count() const;
     void request_packet(uint32_t value);
 
     C82& chip_;
+    Waiting waiting_{*this, chip_};
     uint64_t time_ = 0;
     uint8_t message_delay_ = 0;  // instructions until a message to itself arrives
 

@@ -79,7 +79,9 @@ const C82MpControl* c82_mp_control(uint32_t number) {
 }
 
 uint32_t C82::Mp::read_control(uint32_t number) {
-    update_timer();
+    update_timer(began_);
+    if (number == pperror || number == tcount) waiting_.round().spoil();  // they change with time
+    if (waiting_.looks()) waiting_.round().read_timer();
     switch (number) {
         case pperror: return chip_.pp(0).errors(time_) | chip_.pp(1).errors(time_) << 1;
         case pktreq: return regs.pktreq | (chip_.tc().queued(Tc::for_mp) ? packet_queued : 0);
@@ -90,7 +92,8 @@ uint32_t C82::Mp::read_control(uint32_t number) {
 }
 
 void C82::Mp::write_control(uint32_t number, uint32_t value) {
-    update_timer();
+    update_timer(began_);
+    waiting_.round().spoil();
     switch (number) {
         case intpen:
             regs.intpen &= ~value;
@@ -118,6 +121,7 @@ uint32_t* C82::Mp::plain_control(uint32_t number) {
 
 // The mode lies in the lowest bits, as exceptions put it into EPC.
 void C82::Mp::return_to(uint32_t address_and_mode) {
+    waiting_.round().spoil();
     regs.ie = (regs.ie & ~interrupts_on) | (address_and_mode & interrupts_on);
     regs.user = address_and_mode & 2;
     jump_behind_slot(address_and_mode & ~3u);
@@ -136,6 +140,7 @@ void C82::Mp::request_packet(uint32_t value) {
 }
 
 void C82::Mp::command(uint32_t word) {
+    waiting_.round().spoil();
     if (word & to_itself) {
         if (word & message) message_delay_ = 2;
         if (word & clear_code_tags) regs.ilru = 0, regs.itag = {};
@@ -156,11 +161,11 @@ void C82::Mp::command(uint32_t word) {
 // --- The timer
 
 // Only who looks at INTPEN needs to know that the timer ran out.
-void C82::Mp::update_timer() {
-    if (began_ < regs.timer_due) return;
+void C82::Mp::update_timer(uint64_t now) {
+    if (now < regs.timer_due) return;
     const uint64_t period = uint64_t{regs.tscale} + 1;
-    regs.timer_due += period * ((began_ - regs.timer_due) / period + 1);
-    interrupt(int_timer);
+    regs.timer_due += period * ((now - regs.timer_due) / period + 1);
+    regs.intpen |= 1u << int_timer;
 }
 
 uint32_t C82::Mp::timer_count() const {

@@ -28,6 +28,8 @@ struct C82MpRegisters {
     std::array<uint32_t, 16> itag{}, dtag{};
     uint32_t ilru = 0, dlru = 0;
 
+    bool operator==(const C82MpRegisters&) const = default;
+
     template <class Visitor>
     void visit_state(Visitor& v) {
         v(r, accumulator, pc, next_pc, user, slot_follows, fault_pending, timer_due, epc, eip, intpen, ie,

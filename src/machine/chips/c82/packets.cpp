@@ -302,9 +302,9 @@ void C82::Tc::hand_over(Packet& packet, uint64_t time) {
     const uint8_t some = std::exchange(packet.doubleword_bytes, 0);
     if (some == 0) return;
     if (destination_of(packet.word).start == 0)
-        chip_.bus().peripheral_read(packet.doubleword, time);
+        chip_.change_board().peripheral_read(packet.doubleword, time);
     else
-        chip_.bus().peripheral_write(packet.doubleword, some, time);
+        chip_.change_board().peripheral_write(packet.doubleword, some, time);
 }
 
 // --- How it ends

@@ -42,11 +42,13 @@ void C82::Pp::set_translation(bool on) {
 }
 
 void C82::Pp::program_moved() {
+    waiting_.wake();
     if (translator_) translator_->drop_all();
 }
 
 // INTEN, INTFLG and LCTL keep their values.
 void C82::Pp::reset() {
+    waiting_.wake();
     regs = {.inten = regs.inten, .intflg = regs.intflg, .lctl = regs.lctl};
     start(0);
     time_ = chip_.time();
@@ -54,6 +56,7 @@ void C82::Pp::reset() {
 }
 
 void C82::Pp::start(uint32_t pc) {
+    waiting_.wake();
     regs.r[dba] = number_ << 12;
     regs.r[pba] = 0x01000000 | number_ << 12;
     regs.pc = pc;
@@ -64,6 +67,7 @@ void C82::Pp::start(uint32_t pc) {
 
 void C82::Pp::run_until(uint64_t time) {
     find_loop_ends();
+    if (stops_ == 0) waiting_.run_until(time);
     while (time_ < time) {
         if (stops_ == 0) [[likely]] {
             if (!translator_ || !translator_->run(time)) step();
@@ -281,6 +285,7 @@ void C82::Pp::end_reset(uint64_t time) {
 }
 
 void C82::Pp::command(uint32_t word, uint64_t time) {
+    waiting_.wake();
     end_reset(time);
     if (word & command_reset) {
         stops_ = (stops_ & ~halted) | waits_for_reset;
@@ -299,6 +304,27 @@ uint32_t C82::Pp::errors(uint64_t time) {
     end_reset(time);
     return uint32_t{(stops_ & halted) != 0} << 16 | uint32_t{(stops_ & met_illegal) != 0} << 8 |
            uint32_t{data_fault_};
+}
+
+// --- Waiting
+
+C82::Pp::Kept C82::Pp::keep() const {
+    const auto kept = [](const Stage& stage) {
+        return Kept::Stage{stage.instruction->word, stage.pc, stage.addresses};
+    };
+    Kept all{regs, kept(*addressing_), kept(*executing_)};
+    all.regs.r[nowhere] = 0;  // which nobody reads
+    return all;
+}
+
+// A round has no steps of sequences.
+void C82::Pp::take(const Kept& kept) {
+    regs = kept.regs;
+    find_loop_ends();
+    *addressing_ = {decode(kept.addressing.pc, kept.addressing.word), kept.addressing.pc,
+                    kept.addressing.addresses};
+    *executing_ = {decode(kept.executing.pc, kept.executing.word), kept.executing.pc,
+                   kept.executing.addresses};
 }
 
 // --- Memory
@@ -322,6 +348,8 @@ uint32_t C82::Pp::load(const C82PpTransfer& transfer, uint32_t address) {
         } else {
             fault(address, true);
         }
+        if (waiting_.looks()) [[unlikely]]
+            waiting_.round().read(address, sizeof(T), value);
         return is_signed ? static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value)) : value;
     };
     switch (transfer.size) {
@@ -332,6 +360,7 @@ uint32_t C82::Pp::load(const C82PpTransfer& transfer, uint32_t address) {
 }
 
 void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t value) {
+    waiting_.round().spoil();
     address = begin_access(transfer, address);
     const auto store_as = [&]<class T>(T part) {
         if (address >= board_address) {
@@ -366,6 +395,7 @@ uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) 
 template <class Visitor>
 void C82::Pp::visit_state(Visitor& v) {
     const uint64_t now = chip_.time();
+    if (v.keeps()) waiting_.wake();
     const auto visit_time = [&](uint64_t& time) {
         auto ahead = static_cast<uint8_t>(time > now ? time - now : 0);
         v(ahead);

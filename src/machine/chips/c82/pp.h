@@ -16,13 +16,18 @@
 #include "machine/chips/c82/pp_instructions.h"
 #include "machine/chips/c82/pp_registers.h"
 #include "machine/chips/c82/tc.h"
+#include "machine/chips/c82/waiting.h"
 
 namespace ivra {
 
 class C82PpTranslator;
 
 class C82::Pp {
+    struct Kept;
+
 public:
+    using Waiting = C82Waiting<Pp, Kept>;
+
     Pp(C82& chip, unsigned number);
     ~Pp();
 
@@ -32,10 +37,15 @@ public:
     void set_translation(bool on);  // into code of this computer, where that gives memory for it
     void program_moved();           // memory lies elsewhere now
     uint64_t time() const { return time_; }
+    Waiting& waiting() { return waiting_; }
+    bool is_stopped() const { return stops_ != 0 && !(stops_ & waits_for_reset); }
 
     // --- What others do to it
     void command(uint32_t word, uint64_t time);  // the MP's CMND
-    void interrupt(unsigned number) { regs.intflg |= 1u << number; }
+    void interrupt(unsigned number) {
+        waiting_.wake();
+        regs.intflg |= 1u << number;
+    }
     bool packets_first() const { return regs.comm >> 31; }
     uint32_t errors(uint64_t time);  // of PPERROR, as for PP0
 
@@ -75,6 +85,20 @@ private:
         const C82PpInstruction* instruction;
         uint32_t pc = 0;
         C82PpInstruction::Addresses addresses{};
+    };
+    // All that a round of a loop leaves as it was.
+    struct Kept {
+        struct Stage {
+            uint64_t word;
+            uint32_t pc;
+            C82PpInstruction::Addresses addresses;
+
+            bool operator==(const Stage&) const = default;
+        };
+        C82PpRegisters regs;
+        Stage addressing, executing;
+
+        bool operator==(const Kept&) const = default;
     };
     // An interrupt or a reset, whose steps pass the pipeline like instructions.
     struct Sequence {
@@ -128,6 +152,16 @@ private:
     void fault(uint32_t address, bool data);
     uint32_t begin_access(const C82PpTransfer& transfer, uint32_t address);
 
+    // --- pp.cpp: for C82Waiting
+    friend Waiting;
+    Kept keep() const;
+    void take(const Kept& kept);
+    bool may_wait() const {
+        return stops_ == 0 && sequence_.kind == Sequence::None && time_ >= request_seen_;
+    }
+    uint64_t next_change() const { return never; }
+    void read_code() { waiting_.round().read_code(regs.pc & ~7u, 8); }
+
     // --- pp_control.cpp
     uint32_t* plain_control(unsigned code);
     uint32_t read_control(unsigned code);
@@ -144,6 +178,7 @@ private:
 
     C82& chip_;
     unsigned number_;
+    Waiting waiting_{*this, chip_};
     uint64_t time_ = 0;
     uint8_t stops_ = 0;
     bool data_fault_ = false;

@@ -93,6 +93,7 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         case ipe: return;
         // INTEN's lowest bit tells whether a program sets flags or clears them.
         case intflg:
+            waiting_.round().spoil();
             regs.intflg = regs.inten & 1 ? regs.intflg | (value & ~1u) : regs.intflg & ~(value & ~1u);
             return;
         case comm: return request_packet(value);
@@ -126,6 +127,7 @@ void C82::Pp::call(uint32_t target, uint32_t flags) {
 }
 
 void C82::Pp::request_packet(uint32_t value) {
+    waiting_.round().spoil();
     regs.comm = value & comm_kept;
     if (value & comm_suspend) {
         if (chip_.tc().queued(requester()))
@@ -138,6 +140,7 @@ void C82::Pp::request_packet(uint32_t value) {
 }
 
 void C82::Pp::command_others(uint32_t word) {
+    waiting_.round().spoil();
     if ((word & halt_itself) && bit(word, number_)) stops_ |= halted;
     if (!(word & message)) return;
     if (word & to_mp) chip_.mp().interrupt(c82_mp::int_pp_command + number_);

@@ -55,6 +55,8 @@ struct C82PpRegisters {
     uint32_t lctl = 0;  // four bits a loop: 8 while it is on, and the number of its counter
     std::array<uint32_t, 3> lc{}, lr{}, ls{}, le{};  // loops: counters, what refills them, starts and ends
 
+    bool operator==(const C82PpRegisters&) const = default;
+
     template <class Visitor>
     void visit_state(Visitor& v) {
         r[c82_pp::nowhere] = 0;

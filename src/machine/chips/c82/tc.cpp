@@ -43,7 +43,7 @@ void C82::Tc::forget_requests() {
     xpt_acknowledged_ = false;
 }
 
-void C82::Tc::run_until(uint64_t time) {
+void C82::Tc::move(uint64_t time) {
     while (event_ <= time) move_part();
     arbitrate(time);
 }
@@ -114,7 +114,7 @@ void C82::Tc::begin_xpt(uint64_t time) {
 void C82::Tc::acknowledge_xpt(uint64_t time) {
     if (std::exchange(xpt_acknowledged_, true)) return;
     xpt_line_ = 0;
-    chip_.bus().xpt_begun(xpt_, time);
+    chip_.change_board().xpt_begun(xpt_, time);
 }
 
 // --- How requests end

@@ -23,7 +23,9 @@ public:
     void reset();
     void forget_requests();                         // the MP resets it, too
     uint64_t next_event() const { return event_; }  // when a packet arrives
-    void run_until(uint64_t time);
+    void run_until(uint64_t time) {
+        if (event_ <= time || has_requests()) move(time);
+    }
 
     template <class Visitor>
     void visit_state(Visitor& v);
@@ -62,7 +64,13 @@ private:
 
     static constexpr unsigned fault_register = 3;
 
+    bool has_requests() const {  // that may begin
+        return xpt_line_ != 0 ||
+               (packet_.requester == for_nobody && (queued_[for_mp] || queued_[for_pp0] || queued_[for_pp1]));
+    }
+
     // --- tc.cpp
+    void move(uint64_t time);
     void arbitrate(uint64_t time);
     Requester next_requester() const;
     unsigned priority(Requester processor) const;

@@ -103,6 +103,12 @@ private:
         ++reads_[{address, value}];
         return value;
     }
+    uint64_t read_again(uint32_t address, unsigned bytes, uint64_t time, uint64_t times) override {
+        const uint64_t value = read(address, bytes, time);
+        const auto count = reads_.find({address, value});
+        if (count != reads_.end() && (count->second += times - 1) == 0) reads_.erase(count);
+        return value;
+    }
     void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) override {
         log_.push_back({'w', address, value, time});
         if (address - slow_ram < slow_bytes) {
