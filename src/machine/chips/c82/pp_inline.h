@@ -31,11 +31,10 @@ public:
     }
 
     // The execute stage, which takes waits from EBP. False: there is no inline form, and nothing was written.
-    // Its code leads to `otherwise` where the table's function must do it after all; then nothing has
-    // changed.
+    // Its code leads to `otherwise` where it takes the table's function after all; nothing has changed then.
+    // It may look at the instruction, which has to live as long.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
-    // The same for one that jumps to a value, always: ECX has it then. IPRS and pc's flags are left to
-    // others.
+    // The same where it always jumps to a value, which ECX has then. IPRS and pc's flags are left to others.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // The addresses, and the base registers that move. It is written behind the execute stage of the
     // instruction before, unless that disturbs them.
