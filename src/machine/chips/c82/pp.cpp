@@ -171,12 +171,16 @@ inline void C82::Pp::move_bases(const Bases& moved) {
     }
 }
 
+uint32_t C82::Pp::target_pc() const {
+    const uint32_t kept = flags_of_pc & ~cycle_.target_flags;
+    return (regs.pc & kept) | (cycle_.target & ~(kept | 4));
+}
+
 // A jump leaves the loops' counters alone.
 inline void C82::Pp::move_pc(const Next& next) {
     uint32_t pc = next.pc;
     if (cycle_.jumps) {
-        const uint32_t kept = flags_of_pc & ~cycle_.target_flags;
-        pc = (regs.pc & kept) | (cycle_.target & ~(kept | 4));
+        pc = target_pc();
     } else if (next.counts) {
         for (unsigned n = 0; n < next.counters.size(); ++n) {
             if (!bit(cycle_.written, first_counter + n)) regs.lc[n] = next.counters[n];

@@ -127,6 +127,7 @@ private:
     const C82PpInstruction* decode(uint32_t address, uint64_t word);
     Bases make_addresses();
     void move_bases(const Bases& moved);
+    uint32_t target_pc() const;  // of the jump
     void move_pc(const Next& next);
 
     void find_loop_ends();

@@ -34,8 +34,6 @@ inline constexpr std::array<C82PpOperationName, 7> c82_pp_operation_names{{
     {"shl", 3, false, 0x0C},  // 0 to 31 places
     {"shr", 3, false, 0xC0},  // 32 places less the number
 }};
-// Those that give their second source alone: "set d1, 0x1234", "jump 0x40000100".
-constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 inline constexpr std::array<const char*, 16> c82_pp_conditions{
     "always", "p", "ls", "hi", "lt", "le", "ge", "gt", "c", "nc", "z", "nz", "v", "nv", "n", "nn"};

@@ -46,24 +46,31 @@ void C82PpTranslator::write_shared() {
     instructions_.clear();
     loops_.clear();
     stops_.clear();
+    jumps_.clear();
     last_stop_ = nullptr;
     looks_ = true;
-    C82PpCodeWriter entry(buffer_, *this);
-    entry.write_entry();
-    enter_ = reinterpret_cast<decltype(enter_)>(reinterpret_cast<uintptr_t>(entry.finish()));
-    C82PpCodeWriter leave(buffer_, *this);
-    leave.write_leave();
-    leave_ = leave.finish();
+    const auto write = [this](auto part) {
+        C82PpCodeWriter writer(*this);
+        part(writer);
+        return writer.finish();
+    };
+    using Writer = C82PpCodeWriter;
+    enter_ = reinterpret_cast<decltype(enter_)>(
+        reinterpret_cast<uintptr_t>(write([](Writer& writer) { writer.write_entry(); })));
+    for (const auto why : {C82PpFrame::GoesOn, C82PpFrame::Steps, C82PpFrame::HasChanged})
+        shared_.leave[why] = write([why](Writer& writer) { writer.write_leave(why); });
+    shared_.cycle = write([](Writer& writer) { writer.write_call_cycle(); });
+    shared_.jump = write([](Writer& writer) { writer.write_jump(); });
 }
 
 const uint8_t* C82PpTranslator::write_block(const C82PpPlace& begin, Links& links) {
-    C82PpCodeWriter writer(buffer_, *this);
+    C82PpCodeWriter writer(*this);
     writer.write_block(begin, links);
     return writer.finish();
 }
 
 const uint8_t* C82PpTranslator::write_exit(const C82PpPlace& place) {
-    C82PpCodeWriter writer(buffer_, *this);
+    C82PpCodeWriter writer(*this);
     writer.write_exit(place);
     return writer.finish();
 }
@@ -75,23 +82,22 @@ bool C82PpTranslator::run(uint64_t end) {
     const uint8_t* code = find();
     if (!code) return false;
     frame_.end = end;
-    for (;;) {
+    do {
         frame_.cycles_left = static_cast<int32_t>(end - pp_.time_);
         frame_.flags = host_flags(pp_.regs.sr);
         frame_.addresses = pp_.executing_->addresses;
         enter_(&pp_.regs, code, &frame_);
-        C82PpStop& stop = *frame_.stop;
         if (pp_.stops_ != 0) return true;  // run_cycle() has left all as it is then
+        C82PpStop& stop = *frame_.stop;
         leave(stop.place);
         if (pp_.time_ >= end) {
             last_stop_ = &stop;
             return true;
         }
-        if (stop.why == C82PpStop::Steps) break;
-        if (stop.why == C82PpStop::HasChanged) renew(stop.place);
-        code = is_stale() || pp_.interrupt_is_due() ? nullptr : visit(stop.place);
-        if (!code) break;
-    }
+        if (frame_.why == C82PpFrame::Steps) break;
+        if (frame_.why == C82PpFrame::HasChanged) renew(stop.place);
+        code = is_stale() || pp_.interrupt_is_due() ? nullptr : code_behind(stop);
+    } while (code);
     looks_ = true;
     return false;
 }
@@ -112,11 +118,28 @@ int32_t C82PpTranslator::run_cycle(C82PpFrame* frame, const C82PpStop* at) {
     C82::Pp& pp = frame->translator->pp_;
     frame->translator->leave(at->place);
     pp.cycle_.written = pp.cycle_.waits = 0;
+    pp.cycle_.jumps = false;
     const bool went_on = pp.carry_out();
     frame->flags = host_flags(pp.regs.sr);
     if (!went_on) return -1;
     frame->addresses = pp.addressing_->addresses;
+    frame->jumps = pp.cycle_.jumps;
+    if (pp.cycle_.jumps) frame->target = pp.target_pc();
     return static_cast<int32_t>(pp.cycle_.waits);
+}
+
+const uint8_t* C82PpTranslator::code_behind(C82PpStop& stop) {
+    if (!stop.jump) {
+        if (!stop.code) stop.code = visit(stop.place);
+        return stop.code;
+    }
+    C82PpJump& jump = *stop.jump;
+    if (jump.target().pc == jump.stop.place.pc) return jump.target().code;
+    const uint8_t* const code = visit(jump.stop.place);
+    // When a jump lets interrupts in, one may be due.
+    if (code && (jump.interrupts_let_in || !(jump.stop.place.pc & interrupts_let_in)))
+        jump.target() = {jump.stop.place.pc, code};
+    return code;
 }
 
 // --- Places
@@ -130,10 +153,7 @@ const uint8_t* C82PpTranslator::find() {
         looks_ = true;
         return nullptr;
     }
-    if (last && stands_at(last->place)) {
-        if (!last->code) last->code = visit(last->place);
-        return last->code;
-    }
+    if (last && stands_at(last->place)) return code_behind(*last);
     if (!jumped) return nullptr;
     for (const C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
         if (C82::Pp::is_step(*stage->instruction)) return nullptr;  // of an interrupt or a reset

@@ -38,13 +38,24 @@ struct C82PpPlace {
     };
 };
 
-// Where translated code can be left, and why it was.
+// Where translated code can be left, and how it goes on there.
 struct C82PpStop {
-    enum Why : uint8_t { GoesOn, Steps, HasChanged };  // Steps: the interpreter carries out the cycle
-
     C82PpPlace place;
-    Why why = GoesOn;
-    const uint8_t* code = nullptr;  // goes on there, if it is known
+    const uint8_t* code = nullptr;  // if it is known
+    struct C82PpJump* jump = nullptr;
+};
+
+// A jump to an address that isn't known beforehand. The place is the one that it led to last.
+struct C82PpJump {
+    struct Target {
+        uint32_t pc = 4;  // no jump leads there
+        const uint8_t* code = nullptr;
+    };
+    Target& target() { return recent[stop.place.pc / 8 % recent.size()]; }
+
+    C82PpStop stop;
+    std::array<Target, 8> recent;
+    bool interrupts_let_in = false;  // before
 };
 
 // What translated code works on, apart from the registers.
@@ -52,9 +63,20 @@ struct C82PpFrame {
     int32_t cycles_left = 0;
     uint32_t flags = 0;  // as the host has them
     C82PpInstruction::Addresses addresses{};
+    uint32_t jumps = 0;  // the last cycle that was not written inline did, to:
+    uint32_t target = 0;
+
     C82PpStop* stop = nullptr;
-    uint64_t end = 0;  // of the run
+    enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;  // Steps: the cycle is the interpreter's
+    uint64_t end = 0;                                                // of the run
     C82PpTranslator* translator = nullptr;
+};
+
+// Written once, for all blocks.
+struct C82PpSharedCode {
+    std::array<const uint8_t*, 3> leave{};  // with a C82PpStop in RAX, and why
+    const uint8_t* cycle = nullptr;         // carries out the one at the C82PpStop in ESI
+    const uint8_t* jump = nullptr;          // to the address in ECX, from the C82PpJump in RAX
 };
 
 class C82PpTranslator final : public jit::Translator<C82PpPlace, C82PpPlace::Hash> {
@@ -73,6 +95,7 @@ private:
     const uint8_t* write_exit(const C82PpPlace& place) override;
 
     const uint8_t* find();
+    const uint8_t* code_behind(C82PpStop& stop);
     bool stands_at(const C82PpPlace& place) const;
     C82PpPlace place();
     C82PpLoops loops() const;
@@ -80,6 +103,7 @@ private:
     void give_instructions_back();
 
     // --- For who writes blocks
+    const C82& chip() const { return pp_.chip_; }
     const C82PpInstruction& own(uint64_t word);
     const uint8_t* program_at(uint32_t pc);  // null where the board has to be asked
     static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);
@@ -90,12 +114,13 @@ private:
 
     C82::Pp& pp_;
     void (*enter_)(C82PpRegisters*, const uint8_t* code, C82PpFrame*) = nullptr;
-    const uint8_t* leave_ = nullptr;
+    C82PpSharedCode shared_;
     C82PpFrame frame_;
 
     std::unordered_map<uint64_t, C82PpInstruction> instructions_;  // by their words
     std::set<C82PpLoops> loops_;
     std::deque<C82PpStop> stops_;
+    std::deque<C82PpJump> jumps_;
 
     C82PpStop* last_stop_ = nullptr;  // of a run that took all its time
     bool looks_ = true;               // for code at the next cycle, wherever it is

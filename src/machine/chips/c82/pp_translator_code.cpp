@@ -12,7 +12,7 @@ namespace {
 // RBX is the registers, R15 the frame. R12 and R13 are the addresses of the executing instruction's
 // transfers.
 constexpr Gp64 frame = r15;
-constexpr Gp32 cycles_left = ebp, flags = r14d, address1 = r12d, address2 = r13d;
+constexpr Gp32 cycles_left = ebp, address1 = r12d, address2 = r13d;
 
 constexpr uint32_t most_cycles = 64;  // of a block
 
@@ -24,17 +24,40 @@ Mem<32> in_registers(size_t offset) {
 }
 constexpr size_t addresses_at = offsetof(C82PpFrame, addresses);
 
-// Cycles that change more than general registers and memory.
-bool is_for_interpreter(const C82PpInstruction& i) {
-    if (i.destination > nowhere) return true;
+// Whether a test holds for one of the registers that it writes.
+template <class Test>
+bool writes(const C82PpInstruction& i, Test test) {
+    if (test(i.destination)) return true;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
-        if (i.transfers[n].does != C82PpTransfer::Does::Store && i.transfers[n].data > nowhere) return true;
+        if (i.transfers[n].does != C82PpTransfer::Does::Store && test(i.transfers[n].data)) return true;
     }
-    if (!i.moves) return false;
-    return place_to_write(i.parts.move.to) > nowhere || (!i.moves_part && i.parts.move.to == command_word);
+    return i.moves && test(place_to_write(i.parts.move.to));
+}
+
+// What interrupts, packets and loops depend on.
+bool is_for_interpreter(const C82PpInstruction& i) {
+    constexpr uint8_t first_of_them = 60;
+    return writes(i, [](uint8_t place) { return place >= first_of_them; }) ||
+           (i.moves && !i.moves_part && i.parts.move.to == command_word);
+}
+bool can_jump(const C82PpInstruction& i) {
+    return writes(i, [](uint8_t place) { return place == pc_code || place == ipa_code; });
+}
+
+// "jump 0x40000000", "call 0x40000000 || if z"
+bool jumps_to_number(const C82PpInstruction& i) {
+    return can_jump(i) && i.parts.has_long_number() && !i.parts.sums && i.parts.operation == 1 &&
+           i.parts.function == c82_pp_gives_number;
 }
 
 }  // namespace
+
+C82PpCodeWriter::C82PpCodeWriter(C82PpTranslator& translator)
+    : C82PpInlineForms(translator.buffer_, translator.chip()),
+      translator_(translator),
+      shared_(translator.shared_) {}
+
+// --- Shared code
 
 void C82PpCodeWriter::write_entry() {
     enter();
@@ -46,8 +69,9 @@ void C82PpCodeWriter::write_entry() {
     jmp(argument2);
 }
 
-void C82PpCodeWriter::write_leave() {
+void C82PpCodeWriter::write_leave(C82PpFrame::Why why) {
     mov(qword[frame + offsetof(C82PpFrame, stop)], rax);
+    mov(in_frame(offsetof(C82PpFrame, why)), static_cast<uint32_t>(why));
     mov(in_frame(offsetof(C82PpFrame, cycles_left)), cycles_left);
     mov(in_frame(offsetof(C82PpFrame, flags)), flags);
     mov(in_frame(addresses_at), address1);
@@ -55,8 +79,47 @@ void C82PpCodeWriter::write_leave() {
     leave();
 }
 
+void C82PpCodeWriter::write_call_cycle() {
+    constexpr int return_address = 8;
+    sub(rsp, return_address);  // the stack is aligned again
+    mov(in_frame(offsetof(C82PpFrame, cycles_left)), cycles_left);
+    mov(in_frame(offsetof(C82PpFrame, flags)), flags);
+    mov(in_frame(addresses_at), address1);
+    mov(in_frame(addresses_at + 4), address2);
+    mov(argument1, frame);
+    call(C82PpTranslator::run_cycle);
+    mov(flags, in_frame(offsetof(C82PpFrame, flags)));
+    mov(address1, in_frame(addresses_at));
+    mov(address2, in_frame(addresses_at + 4));
+    add(rsp, return_address);
+    Label stopped;
+    test(eax, eax);
+    jcc(Cond::Sign, stopped, Reach::Short);
+    sub(cycles_left, eax);
+    ret();
+    bind(stopped);
+    add(rsp, return_address);
+    jmp(shared_.leave[C82PpFrame::GoesOn]);
+}
+
+void C82PpCodeWriter::write_jump() {
+    using Target = C82PpJump::Target;
+    static_assert(sizeof(Target) == 16 && offsetof(C82PpJump, stop) == 0);
+    constexpr uint32_t targets = std::tuple_size_v<decltype(C82PpJump::recent)>;
+    const uint8_t* const leave = shared_.leave[C82PpFrame::GoesOn];
+    mov(dword[rax + offsetof(C82PpStop, place.pc)], ecx);
+    sub(cycles_left, 1);
+    jcc(Cond::LessEqual, leave);
+    mov(edx, ecx);
+    and_(edx, (targets - 1) * 8);
+    const Address target = rax + rdx * 2 + offsetof(C82PpJump, recent);
+    cmp(dword[target + offsetof(Target, pc)], ecx);
+    jcc(Cond::NotEqual, leave);
+    jmp(qword[target + offsetof(Target, code)]);
+}
+
 void C82PpCodeWriter::write_exit(const C82PpPlace& place) {
-    leave_at(stop_at(place, C82PpStop::Steps));
+    leave_at(stop_at(place), C82PpFrame::Steps);
 }
 
 // --- A block
@@ -74,45 +137,60 @@ void C82PpCodeWriter::write_block(const C82PpPlace& begin, Links& links) {
         bind(end.label);
         if (pay(stop_at(end.start))) link(end.start, links);
     }
+    for (SlowCycle& slow : slow_cycles_) {
+        bind(slow.begin);
+        call_cycle(*slow.stop);
+        jmp(slow.back);
+    }
     for (Exit& exit : exits_) {
         bind(exit.label);
-        leave_at(*exit.stop);
+        leave_at(*exit.stop, exit.why);
     }
 }
 
-C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links&) {
+C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
     const C82PpPlace& place = at.place;
     const uint8_t* const program = translator_.program_at(place.pc);
     if (!program || !place.addressing->is_legal || is_for_interpreter(*place.executing)) {
-        leave_at(stop_at(place, C82PpStop::Steps));
+        leave_at(at, C82PpFrame::Steps);
         return nullptr;
     }
     mov(rcx, program);
     mov(rax, load_le<uint64_t>(program));
     cmp(qword[rcx], rax);
-    jcc(Cond::NotEqual, exit_to(stop_at(place, C82PpStop::HasChanged)));
-
-    mov(in_frame(offsetof(C82PpFrame, cycles_left)), cycles_left);
-    mov(in_frame(offsetof(C82PpFrame, flags)), flags);
-    mov(in_frame(addresses_at), address1);
-    mov(in_frame(addresses_at + 4), address2);
-    mov(argument1, frame);
-    mov(argument2, &at);
-    call(C82PpTranslator::run_cycle);
-    mov(flags, in_frame(offsetof(C82PpFrame, flags)));
-    mov(address1, in_frame(addresses_at));
-    mov(address2, in_frame(addresses_at + 4));
-    test(eax, eax);
-    jcc(Cond::Sign, exit_to(at));
-    sub(cycles_left, eax);
-    return write_way_on(place, translator_.own(load_be<uint64_t>(program)));
+    jcc(Cond::NotEqual, exit_to(at, C82PpFrame::HasChanged));
+    const C82PpPlace next{place.addressing, &translator_.own(load_be<uint64_t>(program)),
+                          place.loops,      place.addressing_pc,
+                          place.pc,         C82PpTranslator::behind(place.pc)};
+    if (can_jump(*place.executing)) {
+        if (!write_jump(at, next, links)) return nullptr;
+    } else {
+        carry_out(at);
+    }
+    return write_way_on(place, next);
 }
 
-C82PpStop* C82PpCodeWriter::write_way_on(const C82PpPlace& here, const C82PpInstruction& fetched) {
-    C82PpPlace next{here.addressing,    &fetched, here.loops,
-                    here.addressing_pc, here.pc,  C82PpTranslator::behind(here.pc)};
+void C82PpCodeWriter::carry_out(C82PpStop& at) {
+    const C82PpInstruction &executing = *at.place.executing, &addressing = *at.place.addressing;
+    if (disturbs_addresses(executing, addressing)) return call_cycle(at);
+    SlowCycle& slow = slow_cycles_.emplace_back();
+    if (!write_execute(executing, slow.begin)) {
+        slow_cycles_.pop_back();
+        return call_cycle(at);
+    }
+    write_addresses(addressing);
+    bind(slow.back);
+    slow.stop = &at;
+}
+
+void C82PpCodeWriter::call_cycle(C82PpStop& at) {
+    mov(argument2, &at);
+    call(shared_.cycle);
+}
+
+C82PpStop* C82PpCodeWriter::write_way_on(const C82PpPlace& here, C82PpPlace next) {
     if (!write_loop_ends(here, next)) return nullptr;
-    next.pc = C82PpTranslator::switched(next.pc, fetched);
+    next.pc = C82PpTranslator::switched(next.pc, *next.addressing);
     C82PpStop& stop = stop_at(next);
     return pay(stop) ? &stop : nullptr;
 }
@@ -139,6 +217,45 @@ bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& 
     return true;
 }
 
+// --- Jumps
+
+// False: always.
+bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& links) {
+    const C82PpPlace& here = at.place;
+    const C82PpInstruction& i = *here.executing;
+    if (!jumps_to_number(i)) {
+        call_cycle(at);
+        Label stays;
+        cmp(in_frame(offsetof(C82PpFrame, jumps)), 0);
+        jcc(Cond::Equal, stays);
+        mov(ecx, in_frame(offsetof(C82PpFrame, target)));
+        jump_to_ecx(here, next);
+        bind(stays);
+        return true;
+    }
+    write_addresses(*here.addressing);
+    Label stays;
+    if (i.condition != 0) jcc(!test_condition(i.condition), stays);
+    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), (here.pc & ~7u) + 8);
+    C82PpPlace target = next;
+    target.pc = C82PpTranslator::switched((i.number & ~7u) | (here.pc & 3), *next.addressing);
+    if (pay(stop_at(target))) link(target, links);
+    bind(stays);
+    return i.condition != 0;
+}
+
+void C82PpCodeWriter::jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next) {
+    C82PpJump& jump = translator_.jumps_.emplace_back();
+    jump.stop = {next, nullptr, &jump};
+    jump.interrupts_let_in = here.pc & interrupts_let_in;
+    if (next.addressing->switches_interrupts) {
+        and_(ecx, ~interrupts_let_in);
+        if (next.addressing->lets_interrupts_in) or_(ecx, interrupts_let_in);
+    }
+    mov(rax, &jump);
+    jmp(shared_.jump);
+}
+
 // --- Ways out
 
 // False: translated code ends there, because an interrupt may have become due.
@@ -158,20 +275,20 @@ void C82PpCodeWriter::link(const C82PpPlace& to, Links& links) {
         return;
     }
     mov(rax, &stop_at(to));
-    links.send_later(to, jmp(translator_.leave_));
+    links.send_later(to, jmp(shared_.leave[C82PpFrame::GoesOn]));
 }
 
-C82PpStop& C82PpCodeWriter::stop_at(const C82PpPlace& place, C82PpStop::Why why) {
-    return translator_.stops_.emplace_back(C82PpStop{place, why});
+C82PpStop& C82PpCodeWriter::stop_at(const C82PpPlace& place) {
+    return translator_.stops_.emplace_back(C82PpStop{place});
 }
 
-Label& C82PpCodeWriter::exit_to(C82PpStop& stop) {
-    return exits_.emplace_back(Exit{{}, &stop}).label;
+Label& C82PpCodeWriter::exit_to(C82PpStop& stop, C82PpFrame::Why why) {
+    return exits_.emplace_back(Exit{{}, &stop, why}).label;
 }
 
-void C82PpCodeWriter::leave_at(C82PpStop& stop) {
+void C82PpCodeWriter::leave_at(C82PpStop& stop, C82PpFrame::Why why) {
     mov(rax, &stop);
-    jmp(translator_.leave_);
+    jmp(shared_.leave[why]);
 }
 
 }  // namespace ivra

@@ -1,52 +1,67 @@
 // Writes a block of a parallel processor's program as x86-64 code.
 //
-// A block ends where the interpreter has to carry out a cycle, where a loop closes, and where there is code
-// already.
+// A block ends where the interpreter has to carry out a cycle, where a loop closes, after a jump, and where
+// there is code already.
 #pragma once
 
 #include <deque>
+#include <optional>
 
-#include "jit/emitter.h"
+#include "machine/chips/c82/pp_inline.h"
 #include "machine/chips/c82/pp_translator.h"
 
 namespace ivra {
 
-class C82PpCodeWriter : public jit::X64Emitter {
+class C82PpCodeWriter : public C82PpInlineForms {
 public:
     using Links = C82PpTranslator::Links;
 
-    C82PpCodeWriter(jit::CodeBuffer& buffer, C82PpTranslator& translator)
-        : X64Emitter(buffer), translator_(translator) {}
+    explicit C82PpCodeWriter(C82PpTranslator& translator);
 
     void write_entry();  // void entry(registers, code, frame)
-    void write_leave();  // with a C82PpStop in RAX
+    void write_leave(C82PpFrame::Why why);
+    void write_call_cycle();
+    void write_jump();
     void write_block(const C82PpPlace& begin, Links& links);
     void write_exit(const C82PpPlace& place);
 
 private:
-    struct Exit {
-        jit::Label label;
-        C82PpStop* stop;
-    };
     // Where a loop goes on with its start.
     struct LoopEnd {
         jit::Label label;
         C82PpPlace start;
     };
+    struct Exit {
+        jit::Label label;
+        C82PpStop* stop;
+        C82PpFrame::Why why;
+    };
+    // A cycle whose inline form does not fit after all.
+    struct SlowCycle {
+        jit::Label begin, back;
+        C82PpStop* stop;
+    };
 
-    // Each gives where the program goes straight on, or null.
-    C82PpStop* write_cycle(C82PpStop& here, Links& links);
-    C82PpStop* write_way_on(const C82PpPlace& here, const C82PpInstruction& fetched);
+    // These give where the program goes straight on, or null.
+    C82PpStop* write_cycle(C82PpStop& at, Links& links);
+    C82PpStop* write_way_on(const C82PpPlace& here, C82PpPlace next);
     bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next);
+
+    void carry_out(C82PpStop& at);
+    void call_cycle(C82PpStop& at);
+    bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
+    void jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next);
 
     bool pay(C82PpStop& next);
     void link(const C82PpPlace& to, Links& links);
-    C82PpStop& stop_at(const C82PpPlace& place, C82PpStop::Why why = C82PpStop::GoesOn);
-    jit::Label& exit_to(C82PpStop& stop);
-    void leave_at(C82PpStop& stop);
+    C82PpStop& stop_at(const C82PpPlace& place);
+    jit::Label& exit_to(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
+    void leave_at(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
 
     C82PpTranslator& translator_;
+    const C82PpSharedCode& shared_;
     std::deque<LoopEnd> loop_ends_;
+    std::deque<SlowCycle> slow_cycles_;
     std::deque<Exit> exits_;
 };
 

@@ -78,6 +78,9 @@ private:
     }
 };
 
+// The function of operation 1 that gives source 2 alone: "set d1, 0x1234", "jump 0x40000100".
+constexpr uint8_t c82_pp_gives_number = 0xF0;
+
 // What can stand in a word beside its data unit's operation.
 struct C82PpLayout {
     uint64_t mask, bits;  // the first row that matches
