@@ -31,6 +31,7 @@ C82::C82(C82Bus& bus)
         blocks_[address >> 12] = begin;
         begin += 0x1000;
     }
+    set_shortcuts({});
     reset();
 }
 

@@ -12,15 +12,6 @@ namespace {
 
 constexpr uint32_t buffer_bytes = 8 << 20;
 
-// The flags as LAHF and SETO give them: N, Z and C in bits 15, 14 and 8, V in bit 0.
-uint32_t host_flags(uint32_t sr) {
-    return (sr >> 16 & 0x8000) | (sr >> 14 & 0x4000) | (sr >> 22 & 0x0100) | (sr >> 29 & 1);
-}
-uint32_t with_host_flags(uint32_t sr, uint32_t flags) {
-    return (sr & ~status_flags) | (flags & 0x8000) << 16 | (flags & 0x4000) << 14 | (flags & 0x0100) << 22 |
-           (flags & 1) << 29;
-}
-
 }  // namespace
 
 size_t C82PpPlace::Hash::operator()(const C82PpPlace& place) const {
@@ -84,7 +75,7 @@ bool C82PpTranslator::run(uint64_t end) {
     frame_.end = end;
     do {
         frame_.cycles_left = static_cast<int32_t>(end - pp_.time_);
-        frame_.flags = host_flags(pp_.regs.sr);
+        frame_.flags = C82PpInlineForms::kept_flags(pp_.regs.sr);
         frame_.addresses = pp_.executing_->addresses;
         enter_(&pp_.regs, code, &frame_);
         if (pp_.stops_ != 0) return true;  // run_cycle() has left all as it is then
@@ -105,7 +96,7 @@ bool C82PpTranslator::run(uint64_t end) {
 // The registers and the pipeline as the interpreter has them before a cycle.
 void C82PpTranslator::leave(const C82PpPlace& place) {
     pp_.time_ = frame_.end - static_cast<uint64_t>(int64_t{frame_.cycles_left});
-    pp_.regs.sr = with_host_flags(pp_.regs.sr, frame_.flags);
+    pp_.regs.sr = C82PpInlineForms::with_kept_flags(pp_.regs.sr, frame_.flags);
     pp_.regs.pc = place.pc;
     *pp_.addressing_ = {place.addressing, place.addressing_pc, {}};
     *pp_.executing_ = {place.executing, place.executing_pc, {}};
@@ -120,7 +111,7 @@ int32_t C82PpTranslator::run_cycle(C82PpFrame* frame, const C82PpStop* at) {
     pp.cycle_.written = pp.cycle_.waits = 0;
     pp.cycle_.jumps = false;
     const bool went_on = pp.carry_out();
-    frame->flags = host_flags(pp.regs.sr);
+    frame->flags = C82PpInlineForms::kept_flags(pp.regs.sr);
     if (!went_on) return -1;
     frame->addresses = pp.addressing_->addresses;
     frame->jumps = pp.cycle_.jumps;

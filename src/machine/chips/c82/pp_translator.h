@@ -103,7 +103,8 @@ private:
     void give_instructions_back();
 
     // --- For who writes blocks
-    const C82& chip() const { return pp_.chip_; }
+    C82& chip() { return pp_.chip_; }
+    C82::Pp& pp() { return pp_; }
     const C82PpInstruction& own(uint64_t word);
     const uint8_t* program_at(uint32_t pc);  // null where the board has to be asked
     static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);

@@ -53,7 +53,7 @@ bool jumps_to_number(const C82PpInstruction& i) {
 }  // namespace
 
 C82PpCodeWriter::C82PpCodeWriter(C82PpTranslator& translator)
-    : C82PpInlineForms(translator.buffer_, translator.chip()),
+    : C82PpInlineForms(translator.buffer_, translator.chip(), translator.pp()),
       translator_(translator),
       shared_(translator.shared_) {}
 

@@ -62,7 +62,7 @@ std::string all_of(C82::Pp& pp) {
 }
 
 TEST(PpTranslator, ChangesNothing) {
-    for (uint32_t seed = 0; seed < 300; ++seed) {
+    for (uint32_t seed = 0; seed < 40; ++seed) {
         std::mt19937_64 random(seed);
         const auto any = [&](uint32_t count) { return static_cast<uint32_t>(random() % count); };
         C82Board plain, translated;

@@ -257,7 +257,7 @@ private:
                     break;
                 case 20:
                     words.push_back(
-                        move(pick({c82_pp::ipa_code, c82_pp::pc_code}), pick<uint8_t>({5, 13, 59})));
+                        move(pick({c82_pp::ipa_code, c82_pp::pc_code}), pick<uint8_t>({4, 12, 59})));
                     break;
                 case 21:
                 case 22:
@@ -342,8 +342,8 @@ private:
             regs.r[code] = code < c82_pp::x0 ? data_place(number) : is_index ? below(16) : this->number();
         }
         regs.r[c82_pp::sp] = number << 12 | 0x800;
-        regs.r[5] = in_code(program);
-        regs.r[13] = in_code(program);
+        regs.r[4] = in_code(program);
+        regs.r[12] = in_code(program);
         regs.iprs = in_code(program);
         regs.inten = one_in(2) ? any() : 0;
         regs.mf = any();
