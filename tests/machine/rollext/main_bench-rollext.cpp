@@ -29,11 +29,6 @@ constexpr C82::Shortcuts none{false, false, false}, only_waiting{true, false, fa
 // --- Programs
 
 void play_the_game(C82&) {}
-void wait_with_all(C82& chip) {
-    wait_on_mp(chip, memory_address + 0x50000, memory_address + 0x50004);
-    wait_on_pp0(chip);
-    wait_on_pp1(chip);
-}
 
 // Times as fast as the board.
 double speed(const Game& game, void (*start)(C82&), C82::Shortcuts shortcuts) {

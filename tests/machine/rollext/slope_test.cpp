@@ -21,8 +21,10 @@ namespace {
 constexpr unsigned frames_to_start = 3;
 
 struct Player {
+    explicit Player(const rollext::Options& options = {}) : board(game, options) {}
+
     const Game game = slope_game();
-    Rollext board{game, {}};
+    Rollext board;
     FrameInputs inputs;
 
     void run(unsigned frames) {
@@ -145,6 +147,41 @@ TEST(ProvingSlope, GoesOnFromAState) {
     for (Player* const each : {&player, &other}) each->run(5);
     EXPECT_TRUE(other.state() == player.state());
     EXPECT_TRUE(other.pixels() == player.pixels());
+}
+
+// What is seen, heard, kept and traced, also where each goes on from the other's state.
+TEST(ProvingSlope, PlaysTheSameWithoutShortcuts) {
+    const TemporaryFolder folder;
+    const auto make_player = [&](const std::string& name) {
+        return std::make_unique<Player>(rollext::Options{.picture_trace = folder / (name + ".picture"),
+                                                         .sound_trace = folder / (name + ".sound")});
+    };
+    std::unique_ptr<Player> players[] = {make_player("quick"), make_player("plain")};
+    const auto& [quick, plain] = players;
+    plain->board.chip().set_shortcuts({false, false, false});
+    std::mt19937 random(24);
+    for (unsigned frame = 0; frame < 16 && !HasFailure(); ++frame) {
+        const auto any = [&] { return static_cast<uint16_t>(random()); };
+        quick->inputs.cabinet.switches[0] = any();
+        quick->inputs.cabinet.analog = {any(), any()};
+        plain->inputs = quick->inputs;
+        for (const auto& player : players) player->run(1);
+        EXPECT_TRUE(quick->pixels() == plain->pixels()) << frame;
+        for (const uint8_t output : {0, 1})
+            EXPECT_TRUE(quick->board.sound_samples(output) == plain->board.sound_samples(output)) << frame;
+        if (frame % 6 != 5) continue;
+        EXPECT_TRUE(quick->state() == plain->state()) << frame;
+        for (const auto& player : players) {
+            StateFile state;
+            ASSERT_TRUE(player->board.save_state(state, nullptr) && state.save(folder / "state"));
+            auto loaded = StateFile::load(folder / "state");
+            ASSERT_TRUE(loaded && players[player == quick]->board.load_state(*loaded, nullptr));
+        }
+    }
+    players[0].reset();
+    players[1].reset();
+    for (const std::string trace : {".picture", ".sound"})
+        EXPECT_TRUE(read_file(folder / ("quick" + trace)) == read_file(folder / ("plain" + trace))) << trace;
 }
 
 TEST(ProvingSlope, TakesAsManySamplesAsTheLatchHas) {

@@ -158,7 +158,7 @@ struct LockstepCase {
     std::vector<Word> words;
     std::vector<Step> steps;
     std::array<uint32_t, 32> mp{};
-    uint32_t mp_start = 0;
+    uint32_t mp_start = 0, mp_interrupts = 0;
     std::array<C82PpRegisters, 2> pp{};
     std::array<uint32_t, 2> pp_start{};
 };
@@ -179,6 +179,7 @@ inline void begin(LockstepBoard& board, const LockstepCase& c) {
     for (const auto& word : c.words) put(board, word);
     C82::Mp& mp = board.chip.mp();
     mp.regs.r = c.mp;
+    mp.regs.ie = c.mp_interrupts;
     mp.regs.config |= 1 << 27;  // the board may ask for packets
     mp.jump(c.mp_start);
     for (const unsigned n : {0, 1}) {
@@ -303,20 +304,26 @@ public:
         other_.chip.set_shortcuts(shortcuts);
     }
 
-    // Both begin anew, but for what they have decoded and translated.
     LockstepDifference run(const LockstepCase& c) {
+        return run([&](LockstepBoard& board) { lockstep::begin(board, c); }, c.steps);
+    }
+    // Both begin anew, but for what they have decoded and translated.
+    template <class Begin>
+    LockstepDifference run(Begin begin, std::span<const LockstepCase::Step> steps) {
         for (LockstepBoard* const each : boards_) {
             std::ranges::fill(each->memory, 0);
             if (!restore_state(*each, fresh_)) return {0, " a fresh state is refused;"};
             each->take_log();
-            lockstep::begin(*each, c);
+            each->slices = 0;
+            begin(*each);
         }
-        for (size_t n = 0; n < c.steps.size(); ++n) {
-            std::string text = run(c.steps[n], n + 1 == c.steps.size());
+        for (size_t n = 0; n < steps.size(); ++n) {
+            std::string text = run(steps[n], n + 1 == steps.size());
             if (!text.empty()) return {n, std::move(text)};
         }
         return {};
     }
+    LockstepBoard& with_shortcuts() { return other_; }
 
 private:
     std::string run(const LockstepCase::Step& step, bool is_last) {

@@ -201,10 +201,15 @@ inline void keep_all_busy(C82& chip) {
     turn_corners(chip, 1);
 }
 
-// --- How Rolling Extreme's own game waits
+// --- How Rolling Extreme's own game waits. Here whoever has waited goes on with a step of a chain, and waits
+// again: PP1 tells the MP, and the MP gives PP0 something to do.
 
-// For a word at `task`, or one at `event`, to become other than 0.
-inline void wait_on_mp(C82& chip, uint32_t event, uint32_t task) {
+constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // the MP waits for any but 0
+constexpr uint32_t pp0_packet = 0x88;                  // PP0 has one to send, once the 3D chip is idle,
+constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;  // or this is more than it has done
+constexpr uint32_t pp1_taken = 0x1010;                 // how far the sound latch is
+
+inline void wait_on_mp(C82& chip) {
     constexpr uint32_t start = memory_address + 0x3F348;
     const std::string program[] = {
         "ld.w r3, [r21 + 0]",                      // again:
@@ -214,63 +219,89 @@ inline void wait_on_mp(C82& chip, uint32_t event, uint32_t task) {
         "addu r30, 1, r30",                        //
         "ld.w r2, [r20 + 0]",                      //
         "bcnd.a eq0.w, r2, " + hex(start),         // again
-        "bsr.a r0, " + hex(start + 0x1C),          // or stays here
+        "st.w r0, [r20 + 0]",                      // It has waited.
+        "addu r29, 1, r29",                        //
+        "st.w r29, [r0 + " + std::to_string(pp0_asked) + "]",
+        "bsr.a r0, " + hex(start),  // again
+        "st.w r0, [r21 + 0]",       // a task, at 0x4003F374
+        "jsr.a r0, 0, r31",         //
     };
     assemble_mp(chip, start, program);
-    chip.mp().regs.r[21] = task;
-    chip.mp().regs.r[20] = event;
+    chip.mp().regs.r[21] = mp_task;
+    chip.mp().regs.r[20] = mp_event;
     chip.mp().jump(start);
 }
+constexpr uint32_t mp_task_program = memory_address + 0x3F374;
 
-// For a packet to be over and the 3D chip to be idle, while there is something to send; and for a new task.
 inline void wait_on_pp0(C82& chip) {
-    constexpr uint32_t start = memory_address + 0x2A0, tasks = start + 16 * 8;
+    constexpr uint32_t start = memory_address + 0x2A0, tasks = start + 16 * 8, send = memory_address + 0xA00;
     const std::string program[] = {
-        "bool7.88 d1, comm, 29",             // again:
+        "bool7.88 d1, comm, 29",             // again: is a packet under way?
         "jump " + hex(tasks) + " || if nz",  //
         "nop",                               //
         "nop",                               //
-        "nop || lds.w d1, [dba + 34 *]",     //
+        "nop || lds.w d1, [dba + 34 *]",     // pp0_packet
         "sum1.3 d1, d0, 0",                  //
         "jump " + hex(tasks) + " || if z",   //
         "nop",                               //
         "nop",                               //
-        "sum1.3.4 a0, d0, ##0x5ffffffe",     //
+        "sum1.3.4 a0, d0, ##0x5ffffffe",     // Is the 3D chip idle?
         "nop",                               //
         "nop || lds.h d1, [a0 + 0 *]",       //
         "bool7.88 d1, d1, 10",               //
-        "call " + hex(memory_address + 0xA00) + " || if nz",
+        "call " + hex(send) + " || if nz",   //
         "nop",                               //
         "nop",                               //
-        "set a0, 0x94",                      // tasks:
-        "set a8, 0x90",                      //
+        "set a0, " + hex(pp0_done),          // tasks:
+        "set a8, " + hex(pp0_asked),         //
         "nop || lds.w d1, [a0 + 0 *]",       //
         "nop || lds.w d2, [a8 + 0 *]",       //
         "sum1.3 d1, d0, d2",                 //
         "jump " + hex(start) + " || if ge",  // again
         "nop",                               //
         "nop",                               //
+        "jump " + hex(start),                // It has waited.
+        "nop || st.w d2, [a0 + 0 *]",        //
+        "nop",                               //
+    };
+    const std::string sends[] = {
+        "set comm, 0x10000000",          //
+        "set d3, 0",                     //
+        "nop || mv ipa, iprs",           //
+        "nop || st.w d3, [dba + 34 *]",  //
+        "nop",                           //
     };
     assemble_pp(chip, start, program);
+    assemble_pp(chip, send, sends);
     chip.pp(0).start(start);
 }
 
-// For the sound latch to have taken what it was given.
 inline void wait_on_pp1(C82& chip) {
     constexpr uint32_t start = memory_address + 0x4C080;
     const std::string program[] = {
-        "set a0, 0x1010",
-        "nop",
-        "nop || ld.w d2, [a0 + 0 *]",
-        "sum1.3 d2, d0, d7",
-        "sum3.8.4 d2, d2, 29",
-        "sub d2, d1, d2",
-        "jump " + hex(start) + " || if z",
-        "nop",
-        "nop",
+        "set a0, " + hex(pp1_taken),        // again:
+        "nop",                              //
+        "nop || ld.w d2, [a0 + 0 *]",       //
+        "sum1.3 d2, d0, d7",                //
+        "sum3.8.4 d2, d2, 29",              //
+        "sub d2, d1, d2",                   //
+        "jump " + hex(start) + " || if z",  // again
+        "nop",                              //
+        "nop",                              //
+        "sub d1, d1, d2",                   // It has waited.
+        "set a1, " + hex(mp_event),         //
+        "jump " + hex(start),               // again
+        "add d5, d5, 1",                    //
+        "nop || st.w d5, [a1 + 0 *]",       //
     };
     assemble_pp(chip, start, program);
     chip.pp(1).start(start);
+}
+
+inline void wait_with_all(C82& chip) {
+    wait_on_mp(chip);
+    wait_on_pp0(chip);
+    wait_on_pp1(chip);
 }
 
 }  // namespace ivra::c82_programs

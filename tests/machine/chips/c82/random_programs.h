@@ -530,6 +530,7 @@ private:
     }
     void set_up_mp() {
         case_.mp_start = mp_.start;
+        case_.mp_interrupts = one_in(4) ? 0 : any() | 1;  // floats are on with them
         for (uint32_t n = 1; n < 31; ++n)
             case_.mp[n] = n < first_base || n >= 28 ? number() : n < 24 ? data_place(2) : in_code(mp_) & ~3u;
         case_.mp[31] = ~0u;
@@ -537,11 +538,15 @@ private:
         const uint32_t handler = (mp_.start + mp_.bytes + 0x10) & ~3u;
         std::vector<Word> words;
         mp_short(words, 5, 0, 31, 4);  // none is left
-        mp_short(words, 6, 0, 0, 0);
-        mp_short(words, 89, 9, 9, 1);
+        mp_short(words, 6, 0, 0, 1);   // back to the instruction that it came before,
+        mp_short(words, 6, 0, 0, 0);   // and to the next one
+        mp_short(words, 23, 0, 0, 0);
         write_mp(handler, words);
-        for (uint32_t vector = 0; vector < 40; ++vector)
-            put(Word::Data, 0x01010180 + 4 * vector, one_in(12) ? in_code(mp_) & ~3u : handler);
+        constexpr uint32_t first_trap = 32;  // Those leave out their instruction.
+        for (uint32_t vector = 0; vector < 40; ++vector) {
+            const uint32_t usual = vector < first_trap ? handler : handler + 8;
+            put(Word::Data, 0x01010180 + 4 * vector, one_in(12) ? in_code(mp_) & ~3u : usual);
+        }
     }
 
     // --- Programs that wait for each other
