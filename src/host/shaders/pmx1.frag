@@ -11,8 +11,8 @@ TEXTURE(1) sampler2D u_fog_table;    // red and alpha: the fog at a step's start
 TEXTURE(2) sampler2D u_depth_below;  // of what is not sorted
 
 layout(location = 0) in vec2 v_texcoords;
-layout(location = 1) noperspective in vec4 v_colour;
-layout(location = 2) noperspective in vec4 v_offset;
+layout(location = 1) in vec4 v_colour;
+layout(location = 2) in vec4 v_offset;
 #if NATIVE_2D
 #include "native_2d.glsl"
 #endif
@@ -69,12 +69,12 @@ void gather(vec4 drawn, float depth) {
 #endif
 
 void main() {
-    vec4 colour = v_colour, offset = v_offset, texel = vec4(0);
+    vec4 colour = v_colour * gl_FragCoord.w, offset = v_offset * gl_FragCoord.w, texel = vec4(0);
 #if NATIVE_2D
     bool is_drawn;
     vec2 by = way_inside(u_scale, is_drawn);
-    colour = MOVED(v_colour, by);
-    offset = MOVED(v_offset, by);
+    colour = MOVED(v_colour, by) * gl_FragCoord.w;
+    offset = MOVED(v_offset, by) * gl_FragCoord.w;
     vec2 texcoords = MOVED(v_texcoords, by);
     float texels = exp2(u_lod_bias);
     vec2 to_right = dFdx(v_texcoords) * texels, up = dFdy(v_texcoords) * texels;
@@ -89,7 +89,8 @@ void main() {
     if (u_add_offset != 0u) colour.rgb = min(colour.rgb + offset.rgb, 1);
     colour = fogged(colour, offset.a);
 
-    precise float depth = gl_FragCoord.w / u_nearest;
+    // Rounded, what is nearest may come out nearer.
+    precise float depth = min(gl_FragCoord.w / u_nearest, 1);
 #if SORTED
     bool is_seen = u_hidden_later != 0u || passes(u_mode, depth, texelFetch(u_depth_below, ivec2(gl_FragCoord.xy), 0).r);
     if (is_seen) gather(colour, depth);

@@ -6,8 +6,10 @@ layout(location = 2) in vec4 i_colour;  // blue first
 layout(location = 3) in vec4 i_offset;
 
 layout(location = 0) out vec2 v_texcoords;
-layout(location = 1) noperspective out vec4 v_colour;
-layout(location = 2) noperspective out vec4 v_offset;
+// Times w, so that they change evenly over the screen when they are multiplied by 1/W there. Mesa loses what is
+// noperspective in the corners of the picture.
+layout(location = 1) out vec4 v_colour;
+layout(location = 2) out vec4 v_offset;
 
 const vec2 middle = vec2(320, 240);
 
@@ -16,6 +18,6 @@ void main() {
     float w = 1 / max(i_position.z, 1e-7);
     POSITION(vec4(place * w, 0, w));
     v_texcoords = i_texcoords;
-    v_colour = i_colour.bgra;
-    v_offset = i_offset.bgra;
+    v_colour = i_colour.bgra * w;
+    v_offset = i_offset.bgra * w;
 }
