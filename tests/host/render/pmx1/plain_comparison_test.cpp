@@ -143,21 +143,27 @@ void blending_scene(TestScene& scene) {
     }
 }
 
-// In each field a pane goes through another one, one lies in its plane, and a last one shows whose depth was
-// kept.
+// In each field a pane goes through another one, and two lie in the planes of others. A last one shows whose
+// depth was kept. Cards compute the nearest depth as a little more than it is.
 void depth_scene(TestScene& scene) {
-    for (uint32_t i = 0; i < 16; ++i) {
-        const Corners all = tile(i, 4, 4);
-        const float left = all[0].x, top = all[0].y;
-        scene.add({.depth_compare = DepthCompare::Always}, coloured(all, rgba(40, 60, 200)));
+    constexpr float middle = 0.5f, nearest = 0.84f;
+    for (uint32_t i = 0; i < 32; ++i) {
+        const Corners all = tile(i, 8, 4);
+        const auto pane = [&](float left, float top, float width, float height, float inverse_w) {
+            return area(all[0].x + left, all[0].y + top, width, height, inverse_w);
+        };
+        const Batch always = {.depth_compare = DepthCompare::Always};
+        scene.add(always, coloured(pane(0, 0, 74, 114, middle), rgba(40, 60, 200)));
+        scene.add(always, coloured(pane(0, 84, 74, 30, nearest), rgba(10, 20, 90)));
         Batch batch;
         batch.depth_compare = static_cast<DepthCompare>(i % 8);
-        batch.depth_write = i < 8;
-        scene.add(batch,
-                  coloured(leaning(area(left + 10, top + 10, 110, 40), 0.1f, 0.9f), rgba(240, 50, 20)));
-        scene.add(batch, coloured(area(left + 10, top + 60, 60, 40), rgba(20, 200, 60)));
+        batch.depth_write = bit(i, 3);
+        batch.is_sorted = bit(i, 4);
+        scene.add(batch, coloured(leaning(pane(5, 5, 60, 30, 0), 0.1f, nearest), rgba(240, 50, 20)));
+        scene.add(batch, coloured(pane(5, 45, 30, 30, middle), rgba(20, 200, 60)));
+        scene.add(batch, coloured(pane(5, 90, 60, 15, nearest), rgba(240, 20, 240)));
         scene.add({.depth_compare = DepthCompare::Greater, .depth_write = false},
-                  coloured(area(left + 30, top + 20, 100, 70, 0.6f), rgba(250, 250, 120)));
+                  coloured(pane(20, 15, 50, 80, 0.6f), rgba(250, 250, 120)));
     }
 }
 
@@ -274,7 +280,7 @@ void native_2d_scene(TestScene& scene) {
         batch.is_mipmapped = i % 3 != 0;
         batch.is_sorted = i % 4 == 3;
         batch.is_native_2d = true;
-        Corners corners = colourful(tile(i + 12, 6, 4));
+        Corners corners = repeated(colourful(tile(i + 12, 6, 4)), 0, i < 6 ? 1 : 12);
         corners[1].y += 20.25f;
         corners[2].x += 15.25f;
         scene.add(batch, corners);
@@ -378,6 +384,27 @@ TEST_P(PmxPlainComparison, ScenesAreTheSame) {
         }
         picture.release(drawing());
     }
+}
+
+TEST_P(PmxPlainComparison, OnlySmallerLevelsAreSharpenedByAnisotropy) {
+    const auto differ = [&](bool mipmapped) {
+        const auto scene = std::make_shared<TestScene>();
+        scene->image(1, 64, 64, mipmapped ? 7 : 1);
+        Batch floor = {.image = 1, .is_bilinear = true};
+        floor.is_mipmapped = mipmapped;
+        scene->add(floor, repeated(leaning(area(0, 240, 640, 240), 0.05f, 1, true), 0, 8));
+        Picture picture;
+        picture.prepare(drawing(), {});
+        picture.take(scene);
+        const auto pixels = [&](uint32_t anisotropy) {
+            return drawing().read_picture(picture.draw(drawing(), {.anisotropy = anisotropy}).texture);
+        };
+        const bool are_different = pixels(1) != pixels(8);
+        picture.release(drawing());
+        return are_different;
+    };
+    EXPECT_TRUE(differ(true));
+    EXPECT_FALSE(differ(false));
 }
 
 }  // namespace
