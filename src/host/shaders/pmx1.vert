@@ -14,9 +14,10 @@ layout(location = 2) out vec4 v_offset;
 const vec2 middle = vec2(320, 240);
 
 void main() {
-    vec2 place = (i_position.xy - middle) * vec2(2, -2) / u_pixels;
-    float w = 1 / max(i_position.z, 1e-7);
-    POSITION(vec4(place * w, 0, w));
+    // What is drawn again by another program is equally far.
+    precise float w = 1 / max(i_position.z, 1e-7);
+    precise vec2 place = (i_position.xy - middle) * vec2(2, -2) / u_pixels * w;
+    POSITION(vec4(place, 0, w));
     v_texcoords = i_texcoords;
     v_colour = i_colour.bgra * w;
     v_offset = i_offset.bgra * w;
