@@ -18,12 +18,13 @@ enum Code : uint8_t {
     ipe = 58,
     intflg = 61,
     comm = 62,
-    lctl = 63,
+    lctl = lctl_code,
     lc = lc_code,
     lr = lr_code,
-    lrse = 104,
-    lrs = 108,
-    le = 116,
+    lrse = lrse_code,
+    lrs = lrs_code,
+    ls = ls_code,
+    le = le_code,
 };
 
 constexpr C82PpControl table[] = {
@@ -33,7 +34,7 @@ constexpr C82PpControl table[] = {
     {ipa_code, "ipa"},
     {ipe, "ipe"},
     {iprs_code, "iprs", &Registers::iprs},
-    {60, "inten", &Registers::inten},
+    {inten_code, "inten", &Registers::inten},
     {intflg, "intflg", &Registers::intflg},
     {comm, "comm"},
     {lctl, "lctl", &Registers::lctl},
@@ -41,7 +42,7 @@ constexpr C82PpControl table[] = {
     {lr, "lr", nullptr, &Registers::lr, 3},
     {lrse, "lrse", nullptr, nullptr, 3},
     {lrs, "lrs", nullptr, nullptr, 3},
-    {112, "ls", nullptr, &Registers::ls, 3},
+    {ls, "ls", nullptr, &Registers::ls, 3},
     {le, "le", nullptr, &Registers::le, 3},
 };
 

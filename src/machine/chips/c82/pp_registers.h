@@ -20,7 +20,9 @@ constexpr unsigned general_count = 40;
 
 constexpr uint8_t sr_code = 41, mf_code = 42, iprs_code = 59;
 constexpr uint8_t pc_code = 56, ipa_code = 57;  // a write to pc calls, one to ipa jumps
-constexpr uint8_t lc_code = 96, lr_code = 100;  // of the first loop
+constexpr uint8_t inten_code = 60, lctl_code = 63;
+constexpr uint8_t lc_code = 96, lr_code = 100, lrse_code = 104, lrs_code = 108, ls_code = 112,
+                  le_code = 116;  // of the first loop
 
 // From 41 on, a control register's place is its code.
 constexpr uint8_t place_to_read(uint8_t code) {

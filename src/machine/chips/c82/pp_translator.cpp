@@ -89,6 +89,7 @@ bool C82PpTranslator::run(uint64_t end) {
         if (frame_.why == C82PpFrame::HasChanged) renew(stop.place);
         code = is_stale() || pp_.interrupt_is_due() ? nullptr : code_behind(stop);
     } while (code);
+    pp_.find_loop_ends();
     looks_ = true;
     return false;
 }
@@ -153,6 +154,7 @@ const uint8_t* C82PpTranslator::find() {
     return visit(place());
 }
 
+// Only a run leaves its own instructions in the pipeline, so all else is the same, too.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc &&
@@ -163,7 +165,7 @@ C82PpPlace C82PpTranslator::place() {
     const C82::Pp::Stage &executing = *pp_.executing_, &addressing = *pp_.addressing_;
     return {&own(executing.instruction->word),
             &own(addressing.instruction->word),
-            &*loops_.insert(loops()).first,
+            &own(loops()),
             executing.pc,
             addressing.pc,
             pp_.regs.pc};

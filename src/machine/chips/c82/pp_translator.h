@@ -106,6 +106,7 @@ private:
     C82& chip() { return pp_.chip_; }
     C82::Pp& pp() { return pp_; }
     const C82PpInstruction& own(uint64_t word);
+    const C82PpLoops& own(const C82PpLoops& loops) { return *loops_.insert(loops).first; }
     const uint8_t* program_at(uint32_t pc);  // null where the board has to be asked
     static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);
     static uint32_t behind(uint32_t pc) { return C82::Pp::behind(pc); }

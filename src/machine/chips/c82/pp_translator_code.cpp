@@ -24,29 +24,45 @@ Mem<32> in_registers(size_t offset) {
 }
 constexpr size_t addresses_at = offsetof(C82PpFrame, addresses);
 
-// Whether a test holds for one of the registers that it writes.
+// Calls `see` with the place of each register that an instruction writes, and whether a condition decides.
+template <class See>
+void see_written(const C82PpInstruction& i, See see) {
+    const bool may_not = i.condition != 0;
+    see(i.destination, may_not && i.needs_condition);
+    for (unsigned n = 0; n < i.transfer_count; ++n) {
+        const C82PpTransfer& t = i.transfers[n];
+        if (t.does != C82PpTransfer::Does::Store) see(t.data, may_not && t.needs_condition);
+    }
+    if (i.moves) see(place_to_write(i.parts.move.to), may_not && i.parts.condition_for_transfer);
+}
 template <class Test>
 bool writes(const C82PpInstruction& i, Test test) {
-    if (test(i.destination)) return true;
-    for (unsigned n = 0; n < i.transfer_count; ++n) {
-        if (i.transfers[n].does != C82PpTransfer::Does::Store && test(i.transfers[n].data)) return true;
-    }
-    return i.moves && test(place_to_write(i.parts.move.to));
+    bool any = false;
+    see_written(i, [&](uint8_t place, bool) { any |= test(place); });
+    return any;
 }
 
-// What interrupts, packets and loops depend on.
+// Interrupts and packets depend on them.
 bool is_for_interpreter(const C82PpInstruction& i) {
-    constexpr uint8_t first_of_them = 60;
-    return writes(i, [](uint8_t place) { return place >= first_of_them; }) ||
+    return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word);
 }
-bool can_jump(const C82PpInstruction& i) {
-    return writes(i, [](uint8_t place) { return place == pc_code || place == ipa_code; });
+bool is_jump(uint8_t place) {
+    return place == pc_code || place == ipa_code;
+}
+bool is_of_loops(uint8_t place) {
+    return place == lctl_code || (place >= lc_code && place < le_code + 4);
+}
+unsigned loop_of(uint8_t place) {
+    return place & 3;
+}
+bool is_on(const C82PpLoops& loops, unsigned n) {
+    return loops.lctl >> 4 * n & 8;
 }
 
-// "jump 0x40000000", "call 0x40000000 || if z"
-bool jumps_to_number(const C82PpInstruction& i) {
-    return can_jump(i) && i.parts.has_long_number() && !i.parts.sums && i.parts.operation == 1 &&
+// "set d1, 0x12345678", "jump 0x40000000", "call 0x40000000 || if z"
+bool gives_number(const C82PpInstruction& i) {
+    return i.parts.has_long_number() && !i.parts.sums && i.parts.operation == 1 &&
            i.parts.function == c82_pp_gives_number;
 }
 
@@ -125,6 +141,8 @@ void C82PpCodeWriter::write_exit(const C82PpPlace& place) {
 // --- A block
 
 void C82PpCodeWriter::write_block(const C82PpPlace& begin, Links& links) {
+    const C82PpRegisters& regs = translator_.pp().regs;
+    for (unsigned n = 0; n < 3; ++n) starts_and_ends_[n] = regs.ls[n], starts_and_ends_[4 + n] = regs.le[n];
     C82PpStop* at = &stop_at(begin);
     for (uint32_t cycle = 0; at && cycle < most_cycles; ++cycle) {
         if (cycle != 0 && links.code_at(at->place)) break;
@@ -140,6 +158,7 @@ void C82PpCodeWriter::write_block(const C82PpPlace& begin, Links& links) {
     for (SlowCycle& slow : slow_cycles_) {
         bind(slow.begin);
         call_cycle(*slow.stop);
+        if (slow.jumps) mov(ecx, in_frame(offsetof(C82PpFrame, target)));
         jmp(slow.back);
     }
     for (Exit& exit : exits_) {
@@ -159,18 +178,26 @@ C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
     mov(rax, load_le<uint64_t>(program));
     cmp(qword[rcx], rax);
     jcc(Cond::NotEqual, exit_to(at, C82PpFrame::HasChanged));
-    const C82PpPlace next{place.addressing, &translator_.own(load_be<uint64_t>(program)),
-                          place.loops,      place.addressing_pc,
-                          place.pc,         C82PpTranslator::behind(place.pc)};
-    if (can_jump(*place.executing)) {
+    C82PpPlace next{place.addressing, &translator_.own(load_be<uint64_t>(program)),
+                    place.loops,      place.addressing_pc,
+                    place.pc,         C82PpTranslator::behind(place.pc)};
+    if (writes(*place.executing, is_jump)) {
         if (!write_jump(at, next, links)) return nullptr;
+    } else if (writes(*place.executing, is_of_loops)) {
+        const std::optional<C82PpLoops> loops = write_loop_registers(at);
+        if (!loops) {
+            leave_at(at, C82PpFrame::Steps);
+            return nullptr;
+        }
+        next.loops = &translator_.own(*loops);
     } else {
-        carry_out(at);
+        write_stages(at);
     }
     return write_way_on(place, next);
 }
 
-void C82PpCodeWriter::carry_out(C82PpStop& at) {
+// What the two instructions do that are on their way.
+void C82PpCodeWriter::write_stages(C82PpStop& at) {
     const C82PpInstruction &executing = *at.place.executing, &addressing = *at.place.addressing;
     if (disturbs_addresses(executing, addressing)) return call_cycle(at);
     SlowCycle& slow = slow_cycles_.emplace_back();
@@ -217,31 +244,143 @@ bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& 
     return true;
 }
 
+// --- Instructions that set up loops
+
+// Of an instruction that writes one of their registers. Where another loop closes in this cycle, or what the
+// register gets decides about loops, nothing is written.
+std::optional<C82PpLoops> C82PpCodeWriter::write_loop_registers(C82PpStop& at) {
+    const C82PpPlace& here = at.place;
+    const C82PpInstruction& i = *here.executing;
+    for (unsigned n = 0; n < 3; ++n) {
+        if (is_on(*here.loops, n) && ((here.loops->ends[n] ^ here.pc) & ~7u) == 0) return {};
+    }
+    uint8_t place = nowhere;
+    bool is_certain = true;
+    see_written(i, [&](uint8_t written, bool may_not) {
+        if (!is_of_loops(written)) return;
+        is_certain &= place == nowhere && !may_not;
+        place = written;
+    });
+    if (!is_certain) return {};
+    const unsigned n = loop_of(place);
+    const bool is_known = gives_number(i), is_counter = place >= lc_code && place < lrse_code;
+    const bool decides = place == lctl_code || (place >= ls_code && n < 3 && is_on(*here.loops, n));
+    if (decides && !is_known) return {};
+
+    C82PpLoops loops = *here.loops;
+    const uint32_t next = (here.pc & ~7u) + 8;
+    if (place == lctl_code) {
+        loops = {};
+        for (unsigned loop = 0; loop < 3; ++loop) {
+            const uint32_t control = i.number & 15u << 4 * loop;
+            if ((control & loops_on) == 0) continue;
+            loops.lctl |= control;
+            loops.starts[loop] = rely_on(static_cast<uint8_t>(ls_code + loop), at) & ~7u;
+            loops.ends[loop] = rely_on(static_cast<uint8_t>(le_code + loop), at) & ~7u;
+        }
+    } else if (n < 3 && place >= ls_code) {
+        if (decides) (place < le_code ? loops.starts : loops.ends)[n] = i.number & ~7u;
+    } else if (n < 3 && !is_counter) {
+        loops.lctl = (loops.lctl & ~(15u << 4 * n)) | (8 | (n + 1)) << 4 * n;
+        loops.starts[n] = next;
+        loops.ends[n] = place < lrs_code ? next : rely_on(static_cast<uint8_t>(le_code + n), at) & ~7u;
+    }
+    if (!is_known) {
+        is_counter ? write_stages(at) : call_cycle(at);
+        return loops;
+    }
+    write_loop_register(place, i.number, here);
+    mov(flags, kept_flags(status(i.number >> 31, false, false, i.number == 0)));
+    write_addresses(*here.addressing);
+    return loops;
+}
+
+// LS or LE as it was last, which is nearly always what it will be.
+uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
+    const uint32_t value = starts_and_ends_[place - ls_code];
+    const size_t row = place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le);
+    cmp(in_registers(row + 4 * loop_of(place)), value);
+    jcc(Cond::NotEqual, exit_to(at, C82PpFrame::Steps));
+    return value;
+}
+
+void C82PpCodeWriter::write_loop_register(uint8_t place, uint32_t value, const C82PpPlace& here) {
+    if (place == lctl_code) return mov(in_registers(offsetof(C82PpRegisters, lctl)), value & 0xFFF);
+    const unsigned n = loop_of(place);
+    if (n > 2) return;
+    const auto set = [&](size_t row, uint32_t number) { mov(in_registers(row + 4 * n), number); };
+    const uint32_t next = (here.pc & ~7u) + 8;
+    if (place >= ls_code) {
+        starts_and_ends_[place - ls_code] = value;
+        return set(place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le), value);
+    }
+    set(offsetof(C82PpRegisters, lc), value);
+    if (place < lr_code) return;
+    set(offsetof(C82PpRegisters, lr), value);
+    if (place < lrse_code) return;
+    set(offsetof(C82PpRegisters, ls), next);
+    if (place < lrs_code) set(offsetof(C82PpRegisters, le), next);
+    const Mem<32> lctl = in_registers(offsetof(C82PpRegisters, lctl));
+    and_(lctl, ~(15u << 4 * n));
+    or_(lctl, (8 | (n + 1)) << 4 * n);
+}
+
 // --- Jumps
 
 // False: always.
 bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& links) {
     const C82PpPlace& here = at.place;
     const C82PpInstruction& i = *here.executing;
-    if (!jumps_to_number(i)) {
-        call_cycle(at);
+    if (gives_number(i)) {
+        write_addresses(*here.addressing);
         Label stays;
-        cmp(in_frame(offsetof(C82PpFrame, jumps)), 0);
-        jcc(Cond::Equal, stays);
-        mov(ecx, in_frame(offsetof(C82PpFrame, target)));
-        jump_to_ecx(here, next);
+        if (i.condition != 0) jcc(!test_condition(i.condition), stays);
+        write_known_jump(here, next, links);
         bind(stays);
-        return true;
+        return i.condition != 0;
     }
-    write_addresses(*here.addressing);
+    const bool keeps_way_back =
+        !writes(i, [](uint8_t place) { return place == iprs_code; });  // but for a call itself
+    if (keeps_way_back && !disturbs_addresses(i, *here.addressing)) {
+        SlowCycle& slow = slow_cycles_.emplace_back();
+        if (write_jump_value(i, slow.begin)) {
+            write_addresses(*here.addressing);
+            bind(slow.back);
+            slow.stop = &at;
+            slow.jumps = true;
+            take_target(here);
+            jump_to_ecx(here, next);
+            return false;
+        }
+        slow_cycles_.pop_back();
+    }
+    call_cycle(at);
     Label stays;
-    if (i.condition != 0) jcc(!test_condition(i.condition), stays);
-    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), (here.pc & ~7u) + 8);
-    C82PpPlace target = next;
-    target.pc = C82PpTranslator::switched((i.number & ~7u) | (here.pc & 3), *next.addressing);
-    if (pay(stop_at(target))) link(target, links);
+    cmp(in_frame(offsetof(C82PpFrame, jumps)), 0);
+    jcc(Cond::Equal, stays);
+    mov(ecx, in_frame(offsetof(C82PpFrame, target)));
+    jump_to_ecx(here, next);
     bind(stays);
-    return i.condition != 0;
+    return true;
+}
+
+// ECX becomes what pc will be.
+void C82PpCodeWriter::take_target(const C82PpPlace& here) {
+    const C82PpInstruction& i = *here.executing;
+    if (writes(i, [](uint8_t place) { return place == pc_code; }))
+        mov(in_registers(offsetof(C82PpRegisters, iprs)), (here.pc & ~7u) + 8);
+    uint32_t kept = 3;  // of pc's flags
+    for (unsigned n = 0; n < i.transfer_count; ++n)
+        if (is_jump(i.transfers[n].data)) kept &= ~uint32_t{i.transfers[n].flags_of_jump};
+    and_(ecx, ~(kept | 4));
+    if ((here.pc & kept) != 0) or_(ecx, here.pc & kept);
+}
+
+void C82PpCodeWriter::write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links) {
+    const C82PpInstruction& i = *here.executing;
+    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), (here.pc & ~7u) + 8);
+    next.pc = C82PpTranslator::switched((i.number & ~7u) | (here.pc & 3), *next.addressing);
+    if (pay(stop_at(next))) link(next, links);
 }
 
 void C82PpCodeWriter::jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next) {

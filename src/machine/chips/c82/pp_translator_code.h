@@ -40,6 +40,7 @@ private:
     struct SlowCycle {
         jit::Label begin, back;
         C82PpStop* stop;
+        bool jumps = false;
     };
 
     // These give where the program goes straight on, or null.
@@ -47,10 +48,17 @@ private:
     C82PpStop* write_way_on(const C82PpPlace& here, C82PpPlace next);
     bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next);
 
-    void carry_out(C82PpStop& at);
+    void write_stages(C82PpStop& at);
     void call_cycle(C82PpStop& at);
     bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
+    void write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links);
+    void take_target(const C82PpPlace& here);
     void jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next);
+
+    // What becomes of the loops that are on, or nothing when that is not known beforehand.
+    std::optional<C82PpLoops> write_loop_registers(C82PpStop& at);
+    void write_loop_register(uint8_t place, uint32_t value, const C82PpPlace& here);
+    uint32_t rely_on(uint8_t place, C82PpStop& at);
 
     bool pay(C82PpStop& next);
     void link(const C82PpPlace& to, Links& links);
@@ -63,6 +71,7 @@ private:
     std::deque<LoopEnd> loop_ends_;
     std::deque<SlowCycle> slow_cycles_;
     std::deque<Exit> exits_;
+    std::array<uint32_t, 8> starts_and_ends_{};  // LS, and from 4 on LE, as last seen
 };
 
 }  // namespace ivra
