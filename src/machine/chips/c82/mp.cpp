@@ -178,7 +178,7 @@ std::optional<T> C82::Mp::load_aligned(uint32_t address) {
         const unsigned behind = 4 - sizeof(T) - (address & 3);
         if (const auto word = chip_.tc().read_register(address)) value = static_cast<T>(*word >> 8 * behind);
     }
-    if (waiting_.looks()) waiting_.round().read(address, sizeof(T), value.value_or(0));
+    if (waiting_.records()) waiting_.round().read(address, sizeof(T), value.value_or(0));
     return value;
 }
 

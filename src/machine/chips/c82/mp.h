@@ -67,7 +67,7 @@ public:
     template <class T>
     std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
         const uint8_t* const bytes = chip_.readable_at(address, mp_reach);
-        if (bytes && address % sizeof(T) == 0 && !waiting_.looks()) return load_be<T>(bytes);
+        if (bytes && address % sizeof(T) == 0 && !waiting_.records()) return load_be<T>(bytes);
         return load_anywhere<T>(address, data_register, is_unsigned);
     }
     template <class T>

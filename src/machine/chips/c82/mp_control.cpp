@@ -81,7 +81,7 @@ const C82MpControl* c82_mp_control(uint32_t number) {
 uint32_t C82::Mp::read_control(uint32_t number) {
     update_timer(began_);
     if (number == pperror || number == tcount) waiting_.round().spoil();  // they change with time
-    if (waiting_.looks()) waiting_.round().read_timer();
+    if (waiting_.records()) waiting_.round().read_timer();
     switch (number) {
         case pperror: return chip_.pp(0).errors(time_) | chip_.pp(1).errors(time_) << 1;
         case pktreq: return regs.pktreq | (chip_.tc().queued(Tc::for_mp) ? packet_queued : 0);

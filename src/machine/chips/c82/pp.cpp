@@ -352,7 +352,7 @@ uint32_t C82::Pp::load(const C82PpTransfer& transfer, uint32_t address) {
         } else {
             fault(address, true);
         }
-        if (waiting_.looks()) [[unlikely]]
+        if (waiting_.records()) [[unlikely]]
             waiting_.round().read(address, sizeof(T), value);
         return is_signed ? static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value)) : value;
     };

@@ -89,8 +89,12 @@ public:
     // A turn of the processor, which may end early when it doesn't wait.
     void run_until(uint64_t time) {
         if (processor_.time_ >= time) return;
-        if (waits_) {
-            if (waits_until() >= time) return go_on(time);
+        if (state_ == State::Waits) {
+            if (waits_until() >= time) {
+                round_.go_on(time);
+                processor_.time_ = round_.time();
+                return;
+            }
             wake();
         }
         if (pause_ != 0)
@@ -99,16 +103,16 @@ public:
             look_until(time);
     }
 
+    bool waits() const { return state_ == State::Waits; }
     // A time up to which it waits for certain, or 0.
-    uint64_t waits_until() { return waits_ && round_.reads_the_same() ? processor_.next_change() : 0; }
-    bool waits() const { return waits_; }
+    uint64_t waits_until() { return waits() && round_.reads_the_same() ? processor_.next_change() : 0; }
 
     // Before others change its registers. It runs on in its next turn.
     void wake() {
         round_.spoil();
-        if (!waits_) return;
-        waits_ = false;
-        if (runs_) processor_.take(registers_[round_.place()]);
+        if (!waits()) return;
+        state_ = State::Runs;
+        if (chip_runs_) processor_.take(registers_[round_.place()]);
         constexpr uint64_t worthwhile = 128;  // cycles
         if (processor_.time_ - began_waiting_ >= worthwhile)
             pause_ = next_pause_ = 0;
@@ -116,69 +120,84 @@ public:
             look_again_later();
     }
 
-    // Between two runs of the chip, everybody may read and change its registers.
+    // Between two runs of the chip, everybody may read and change the registers.
     void end_run() {
-        runs_ = false;
-        if (waits_) processor_.take(registers_[round_.place()]);
-        if (looks_) registers_[round_.length()] = processor_.keep();
+        chip_runs_ = false;
+        if (waits()) processor_.take(registers_[round_.place()]);
+        if (records()) registers_[round_.length()] = processor_.keep();
     }
     void begin_run() {
-        runs_ = true;
-        if (!waits_ && !looks_) return;
-        if (processor_.keep() == registers_[waits_ ? round_.place() : round_.length()]) return;
-        waits_ = false;
-        round_.spoil();
+        chip_runs_ = true;
+        if (!waits() && !records()) return;
+        if (processor_.keep() == registers_[waits() ? round_.place() : round_.length()]) return;
+        state_ = State::Runs;
     }
 
     // --- For its instructions
-    bool looks() const { return looks_; }  // so what they read counts
+    bool records() const { return state_ == State::Records; }  // what they read
     C82Round& round() { return round_; }
     const C82Round& round() const { return round_; }
 
 private:
-    void go_on(uint64_t time) {
-        round_.go_on(time);
-        processor_.time_ = round_.time();
-    }
+    // After some rounds that are alike, one is recorded.
+    enum class State : uint8_t { Runs, Looks, Records, Waits };
 
-    // Goes step by step until the processor has come round. That may take several turns.
+    // Goes step by step. It may take several turns until the processor has come round.
     void look_until(uint64_t time) {
-        if (!looks_) {
-            if (!processor_.may_wait()) return look_again_later();
-            looks_ = true;
+        if (state_ == State::Runs) {
+            state_ = State::Looks;
             began_anew_ = false;
-            begin_round();
+            begin_look();
         }
-        while (processor_.time_ < time) {
-            registers_[round_.length()] = processor_.keep();
-            round_.begin_instruction(processor_.time_);
-            processor_.read_code();
-            processor_.step();
-            if (round_.is_spoiled() || !processor_.may_wait()) return end_look();
-
-            const bool is_back = processor_.regs.pc == first_pc_;
-            if (is_back && processor_.keep() == registers_[0]) {
-                round_.end(processor_.time_);
-                looks_ = false;
-                waits_ = true;
-                began_waiting_ = processor_.time_;
-                return run_until(time);
-            }
-            // The first time round, registers may still have been those of the program before the loop.
-            const bool is_full = round_.length() == C82Round::longest;
-            if (is_full && began_anew_) return end_look();
-            if (is_full || (is_back && !began_anew_)) {
-                began_anew_ = true;
-                begin_round();
-            }
-        }
+        while (state_ == State::Looks && processor_.time_ < time) look();
+        while (state_ == State::Records && processor_.time_ < time) record();
+        if (waits()) run_until(time);
     }
-    void begin_round() {
+
+    void begin_look() {
+        steps_ = 0;
+        registers_[0] = processor_.keep();
         first_pc_ = processor_.regs.pc;
         round_.begin(processor_.time_);
     }
-    void end_look() {
-        looks_ = false;
+    void look() {
+        if (!step()) return;
+        const bool is_back = processor_.regs.pc == first_pc_, is_full = ++steps_ == C82Round::longest;
+        if (is_back && processor_.keep() == registers_[0]) {
+            state_ = State::Records;
+            round_.begin(processor_.time_);
+        } else if (is_full && began_anew_) {
+            stop_looking();
+        } else if (is_full || (is_back && !began_anew_)) {
+            // Registers may still have been those of the program before the loop.
+            began_anew_ = true;
+            begin_look();
+        }
+    }
+    void record() {
+        registers_[round_.length()] = processor_.keep();
+        round_.begin_instruction(processor_.time_);
+        processor_.read_code();
+        if (!step()) return;
+        if (processor_.regs.pc == first_pc_ && processor_.keep() == registers_[0]) {
+            round_.end(processor_.time_);
+            began_waiting_ = processor_.time_;
+            state_ = State::Waits;
+        } else if (round_.length() == C82Round::longest) {
+            stop_looking();
+        }
+    }
+    bool step() {
+        if (!round_.is_spoiled() && processor_.may_wait()) {
+            processor_.step();
+            if (!round_.is_spoiled() && processor_.may_wait()) return true;
+        }
+        stop_looking();
+        return false;
+    }
+
+    void stop_looking() {
+        state_ = State::Runs;
         look_again_later();
     }
     // After 0, 1, 2, 4 turns and so on.
@@ -190,13 +209,16 @@ private:
 
     Processor& processor_;
     C82Round round_;
-    std::vector<Registers> registers_ = std::vector<Registers>(C82Round::longest + 1);  // by place
-    uint32_t first_pc_ = 0;
+    State state_ = State::Runs;
     bool is_on_ = true;
-    bool runs_ = false;  // the chip, which may leave registers as they were while their processor waits
-    bool looks_ = false, began_anew_ = false, waits_ = false;
+    bool chip_runs_ = false;  // who waits may have old registers
+    std::vector<Registers> registers_ = std::vector<Registers>(C82Round::longest + 1);  // by place
+
+    uint32_t first_pc_ = 0;
+    unsigned steps_ = 0;
+    bool began_anew_ = false;
     uint64_t began_waiting_ = 0;
-    uint32_t pause_ = 0, next_pause_ = 0;
+    uint32_t pause_ = 0, next_pause_ = 0;  // turns without a look
 };
 
 }  // namespace ivra
