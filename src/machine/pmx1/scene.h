@@ -90,7 +90,7 @@ struct Batch {
     bool is_bilinear = false, is_mipmapped = false;
     bool is_native_2d = false;  // covers whole pixels of the chip at any size; needs geometry shaders
     // Each pixel's fragments are blended by depth, the farthest first, with those of the sorted batches
-    // around this one.
+    // around this one, and by the factors in any case. Cards that cannot sort draw it as any other.
     bool is_sorted = false;
 };
 

@@ -39,7 +39,7 @@ private:
     Drawing& drawing_;
     ListedPrograms listed_;
     std::bitset<1 << key_bits> seen_;
-    std::array<HostProgram, 4> programs_{};  // sorted ones last, native 2D second
+    std::array<HostProgram, 4> programs_{};  // by the key's bits 7 and 8
 };
 
 }  // namespace ivra::pmx1
