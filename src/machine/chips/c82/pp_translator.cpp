@@ -1,5 +1,6 @@
 #include "machine/chips/c82/pp_translator.h"
 
+#include <bit>
 #include <utility>
 
 #include "machine/chips/c82/pp_translator_code.h"
@@ -76,7 +77,7 @@ bool C82PpTranslator::run(uint64_t end) {
     do {
         frame_.cycles_left = static_cast<int32_t>(end - pp_.time_);
         frame_.flags = C82PpInlineForms::kept_flags(pp_.regs.sr);
-        frame_.addresses = pp_.executing_->addresses;
+        frame_.addresses = std::bit_cast<uint64_t>(pp_.executing_->addresses);
         enter_(&pp_.regs, code, &frame_);
         if (pp_.stops_ != 0) return true;  // run_cycle() has left all as it is then
         C82PpStop& stop = *frame_.stop;
@@ -99,10 +100,16 @@ void C82PpTranslator::leave(const C82PpPlace& place) {
     pp_.time_ = frame_.end - static_cast<uint64_t>(int64_t{frame_.cycles_left});
     pp_.regs.sr = C82PpInlineForms::with_kept_flags(pp_.regs.sr, frame_.flags);
     pp_.regs.pc = place.pc;
-    *pp_.addressing_ = {place.addressing, place.addressing_pc, {}};
-    *pp_.executing_ = {place.executing, place.executing_pc, {}};
-    for (unsigned n = 0; n < place.executing->transfer_count; ++n)
-        pp_.executing_->addresses[n] = frame_.addresses[n];
+    constexpr uint64_t used[] = {0, ~0u, ~uint64_t{0}};
+    const auto set = [](C82::Pp::Stage& stage, const C82PpInstruction* instruction, uint32_t pc,
+                        uint64_t addresses) {
+        stage.instruction = instruction;  // one by one, since all at once takes longer
+        stage.pc = pc;
+        stage.addresses = std::bit_cast<C82PpInstruction::Addresses>(addresses);
+    };
+    set(*pp_.addressing_, place.addressing, place.addressing_pc, 0);
+    set(*pp_.executing_, place.executing, place.executing_pc,
+        frame_.addresses & used[place.executing->transfer_count]);
 }
 
 // Gives the cycles that it waited, or -1 when it found no memory.
@@ -114,7 +121,7 @@ int32_t C82PpTranslator::run_cycle(C82PpFrame* frame, const C82PpStop* at) {
     const bool went_on = pp.carry_out();
     frame->flags = C82PpInlineForms::kept_flags(pp.regs.sr);
     if (!went_on) return -1;
-    frame->addresses = pp.addressing_->addresses;
+    frame->addresses = std::bit_cast<uint64_t>(pp.addressing_->addresses);
     frame->jumps = pp.cycle_.jumps;
     if (pp.cycle_.jumps) frame->target = pp.target_pc();
     return static_cast<int32_t>(pp.cycle_.waits);
@@ -157,8 +164,7 @@ const uint8_t* C82PpTranslator::find() {
 // Only a run leaves its own instructions in the pipeline, so all else is the same, too.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
-           pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc &&
-           loops() == *place.loops;
+           pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;
 }
 
 C82PpPlace C82PpTranslator::place() {

@@ -61,9 +61,9 @@ struct C82PpJump {
 // What translated code works on, apart from the registers.
 struct C82PpFrame {
     int32_t cycles_left = 0;
-    uint32_t flags = 0;  // as the host has them
-    C82PpInstruction::Addresses addresses{};
-    uint32_t jumps = 0;  // the last cycle that was not written inline did, to:
+    uint32_t flags = 0;      // as the host has them
+    uint64_t addresses = 0;  // of the executing instruction's transfers, the first one lower
+    uint32_t jumps = 0;      // the last cycle that was not written inline did, to:
     uint32_t target = 0;
 
     C82PpStop* stop = nullptr;

@@ -90,9 +90,17 @@ void C82PpCodeWriter::write_leave(C82PpFrame::Why why) {
     mov(in_frame(offsetof(C82PpFrame, why)), static_cast<uint32_t>(why));
     mov(in_frame(offsetof(C82PpFrame, cycles_left)), cycles_left);
     mov(in_frame(offsetof(C82PpFrame, flags)), flags);
-    mov(in_frame(addresses_at), address1);
-    mov(in_frame(addresses_at + 4), address2);
+    store_addresses();
     leave();
+}
+
+// At once, as they are read.
+void C82PpCodeWriter::store_addresses() {
+    mov(ecx, address1);
+    mov(edx, address2);
+    shl(rdx, 32);
+    or_(rdx, rcx);
+    mov(qword[frame + addresses_at], rdx);
 }
 
 void C82PpCodeWriter::write_call_cycle() {
@@ -100,8 +108,7 @@ void C82PpCodeWriter::write_call_cycle() {
     sub(rsp, return_address);  // the stack is aligned again
     mov(in_frame(offsetof(C82PpFrame, cycles_left)), cycles_left);
     mov(in_frame(offsetof(C82PpFrame, flags)), flags);
-    mov(in_frame(addresses_at), address1);
-    mov(in_frame(addresses_at + 4), address2);
+    store_addresses();
     mov(argument1, frame);
     call(C82PpTranslator::run_cycle);
     mov(flags, in_frame(offsetof(C82PpFrame, flags)));

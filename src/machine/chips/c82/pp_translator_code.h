@@ -48,6 +48,7 @@ private:
     C82PpStop* write_way_on(const C82PpPlace& here, C82PpPlace next);
     bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next);
 
+    void store_addresses();
     void write_stages(C82PpStop& at);
     void call_cycle(C82PpStop& at);
     bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
