@@ -3,11 +3,8 @@
 // of their boards.
 //
 //     C82Lockstep lockstep(shortcuts);
-//     LockstepCase c = ...;                    // what happens is plain data,
-//     if (!lockstep.run(c).text.empty()) {     // so what doesn't matter can be left out
-//         make_smaller(c, shortcuts);
-//         std::puts(describe(c, shortcuts).c_str());
-//     }
+//     LockstepCase c = ...;                 // what happens is plain data
+//     EXPECT_EQ(lockstep.run(c).text, "");  // the first difference
 #pragma once
 
 #include <algorithm>
@@ -15,7 +12,6 @@
 #include <cstdint>
 #include <cstring>
 #include <map>
-#include <memory>
 #include <span>
 #include <string>
 #include <utility>
@@ -27,7 +23,6 @@
 #include "base/zeroed_memory.h"
 #include "machine/chips/c82/c82.h"
 #include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/mp_disassembler.h"
 #include "machine/chips/c82/pp.h"
 #include "machine/chips/c82/pp_disassembler.h"
 #include "machine/chips/c82/tc.h"
@@ -40,12 +35,10 @@ namespace ivra {
 class LockstepBoard : public C82Bus {
 public:
     static constexpr uint32_t ram = 0x40000000, ram_bytes = 1 << 20;
-    static constexpr uint32_t slow_ram = 0x50000000, slow_bytes = 1 << 14;
+    static constexpr uint32_t slow_ram = ram + ram_bytes, slow_bytes = 1 << 14;
     // Eight bytes each: whether it is idle, which it isn't for a while after each write; the time's upper
     // bits; and what was written last.
     static constexpr uint32_t device = 0xA0000000;
-
-    uint64_t slices = 0;  // each asks for the next change
 
     static constexpr size_t usual_bytes = 0x8000;  // of the RAM: what programs reach that aren't lost
     ZeroedVector<uint8_t> memory = ZeroedVector<uint8_t>(ram_bytes);
@@ -83,7 +76,6 @@ public:
 
 private:
     uint64_t advance(uint64_t time) override {
-        ++slices;
         shown_time_ = time / period;
         if (time >= busy_until_) is_busy_ = false;
         return std::min((shown_time_ + 1) * period, is_busy_ ? busy_until_ : C82::never);
@@ -151,6 +143,7 @@ struct LockstepCase {
         uint32_t cycles;
         enum Event : uint8_t { Nothing, Frame, Xpt, Command, Revive, Store, State } event;  // before them
         uint32_t address = 0, value = 0;  // of a store by the board, or a command word
+        uint32_t at_once = ~0u;           // cycles of each run
     };
     uint64_t seed = 0;
     uint64_t period = 256;
@@ -314,7 +307,6 @@ public:
             std::ranges::fill(each->memory, 0);
             if (!restore_state(*each, fresh_)) return {0, " a fresh state is refused;"};
             each->take_log();
-            each->slices = 0;
             begin(*each);
         }
         for (size_t n = 0; n < steps.size(); ++n) {
@@ -330,7 +322,9 @@ private:
         if (step.event == LockstepCase::Step::State && !exchange_states()) return " a state is refused;";
         for (LockstepBoard* const each : boards_) {
             lockstep::act(*each, step);
-            each->chip.run_until(each->chip.time() + step.cycles);
+            const uint64_t end = each->chip.time() + step.cycles;
+            while (each->chip.time() < end)
+                each->chip.run_until(std::min(end, each->chip.time() + step.at_once));
         }
         return lockstep::difference(plain_, other_,
                                     is_last ? LockstepBoard::ram_bytes : LockstepBoard::usual_bytes);
@@ -345,102 +339,5 @@ private:
     const std::array<LockstepBoard*, 2> boards_{&plain_, &other_};
     const std::vector<uint8_t> fresh_ = state_of(plain_);
 };
-
-inline LockstepDifference first_difference(const LockstepCase& c, C82::Shortcuts shortcuts) {
-    return std::make_unique<C82Lockstep>(shortcuts)->run(c);
-}
-
-// --- The smallest case that still differs
-
-namespace lockstep {
-
-constexpr uint64_t no_operation(LockstepCase::Word::Kind kind) {
-    constexpr uint64_t of_mp = 0x000B8000, of_pp = 0x8800000000104100;
-    switch (kind) {
-        case LockstepCase::Word::Mp: return of_mp;
-        case LockstepCase::Word::MpLong: return of_mp << 32 | of_mp;
-        case LockstepCase::Word::Pp: return of_pp;
-        case LockstepCase::Word::Data: break;
-    }
-    return 0;
-}
-
-inline bool leave_out(std::span<LockstepCase::Word> words) {
-    bool changes = false;
-    for (LockstepCase::Word& word : words)
-        changes |= std::exchange(word.value, no_operation(word.kind)) != no_operation(word.kind);
-    return changes;
-}
-
-}  // namespace lockstep
-
-inline void make_smaller(LockstepCase& c, C82::Shortcuts shortcuts) {
-    using Step = LockstepCase::Step;
-    // A change stays when there still is a difference.
-    const auto attempt = [&](auto change) {
-        LockstepCase smaller = c;
-        if (!change(smaller) || first_difference(smaller, shortcuts).text.empty()) return false;
-        c = std::move(smaller);
-        return true;
-    };
-    c.steps.resize(first_difference(c, shortcuts).step + 1);
-    for (size_t n = c.steps.size(); n-- > 0;) {
-        attempt(
-            [&](LockstepCase& s) { return std::exchange(s.steps[n].event, Step::Nothing) != Step::Nothing; });
-        attempt([&](LockstepCase& s) {
-            if (n + 1 == s.steps.size() || s.steps[n + 1].event != Step::Nothing) return false;
-            s.steps[n].cycles += s.steps[n + 1].cycles;
-            s.steps.erase(s.steps.begin() + static_cast<std::ptrdiff_t>(n) + 1);
-            return true;
-        });
-    }
-    for (bool again = true; again;) {
-        again = false;
-        for (size_t count = std::max<size_t>(c.words.size() / 4, 1); count > 0; count /= 2) {
-            for (size_t from = 0; from < c.words.size(); from += count)
-                again |= attempt([&](LockstepCase& s) {
-                    return lockstep::leave_out(
-                        std::span(s.words).subspan(from, std::min(count, s.words.size() - from)));
-                });
-        }
-    }
-    for (uint32_t cut = c.steps.back().cycles / 2; cut > 0; cut /= 2) {
-        while (attempt([&](LockstepCase& s) {
-            if (s.steps.back().cycles <= cut) return false;
-            s.steps.back().cycles -= cut;
-            return true;
-        })) {
-        }
-    }
-}
-
-inline std::string describe(const LockstepCase& c, C82::Shortcuts shortcuts) {
-    using Word = LockstepCase::Word;
-    constexpr const char* events[] = {"",      "frame",           "XPT 2", "command", "stopped PPs are reset",
-                                      "store", "states exchanged"};
-    std::string text =
-        format_text("seed %llu, MP starts at %X", static_cast<unsigned long long>(c.seed), c.mp_start);
-    if (c.pps_run) text += format_text(", PP0 at %X, PP1 at %X", c.pp_start[0], c.pp_start[1]);
-    text += "; where an instruction is missing stands one that does nothing\n";
-    for (const Word& word : c.words) {
-        const auto upper = static_cast<uint32_t>(word.value >> 32), lower = static_cast<uint32_t>(word.value);
-        if (word.value == lockstep::no_operation(word.kind)) continue;
-        std::string line;
-        switch (word.kind) {
-            case Word::Mp: line = c82_mp_disassemble(lower, 0, word.address); break;
-            case Word::MpLong: line = c82_mp_disassemble(upper, lower, word.address); break;
-            case Word::Pp: line = c82_pp_disassemble(word.value); break;
-            case Word::Data: line = "data"; break;
-        }
-        const bool is_wide = word.kind == Word::Pp || word.kind == Word::MpLong;
-        text += format_text("  %08X %0*llX %s\n", word.address, is_wide ? 16 : 8,
-                            static_cast<unsigned long long>(word.value), line.c_str());
-    }
-    for (const LockstepCase::Step& step : c.steps)
-        text += format_text("  %s %X %X, then %u cycles\n", events[step.event], step.address, step.value,
-                            step.cycles);
-    const LockstepDifference found = first_difference(c, shortcuts);
-    return text + format_text("after step %zu:%s\n", found.step, found.text.c_str());
-}
 
 }  // namespace ivra

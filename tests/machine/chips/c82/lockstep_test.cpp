@@ -90,46 +90,70 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
         steps.push_back(events[n * 5 % std::size(events)]);
         steps.back().cycles = n % 3 * 20;
     }
+    steps.push_back({2000, Step::Command, 0, release | for_both});
     C82Lockstep lockstep({.waiting = true, .mp_translated = false, .pps_translated = false});
     const LockstepDifference found = lockstep.run(begin, steps);
     EXPECT_EQ(found.text, "") << "after step " << found.step;
     LockstepBoard& board = lockstep.with_shortcuts();
     EXPECT_GT(board.chip.mp().regs.r[29], 50u) << "events";
     EXPECT_GT(board.chip.mp().regs.r[27], 20u) << "frames";
-    for (const unsigned n : {0, 1}) EXPECT_GT(board.chip.pp(n).regs.r[c82_pp::d0 + 6], 20u) << "messages";
+    EXPECT_TRUE(board.chip.mp().waiting().waits());
+    for (const unsigned n : {0, 1}) {
+        EXPECT_GT(board.chip.pp(n).regs.r[c82_pp::d0 + 6], 20u) << "messages";
+        EXPECT_TRUE(board.chip.pp(n).waiting().waits()) << n;
+    }
 }
 
-// More instructions than there is room for in any cache, and others each time.
+// Loop after loop, of more instructions than there is room for as translated code.
 TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
     using namespace c82_programs;
     constexpr uint32_t mp_start = memory_address, pp_start = memory_address + 0x80000, bytes = 0x7FF00;
-    C82Lockstep lockstep(all);
-    for (uint32_t seed = 0; seed < 3; ++seed) {
-        const auto begin = [&](LockstepBoard& board) {
-            std::mt19937 random(seed);
-            for (uint32_t at = 0; at < bytes; at += 4) {
+    const auto begin = [&](LockstepBoard& board) {
+        std::mt19937 random(82);
+        const auto put_next = [&](uint32_t& address, uint64_t word) {
+            store_be<uint64_t>(board.at(address), word);
+            address += 8;
+        };
+        for (uint32_t at = mp_start; at < mp_start + bytes - 0x100;) {
+            constexpr uint32_t counter = 31u << 27, or_operand = 23 << 15, addu = 89 << 15;
+            put(board.chip, at, counter | or_operand | 30);
+            at += 4;
+            const uint32_t loop = at;
+            for (uint32_t n = 10 + random() % 30; n-- > 0; at += 4) {
                 constexpr uint32_t opcodes[] = {17, 22, 23, 80, 89, 91};  // and, xor, or, cmp, addu, subu
                 const uint32_t registers = (1 + random() % 15u) << 27 | random() % 16u << 22;
-                put(board.chip, mp_start + at, registers | opcodes[random() % 6] << 15 | random() % 0x8000u);
+                put(board.chip, at, registers | opcodes[random() % 6] << 15 | random() % 0x8000u);
             }
-            for (uint32_t at = 0; at < bytes; at += 8) {
+            put(board.chip, at, counter | 31 << 22 | addu | 0x7FFF);
+            constexpr uint32_t branch_if_more = 0x11u << 27 | 31 << 22 | 77 << 15;
+            put(board.chip, at + 4, branch_if_more | ((loop - at - 4) / 4 & 0x7FFF));
+            at += 8;
+            if (at >= mp_start + bytes - 0x100)
+                assemble_mp(board.chip, at, {{"jsr.a r0, " + hex(mp_start) + ", r0"}});
+        }
+        const uint64_t end_of_loop = C82PpAssembler::assemble("set le0, 0x40000000"),
+                       loops = C82PpAssembler::assemble("set lrs0, 30");
+        for (uint32_t at = pp_start; at < pp_start + bytes - 0x200;) {
+            const uint32_t count = 3 + random() % 20;
+            put_next(at, end_of_loop + (at + 8 * (3 + count) - memory_address));
+            put_next(at, loops);
+            for (uint32_t n = 0; n < 2 + count; ++n) {
                 C82PpWord word;
                 word.unit = C82PpWord::Unit::Alu;
                 word.operation = static_cast<uint8_t>(1 + random() % 7);
                 word.function = static_cast<uint8_t>(random());
                 word.destination = static_cast<uint8_t>(c82_pp::d0 + random() % 8);
                 word.source2 = random() % 32;
-                store_be<uint64_t>(board.at(pp_start + at), c82_pp_put_together(word));
+                put_next(at, c82_pp_put_together(word));
             }
-            const std::string back = hex(mp_start), pps_back = hex(pp_start);
-            assemble_mp(board.chip, mp_start + bytes, {{"jsr.a r0, " + back + ", r0"}});
-            assemble_pp(board.chip, pp_start + bytes, {{"jump " + pps_back, "nop", "nop"}});
-            board.chip.mp().jump(mp_start);
-            for (const unsigned n : {0, 1}) board.chip.pp(n).start(pp_start + 0x20008 * n);
-        };
-        const std::vector<LockstepCase::Step> steps(4, {500'000, LockstepCase::Step::Nothing});
-        EXPECT_EQ(lockstep.run(begin, steps).text, "") << seed;
-    }
+            if (at >= pp_start + bytes - 0x200)
+                assemble_pp(board.chip, at, {{"jump " + hex(pp_start), "nop", "nop"}});
+        }
+        board.chip.mp().jump(mp_start);
+        for (const unsigned n : {0, 1}) board.chip.pp(n).start(pp_start + 0x20008 * n);
+    };
+    const std::vector<LockstepCase::Step> steps(5, {1'000'000, LockstepCase::Step::Nothing});
+    EXPECT_EQ(C82Lockstep(all).run(begin, steps).text, "");
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "machine/chips/c82/random_programs.h"
+#include "machine/chips/c82/smaller_programs.h"
 
 using namespace ivra;
 
@@ -21,20 +22,30 @@ int main(int count, char** arguments) {
     const std::string_view chosen = count > 4 ? arguments[4] : "wmp";
     const C82::Shortcuts shortcuts{chosen.find('w') != chosen.npos, chosen.find('m') != chosen.npos,
                                    chosen.find('p') != chosen.npos};
+    const auto program = [&](uint64_t seed) {
+        return C82RandomPrograms::make(static_cast<C82RandomPrograms::Kind>(kind), seed);
+    };
     C82Lockstep lockstep(shortcuts);
     uint64_t cycles = 0;
     for (uint64_t seed = first; seed < first + cases; ++seed) {
-        LockstepCase c = C82RandomPrograms::make(static_cast<C82RandomPrograms::Kind>(kind), seed);
+        const LockstepCase c = program(seed);
         for (const auto& step : c.steps) cycles += step.cycles;
         const LockstepDifference found = lockstep.run(c);
         if (found.text.empty()) continue;
-        if (first_difference(c, shortcuts).text.empty()) {
-            std::printf("seed %llu differs, but only behind other programs. After step %zu:%s\n",
-                        static_cast<unsigned long long>(seed), found.step, found.text.c_str());
-            return 1;
+        std::printf("seed %llu differs after step %zu:%s\n", static_cast<unsigned long long>(seed),
+                    found.step, found.text.c_str());
+        std::fflush(stdout);
+        // It may depend on what was translated before.
+        LockstepPrograms programs{c};
+        while (first_difference(programs, shortcuts).text.empty()) {
+            const uint64_t before = programs.size(), more = std::min(seed - first + 1 - before, 3 * before);
+            if (more == 0) return 1;
+            LockstepPrograms earlier;
+            for (uint64_t n = before + more; n-- > before;) earlier.push_back(program(seed - n));
+            programs.insert(programs.begin(), earlier.begin(), earlier.end());
         }
-        make_smaller(c, shortcuts);
-        std::fputs(describe(c, shortcuts).c_str(), stdout);
+        make_smaller(programs, shortcuts);
+        std::fputs(describe(programs, shortcuts).c_str(), stdout);
         return 1;
     }
     std::printf("%llu programs ran for %llu cycles: no difference\n", static_cast<unsigned long long>(cases),

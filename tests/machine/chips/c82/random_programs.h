@@ -80,15 +80,18 @@ private:
 
     // --- Places
 
-    // On the chip, in the chip's map, or behind the bus.
+    // On the chip, in the chip's map, or behind the bus. One may lie across a boundary.
     Program place_program(unsigned number) {
         const uint32_t bytes = number == 2 ? 4 * (6 + below(100)) : 8 * (6 + below(50));
+        const Word::Kind kind = number == 2 ? Word::Mp : Word::Pp;
+        if (case_.seed % 32 == number)
+            return {kind, pick({Board::slow_ram, 0x9000u, 0xA000u}) - (bytes / 2 & ~7u), bytes};
         const uint32_t block = pick({0, 0, 0, 1, 1, 2});
         const uint32_t start =
             block == 0   ? Board::ram + 0x1000 * number
             : block == 1 ? pick({0x8000u, 0x9000u, 0x01000000u, 0x01001000u}) + 0x200 + 0x400 * number
                          : Board::slow_ram + 0x1000 * number;
-        return {number == 2 ? Word::Mp : Word::Pp, start + 8 * below(4), bytes};
+        return {kind, start + 8 * below(4), bytes};
     }
     static constexpr uint32_t pointers = 0x180;  // in each PP's memory: eight addresses, eight small numbers
 
@@ -99,7 +102,9 @@ private:
         return program.start + (program.kind == Word::Mp ? 4 : 12);
     }
     uint32_t place_to_change() {
-        return one_in(12) ? in_any_code() & ~3u : number_in(pick({pp_[0], pp_[1], mp_}));
+        if (one_in(changes_often_ ? 200 : 12)) return in_any_code() & ~3u;
+        if (!numbers_.empty() && one_in(2)) return numbers_[below(static_cast<uint32_t>(numbers_.size()))];
+        return number_in(pick({pp_[0], pp_[1], mp_}));
     }
     // Where a processor (2: the MP) has its data.
     uint32_t data_place(unsigned processor) {
@@ -218,6 +223,10 @@ private:
         words.push_back(pp_instruction());
         words.push_back(set(d_register(), this->number()));  // number_in()
         while (words.size() + 3 < count) {
+            if (changes_often_ && one_in(6)) {
+                change_program(words, number);
+                continue;
+            }
             const auto loop = static_cast<uint8_t>(below(3));
             switch (below(40)) {
                 case 0:  // a jump, seldom out of the program
@@ -250,7 +259,10 @@ private:
                 case 15: words.push_back(set(static_cast<uint8_t>(c82_pp::x0 + below(16)), below(16))); break;
                 case 16:
                 case 17:
-                case 18: words.push_back(set(d_register(), this->number())); break;
+                case 18:
+                    numbers_.push_back(here(0) + 4);
+                    words.push_back(set(d_register(), this->number()));
+                    break;
                 case 19:
                     words.push_back(set(d_register(), command_of_pp()));
                     words.push_back(move(c82_pp::command_word, static_cast<uint8_t>(c82_pp::d0 + below(8))));
@@ -262,12 +274,7 @@ private:
                 case 21:
                 case 22:
                 case 23: words.push_back(change_address()); break;
-                case 24:  // changes a program
-                    words.push_back(set(4, place_to_change()));
-                    words.push_back(pp_instruction());
-                    words.push_back(store(d_register(), 4));
-                    words.push_back(set(4, data_place(number)));
-                    break;
+                case 24: change_program(words, number); break;
                 default: words.push_back(one_in(2000) ? random_() : pp_instruction());
             }
         }
@@ -279,6 +286,12 @@ private:
             words.push_back(pp_instruction());
         }
         write_pp(number, words);
+    }
+    void change_program(std::vector<uint64_t>& words, unsigned number) {
+        words.push_back(set(4, place_to_change()));
+        words.push_back(pp_instruction());
+        words.push_back(store(d_register(), 4));
+        words.push_back(set(4, data_place(number)));
     }
     // Address and index registers get other values that lead somewhere.
     uint64_t change_address() {
@@ -348,7 +361,9 @@ private:
         regs.inten = one_in(2) ? any() : 0;
         regs.mf = any();
         regs.sr = any() & 0xF00001FF;
-        case_.pp_start[number] = program.start | (one_in(2) ? c82_pp::interrupts_let_in : 0);
+        // Both may run the same program.
+        const uint32_t start = number == 1 && one_in(6) ? in_code(pp_[0]) & ~7u : program.start;
+        case_.pp_start[number] = start | (one_in(2) ? c82_pp::interrupts_let_in : 0);
         // Where interrupts and a reset lead.
         for (uint32_t vector = 0; vector < 32; ++vector) {
             const uint32_t mode = one_in(3) ? c82_pp::interrupts_let_in : 0;
@@ -389,6 +404,13 @@ private:
 
     void mp_instruction(std::vector<Word>& words, uint32_t address) {
         const uint32_t d = result_register(), n = source_register();
+        if (changes_often_ && one_in(6)) {
+            numbers_.push_back(address + 4);
+            mp_long(words, 89, d, d, number());
+            mp_long(words, 23, 23, 0, place_to_change());
+            mp_short(words, 50, d, 23, 0);
+            return mp_long(words, 23, 23, 0, data_place(2));
+        }
         const auto offset = [&](uint32_t target) {
             return static_cast<uint32_t>(static_cast<int32_t>(target - address) / 4);
         };
@@ -551,11 +573,11 @@ private:
 
     // --- Programs that wait for each other
 
-    static constexpr uint32_t flags = shared + 0x100;  // eight words, which programs set and wait for
+    static constexpr uint32_t flags = shared + 0x20;  // eight words, which programs set and wait for
 
     uint32_t flag(unsigned processor) {
         switch (below(10)) {
-            case 0: return Board::device;
+            case 0: return processor == 2 && one_in(2) ? 0x01820000 + 4 * below(4) : Board::device;
             case 1: return Board::device + 8;
             case 2: return Board::slow_ram + 0x3800 + 4 * below(2);
             case 3:
@@ -582,16 +604,21 @@ private:
             return c82_pp_put_together(word);
         };
         for (uint32_t loop = 0; loop < loops; ++loop) {
+            if (one_in(6)) {  // some only take their time
+                words.push_back(set(static_cast<uint8_t>(104 + below(3)), below(200)));
+                for (unsigned n = 0; n < 3; ++n) words.push_back(pure_pp_instruction());
+            }
             const uint32_t start = here();
             const auto base = static_cast<uint8_t>(1 + below(4) + 8 * below(2));
             words.push_back(set(base, flag(number)));
-            for (uint32_t n = below(4); n-- > 0;) words.push_back(pure_pp_instruction());
+            for (uint32_t n = below(one_in(15) ? 70 : 4); n-- > 0;) words.push_back(pure_pp_instruction());
             words.push_back(one_in(8) ? move_always(c82_pp::d0 + 1, 62)
                                       : load(c82_pp::d0 + 1, base, 2));  // comm
             for (uint32_t n = below(3); n-- > 0;) words.push_back(pure_pp_instruction());
             words.push_back(operation("xor", c82_pp::d0 + 2, c82_pp::d0 + 1, 7));
-            words.push_back(
-                set(c82_pp::ipa_code, start, pick<uint8_t>({10, 10, 11})));  // while equal, or not
+            if (!one_in(5))
+                words.push_back(
+                    set(c82_pp::ipa_code, start, pick<uint8_t>({10, 10, 11})));  // while equal, or not
             words.push_back(pure_pp_instruction());
             words.push_back(pure_pp_instruction());
             // It is over: now another value counts.
@@ -665,7 +692,8 @@ private:
         for (uint32_t loop = 0; loop < loops; ++loop) {
             const uint32_t start = address;
             add([&](auto& words) { mp_long(words, 23, 16, 0, flag(2)); });
-            for (uint32_t n = below(4); n-- > 0;) add([&](auto& words) { pure_mp_instruction(words); });
+            for (uint32_t n = below(one_in(15) ? 70 : 4); n-- > 0;)
+                add([&](auto& words) { pure_mp_instruction(words); });
             const bool asks_control = one_in(5);
             add([&](auto& words) {
                 asks_control ? mp_short(words, 4, 2, 0, pick({4u, 13u, 14u, 10u}))
@@ -676,7 +704,7 @@ private:
                 words.push_back({Word::Mp, 0, 4u << 27 | 2u << 22 | 0x00300000 | 22u << 13 | 7});
             });
             // Equal or not to r7, in 32 bits
-            branch(pick({76u, 77u}), 0x10 | pick({2u, 2u, 5u}), 4, start);
+            if (!one_in(5)) branch(pick({76u, 77u}), 0x10 | pick({2u, 2u, 5u}), 4, start);
             add([&](auto& words) { pure_mp_instruction(words); });
             add([&](auto& words) { words.push_back({Word::Mp, 0, 7u << 27 | 2u << 22 | 23u << 15}); });
             add([&](auto& words) { mp_long(words, 23, 17, 0, one_in(6) ? place_to_change() : flag(2)); });
@@ -684,7 +712,7 @@ private:
             add([&](auto& words) { mp_short(words, 50, pick({6u, 7u}), 17, 0); });
             if (one_in(3)) add([&](auto& words) { mp_control(words); });
         }
-        branch(65, 0, 0, mp_.start);
+        branch(65, 0, 0, one_in(6) ? address : mp_.start);  // Some end with a wait for interrupts.
         mp_.bytes = address - mp_.start;
         set_up_mp();
     }
@@ -731,9 +759,10 @@ private:
 
     void write_steps(Kind kind) {
         using Step = LockstepCase::Step;
-        const uint32_t count = 10 + below(20);
+        const uint32_t count = 10 + below(40);
         for (uint32_t n = 0; n < count; ++n) {
-            Step step{.cycles = below(one_in(4) ? 4000 : 300), .event = Step::Nothing};
+            Step step{.cycles = below(pick({4000, 300, 300, 20, 4})), .event = Step::Nothing};
+            if (one_in(4)) step.at_once = 1 + below(40);
             switch (below(kind == Waiting ? 12 : 16)) {
                 case 0: step.event = Step::Frame; break;
                 case 1: step.event = Step::Xpt; break;
@@ -761,6 +790,8 @@ private:
 
     std::mt19937_64 random_;
     LockstepCase case_;
+    bool changes_often_ = one_in(5);  // what its instructions do
+    std::vector<uint32_t> numbers_;   // places of some that they give to registers
     std::array<Program, 2> pp_{};
     Program mp_{};
 };
