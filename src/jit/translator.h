@@ -5,6 +5,7 @@
 // and may be entered at others. It counts once the buffer has told that it is whole.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <unordered_map>
 #include <utility>
@@ -25,7 +26,10 @@ public:
     class Links {
     public:
         // Null: the jump leaves translated code for now, and `send_later` is told of it.
-        const uint8_t* code_at(const Place& place) const { return translator_.code_at(place); }
+        const uint8_t* code_at(const Place& place) const {
+            const auto known = translator_.blocks_.find(place);
+            return known != translator_.blocks_.end() ? known->second.code : nullptr;
+        }
         void send_later(const Place& to, JumpSite jump) { jumps_.emplace_back(to, jump); }
         // The code there has five bytes at least, which a jump may replace.
         void enter_at(const Place& place, const uint8_t* code) { entries_.emplace_back(place, code); }
@@ -55,22 +59,23 @@ protected:
     bool is_stale() const { return is_stale_; }
     const uint8_t* code_at(const Place& place) const {
         const auto known = blocks_.find(place);
-        return known != blocks_.end() ? known->second.code : nullptr;
+        return known != blocks_.end() && !known->second.is_exit ? known->second.code : nullptr;
     }
     // The same when the program comes to a place, which gets code when that happens often.
     const uint8_t* visit(const Place& place);
-    // The program there has changed. What changes all the time is left to the interpreter.
+    // The program there has changed. It is interpreted for a while, each time for twice as long.
     void renew(const Place& place);
 
     CodeBuffer buffer_;
 
 private:
-    static constexpr uint32_t visits_before_translation = 16, most_changes = 8;
+    static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
 
     struct Block {
         const uint8_t* code = nullptr;
-        uint32_t visits = 0;  // without code
+        bool is_exit = false;  // the code only leaves translated code
         uint32_t changes = 0;
+        uint32_t visits = 0;          // since there was no other code
         std::vector<JumpSite> jumps;  // that wait for code
     };
 
@@ -93,19 +98,21 @@ void Translator<Place, Hash>::begin_anew() {
 template <class Place, class Hash>
 const uint8_t* Translator<Place, Hash>::visit(const Place& place) {
     Block& block = blocks_[place];
-    if (block.code) return block.code;
-    if (block.changes > most_changes || ++block.visits < visits_before_translation) return nullptr;
-    return translate(place);
+    if (block.code && !block.is_exit) return block.code;
+    const uint32_t doublings = std::min(block.changes, most_doublings);
+    return ++block.visits < visits_before_translation << doublings ? nullptr : translate(place);
 }
 
 template <class Place, class Hash>
 const uint8_t* Translator<Place, Hash>::translate(const Place& place) {
+    const uint8_t* const exit = std::exchange(blocks_[place].code, nullptr);
     Links links(*this);
     const uint8_t* const code = write_block(place, links);
     if (!code) {
         is_stale_ = true;
         return nullptr;
     }
+    if (exit) buffer_.replace_by_jump(exit, code);
     publish(place, code);
     for (const auto& [entry, entry_code] : links.entries_) publish(entry, entry_code);
     for (const auto& [to, jump] : links.jumps_) {
@@ -123,19 +130,24 @@ void Translator<Place, Hash>::publish(const Place& place, const uint8_t* code) {
     Block& block = blocks_[place];
     if (block.code) return;
     block.code = code;
+    block.is_exit = false;
     for (const JumpSite jump : std::exchange(block.jumps, {})) buffer_.send_jump(jump, code);
 }
 
 template <class Place, class Hash>
 void Translator<Place, Hash>::renew(const Place& place) {
-    if (is_stale_) return;
-    Block& block = blocks_[place];
-    const uint8_t* const old = std::exchange(block.code, nullptr);
-    const uint8_t* const instead = ++block.changes <= most_changes ? translate(place) : write_exit(place);
-    if (instead)
-        buffer_.replace_by_jump(old, instead);
-    else
+    if (is_stale_ || !code_at(place)) return;
+    const uint8_t* const exit = write_exit(place);
+    if (!exit) {
         is_stale_ = true;
+        return;
+    }
+    Block& block = blocks_[place];
+    buffer_.replace_by_jump(block.code, exit);
+    block.code = exit;
+    block.is_exit = true;
+    block.visits = 0;
+    ++block.changes;
 }
 
 }  // namespace ivra::jit

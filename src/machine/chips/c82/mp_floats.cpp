@@ -15,11 +15,8 @@ using Operand = SoftFloat::Operand;
 using Type = SoftFloat::Type;
 
 // Bits of FPST.
-constexpr unsigned fpst_rounding = 17, fpst_keep_denormals = 19, fpst_unsettled = 20, fpst_at_once = 21;
+constexpr unsigned fpst_rounding = 17, fpst_keep_denormals = 19, fpst_at_once = 21;
 constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation, which adds to the flags from bit 22 on
-
-constexpr uint32_t all_float_interrupts =
-    1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
 
 // False when the unit is off, or an exception was not dealt with yet.
 bool begin(Mp& mp) {
@@ -38,16 +35,8 @@ SoftFloat unit_of(const Mp& mp) {
     };
 }
 
-// Tells FPST about an operation. False when an exception keeps its result back.
-bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, Type type) {
-    const uint32_t vector = bit(word, 17) ? 0 : 8;
-    mp.regs.fpst = (mp.regs.fpst & fpst_kept) | unit.flags | uint32_t{unit.product_too_large} << 5 |
-                   uint32_t{unit.rounding} << 7 | uint32_t{type} << 9 |
-                   uint32_t{unit.exponent_extension} << 11 | (bits(word, 13, 3) | vector) << 13 |
-                   unit.flags << 22 | destination << 27;
-
-    if (!(mp.regs.ie & all_float_interrupts)) return true;
-
+// False when an exception keeps the result back.
+bool raise(Mp& mp, const SoftFloat& unit) {
     uint32_t raised = 0;
     constexpr unsigned interrupts[] = {int_inexact, int_underflow, int_overflow, int_zero_divisor,
                                        int_invalid};
@@ -59,6 +48,16 @@ bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, 
     mp.regs.fpst |= 1u << fpst_unsettled;
     if (bit(mp.regs.fpst, fpst_at_once)) mp.take_exception(static_cast<unsigned>(std::countr_zero(raised)));
     return !bit(raised, int_zero_divisor) && (!bit(raised, int_invalid) || unit.limited);
+}
+
+// Tells FPST about an operation, and whether its result is to be kept.
+inline bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, Type type) {
+    const uint32_t vector = bit(word, 17) ? 0 : 8;
+    mp.regs.fpst = (mp.regs.fpst & fpst_kept) | unit.flags | uint32_t{unit.product_too_large} << 5 |
+                   uint32_t{unit.rounding} << 7 | uint32_t{type} << 9 |
+                   uint32_t{unit.exponent_extension} << 11 | (bits(word, 13, 3) | vector) << 13 |
+                   unit.flags << 22 | destination << 27;
+    return !(mp.regs.ie & float_interrupts) || raise(mp, unit);
 }
 
 void write(Mp& mp, uint32_t destination, Type type, uint64_t result) {
@@ -124,7 +123,6 @@ uint64_t quick_or(quick_floats::Quick quick, Exactly exactly) {
     return quick.is_sure ? quick.bits : exactly();
 }
 
-enum ScalarOperation { Add, Subtract, Multiply, Divide, Convert, Compare, SquareRoot = 7 };
 enum VectorOperation {
     VectorAdd,
     VectorSubtract,
@@ -136,7 +134,7 @@ enum VectorOperation {
     MultiplySubtract,
 };
 
-uint64_t calculate(SoftFloat& unit, uint32_t operation, Operand x, Operand y, Type type) {
+inline uint64_t calculate(SoftFloat& unit, uint32_t operation, Operand x, Operand y, Type type) {
     switch (operation) {
         case Add:
             return quick_or(quick_floats::add(unit, x, y, type, false), [&] { return unit.add(x, y, type); });
@@ -148,7 +146,8 @@ uint64_t calculate(SoftFloat& unit, uint32_t operation, Operand x, Operand y, Ty
                             [&] { return unit.multiply(x, y, type); });
         case Divide:
             return quick_or(quick_floats::divide(unit, x, y, type), [&] { return unit.divide(x, y, type); });
-        case Convert: return unit.convert(x, type);
+        case Convert:
+            return quick_or(quick_floats::convert(unit, x, type), [&] { return unit.convert(x, type); });
         case Compare: return compare(unit, x, y);
         default: return unit.square_root(x, type);
     }
@@ -173,22 +172,43 @@ Target target_of(uint32_t word) {
     return {type, type == SoftFloat::Double && may_accumulate && field_n(word) == 0, field_n(word)};
 }
 
+struct Types {
+    Type x, y, result;
+};
+template <ScalarOperation operation>
+[[gnu::always_inline]] inline void calculate_scalar(Mp& mp, uint32_t word, uint32_t operand,
+                                                    const Types& types) {
+    const Operand x = form_of(word) == Form::Register
+                          ? register_operand(mp, word & 31, types.x)
+                          : Operand{operand, types.x == SoftFloat::Double ? SoftFloat::Single : types.x};
+    SoftFloat unit = unit_of(mp);
+    if (operation == Convert) unit.rounding = static_cast<SoftFloat::Rounding>(types.y);
+    const uint64_t result =
+        calculate(unit, operation, x, register_operand(mp, field_n(word), types.y), types.result);
+    if (report(mp, unit, word, field_d(word), types.result))
+        write(mp, field_d(word), operation == Compare ? SoftFloat::Signed : types.result, result);
+}
+
 }  // namespace
 
+template <ScalarOperation operation>
 void scalar_operation(Mp& mp, uint32_t word, uint32_t operand) {
     if (!begin(mp)) return;
-    const uint32_t operation = bits(word, 13, 3);
-    const auto x_type = static_cast<Type>(bits(word, 5, 2)), y_type = static_cast<Type>(bits(word, 7, 2));
-    const auto type = static_cast<Type>(bits(word, 9, 2));
-    const Operand x = form_of(word) == Form::Register
-                          ? register_operand(mp, word & 31, x_type)
-                          : Operand{operand, x_type == SoftFloat::Double ? SoftFloat::Single : x_type};
-    SoftFloat unit = unit_of(mp);
-    if (operation == Convert) unit.rounding = static_cast<SoftFloat::Rounding>(y_type);
-    const uint64_t result = calculate(unit, operation, x, register_operand(mp, field_n(word), y_type), type);
-    if (report(mp, unit, word, field_d(word), type))
-        write(mp, field_d(word), operation == Compare ? SoftFloat::Signed : type, result);
+    constexpr Types singles{SoftFloat::Single, SoftFloat::Single, SoftFloat::Single};
+    if (bits(word, 5, 6) == 0)  // as most programs have it
+        calculate_scalar<operation>(mp, word, operand, singles);
+    else
+        calculate_scalar<operation>(mp, word, operand,
+                                    {static_cast<Type>(bits(word, 5, 2)), static_cast<Type>(bits(word, 7, 2)),
+                                     static_cast<Type>(bits(word, 9, 2))});
 }
+template void scalar_operation<Add>(Mp&, uint32_t, uint32_t);
+template void scalar_operation<Subtract>(Mp&, uint32_t, uint32_t);
+template void scalar_operation<Multiply>(Mp&, uint32_t, uint32_t);
+template void scalar_operation<Divide>(Mp&, uint32_t, uint32_t);
+template void scalar_operation<Convert>(Mp&, uint32_t, uint32_t);
+template void scalar_operation<Compare>(Mp&, uint32_t, uint32_t);
+template void scalar_operation<SquareRoot>(Mp&, uint32_t, uint32_t);
 
 void vector_operation(Mp& mp, uint32_t word, uint32_t operand) {
     if (!begin(mp)) return;

@@ -176,6 +176,7 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
+    if (!place.is_known()) return jmp(exit_to(place));  // to a slot elsewhere, with a jump behind it
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));
     links_->send_later(place.key(), last_jump());

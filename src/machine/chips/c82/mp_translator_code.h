@@ -93,6 +93,7 @@ public:
     template <bool modifies>
     bool address();
     bool call_quietly();  // a function that only changes the registers
+    bool calculate();
 
 private:
     struct Exit {

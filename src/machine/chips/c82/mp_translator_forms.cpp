@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "machine/chips/c82/memory_code.h"
+#include "machine/chips/c82/mp_floats.h"
 #include "machine/chips/c82/mp_integers.h"
 #include "machine/chips/c82/mp_translator_code.h"
 
@@ -120,6 +121,17 @@ bool C82MpCodeWriter::shift() {
     }
     keep(eax);
     return true;
+}
+
+// Without exceptions, floats are quiet, too.
+bool C82MpCodeWriter::calculate() {
+    mov(eax, dword[rbx + offsetof(C82MpRegisters, ie)]);
+    and_(eax, float_interrupts | interrupts_on);
+    cmp(eax, interrupts_on);
+    jcc(Cond::NotEqual, slow_call());
+    test(dword[rbx + offsetof(C82MpRegisters, fpst)], 1u << fpst_unsettled);
+    jcc(Cond::NotZero, slow_call());
+    return call_quietly();
 }
 
 // --- Branches
@@ -325,6 +337,13 @@ std::span<const C82MpInlineForm> c82_mp_inline_forms() {
         {c82_mp::shift<sign, moved>, &W::shift<sign, moved>},
         {c82_mp::shift<zero, kept>, &W::shift<zero, kept>},
         {c82_mp::shift<old, kept>, &W::shift<old, kept>},
+        {scalar_operation<Add>, &W::calculate},
+        {scalar_operation<Subtract>, &W::calculate},
+        {scalar_operation<Multiply>, &W::calculate},
+        {scalar_operation<Divide>, &W::calculate},
+        {scalar_operation<Convert>, &W::calculate},
+        {scalar_operation<c82_mp::Compare>, &W::calculate},
+        {scalar_operation<SquareRoot>, &W::calculate},
         {c82_mp::branch_on_bit<false, false>, &W::branch_on_bit<false, false>},
         {c82_mp::branch_on_bit<false, true>, &W::branch_on_bit<false, true>},
         {c82_mp::branch_on_bit<true, false>, &W::branch_on_bit<true, false>},

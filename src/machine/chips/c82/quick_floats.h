@@ -57,8 +57,8 @@ Quick sum(SoftFloat& unit, T x, T y) {
     return finish(unit, result, lost_in_sum(x, y) == 0);
 }
 
-inline Quick add(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y, SoftFloat::Type type,
-                 bool subtract) {
+[[gnu::always_inline]] inline Quick add(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y,
+                                        SoftFloat::Type type, bool subtract) {
     if (unit.rounding != SoftFloat::Nearest || (x.type | y.type | type) > SoftFloat::Double) return {};
     const auto ordinary = [](SoftFloat::Operand z) {
         return z.type == SoftFloat::Single ? no_denormal(as_single(z)) : no_denormal(as_double(z));
@@ -69,7 +69,8 @@ inline Quick add(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y, So
     return sum(unit, as_single(x), subtract ? -as_single(y) : as_single(y));
 }
 
-inline Quick multiply(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y, SoftFloat::Type type) {
+[[gnu::always_inline]] inline Quick multiply(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y,
+                                             SoftFloat::Type type) {
     if ((x.type | y.type) != SoftFloat::Single || type > SoftFloat::Double) return {};
     if (!no_denormal(as_single(x)) || !no_denormal(as_single(y))) return {};
     const double product = as_double(x) * as_double(y);  // exact
@@ -82,11 +83,28 @@ inline Quick multiply(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand 
     return finish(unit, result, result == product);
 }
 
-inline Quick divide(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y, SoftFloat::Type type) {
+[[gnu::always_inline]] inline Quick divide(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Operand y,
+                                           SoftFloat::Type type) {
     if (unit.rounding != SoftFloat::Nearest || (x.type | y.type | type) != SoftFloat::Single) return {};
     const float dividend = as_single(x), divisor = as_single(y), result = dividend / divisor;
     if (!no_denormal(dividend) || !no_denormal(divisor) || !moderate(result)) return {};
     return finish(unit, result, double{result} * divisor == dividend);
+}
+
+// Between singles and signed numbers.
+inline Quick convert(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Type type) {
+    if (x.type == SoftFloat::Signed && type == SoftFloat::Single && unit.rounding == SoftFloat::Nearest) {
+        const auto whole = static_cast<int32_t>(x.bits);
+        const auto result = static_cast<float>(whole);
+        return finish(unit, result, double{result} == whole);
+    }
+    if (x.type != SoftFloat::Single || type != SoftFloat::Signed || unit.rounding > SoftFloat::TowardZero)
+        return {};
+    const float value = as_single(x);
+    if (!no_denormal(value) || !(std::abs(value) < 0x1p31f)) return {};
+    const float whole = unit.rounding == SoftFloat::Nearest ? std::rint(value) : std::trunc(value);
+    if (whole != value) unit.flags |= SoftFloat::inexact;
+    return {static_cast<uint32_t>(static_cast<int32_t>(whole)), true};
 }
 
 inline Quick accumulate(SoftFloat& unit, uint32_t x, uint32_t y, uint64_t sum_bits, SoftFloat::Accumulate how,

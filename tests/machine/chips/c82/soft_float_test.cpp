@@ -231,6 +231,10 @@ TEST(SoftFloat, QuickAnswersAreTheSame) {
                     [&](SoftFloat& u) { return u.multiply(x, y, type); });
         expect_same([&](SoftFloat& u) { return quick_floats::divide(u, x, y, type); },
                     [&](SoftFloat& u) { return u.divide(x, y, type); });
+        const Operand number = numbers.next(i / 2 % 2 ? SoftFloat::Signed : SoftFloat::Single);
+        const Type other = number.type == SoftFloat::Signed ? SoftFloat::Single : SoftFloat::Signed;
+        expect_same([&](SoftFloat& u) { return quick_floats::convert(u, number, other); },
+                    [&](SoftFloat& u) { return u.convert(number, other); });
         expect_same(
             [&](SoftFloat& u) {
                 return quick_floats::accumulate(u, single_x, single_y, sum.bits, how, type);
