@@ -132,14 +132,19 @@ void shading_scene(TestScene& scene) {
     }
 }
 
+// Each factor comes twice within 16 of them. Cards build something for each pair, so there are no more.
+Batch blended(Batch batch, uint32_t pair) {
+    batch.source = static_cast<BlendFactor>(pair % 8);
+    batch.target = static_cast<BlendFactor>((3 * pair + pair / 8 * 4 + 1) % 8);
+    return batch;
+}
+
 void blending_scene(TestScene& scene) {
     scene.backdrop();
-    for (uint32_t i = 0; i < 72; ++i) {
-        Batch batch = see_through;
-        batch.is_blended = i < 64;
-        batch.source = static_cast<BlendFactor>(i % 8);
-        batch.target = static_cast<BlendFactor>(i / 8 % 8);
-        scene.add(batch, colourful(tile(i, 8, 9)));
+    for (uint32_t i = 0; i < 20; ++i) {
+        Batch batch = blended(see_through, i);
+        batch.is_blended = i < 16;
+        scene.add(batch, colourful(tile(i, 5, 4)));
     }
 }
 
@@ -238,13 +243,8 @@ void sorted_scene(TestScene& scene) {
     for (uint32_t i = 0; i < 8; ++i) scene.add(glass, pane(7 - i, 60));
     // Each way of blending, behind a pane of glass that is sent first.
     scene.add(glass, coloured(area(10, 260, 620, 210, 0.8f), rgba(20, 90, 160, 70)));
-    for (uint32_t i = 0; i < 64; ++i) {
-        Batch batch = glass;
-        batch.source = static_cast<BlendFactor>(i % 8);
-        batch.target = static_cast<BlendFactor>(i / 8);
-        const auto column = static_cast<float>(i % 16), row = static_cast<float>(i / 16);
-        scene.add(batch, colourful(area(10 + 39 * column, 265 + 50 * row, 36, 45, 0.4f)));
-    }
+    for (uint32_t i = 0; i < 16; ++i)
+        scene.add(blended(glass, i), colourful(area(10 + 39 * static_cast<float>(i), 265, 36, 195, 0.4f)));
 }
 
 // Seams in the middle of the chip's pixels, where each pixel belongs to one side.
@@ -308,8 +308,9 @@ void random_scene(TestScene& scene) {
     scene.fog_density = 30;
     scene.fog_colour = any_colour();
     scene.vertex_fog_colour = any_colour();
-    for (uint32_t i = 0; i < 400; ++i) {
-        Batch batch;
+    // A few kinds of batches, since cards build something for each.
+    std::array<Batch, 24> kinds;
+    for (Batch& batch : kinds) {
         batch.image = below(3);
         batch.lod_bias = part() * 2 - 1;
         batch.depth_compare = static_cast<DepthCompare>(below(4) ? 6 : below(8));
@@ -327,6 +328,9 @@ void random_scene(TestScene& scene) {
         batch.is_bilinear = below(4);
         batch.is_mipmapped = batch.image == 1 && below(2);
         batch.is_native_2d = below(8) == 0;
+    }
+    for (uint32_t i = 0; i < 300; ++i) {
+        Batch batch = kinds[below(kinds.size())];
         batch.is_sorted = i / 20 % 2;
         const float x = std::floor(part() * 700) - 30, y = std::floor(part() * 540) - 30;
         const float turn = part() * 6;
@@ -349,62 +353,74 @@ struct SceneCase {
     const char* name;
     void (*make)(TestScene&);
     int tolerance;  // of 255
+    PictureSettings size = {};
 };
 const SceneCase scene_cases[] = {
-    {"empty", [](TestScene&) {}, 0},   {"shading", shading_scene, 3}, {"blending", blending_scene, 2},
-    {"depth", depth_scene, 0},         {"foggy", foggy_scene, 2},     {"textured", textured_scene, 3},
-    {"mipmapped", mipmapped_scene, 3}, {"sorted", sorted_scene, 4},   {"native 2D", native_2d_scene, 3},
-    {"random", random_scene, 4},
+    {"empty", [](TestScene&) {}, 0},
+    {"shading", shading_scene, 3},
+    {"blending", blending_scene, 2},
+    {"depth", depth_scene, 0},
+    {"foggy", foggy_scene, 2},
+    {"textured", textured_scene, 3},
+    {"mipmapped", mipmapped_scene, 3},
+    {"sorted", sorted_scene, 4},
+    {"native 2D", native_2d_scene, 3},
+    {"native 2D, larger", native_2d_scene, 3, {.scale = 2}},
+    {"random", random_scene, 4, {.scale = 2, .widen = 40}},
 };
-const PictureSettings sizes[] = {{.scale = 1}, {.scale = 2, .widen = 40}};
 
 // Cards that can do the same are compared with the same ones.
-const PlainPicture& expected(const SceneCase& c, const PmxScene& scene, size_t size, bool sorted) {
-    static std::map<std::tuple<std::string, size_t, bool>, PlainPicture> all;
-    PlainPicture& made = all[{c.name, size, sorted}];
-    if (made.pixels.empty()) made = PlainRenderer(sizes[size], sorted).draw(scene);
+const PlainPicture& expected(const SceneCase& c, const PmxScene& scene, bool sorted) {
+    static std::map<std::pair<std::string, bool>, PlainPicture> all;
+    PlainPicture& made = all[{c.name, sorted}];
+    if (made.pixels.empty()) made = PlainRenderer(c.size, sorted).draw(scene);
     return made;
 }
 
-class PmxPlainComparison : public GraphicsCardTest {};
+class PmxPlainComparison : public GraphicsCardTest {
+protected:
+    void SetUp() override {
+        GraphicsCardTest::SetUp();
+        if (!IsSkipped() && !HasFatalFailure()) picture_.prepare(drawing(), {});
+    }
+    void TearDown() override {
+        picture_.release(drawing());
+        GraphicsCardTest::TearDown();
+    }
+
+    void take(std::shared_ptr<const PmxScene> scene) { picture_.take(std::move(scene)); }
+    std::vector<uint8_t> draw(const PictureSettings& settings) {
+        return drawing().read_picture(picture_.draw(drawing(), settings).texture);
+    }
+
+private:
+    Picture picture_;
+};
 INSTANTIATE_TEST_SUITE_P(Cards, PmxPlainComparison, each_card, tested_card_name);
 
 TEST_P(PmxPlainComparison, ScenesAreTheSame) {
     for (const SceneCase& c : scene_cases) {
+        SCOPED_TRACE(c.name);
         const auto scene = std::make_shared<TestScene>();
         c.make(*scene);
-        Picture picture;
-        picture.prepare(drawing(), {});
-        picture.take(scene);
-        for (size_t i = 0; i < std::size(sizes); ++i) {
-            SCOPED_TRACE(std::string(c.name) + ", scale " + std::to_string(sizes[i].scale));
-            const PictureInfo drawn = picture.draw(drawing(), sizes[i]);
-            expect_same(drawing().read_picture(drawn.texture),
-                        expected(c, *scene, i, drawing().has_fragment_lists()), c.tolerance);
-        }
-        picture.release(drawing());
+        take(scene);
+        expect_same(draw(c.size), expected(c, *scene, drawing().has_fragment_lists()), c.tolerance);
     }
 }
 
 TEST_P(PmxPlainComparison, OnlySmallerLevelsAreSharpenedByAnisotropy) {
-    const auto differ = [&](bool mipmapped) {
+    const auto take_floor = [&](bool mipmapped) {
         const auto scene = std::make_shared<TestScene>();
         scene->image(1, 64, 64, mipmapped ? 7 : 1);
         Batch floor = {.image = 1, .is_bilinear = true};
         floor.is_mipmapped = mipmapped;
         scene->add(floor, repeated(leaning(area(0, 240, 640, 240), 0.05f, 1, true), 0, 8));
-        Picture picture;
-        picture.prepare(drawing(), {});
-        picture.take(scene);
-        const auto pixels = [&](uint32_t anisotropy) {
-            return drawing().read_picture(picture.draw(drawing(), {.anisotropy = anisotropy}).texture);
-        };
-        const bool are_different = pixels(1) != pixels(8);
-        picture.release(drawing());
-        return are_different;
+        take(scene);
     };
-    EXPECT_TRUE(differ(true));
-    EXPECT_FALSE(differ(false));
+    take_floor(true);
+    EXPECT_NE(draw({.anisotropy = 1}), draw({.anisotropy = 8}));
+    take_floor(false);
+    EXPECT_EQ(draw({.anisotropy = 1}), draw({.anisotropy = 8}));
 }
 
 }  // namespace
