@@ -14,9 +14,7 @@ namespace {
 using Operand = SoftFloat::Operand;
 using Type = SoftFloat::Type;
 
-// Bits of FPST.
-constexpr unsigned fpst_rounding = 17, fpst_keep_denormals = 19, fpst_at_once = 21;
-constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation, which adds to the flags from bit 22 on
+constexpr unsigned fpst_keep_denormals = 19, fpst_at_once = 21;
 
 // False when the unit is off, or an exception was not dealt with yet.
 bool begin(Mp& mp) {
@@ -52,11 +50,10 @@ bool raise(Mp& mp, const SoftFloat& unit) {
 
 // Tells FPST about an operation, and whether its result is to be kept.
 inline bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, Type type) {
-    const uint32_t vector = bit(word, 17) ? 0 : 8;
     mp.regs.fpst = (mp.regs.fpst & fpst_kept) | unit.flags | uint32_t{unit.product_too_large} << 5 |
                    uint32_t{unit.rounding} << 7 | uint32_t{type} << 9 |
-                   uint32_t{unit.exponent_extension} << 11 | (bits(word, 13, 3) | vector) << 13 |
-                   unit.flags << 22 | destination << 27;
+                   uint32_t{unit.exponent_extension} << 11 | unit.flags << fpst_raised |
+                   last_operation(word, destination);
     return !(mp.regs.ie & float_interrupts) || raise(mp, unit);
 }
 

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "base/bytes.h"
 #include "machine/chips/c82/mp.h"
 
 namespace ivra::c82_mp {
@@ -11,6 +12,15 @@ namespace ivra::c82_mp {
 constexpr uint32_t float_interrupts =
     1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
 constexpr unsigned fpst_unsettled = 20;
+
+// FPST also tells how to round, which operation was the last one, and its flags. It keeps those that were
+// ever raised.
+constexpr unsigned fpst_rounding = 17, fpst_raised = 22;
+constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation
+constexpr uint32_t last_operation(uint32_t word, uint32_t destination) {
+    const uint32_t vector = bit(word, 17) ? 0 : 8;
+    return (bits(word, 13, 3) | vector) << 13 | destination << 27;
+}
 
 // By the lowest bits of the opcode.
 enum ScalarOperation { Add, Subtract, Multiply, Divide, Convert, Compare, SquareRoot = 7 };

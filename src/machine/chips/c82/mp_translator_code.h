@@ -133,6 +133,8 @@ private:
     static jit::Mem<32> reg(uint32_t number);
     static jit::Value value_of(uint32_t number);
     void keep(jit::Gp32 value);  // in the register that the instruction writes
+    void load_single(jit::Xmm to, const jit::Value& from);
+    void calculate_singles(uint32_t operation);
     void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);
     template <bool modifies>
     void make_address(unsigned size);

@@ -123,17 +123,6 @@ bool C82MpCodeWriter::shift() {
     return true;
 }
 
-// Without exceptions, floats are quiet, too.
-bool C82MpCodeWriter::calculate() {
-    mov(eax, dword[rbx + offsetof(C82MpRegisters, ie)]);
-    and_(eax, float_interrupts | interrupts_on);
-    cmp(eax, interrupts_on);
-    jcc(Cond::NotEqual, slow_call());
-    test(dword[rbx + offsetof(C82MpRegisters, fpst)], 1u << fpst_unsettled);
-    jcc(Cond::NotZero, slow_call());
-    return call_quietly();
-}
-
 // --- Branches
 
 // Without a condition it is always taken.
