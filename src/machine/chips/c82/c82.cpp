@@ -67,27 +67,36 @@ void C82::run_until(uint64_t time) {
         mp_->run_until(slice_end_);
         for (const auto& pp : pp_) pp->run_until(slice_end_);
         time_ = slice_end_;
-        if (tc_->next_event() <= time_) bus_.advance(time_);
+        if (tc_->next_event() <= time_) change_board().advance(time_);
         tc_->run_until(time_);
     }
-    bus_.advance(time_);
     mp_->waiting().end_run();
     for (const auto& pp : pp_) pp->waiting().end_run();
+    bus_.advance(time_);
 }
 
-// Where all processors wait or are stopped, a slice stands for several that would do nothing.
+// Where all processors wait or are stopped, a slice stands for several in which nothing would be done.
 uint64_t C82::end_of_slice(uint64_t latest) {
     const uint64_t end =
         std::min({latest, next_board_change_, tc_->next_event(), mp_->next_timer_interrupt()});
+    const auto is_quiet = [](const auto& pp) { return pp->is_stopped() || pp->waiting().waits(); };
     uint64_t cycles = longest_slice;
-    if (end > time_ + longest_slice) {
+    if (end > time_ + longest_slice && mp_->waiting().waits() && std::ranges::all_of(pp_, is_quiet)) {
         uint64_t quiet = mp_->waiting().waits_until();
         for (const auto& pp : pp_) {
-            if (quiet > time_ && !pp->is_stopped()) quiet = std::min(quiet, pp->waiting().waits_until());
+            if (!pp->is_stopped()) quiet = std::min(quiet, pp->waiting().waits_until());
         }
         if (quiet > time_ + longest_slice) cycles = (quiet - time_) / longest_slice * longest_slice;
     }
     return std::clamp(end, time_ + 1, time_ + cycles);
+}
+
+C82Bus& C82::change_board() {
+    mp_->waiting().tell_board();
+    for (const auto& pp : pp_) pp->waiting().tell_board();
+    ++board_changes_;
+    next_board_change_ = 0;
+    return bus_;
 }
 
 void C82::set_shortcuts(Shortcuts shortcuts) {

@@ -71,11 +71,7 @@ public:
 
     // Whoever does something to the board reaches it this way. What it was asked holds until then, or until
     // it changes by itself.
-    C82Bus& change_board() {
-        ++board_changes_;
-        next_board_change_ = 0;
-        return bus_;
-    }
+    C82Bus& change_board();
     uint64_t board_changes() const { return board_changes_; }
     uint64_t read_again(uint32_t address, unsigned bytes, uint64_t times) {
         return bus_.read_again(address, bytes, time_, times);

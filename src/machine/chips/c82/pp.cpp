@@ -66,8 +66,9 @@ void C82::Pp::start(uint32_t pc) {
 }
 
 void C82::Pp::run_until(uint64_t time) {
+    if (waiting_.wait_until(time)) return;
     find_loop_ends();
-    if (stops_ == 0) waiting_.run_until(time);
+    if (stops_ == 0 && waiting_.look_until(time)) return;
     while (time_ < time) {
         if (stops_ == 0) [[likely]] {
             if (!translator_ || !translator_->run(time)) step();

@@ -21,6 +21,8 @@ void C82Round::begin(uint64_t time) {
     began_ = time;
     length_ = place_ = 0;
     is_spoiled_ = false;
+    code_.clear();
+    copies_.clear();
     memory_.clear();
     answers_.clear();
     timer_reads_ = 0;
@@ -48,10 +50,17 @@ void C82Round::read(uint32_t address, unsigned bytes, uint64_t value) {
 }
 
 void C82Round::read_code(uint32_t address, unsigned bytes) {
-    if (chip_.readable_at(address, C82::code_reach))
-        read(address, bytes, 0);
-    else
-        spoil();
+    const uint8_t* const at = chip_.readable_at(address, C82::code_reach);
+    if (!at) return spoil();
+    for (const Code& code : code_) {
+        if (at < code.at || at + bytes > code.at + code.bytes) continue;
+        if (std::memcmp(at, &copies_[code.copy + (at - code.at)], bytes) != 0) spoil();
+        return;
+    }
+    if (code_.empty() || at != code_.back().at + code_.back().bytes)
+        code_.push_back({at, 0, static_cast<uint32_t>(copies_.size())});
+    code_.back().bytes += bytes;
+    copies_.insert(copies_.end(), at, at + bytes);
 }
 
 void C82Round::end(uint64_t time) {
@@ -67,6 +76,9 @@ bool C82Round::reads_the_same() {
     uint64_t differences = 0;
     for (const Memory& memory : memory_) differences |= (load_memory(memory.at) ^ memory.value) & memory.mask;
     if (differences != 0) return false;
+    for (const Code& code : code_) {
+        if (std::memcmp(code.at, &copies_[code.copy], code.bytes) != 0) return false;
+    }
     if (answers_.empty() || board_changes_ == chip_.board_changes()) return true;
     for (const Answer& answer : answers_) {
         if (chip_.read_again(answer.address, answer.bytes, 0) != answer.value) return false;
@@ -76,6 +88,7 @@ bool C82Round::reads_the_same() {
 }
 
 void C82Round::go_on(uint64_t until) {
+    if (until <= time()) return;
     const unsigned before = place_;
     const uint32_t period = starts_[length_];
     uint64_t rounds = 0, left = until - began_;

@@ -33,7 +33,7 @@ public:
 
     // What the instruction does that began last.
     void read(uint32_t address, unsigned bytes, uint64_t value);
-    void read_code(uint32_t address, unsigned bytes);
+    void read_code(uint32_t address, unsigned bytes);  // its own, too
     void read_timer() { timer_reads_ |= uint64_t{1} << (length_ - 1); }
     void spoil() { is_spoiled_ = true; }  // more than to wait
     bool is_spoiled() const { return is_spoiled_; }
@@ -45,8 +45,13 @@ public:
     uint64_t time() const { return began_ + starts_[place_]; }
     bool reads_timer() const { return timer_reads_ != 0; }
     uint64_t last_timer_read() const;
+    bool asks_board() const { return !answers_.empty(); }
 
 private:
+    struct Code {  // in a row
+        const uint8_t* at;
+        uint32_t bytes, copy;  // where in copies_
+    };
     struct Memory {  // eight bytes, some of which were read
         const uint8_t* at;
         uint64_t mask, value;
@@ -62,6 +67,8 @@ private:
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
     bool is_spoiled_ = false;
+    std::vector<Code> code_;
+    std::vector<uint8_t> copies_;
     std::vector<Memory> memory_;
     std::vector<Answer> answers_;
     uint64_t board_changes_ = 0;  // when the answers were the same last
@@ -86,21 +93,22 @@ public:
         is_on_ = on;
     }
 
-    // A turn of the processor, which may end early when it doesn't wait.
-    void run_until(uint64_t time) {
-        if (processor_.time_ >= time) return;
-        if (state_ == State::Waits) {
-            if (waits_until() >= time) {
-                round_.go_on(time);
-                processor_.time_ = round_.time();
-                return;
-            }
-            wake();
+    // A turn of the processor: true when it waits until then. A look may take some of its time, or all.
+    bool wait_until(uint64_t time) {
+        if (!waits()) return false;
+        if (waits_until() >= time) {
+            waited_until_ = time;
+            return true;
         }
+        wake();
+        return false;
+    }
+    bool look_until(uint64_t time) {
         if (pause_ != 0)
             --pause_;
         else if (is_on_)
-            look_until(time);
+            look_now(time);
+        return wait_until(time);
     }
 
     bool waits() const { return state_ == State::Waits; }
@@ -111,8 +119,8 @@ public:
     void wake() {
         round_.spoil();
         if (!waits()) return;
+        catch_up();
         state_ = State::Runs;
-        if (chip_runs_) processor_.take(registers_[round_.place()]);
         constexpr uint64_t worthwhile = 128;  // cycles
         if (processor_.time_ - began_waiting_ >= worthwhile)
             pause_ = next_pause_ = 0;
@@ -122,8 +130,8 @@ public:
 
     // Between two runs of the chip, everybody may read and change the registers.
     void end_run() {
+        if (waits()) catch_up();
         chip_runs_ = false;
-        if (waits()) processor_.take(registers_[round_.place()]);
         if (records()) registers_[round_.length()] = processor_.keep();
     }
     void begin_run() {
@@ -131,6 +139,11 @@ public:
         if (!waits() && !records()) return;
         if (processor_.keep() == registers_[waits() ? round_.place() : round_.length()]) return;
         state_ = State::Runs;
+    }
+
+    // Before the board changes, it is told of the reads that were left out.
+    void tell_board() {
+        if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
 
     // --- For its instructions
@@ -142,8 +155,16 @@ private:
     // After some rounds that are alike, one is recorded.
     enum class State : uint8_t { Runs, Looks, Records, Waits };
 
+    // While the chip runs, nobody needs a waiting processor's time and registers.
+    void catch_up() {
+        if (!chip_runs_) return;
+        round_.go_on(waited_until_);
+        processor_.time_ = round_.time();
+        processor_.take(registers_[round_.place()]);
+    }
+
     // Goes step by step. It may take several turns until the processor has come round.
-    void look_until(uint64_t time) {
+    void look_now(uint64_t time) {
         if (state_ == State::Runs) {
             state_ = State::Looks;
             began_anew_ = false;
@@ -151,7 +172,6 @@ private:
         }
         while (state_ == State::Looks && processor_.time_ < time) look();
         while (state_ == State::Records && processor_.time_ < time) record();
-        if (waits()) run_until(time);
     }
 
     void begin_look() {
@@ -181,7 +201,7 @@ private:
         if (!step()) return;
         if (processor_.regs.pc == first_pc_ && processor_.keep() == registers_[0]) {
             round_.end(processor_.time_);
-            began_waiting_ = processor_.time_;
+            began_waiting_ = waited_until_ = processor_.time_;
             state_ = State::Waits;
         } else if (round_.length() == C82Round::longest) {
             stop_looking();
@@ -217,7 +237,7 @@ private:
     uint32_t first_pc_ = 0;
     unsigned steps_ = 0;
     bool began_anew_ = false;
-    uint64_t began_waiting_ = 0;
+    uint64_t began_waiting_ = 0, waited_until_ = 0;
     uint32_t pause_ = 0, next_pause_ = 0;  // turns without a look
 };
 

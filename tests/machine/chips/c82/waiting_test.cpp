@@ -24,7 +24,7 @@ public:
     std::array<uint8_t, 2> written{};
     uint64_t change_period = C82::never;
     std::map<std::tuple<uint32_t, uint64_t>, uint64_t> answers;  // how often each was given
-    uint64_t last_write = 0, advances = 0;
+    uint64_t last_write = 0;
     C82 chip{*this};
 
     explicit Board(bool waits) {
@@ -35,7 +35,6 @@ public:
 private:
     uint64_t advance(uint64_t time) override {
         EXPECT_GE(time, time_);
-        ++advances;
         time_ = time;
         return change_period == C82::never ? C82::never : time - time % change_period + change_period;
     }
@@ -199,6 +198,22 @@ TEST(C82Waiting, ChangesNothing) {
         }
     }
     for (const unsigned times : waited) EXPECT_GT(times, 1500u);  // of 12000
+}
+
+// Until a program sets its scale, the timer runs out with every cycle.
+TEST(C82Waiting, TakesTheTimerForNoChange) {
+    Board board(true);
+    const uint32_t loop = memory_address;
+    const std::string program[] = {"rdcr r2, intpen", "bbz.a 11, r2, " + hex(loop),
+                                   "bsr.a r0, " + hex(loop + 8)};
+    assemble_mp(board.chip, loop, program);
+    board.chip.mp().jump(loop);
+    board.chip.run_until(1000);
+    EXPECT_TRUE(board.chip.mp().waiting().waits());
+    EXPECT_GT(board.chip.mp().regs.timer_due, 990u);
+    board.chip.begin_frame();
+    board.chip.run_until(1010);
+    EXPECT_EQ(board.chip.mp().regs.pc, loop + 8);
 }
 
 }  // namespace
