@@ -70,6 +70,8 @@ protected:
 
 private:
     static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
+    static constexpr size_t most_places =
+        1 << 16;  // a program that changes all the time comes to ever new ones
 
     struct Block {
         const uint8_t* code = nullptr;
@@ -97,6 +99,8 @@ void Translator<Place, Hash>::begin_anew() {
 
 template <class Place, class Hash>
 const uint8_t* Translator<Place, Hash>::visit(const Place& place) {
+    if (blocks_.size() >= most_places) is_stale_ = true;
+    if (is_stale_) return nullptr;
     Block& block = blocks_[place];
     if (block.code && !block.is_exit) return block.code;
     const uint32_t doublings = std::min(block.changes, most_doublings);

@@ -88,7 +88,7 @@ bool C82PpTranslator::run(uint64_t end) {
         }
         if (frame_.why == C82PpFrame::Steps) break;
         if (frame_.why == C82PpFrame::HasChanged) renew(stop.place);
-        code = is_stale() || pp_.interrupt_is_due() ? nullptr : code_behind(stop);
+        code = pp_.interrupt_is_due() ? nullptr : code_behind(stop);
     } while (code);
     pp_.find_loop_ends();
     looks_ = true;

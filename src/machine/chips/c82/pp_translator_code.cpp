@@ -142,7 +142,7 @@ void C82PpCodeWriter::write_jump() {
 }
 
 void C82PpCodeWriter::write_exit(const C82PpPlace& place) {
-    leave_at(stop_at(place), C82PpFrame::Steps);
+    leave_at(stop_at(place));
 }
 
 // --- A block
