@@ -12,7 +12,8 @@
 // Time is counted in cycles. It passes in slices of at most 16, in which the MP, PP0, PP1 and the TC take
 // their turns. Each processor keeps its own time; what it asks of the board carries the time at which its
 // instruction began. A slice also ends where a packet has arrived, where the timer may interrupt, and where
-// the board changes by itself: within a slice it doesn't matter who asks first.
+// the board changes by itself: within a slice it doesn't matter who asks first. Where all processors wait, a
+// slice stands for many.
 //
 // Left out: caches, the emulator's registers, suspended packets, VRAM, guided and transparent transfers.
 #pragma once

@@ -76,11 +76,11 @@ private:
 };
 
 // What a Processor has for this class:
-//     Registers keep() const;          // all that a round has to leave as it was
-//     void take(const Registers&);     // brings it back
-//     bool may_wait() const;           // nothing is under way that comes only once
-//     uint64_t next_change() const;    // that comes by itself while it waits
-//     void read_code();                // tells the round of the next instruction
+//     Registers keep() const;        // all that a round has to leave as it was
+//     void take(const Registers&);   // brings it back
+//     bool may_wait() const;         // nothing is under way that comes only once
+//     uint64_t next_change() const;  // that comes by itself while it waits
+//     void read_code();              // tells the round of the next instruction
 //     void step();
 //     regs.pc, time_
 template <class Processor, class Registers>
@@ -90,12 +90,14 @@ public:
 
     void switch_on(bool on) {
         wake();
+        state_ = State::Runs;
         is_on_ = on;
     }
 
-    // A turn of the processor: true when it waits until then. A look may take some of its time, or all.
+    // A turn of the processor, one after the other: true when it waits until then. A look may take some of
+    // its time, or all.
     bool wait_until(uint64_t time) {
-        if (!waits()) return false;
+        if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
             waited_until_ = time;
             return true;
@@ -104,7 +106,9 @@ public:
         return false;
     }
     bool look_until(uint64_t time) {
-        if (pause_ != 0)
+        if (!chip_runs_)  // but the processor alone
+            state_ = State::Runs;
+        else if (pause_ != 0)
             --pause_;
         else if (is_on_)
             look_now(time);
@@ -119,7 +123,7 @@ public:
     void wake() {
         round_.spoil();
         if (!waits()) return;
-        catch_up();
+        if (chip_runs_) catch_up();
         state_ = State::Runs;
         constexpr uint64_t worthwhile = 128;  // cycles
         if (processor_.time_ - began_waiting_ >= worthwhile)
@@ -157,7 +161,6 @@ private:
 
     // While the chip runs, nobody needs a waiting processor's time and registers.
     void catch_up() {
-        if (!chip_runs_) return;
         round_.go_on(waited_until_);
         processor_.time_ = round_.time();
         processor_.take(registers_[round_.place()]);
