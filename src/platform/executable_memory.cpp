@@ -6,7 +6,9 @@ namespace ivra {
 
 namespace {
 
-constexpr intptr_t step = 0x4000000;       // 64 MiB
+// 64 MiB and a bit. Processors foresee jumps by the lower bits of their addresses: where two memories lay
+// alike there, running code in both by turns took twice as long.
+constexpr intptr_t step = 0x4053000;
 constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB: the program and the memory itself need room, too
 
 uint8_t* map(intptr_t address, size_t bytes, int flags) {
@@ -16,7 +18,7 @@ uint8_t* map(intptr_t address, size_t bytes, int flags) {
 }
 
 uint8_t* map_near_program(size_t bytes) {
-    const intptr_t program = reinterpret_cast<intptr_t>(&map_near_program) & ~(step - 1);
+    const intptr_t program = reinterpret_cast<intptr_t>(&map_near_program) & ~intptr_t{0xFFFF};
     for (intptr_t distance = step; distance < farthest; distance += step) {
         // Below first: the heap grows above the program.
         if (distance < program) {
