@@ -1,109 +1,90 @@
-// A parallel processor whose programs are translated does what a plain one does.
+// Translated programs of a parallel processor do what interpreted ones do, where random programs seldom come.
 #include <gtest/gtest.h>
 
+#include <initializer_list>
 #include <random>
 
-#include "base/state.h"
-#include "machine/chips/c82/c82_board.h"
+#include "machine/chips/c82/lockstep.h"
 #include "machine/chips/c82/pp_assembler.h"
 
 namespace ivra {
 namespace {
 
-constexpr uint32_t program = C82Board::memory_address, data = program + 0x20000;
-constexpr uint32_t instructions = 64;
+using Step = LockstepCase::Step;
 
-// Any legal word that leaves the control registers alone.
-uint64_t random_work(std::mt19937_64& random) {
-    const auto is_general = [](uint8_t code) { return code < c82_pp::general_count && code != 15; };
-    for (;;) {
-        const uint64_t word = random() | uint64_t{1} << 63 >> random() % 2;
-        const C82PpInstruction i = c82_pp_decode(word);
-        const auto is_near = [&](const C82PpWord::Transfer& t) {
-            return !t.is_there() || is_general(t.data);
-        };
-        if (i.is_legal && is_general(i.parts.destination) && (!i.moves || is_general(i.parts.move.to)) &&
-            is_near(i.parts.upper) && is_near(i.parts.lower) && !i.switches_interrupts)
-            return word;
+constexpr uint32_t program = 0x40000000, handler = program + 0x1000, idle = program + 0x2000;
+
+class PpTranslation : public testing::Test {
+protected:
+    LockstepCase both;
+    C82Lockstep lockstep{{false, false, true}};
+
+    PpTranslation() {
+        both.mp_start = idle;
+        both.words.push_back({LockstepCase::Word::Mp, idle, 0x00208000});  // bsr.a r0, to itself
+        put(idle + 8, {"jump 0x40002008", "nop", "nop"});
+        both.pp_start = {program, idle + 8};
     }
-}
-
-// Loops in loops, which may end together, or have a single instruction; and jumps anywhere.
-uint64_t random_instruction(std::mt19937_64& random) {
-    const auto any = [&](uint32_t count) { return static_cast<unsigned>(random() % count); };
-    const auto place = [&] { return program + any(instructions) * 8; };
-    const unsigned n = any(3);
-    const auto assemble = [](const std::string& text) { return C82PpAssembler::assemble(text); };
-    switch (any(40)) {
-        case 0: return assemble(format_text("jump 0x%x", place()));
-        case 1: return assemble(format_text("call 0x%x", place()));
-        case 2: return assemble(format_text("set le%u, 0x%x", n, place()));
-        case 3: return assemble(format_text("set ls%u, 0x%x", n, place()));
-        case 4: return assemble(format_text("set lrs%u, %u", n, any(8)));
-        case 5: return assemble(format_text("set lrse%u, %u", n, any(8)));
-        case 6: return assemble(format_text("set lr%u, %u", n, any(8)));
-        case 7: return assemble(format_text("set lctl, 0x%x", any(0x1000)));
-        case 8: return assemble(any(2) ? "ei" : "di");
-        case 9: return assemble("nop || mv ipa, iprs");
-        case 10: return assemble("nop");
-        default: return random_work(random);
-    }
-}
-
-std::string all_of(C82::Pp& pp) {
-    const C82PpRegisters& r = pp.regs;
-    std::string text = format_text("time %llu pc %x sr %x mf %x iprs %x lctl %x int %x %x comm %x errors %x",
-                                   (unsigned long long)pp.time(), r.pc, r.sr, r.mf, r.iprs, r.lctl, r.inten,
-                                   r.intflg, r.comm, pp.errors(pp.time()));
-    for (unsigned n = 0; n < 3; ++n)
-        text += format_text(" loop%u %x %x %x %x", n, r.lc[n], r.lr[n], r.ls[n], r.le[n]);
-    for (unsigned n = 0; n < 40; ++n) text += format_text(" %u:%x", n, r.r[n]);
-    return text;
-}
-
-TEST(PpTranslator, ChangesNothing) {
-    for (uint32_t seed = 0; seed < 40; ++seed) {
-        std::mt19937_64 random(seed);
-        const auto any = [&](uint32_t count) { return static_cast<uint32_t>(random() % count); };
-        C82Board plain, translated;
-        plain.chip.set_shortcuts({false, false, false});
-        translated.chip.set_shortcuts({false, false, true});
-        const auto put = [&](uint32_t address, uint64_t word) {
-            for (C82Board* const board : {&plain, &translated}) store_be<uint64_t>(board->at(address), word);
-        };
-        for (uint32_t at = 0; at < instructions; ++at) put(program + at * 8, random_instruction(random));
-        for (uint32_t at = 0; at < 3; ++at) put(program + (instructions + at) * 8, 0);
-        put(program + instructions * 8, C82PpAssembler::assemble("jump 0x40000000"));
-        put(program + instructions * 8 + 8, C82PpAssembler::assemble("nop"));
-        put(program + instructions * 8 + 16, C82PpAssembler::assemble("nop"));
-        std::array<uint32_t, c82_pp::general_count> values;
-        const auto start = [&] {
-            for (uint8_t code = 0; code < values.size(); ++code) {
-                values[code] = code < c82_pp::x0   ? (any(16) ? data + any(0x8000) : any(0x1000))
-                               : code < c82_pp::d0 ? any(64)
-                                                   : static_cast<uint32_t>(random()) >> any(32);
-            }
-            const uint32_t pc = program + any(instructions) * 8;
-            for (C82Board* const board : {&plain, &translated}) {
-                C82::Pp& pp = board->chip.pp(0);
-                for (uint8_t code = 0; code < values.size(); ++code)
-                    pp.write(c82_pp::place_to_write(code), values[code]);
-                pp.regs.sr = pp.regs.mf = 0;
-                pp.start(pc);
-            }
-        };
-        start();
-        for (int round = 0; round < 200; ++round) {
-            if (any(8) == 0) put(program + any(instructions) * 8, random_instruction(random));
-            const uint32_t time = any(8) ? any(200) : any(20000);
-            for (C82Board* const board : {&plain, &translated}) board->run(time);
-            ASSERT_EQ(all_of(translated.chip.pp(0)), all_of(plain.chip.pp(0))) << seed << ' ' << round;
-            ASSERT_EQ(state_of(translated.chip), state_of(plain.chip)) << seed << ' ' << round;
-            ASSERT_EQ(translated.memory, plain.memory) << seed << ' ' << round;
-            ASSERT_EQ(translated.log, plain.log) << seed << ' ' << round;
-            if (plain.chip.pp(0).errors(plain.chip.time())) start();
+    void put(uint32_t address, std::initializer_list<std::string> lines) {
+        for (const std::string& line : lines) {
+            both.words.push_back({LockstepCase::Word::Pp, address, C82PpAssembler::assemble(line)});
+            address += 8;
         }
     }
+};
+
+// They begin, end and share counters in every way, and are set up where they run.
+TEST_F(PpTranslation, ClosesLoops) {
+    constexpr uint32_t length = 20;
+    const LockstepCase fresh = both;
+    for (uint32_t seed = 0; seed < 200; ++seed) {
+        std::mt19937 random(seed);
+        const auto any = [&](uint32_t count) { return static_cast<unsigned>(random() % count); };
+        both = fresh;
+        for (uint32_t i = 0; i < length; ++i) {
+            const unsigned n = any(3), place = program + 8 * any(length);
+            std::string line = format_text("add d%u, d%u, %u", any(7), any(7), any(32));
+            switch (any(24)) {
+                case 0: line = format_text("set lctl, 0x%x", any(0x1000)); break;
+                case 1: line = format_text("set le%u, 0x%x", n, place); break;
+                case 2: line = format_text("set ls%u, 0x%x", n, place); break;
+                case 3: line = format_text("set lrs%u, %u", n, any(5)); break;
+                case 4: line = format_text("set lrse%u, %u", n, any(5)); break;
+                case 5: line = format_text("nop || mv lrs%u, x%u", n, any(8)); break;
+                case 6: line = format_text("xor d7, d7, 8 || mv le%u, d7", n); break;
+                case 7: line = format_text("jump 0x%x || if nz", place); break;
+            }
+            put(program + 8 * i, {line});
+        }
+        put(program + 8 * length, {"jump 0x40000000", "add d1, d1, 1", "sub d2, d2, d1"});
+        C82PpRegisters& regs = both.pp[0];
+        for (unsigned n = 0; n < 3; ++n) {
+            regs.ls[n] = program + 8 * any(length);
+            regs.le[n] = regs.ls[n] + 8 * any(6);
+            regs.lr[n] = regs.lc[n] = regs.r[c82_pp::x0 + n] = any(5);
+        }
+        regs.r[c82_pp::d0 + 7] = regs.le[0];
+        regs.lctl = any(0x1000);
+        both.steps.assign(30, {100, Step::Nothing});
+        ASSERT_EQ(lockstep.run(both).text, "") << seed;
+    }
+}
+
+// Two instructions that were fetched already are fetched again, and do not count where a loop closes.
+TEST_F(PpTranslation, ComesBackFromInterrupts) {
+    constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, lets_in = 2;
+    put(program,
+        {"set le0, 0x40000038", "set lrs0, 4", "set d1, 0", "set d2, 1", "add d2, d2, d2",
+         "sub d3, d3, d3 || if z:r", "add d1, d1, d2", "add d1, d1, 1", "jump 0x40000060", "add d1, d1, 5",
+         "add d1, d1, 7", "add d1, d1, 1000", "add d4, d4, d1", "jump 0x40000000", "nop", "nop"});
+    put(handler, {"add d7, d7, 1", "set intflg, 0x4000", "nop || ld.w sr, [a14] + 4",
+                  "nop || ld.w ipa, [a14] + 7", "nop || ld.w ipa, [a14] + 7", "nop || ld.w ipa, [a14] + 7"});
+    both.words.push_back({LockstepCase::Word::Data, vector, handler});
+    both.pp[0].inten = 1 << 14;
+    both.pp[0].r[c82_pp::sp] = 0x800;
+    both.pp_start[0] |= lets_in;
+    for (uint32_t n = 0; n < 2000; ++n) both.steps.push_back({30 + n % 41, Step::Command, 0, interrupt_pp0});
+    EXPECT_EQ(lockstep.run(both).text, "");
 }
 
 }  // namespace
