@@ -151,7 +151,7 @@ struct LockstepCase {
     std::vector<Word> words;
     std::vector<Step> steps;
     std::array<uint32_t, 32> mp{};
-    uint32_t mp_start = 0, mp_interrupts = 0;
+    uint32_t mp_start = 0, mp_interrupts = 0, mp_timer = 0;
     std::array<C82PpRegisters, 2> pp{};
     std::array<uint32_t, 2> pp_start{};
 };
@@ -173,6 +173,7 @@ inline void begin(LockstepBoard& board, const LockstepCase& c) {
     C82::Mp& mp = board.chip.mp();
     mp.regs.r = c.mp;
     mp.regs.ie = c.mp_interrupts;
+    mp.regs.tscale = c.mp_timer;
     mp.regs.config |= 1 << 27;  // the board may ask for packets
     mp.jump(c.mp_start);
     for (const unsigned n : {0, 1}) {

@@ -373,9 +373,9 @@ private:
 
     // --- The master processor
 
-    static constexpr uint32_t first_base = 16;  // r16 to r23 hold addresses, r24 to r27 those of code
+    static constexpr uint32_t first_base = 16;  // r16 to r23 hold addresses, r24 to r26 those of code
 
-    // r28 to r30 count rounds, r31 is all ones.
+    // r27 holds that of the TC's registers, r28 to r30 count rounds, r31 is all ones.
 
     uint32_t result_register() { return one_in(200) ? below(32) : 1 + below(15); }
     uint32_t source_register() { return below(24); }
@@ -428,7 +428,7 @@ private:
             }
             case 6: return mp_short(words, pick({64u, 65u}), result_register(), 0, branch);
             case 7:
-                words.push_back({Word::Mp, 0, result_register() << 27 | (24 + below(4)) << 22 | 68u << 15});
+                words.push_back({Word::Mp, 0, result_register() << 27 | (24 + below(3)) << 22 | 68u << 15});
                 return;
             case 8:
             case 9:
@@ -553,20 +553,23 @@ private:
     void set_up_mp() {
         case_.mp_start = mp_.start;
         case_.mp_interrupts = one_in(4) ? 0 : any() | 1;  // floats are on with them
+        case_.mp_timer = 50 + below(2000);
         for (uint32_t n = 1; n < 31; ++n)
             case_.mp[n] = n < first_base || n >= 28 ? number() : n < 24 ? data_place(2) : in_code(mp_) & ~3u;
+        case_.mp[27] = 0x01820000;
         case_.mp[31] = ~0u;
         // Most exceptions and interrupts lead to a program that returns.
         const uint32_t handler = (mp_.start + mp_.bytes + 0x10) & ~3u;
         std::vector<Word> words;
-        mp_short(words, 5, 0, 31, 4);  // none is left
-        mp_short(words, 6, 0, 0, 1);   // back to the instruction that it came before,
-        mp_short(words, 6, 0, 0, 0);   // and to the next one
+        mp_short(words, 50, 31, 27, 12);  // the TC has no fault any more,
+        mp_short(words, 5, 0, 31, 4);     // and no interrupt is left
+        mp_short(words, 6, 0, 0, 1);      // back to the instruction that it came before,
+        mp_short(words, 6, 0, 0, 0);      // and to the next one
         mp_short(words, 23, 0, 0, 0);
         write_mp(handler, words);
         constexpr uint32_t first_trap = 32;  // Those leave out their instruction.
         for (uint32_t vector = 0; vector < 40; ++vector) {
-            const uint32_t usual = vector < first_trap ? handler : handler + 8;
+            const uint32_t usual = vector < first_trap ? handler : handler + 12;
             put(Word::Data, 0x01010180 + 4 * vector, one_in(12) ? in_code(mp_) & ~3u : usual);
         }
     }
@@ -592,7 +595,7 @@ private:
     void write_waiting_pp(unsigned number) {
         std::vector<uint64_t> words;
         const Program& program = pp_[number];
-        const uint32_t loops = 1 + below(4);
+        const uint32_t loops = 1 + below(3);
         const auto here = [&] { return program.start + 8 * static_cast<uint32_t>(words.size()); };
         const auto load = [&](uint8_t to, uint8_t base, uint8_t size) {
             C82PpWord word;
@@ -609,20 +612,21 @@ private:
                 for (unsigned n = 0; n < 3; ++n) words.push_back(pure_pp_instruction());
             }
             const uint32_t start = here();
+            const uint8_t expected = pick<uint8_t>({7, 0, 3});  // among the d registers
+            const bool while_equal = !one_in(3);
             const auto base = static_cast<uint8_t>(1 + below(4) + 8 * below(2));
             words.push_back(set(base, flag(number)));
             for (uint32_t n = below(one_in(15) ? 70 : 4); n-- > 0;) words.push_back(pure_pp_instruction());
             words.push_back(one_in(8) ? move_always(c82_pp::d0 + 1, 62)
                                       : load(c82_pp::d0 + 1, base, 2));  // comm
             for (uint32_t n = below(3); n-- > 0;) words.push_back(pure_pp_instruction());
-            words.push_back(operation("xor", c82_pp::d0 + 2, c82_pp::d0 + 1, 7));
-            if (!one_in(5))
-                words.push_back(
-                    set(c82_pp::ipa_code, start, pick<uint8_t>({10, 10, 11})));  // while equal, or not
+            words.push_back(operation("xor", c82_pp::d0 + 2, c82_pp::d0 + 1, expected));
+            if (!one_in(8)) words.push_back(set(c82_pp::ipa_code, start, while_equal ? 10 : 11));
             words.push_back(pure_pp_instruction());
             words.push_back(pure_pp_instruction());
             // It is over: now another value counts.
-            words.push_back(operation("add", c82_pp::d0 + 7, c82_pp::d0 + 1, 8));
+            words.push_back(while_equal ? move_always(c82_pp::d0 + expected, c82_pp::d0 + 1)
+                                        : operation("add", c82_pp::d0 + expected, c82_pp::d0 + 1, 8));
             words.push_back(set(4, one_in(6) ? place_to_change() : flag(number)));
             words.push_back(operation("add", c82_pp::d0 + 6, c82_pp::d0 + 6, 8));
             words.push_back(store(pick<uint8_t>({c82_pp::d0 + 6, c82_pp::d0 + 7}), 4));
@@ -669,7 +673,7 @@ private:
     uint64_t pure_pp_instruction() {
         switch (below(4)) {
             case 0: return 0x8800000000104100;  // nop
-            case 1: return set(c82_pp::d0 + 3, any());
+            case 1: return set(c82_pp::d0 + 4, any());
             case 2: return move_always(c82_pp::x0 + 2, c82_pp::d0 + 7);
             default: return operation(pick({"add", "xor", "and"}), c82_pp::d0 + 4, c82_pp::d0 + 6, 7);
         }
@@ -690,7 +694,8 @@ private:
         };
         const uint32_t loops = 1 + below(4);
         for (uint32_t loop = 0; loop < loops; ++loop) {
-            const uint32_t start = address;
+            const uint32_t start = address, expected = pick({7u, 8u, 13u, 14u});
+            const bool while_equal = !one_in(3);
             add([&](auto& words) { mp_long(words, 23, 16, 0, flag(2)); });
             for (uint32_t n = below(one_in(15) ? 70 : 4); n-- > 0;)
                 add([&](auto& words) { pure_mp_instruction(words); });
@@ -701,12 +706,11 @@ private:
             });
             add([&](auto& words) { mp_short(words, 90, 3, 2, 0); });  // its negative
             add([&](auto& words) {
-                words.push_back({Word::Mp, 0, 4u << 27 | 2u << 22 | 0x00300000 | 22u << 13 | 7});
+                words.push_back({Word::Mp, 0, 4u << 27 | 2u << 22 | 0x00300000 | 22u << 13 | expected});
             });
-            // Equal or not to r7, in 32 bits
-            if (!one_in(5)) branch(pick({76u, 77u}), 0x10 | pick({2u, 2u, 5u}), 4, start);
+            if (!one_in(8)) branch(pick({76u, 77u}), while_equal ? 0x12 : 0x15, 4, start);  // as a word
             add([&](auto& words) { pure_mp_instruction(words); });
-            add([&](auto& words) { words.push_back({Word::Mp, 0, 7u << 27 | 2u << 22 | 23u << 15}); });
+            add([&](auto& words) { mp_short(words, 89, expected, 2, while_equal ? 0 : 1); });
             add([&](auto& words) { mp_long(words, 23, 17, 0, one_in(6) ? place_to_change() : flag(2)); });
             add([&](auto& words) { mp_short(words, 89, 6, 6, 1); });
             add([&](auto& words) { mp_short(words, 50, pick({6u, 7u}), 17, 0); });
