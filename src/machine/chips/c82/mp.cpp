@@ -36,10 +36,6 @@ void C82::Mp::program_moved() {
     if (translator_) translator_->drop_all();
 }
 
-uint32_t C82::Mp::host_code_bytes() const {
-    return translator_ ? translator_->code_bytes() : 0;
-}
-
 void C82::Mp::reset() {
     waiting_.wake();
     regs = {.pc = reset_address, .next_pc = reset_address + 4, .config = 0x2200, .fpst = 0x80000};

@@ -24,7 +24,6 @@ public:
     // --- mp.cpp
     void set_translation(bool on);  // into code of this computer, where that gives memory for it
     void program_moved();           // the board shows the chip other memory
-    uint32_t host_code_bytes() const;
     void reset();
     void run_until(uint64_t time);  // the last instruction may end later
     uint64_t time() const { return time_; }

@@ -120,17 +120,6 @@ uint64_t quick_or(quick_floats::Quick quick, Exactly exactly) {
     return quick.is_sure ? quick.bits : exactly();
 }
 
-enum VectorOperation {
-    VectorAdd,
-    VectorSubtract,
-    VectorMultiply,
-    SubtractSum,  // an accumulator
-    VectorConvert,
-    ConvertWhole,
-    MultiplyAdd,
-    MultiplySubtract,
-};
-
 inline uint64_t calculate(SoftFloat& unit, uint32_t operation, Operand x, Operand y, Type type) {
     switch (operation) {
         case Add:
@@ -156,8 +145,8 @@ struct Target {
     bool is_accumulator;
     uint32_t number;  // of the register
 };
+template <VectorOperation operation>
 Target target_of(uint32_t word) {
-    const uint32_t operation = bits(word, 13, 3);
     if (operation >= MultiplyAdd) {  // the register may be one that is loaded or stored
         const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
         if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
@@ -186,6 +175,31 @@ template <ScalarOperation operation>
         write(mp, field_d(word), operation == Compare ? SoftFloat::Signed : types.result, result);
 }
 
+Operand vector_operand(const Mp& mp, uint32_t word, uint32_t operand, Type type) {
+    return form_of(word) == Form::Register ? register_operand(mp, word & 31, type) : Operand{operand, type};
+}
+
+template <VectorOperation operation>
+[[gnu::always_inline]] inline uint64_t calculate_vector(SoftFloat& unit, Operand x, Operand y, Type type) {
+    switch (operation) {
+        case VectorAdd: return calculate(unit, Add, x, y, type);
+        case VectorSubtract: return calculate(unit, Subtract, y, x, type);
+        case VectorMultiply: return calculate(unit, Multiply, x, y, type);
+        default: return unit.convert(x, type);
+    }
+}
+
+template <VectorOperation operation>
+[[gnu::always_inline]] inline uint64_t accumulate(SoftFloat& unit, uint32_t x, uint32_t y, uint64_t sum,
+                                                  Type type) {
+    using How = SoftFloat::Accumulate;
+    constexpr How how = operation == MultiplyAdd        ? How::Add
+                        : operation == MultiplySubtract ? How::Subtract
+                                                        : How::SubtractFrom;
+    return quick_or(quick_floats::accumulate(unit, x, y, sum, how, type),
+                    [&] { return unit.accumulate(x, y, sum, how, type); });
+}
+
 }  // namespace
 
 template <ScalarOperation operation>
@@ -207,36 +221,31 @@ template void scalar_operation<Convert>(Mp&, uint32_t, uint32_t);
 template void scalar_operation<Compare>(Mp&, uint32_t, uint32_t);
 template void scalar_operation<SquareRoot>(Mp&, uint32_t, uint32_t);
 
+template <VectorOperation operation>
 void vector_operation(Mp& mp, uint32_t word, uint32_t operand) {
     if (!begin(mp)) return;
-    const uint32_t operation = bits(word, 13, 3);
-    const Target target = target_of(word);
-    const auto x_type = static_cast<Type>(bits(word, 5, 1) | (operation == ConvertWhole ? 2 : 0));
-    const Operand x =
-        form_of(word) == Form::Register ? register_operand(mp, word & 31, x_type) : Operand{operand, x_type};
-    const Operand y = register_operand(mp, field_n(word), target.type);
-    uint64_t& accumulator = mp.regs.accumulator[bits(word, 16, 1) << 1 | bits(word, 11, 1)];
-
+    const Target target = target_of<operation>(word);
     SoftFloat unit = unit_of(mp);
-    const auto accumulate = [&](uint32_t factor, SoftFloat::Accumulate how) {
-        const auto single = static_cast<uint32_t>(x.bits);
-        const uint64_t sum = bit(word, 8) ? 0 : accumulator;
-        return quick_or(quick_floats::accumulate(unit, single, factor, sum, how, target.type),
-                        [&] { return unit.accumulate(single, factor, sum, how, target.type); });
-    };
-    const auto result = [&]() -> uint64_t {
+    uint64_t& accumulator = mp.regs.accumulator[bits(word, 16, 1) << 1 | bits(word, 11, 1)];
+    const auto x_type = static_cast<Type>(bits(word, 5, 1) | (operation == ConvertWhole ? 2 : 0));
+    const Operand x = vector_operand(mp, word, operand, x_type);
+    const bool is_single = target.type == SoftFloat::Single;
+    uint64_t result;
+    if constexpr (operation == SubtractSum || operation >= MultiplyAdd) {
         constexpr uint32_t one = 0x3F800000;
-        switch (operation) {
-            case VectorAdd: return calculate(unit, Add, x, y, target.type);
-            case VectorSubtract: return calculate(unit, Subtract, y, x, target.type);
-            case VectorMultiply: return calculate(unit, Multiply, x, y, target.type);
-            case SubtractSum: return accumulate(one, SoftFloat::Accumulate::SubtractFrom);
-            case MultiplyAdd: return accumulate(mp.regs.r[field_n(word)], SoftFloat::Accumulate::Add);
-            case MultiplySubtract:
-                return accumulate(mp.regs.r[field_n(word)], SoftFloat::Accumulate::Subtract);
-            default: return unit.convert(x, target.type);
-        }
-    }();
+        const uint32_t a = static_cast<uint32_t>(x.bits),
+                       b = operation == SubtractSum ? one : mp.regs.r[field_n(word)];
+        const uint64_t sum = bit(word, 8) ? 0 : accumulator;
+        result = is_single ? accumulate<operation>(unit, a, b, sum, SoftFloat::Single)
+                           : accumulate<operation>(unit, a, b, sum, SoftFloat::Double);
+    } else if (is_single && x_type == SoftFloat::Single) {
+        result =
+            calculate_vector<operation>(unit, {x.bits, SoftFloat::Single},
+                                        {mp.regs.r[field_n(word)], SoftFloat::Single}, SoftFloat::Single);
+    } else {
+        result = calculate_vector<operation>(unit, x, register_operand(mp, field_n(word), target.type),
+                                             target.type);
+    }
     if (report(mp, unit, word, target.is_accumulator ? 0 : target.number, target.type)) {
         if (target.is_accumulator)
             accumulator = result;
@@ -245,5 +254,13 @@ void vector_operation(Mp& mp, uint32_t word, uint32_t operand) {
     }
     access_memory(mp, word);
 }
+template void vector_operation<VectorAdd>(Mp&, uint32_t, uint32_t);
+template void vector_operation<VectorSubtract>(Mp&, uint32_t, uint32_t);
+template void vector_operation<VectorMultiply>(Mp&, uint32_t, uint32_t);
+template void vector_operation<SubtractSum>(Mp&, uint32_t, uint32_t);
+template void vector_operation<VectorConvert>(Mp&, uint32_t, uint32_t);
+template void vector_operation<ConvertWhole>(Mp&, uint32_t, uint32_t);
+template void vector_operation<MultiplyAdd>(Mp&, uint32_t, uint32_t);
+template void vector_operation<MultiplySubtract>(Mp&, uint32_t, uint32_t);
 
 }  // namespace ivra::c82_mp

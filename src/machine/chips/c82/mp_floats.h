@@ -28,6 +28,17 @@ template <ScalarOperation operation>
 void scalar_operation(C82::Mp& mp, uint32_t word, uint32_t operand);
 
 // These can load or store at the same time, and have accumulators.
+enum VectorOperation {
+    VectorAdd,
+    VectorSubtract,
+    VectorMultiply,
+    SubtractSum,  // an accumulator
+    VectorConvert,
+    ConvertWhole,
+    MultiplyAdd,
+    MultiplySubtract,
+};
+template <VectorOperation operation>
 void vector_operation(C82::Mp& mp, uint32_t word, uint32_t operand);
 
 }  // namespace ivra::c82_mp

@@ -94,6 +94,7 @@ public:
     bool address();
     bool call_quietly();  // a function that only changes the registers
     bool calculate();
+    bool calculate_vector();
 
 private:
     struct Exit {
@@ -133,6 +134,7 @@ private:
     static jit::Mem<32> reg(uint32_t number);
     static jit::Value value_of(uint32_t number);
     void keep(jit::Gp32 value);  // in the register that the instruction writes
+    void exclude_exceptions();
     void load_single(jit::Xmm to, const jit::Value& from);
     void calculate_singles(uint32_t operation);
     void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);

@@ -14,12 +14,16 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// Without exceptions, floats are quiet, too.
-bool C82MpCodeWriter::calculate() {
+void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
     and_(eax, float_interrupts | interrupts_on);
     cmp(eax, interrupts_on);
     jcc(Cond::NotEqual, slow_call());
+}
+
+// Without exceptions, floats are quiet, too.
+bool C82MpCodeWriter::calculate() {
+    exclude_exceptions();
     const uint32_t operation = bits(word_, 13, 3), types = bits(word_, 5, 6);
     if (operation <= Divide && types == 0) {
         calculate_singles(operation);
@@ -27,6 +31,25 @@ bool C82MpCodeWriter::calculate() {
     }
     test(fpst, 1u << fpst_unsettled);
     jcc(Cond::NotZero, slow_call());
+    return call_quietly();
+}
+
+// Such an instruction may load or store, too. It is quiet where that needs no bus.
+bool C82MpCodeWriter::calculate_vector() {
+    exclude_exceptions();
+    test(fpst, 1u << fpst_unsettled);
+    jcc(Cond::NotZero, slow_call());
+    const bool loads = bit(word_, 10), second = bit(word_, 6);
+    if (loads || second) {
+        const size_t pointer = !loads   ? offsetof(C82MpRegisters, outp)
+                               : second ? offsetof(C82MpRegisters, in1p)
+                                        : offsetof(C82MpRegisters, in0p);
+        const unsigned size = bit(word_, 9) ? 3 : 2;
+        mov(eax, dword[rbx + static_cast<int64_t>(pointer)]);
+        test(eax, (1u << size) - 1);
+        jcc(Cond::NotZero, slow_call());
+        find_memory(size, !loads);
+    }
     return call_quietly();
 }
 

@@ -107,8 +107,8 @@ inline Quick convert(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Type type
     return {static_cast<uint32_t>(static_cast<int32_t>(whole)), true};
 }
 
-inline Quick accumulate(SoftFloat& unit, uint32_t x, uint32_t y, uint64_t sum_bits, SoftFloat::Accumulate how,
-                        SoftFloat::Type type) {
+[[gnu::always_inline]] inline Quick accumulate(SoftFloat& unit, uint32_t x, uint32_t y, uint64_t sum_bits,
+                                               SoftFloat::Accumulate how, SoftFloat::Type type) {
     const float a = std::bit_cast<float>(x), b = std::bit_cast<float>(y);
     double other = std::bit_cast<double>(sum_bits), product = double{a} * b;  // exact
     if (!no_denormal(a) || !no_denormal(b) || !no_denormal(other)) return {};
