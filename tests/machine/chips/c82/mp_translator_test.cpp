@@ -1,0 +1,42 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "machine/chips/c82/c82_board.h"
+
+namespace ivra {
+namespace {
+
+// Numbers that singles round to, cancel out, grow and vanish with: the host's way and the exact one agree.
+TEST(MasterProcessorsHostCode, CalculatesWithSinglesAsItsTable) {
+    constexpr uint32_t start = C82Board::memory_address;
+    std::mt19937 random(82);
+    const auto single = [&] {
+        const uint32_t any = random(), fraction = any & (any % 3 == 0 ? 0x7FFFFF : 0x700007);
+        constexpr uint32_t exponents[] = {0, 0, 1, 2, 60, 64, 126, 127, 128, 150, 190, 253, 254, 255};
+        const uint32_t exponent = any & 64 ? exponents[random() % std::size(exponents)] : 120 + random() % 16;
+        return (any & 0x80000000) | exponent << 23 | (any & 32 ? fraction : 0);
+    };
+    for (const char* const instruction : {"fadd.sss r4, r2, r3", "fsub.sss r4, r2, r3", "fmpy.sss r4, r2, r3",
+                                          "fdiv.sss r4, r2, r3", "fmpy.sss r4, r2, r0"}) {
+        C82Board plain, fast;
+        plain.chip.set_shortcuts({false, false, false});
+        for (C82Board* const board : {&plain, &fast}) {
+            board->start(start, {instruction, "bsr.a r0, 0x40000000"});
+            board->chip.mp().regs.ie = 1;
+        }
+        for (unsigned n = 0; n < 20'000; ++n) {
+            const uint32_t x = single(), y = random() % 8 ? single() : x ^ random() % 2 << 31;
+            for (C82Board* const board : {&plain, &fast}) {
+                C82MpRegisters& regs = board->chip.mp().regs;
+                regs.r[2] = x, regs.r[3] = y;
+                board->run(3);
+            }
+            ASSERT_EQ(fast.chip.mp().regs, plain.chip.mp().regs)
+                << instruction << std::hex << ' ' << x << ' ' << y;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace ivra
