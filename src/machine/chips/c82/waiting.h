@@ -125,7 +125,7 @@ public:
         if (!waits()) return;
         if (chip_runs_) catch_up();
         state_ = State::Runs;
-        constexpr uint64_t worthwhile = 128;  // cycles
+        constexpr uint64_t worthwhile = 256;  // cycles
         if (processor_.time_ - began_waiting_ >= worthwhile)
             pause_ = next_pause_ = 0;
         else
