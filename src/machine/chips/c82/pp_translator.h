@@ -23,6 +23,8 @@ struct C82PpLoops {
     uint32_t lctl = 0;
     std::array<uint32_t, 3> starts{}, ends{};
 
+    uint32_t control(unsigned n) const { return lctl >> 4 * n & 15; }
+    bool ends_at(unsigned n, uint32_t pc) const { return control(n) != 0 && ends[n] == (pc & ~7u); }
     auto operator<=>(const C82PpLoops&) const = default;
 };
 

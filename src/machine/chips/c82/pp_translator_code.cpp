@@ -56,8 +56,9 @@ bool is_of_loops(uint8_t place) {
 unsigned loop_of(uint8_t place) {
     return place & 3;
 }
-bool is_on(const C82PpLoops& loops, unsigned n) {
-    return loops.lctl >> 4 * n & 8;
+// Where a call comes back to, and a loop may begin.
+uint32_t next_address(const C82PpPlace& place) {
+    return (place.pc & ~7u) + 8;
 }
 
 // "set d1, 0x12345678", "jump 0x40000000", "call 0x40000000 || if z"
@@ -157,11 +158,7 @@ void C82PpCodeWriter::write_block(const C82PpPlace& begin, Links& links) {
         links.enter_at(at->place, at->code);
         at = write_cycle(*at, links);
     }
-    if (at) link(at->place, links);
-    for (LoopEnd& end : loop_ends_) {
-        bind(end.label);
-        if (pay(stop_at(end.start))) link(end.start, links);
-    }
+    if (at) link(*at, links);
     for (SlowCycle& slow : slow_cycles_) {
         bind(slow.begin);
         call_cycle(*slow.stop);
@@ -191,21 +188,21 @@ C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
     if (writes(*place.executing, is_jump)) {
         if (!write_jump(at, next, links)) return nullptr;
     } else if (writes(*place.executing, is_of_loops)) {
-        const std::optional<C82PpLoops> loops = write_loop_registers(at);
+        const std::optional<C82PpLoops> loops = write_loop_register(at);
         if (!loops) {
             leave_at(at, C82PpFrame::Steps);
             return nullptr;
         }
         next.loops = &translator_.own(*loops);
     } else {
-        write_stages(at);
+        write_stages(at, *place.executing);
     }
-    return write_way_on(place, next);
+    return write_way_on(place, next, links);
 }
 
 // What the two instructions do that are on their way.
-void C82PpCodeWriter::write_stages(C82PpStop& at) {
-    const C82PpInstruction &executing = *at.place.executing, &addressing = *at.place.addressing;
+void C82PpCodeWriter::write_stages(C82PpStop& at, const C82PpInstruction& executing) {
+    const C82PpInstruction& addressing = *at.place.addressing;
     if (disturbs_addresses(executing, addressing)) return call_cycle(at);
     SlowCycle& slow = slow_cycles_.emplace_back();
     if (!write_execute(executing, slow.begin)) {
@@ -222,29 +219,31 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
     call(shared_.cycle);
 }
 
-C82PpStop* C82PpCodeWriter::write_way_on(const C82PpPlace& here, C82PpPlace next) {
-    if (!write_loop_ends(here, next)) return nullptr;
+C82PpStop* C82PpCodeWriter::write_way_on(const C82PpPlace& here, C82PpPlace next, Links& links) {
+    if (!write_loop_ends(here, next, links)) return nullptr;
     next.pc = C82PpTranslator::switched(next.pc, *next.addressing);
     C82PpStop& stop = stop_at(next);
     return pay(stop) ? &stop : nullptr;
 }
 
 // Of several that end here, the last one goes first. False: one that has no counter never does.
-bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& next) {
+bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links) {
     if (here.pc & no_loop_ends) return true;
     for (unsigned n = 3; n-- > 0;) {
-        const uint32_t control = here.loops->lctl >> 4 * n & 15;
-        if (control == 0 || ((here.loops->ends[n] ^ here.pc) & ~7u) != 0) continue;
-        LoopEnd& end = loop_ends_.emplace_back(LoopEnd{{}, next});
-        end.start.pc = C82PpTranslator::switched(here.loops->starts[n] | (here.pc & 3), *next.addressing);
-        const uint32_t counter = (control & 7) - 1;
+        if (!here.loops->ends_at(n, here.pc)) continue;
+        C82PpPlace start = next;
+        start.pc = C82PpTranslator::switched(here.loops->starts[n] | (here.pc & 3), *next.addressing);
+        const uint32_t counter = (here.loops->control(n) & 7) - 1;
         if (counter > 2) {
-            jmp(end.label);
+            go_to(start, links);
             return false;
         }
         const size_t at = counter * 4;
+        Label is_done;
         sub(in_registers(offsetof(C82PpRegisters, lc) + at), 1);
-        jcc(Cond::NoCarry, end.label);
+        jcc(Cond::Carry, is_done);
+        go_to(start, links);
+        bind(is_done);
         mov(eax, in_registers(offsetof(C82PpRegisters, lr) + at));
         mov(in_registers(offsetof(C82PpRegisters, lc) + at), eax);
     }
@@ -253,52 +252,84 @@ bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& 
 
 // --- Instructions that set up loops
 
-// Of an instruction that writes one of their registers. Where another loop closes in this cycle, or what the
-// register gets decides about loops, nothing is written.
-std::optional<C82PpLoops> C82PpCodeWriter::write_loop_registers(C82PpStop& at) {
-    const C82PpPlace& here = at.place;
-    const C82PpInstruction& i = *here.executing;
-    for (unsigned n = 0; n < 3; ++n) {
-        if (is_on(*here.loops, n) && ((here.loops->ends[n] ^ here.pc) & ~7u) == 0) return {};
-    }
-    uint8_t place = nowhere;
+// The only one of their registers that an instruction writes, whatever its condition says; or nothing.
+static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
+    std::optional<uint8_t> place;
     bool is_certain = true;
     see_written(i, [&](uint8_t written, bool may_not) {
         if (!is_of_loops(written)) return;
-        is_certain &= place == nowhere && !may_not;
+        is_certain &= !place && !may_not;
         place = written;
     });
-    if (!is_certain) return {};
-    const unsigned n = loop_of(place);
-    const bool is_known = gives_number(i), is_counter = place >= lc_code && place < lrse_code;
-    const bool decides = place == lctl_code || (place >= ls_code && n < 3 && is_on(*here.loops, n));
-    if (decides && !is_known) return {};
+    return is_certain ? place : std::nullopt;
+}
 
-    C82PpLoops loops = *here.loops;
-    const uint32_t next = (here.pc & ~7u) + 8;
+// The instruction that writes LR in place of LRS.
+static uint64_t with_counter_alone(const C82PpInstruction& i, uint8_t place) {
+    C82PpWord parts = i.parts;
+    const auto change = [&](uint8_t& code, bool is_written) {
+        if (is_written && code == place) code = static_cast<uint8_t>(lr_code + loop_of(place));
+    };
+    change(parts.destination, !parts.is_idle());
+    change(parts.move.to, i.moves);
+    for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
+        change(t->data, t->is_there() && (t->load || t->sign_or_address));
+    return c82_pp_put_together(parts);
+}
+
+std::optional<C82PpLoops> C82PpCodeWriter::write_loop_register(C82PpStop& at) {
+    const C82PpPlace& here = at.place;
+    const C82PpInstruction& i = *here.executing;
+    for (unsigned n = 0; n < 3; ++n)
+        if (here.loops->ends_at(n, here.pc)) return {};
+    const std::optional<uint8_t> place = loop_register(i);
+    if (!place) return {};
+    if (gives_number(i)) {
+        const C82PpLoops loops = loops_after(*place, i.number, at);
+        set_loop_register(*place, i.number, here);
+        mov(flags, kept_flags(status(i.number >> 31, false, false, i.number == 0)));
+        write_addresses(*here.addressing);
+        return loops;
+    }
+    const bool ends_or_begins = *place >= ls_code && here.loops->control(loop_of(*place)) != 0;
+    if (*place == lctl_code || ends_or_begins) return {};
+    const C82PpLoops loops = loops_after(*place, 0, at);
+    if (*place < lrse_code) {
+        write_stages(at, i);
+    } else if (*place >= lrs_code && *place < ls_code) {
+        write_stages(at, translator_.own(with_counter_alone(i, *place)));
+        begin_loop(*place, here);
+    } else {
+        call_cycle(at);
+    }
+    return loops;
+}
+
+// The value only counts for LCTL, and for LS and LE of a loop that is on.
+C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop& at) {
+    C82PpLoops loops = *at.place.loops;
+    const unsigned n = loop_of(place);
+    const auto last = [&](uint8_t first, unsigned loop) {
+        return rely_on(static_cast<uint8_t>(first + loop), at) & ~7u;
+    };
     if (place == lctl_code) {
         loops = {};
         for (unsigned loop = 0; loop < 3; ++loop) {
-            const uint32_t control = i.number & 15u << 4 * loop;
+            const uint32_t control = value & 15u << 4 * loop;
             if ((control & loops_on) == 0) continue;
             loops.lctl |= control;
-            loops.starts[loop] = rely_on(static_cast<uint8_t>(ls_code + loop), at) & ~7u;
-            loops.ends[loop] = rely_on(static_cast<uint8_t>(le_code + loop), at) & ~7u;
+            loops.starts[loop] = last(ls_code, loop);
+            loops.ends[loop] = last(le_code, loop);
         }
-    } else if (n < 3 && place >= ls_code) {
-        if (decides) (place < le_code ? loops.starts : loops.ends)[n] = i.number & ~7u;
-    } else if (n < 3 && !is_counter) {
+    } else if (n == 3 || place < lrse_code) {
+        // no loop, or only its counter
+    } else if (place < ls_code) {
         loops.lctl = (loops.lctl & ~(15u << 4 * n)) | (8 | (n + 1)) << 4 * n;
-        loops.starts[n] = next;
-        loops.ends[n] = place < lrs_code ? next : rely_on(static_cast<uint8_t>(le_code + n), at) & ~7u;
+        loops.starts[n] = next_address(at.place);
+        loops.ends[n] = place < lrs_code ? loops.starts[n] : last(le_code, n);
+    } else if (loops.control(n) != 0) {
+        (place < le_code ? loops.starts : loops.ends)[n] = value & ~7u;
     }
-    if (!is_known) {
-        is_counter ? write_stages(at) : call_cycle(at);
-        return loops;
-    }
-    write_loop_register(place, i.number, here);
-    mov(flags, kept_flags(status(i.number >> 31, false, false, i.number == 0)));
-    write_addresses(*here.addressing);
     return loops;
 }
 
@@ -311,12 +342,11 @@ uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     return value;
 }
 
-void C82PpCodeWriter::write_loop_register(uint8_t place, uint32_t value, const C82PpPlace& here) {
+void C82PpCodeWriter::set_loop_register(uint8_t place, uint32_t value, const C82PpPlace& here) {
     if (place == lctl_code) return mov(in_registers(offsetof(C82PpRegisters, lctl)), value & 0xFFF);
     const unsigned n = loop_of(place);
     if (n > 2) return;
     const auto set = [&](size_t row, uint32_t number) { mov(in_registers(row + 4 * n), number); };
-    const uint32_t next = (here.pc & ~7u) + 8;
     if (place >= ls_code) {
         starts_and_ends_[place - ls_code] = value;
         return set(place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le), value);
@@ -324,9 +354,15 @@ void C82PpCodeWriter::write_loop_register(uint8_t place, uint32_t value, const C
     set(offsetof(C82PpRegisters, lc), value);
     if (place < lr_code) return;
     set(offsetof(C82PpRegisters, lr), value);
-    if (place < lrse_code) return;
-    set(offsetof(C82PpRegisters, ls), next);
-    if (place < lrs_code) set(offsetof(C82PpRegisters, le), next);
+    begin_loop(place, here);
+}
+
+// What LRS and LRSE do beside the counter.
+void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
+    const unsigned n = loop_of(place);
+    if (place < lrse_code || n > 2) return;
+    mov(in_registers(offsetof(C82PpRegisters, ls) + 4 * n), next_address(here));
+    if (place < lrs_code) mov(in_registers(offsetof(C82PpRegisters, le) + 4 * n), next_address(here));
     const Mem<32> lctl = in_registers(offsetof(C82PpRegisters, lctl));
     and_(lctl, ~(15u << 4 * n));
     or_(lctl, (8 | (n + 1)) << 4 * n);
@@ -375,7 +411,7 @@ bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& l
 void C82PpCodeWriter::take_target(const C82PpPlace& here) {
     const C82PpInstruction& i = *here.executing;
     if (writes(i, [](uint8_t place) { return place == pc_code; }))
-        mov(in_registers(offsetof(C82PpRegisters, iprs)), (here.pc & ~7u) + 8);
+        mov(in_registers(offsetof(C82PpRegisters, iprs)), next_address(here));
     uint32_t kept = 3;  // of pc's flags
     for (unsigned n = 0; n < i.transfer_count; ++n)
         if (is_jump(i.transfers[n].data)) kept &= ~uint32_t{i.transfers[n].flags_of_jump};
@@ -385,9 +421,9 @@ void C82PpCodeWriter::take_target(const C82PpPlace& here) {
 
 void C82PpCodeWriter::write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links) {
     const C82PpInstruction& i = *here.executing;
-    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), (here.pc & ~7u) + 8);
+    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), next_address(here));
     next.pc = C82PpTranslator::switched((i.number & ~7u) | (here.pc & 3), *next.addressing);
-    if (pay(stop_at(next))) link(next, links);
+    go_to(next, links);
 }
 
 void C82PpCodeWriter::jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next) {
@@ -415,13 +451,18 @@ bool C82PpCodeWriter::pay(C82PpStop& next) {
     return true;
 }
 
-void C82PpCodeWriter::link(const C82PpPlace& to, Links& links) {
-    if (const uint8_t* const code = links.code_at(to)) {
+void C82PpCodeWriter::go_to(const C82PpPlace& next, Links& links) {
+    C82PpStop& stop = stop_at(next);
+    if (pay(stop)) link(stop, links);
+}
+
+void C82PpCodeWriter::link(C82PpStop& to, Links& links) {
+    if (const uint8_t* const code = links.code_at(to.place)) {
         jmp(code);
         return;
     }
-    mov(rax, &stop_at(to));
-    links.send_later(to, jmp(shared_.leave[C82PpFrame::GoesOn]));
+    mov(rax, &to);
+    links.send_later(to.place, jmp(shared_.leave[C82PpFrame::GoesOn]));
 }
 
 C82PpStop& C82PpCodeWriter::stop_at(const C82PpPlace& place) {

@@ -26,11 +26,6 @@ public:
     void write_exit(const C82PpPlace& place);
 
 private:
-    // Where a loop goes on with its start.
-    struct LoopEnd {
-        jit::Label label;
-        C82PpPlace start;
-    };
     struct Exit {
         jit::Label label;
         C82PpStop* stop;
@@ -45,31 +40,34 @@ private:
 
     // These give where the program goes straight on, or null.
     C82PpStop* write_cycle(C82PpStop& at, Links& links);
-    C82PpStop* write_way_on(const C82PpPlace& here, C82PpPlace next);
-    bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next);
+    C82PpStop* write_way_on(const C82PpPlace& here, C82PpPlace next, Links& links);
+    bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links);
 
     void store_addresses();
-    void write_stages(C82PpStop& at);
+    void write_stages(C82PpStop& at, const C82PpInstruction& executing);
     void call_cycle(C82PpStop& at);
     bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
     void write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links);
     void take_target(const C82PpPlace& here);
     void jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next);
 
-    // What becomes of the loops that are on, or nothing when that is not known beforehand.
-    std::optional<C82PpLoops> write_loop_registers(C82PpStop& at);
-    void write_loop_register(uint8_t place, uint32_t value, const C82PpPlace& here);
+    // An instruction that sets up a loop. Gives the loops that are on then. Nothing: they can't be known
+    // beforehand, and nothing was written.
+    std::optional<C82PpLoops> write_loop_register(C82PpStop& at);
+    C82PpLoops loops_after(uint8_t place, uint32_t value, C82PpStop& at);
+    void set_loop_register(uint8_t place, uint32_t value, const C82PpPlace& here);
+    void begin_loop(uint8_t place, const C82PpPlace& here);
     uint32_t rely_on(uint8_t place, C82PpStop& at);
 
     bool pay(C82PpStop& next);
-    void link(const C82PpPlace& to, Links& links);
+    void go_to(const C82PpPlace& next, Links& links);
+    void link(C82PpStop& to, Links& links);
     C82PpStop& stop_at(const C82PpPlace& place);
     jit::Label& exit_to(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
     void leave_at(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
 
     C82PpTranslator& translator_;
     const C82PpSharedCode& shared_;
-    std::deque<LoopEnd> loop_ends_;
     std::deque<SlowCycle> slow_cycles_;
     std::deque<Exit> exits_;
     std::array<uint32_t, 8> starts_and_ends_{};  // LS, and from 4 on LE, as last seen
