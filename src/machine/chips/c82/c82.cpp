@@ -60,18 +60,18 @@ void C82::run_until(uint64_t time) {
     change_board();  // its inputs may have changed, and it may have asked for a packet
     tc_->run_until(time_);
     mp_->waiting().begin_run();
-    for (const auto& pp : pp_) pp->waiting().begin_run();
+    for (const auto& pp : pp_) pp->begin_run();
     while (time_ < time) {
         if (time_ >= next_board_change_) next_board_change_ = change_board().advance(time_);
         slice_end_ = end_of_slice(time);
         mp_->run_until(slice_end_);
-        for (const auto& pp : pp_) pp->run_until(slice_end_);
+        for (const auto& pp : pp_) pp->take_turn(slice_end_);
         time_ = slice_end_;
         if (tc_->next_event() <= time_) change_board().advance(time_);
         tc_->run_until(time_);
     }
     mp_->waiting().end_run();
-    for (const auto& pp : pp_) pp->waiting().end_run();
+    for (const auto& pp : pp_) pp->end_run();
     bus_.advance(time_);
 }
 

@@ -37,12 +37,14 @@ C82::Pp::~Pp() = default;
 
 void C82::Pp::set_translation(bool on) {
     if (on == (translator_ != nullptr)) return;
+    catch_up();
     translator_ = on ? std::make_unique<C82PpTranslator>(*this) : nullptr;
     if (translator_ && !*translator_) translator_.reset();
 }
 
 void C82::Pp::program_moved() {
     waiting_.wake();
+    catch_up();
     if (translator_) translator_->drop_all();
 }
 
@@ -57,6 +59,7 @@ void C82::Pp::reset() {
 
 void C82::Pp::start(uint32_t pc) {
     waiting_.wake();
+    catch_up();
     regs.r[dba] = number_ << 12;
     regs.r[pba] = 0x01000000 | number_ << 12;
     regs.pc = pc;
@@ -65,10 +68,31 @@ void C82::Pp::start(uint32_t pc) {
     stops_ = 0;
 }
 
-void C82::Pp::run_until(uint64_t time) {
-    if (waiting_.wait_until(time)) return;
+void C82::Pp::begin_run() {
     find_loop_ends();
-    if (stops_ == 0 && waiting_.look_until(time)) return;
+    waiting_.begin_run();
+}
+void C82::Pp::end_run() {
+    catch_up();
+    waiting_.end_run();
+}
+// With host code, which leaves pc, flags and the pipeline behind.
+void C82::Pp::catch_up() {
+    if (translator_) translator_->catch_up();
+}
+
+void C82::Pp::run_until(uint64_t time) {
+    find_loop_ends();
+    take_turn(time);
+    catch_up();
+}
+
+void C82::Pp::take_turn(uint64_t time) {
+    if (waiting_.wait_until(time)) return;
+    if (stops_ == 0 && !waiting_.has_no_look()) {
+        catch_up();
+        if (waiting_.look_until(time)) return;
+    }
     while (time_ < time) {
         if (stops_ == 0) [[likely]] {
             if (!translator_ || !translator_->run(time)) step();
@@ -291,6 +315,7 @@ void C82::Pp::end_reset(uint64_t time) {
 
 void C82::Pp::command(uint32_t word, uint64_t time) {
     waiting_.wake();
+    catch_up();
     end_reset(time);
     if (word & command_reset) {
         stops_ = (stops_ & ~halted) | waits_for_reset;

@@ -32,7 +32,9 @@ public:
     ~Pp();
 
     void reset();                   // of the whole chip
-    void run_until(uint64_t time);  // the last instruction may end later
+    void run_until(uint64_t time);  // alone; the last instruction may end later
+    void take_turn(uint64_t time);  // the same while the whole chip runs, between these:
+    void begin_run(), end_run();
     void start(uint32_t pc);        // at once, with an empty pipeline
     void set_translation(bool on);  // into code of this computer, where that gives memory for it
     void program_moved();           // memory lies elsewhere now
@@ -143,11 +145,11 @@ private:
     bool sequence_goes_on() const {
         return sequence_.kind != Sequence::None && sequence_.begun < sequence_length;
     }
-    bool interrupt_is_due() const {
-        return (regs.pc & c82_pp::interrupts_let_in) && (regs.intflg & regs.inten & ~1u) != 0;
-    }
+    bool has_interrupts() const { return (regs.intflg & regs.inten & ~1u) != 0; }
+    bool interrupt_is_due() const { return (regs.pc & c82_pp::interrupts_let_in) && has_interrupts(); }
     bool begin_sequence_step();
     static void run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&);
+    void catch_up();
     void halt();
     void end_reset(uint64_t time);
     void fault(uint32_t address, bool data);

@@ -70,22 +70,30 @@ const uint8_t* C82PpTranslator::write_exit(const C82PpPlace& place) {
 // --- Running
 
 bool C82PpTranslator::run(uint64_t end) {
-    begin_run();
-    const uint8_t* code = find();
-    if (!code) return false;
-    frame_.end = end;
-    do {
-        frame_.cycles_left = static_cast<int32_t>(end - pp_.time_);
+    const uint8_t* code = is_ahead_ ? code_ahead() : nullptr;
+    if (!code) {
+        catch_up();
+        begin_run();
+        code = find();
+        if (!code) return false;
         frame_.flags = C82PpInlineForms::kept_flags(pp_.regs.sr);
         frame_.addresses = std::bit_cast<uint64_t>(pp_.executing_->addresses);
+    }
+    is_ahead_ = false;
+    last_stop_ = nullptr;
+    do {
+        frame_.end = end;
+        frame_.cycles_left = static_cast<int32_t>(end - pp_.time_);
         enter_(&pp_.regs, code, &frame_);
         if (pp_.stops_ != 0) return true;  // run_cycle() has left all as it is then
         C82PpStop& stop = *frame_.stop;
-        leave(stop.place);
-        if (pp_.time_ >= end) {
+        if (frame_.cycles_left <= 0) {
+            pp_.time_ = end + static_cast<uint32_t>(-frame_.cycles_left);
             last_stop_ = &stop;
+            is_ahead_ = true;
             return true;
         }
+        leave(stop.place);
         if (frame_.why == C82PpFrame::Steps) break;
         if (frame_.why == C82PpFrame::HasChanged) renew(stop.place);
         code = pp_.interrupt_is_due() ? nullptr : code_behind(stop);
@@ -95,12 +103,25 @@ bool C82PpTranslator::run(uint64_t end) {
     return false;
 }
 
+// Where the last run ended.
+const uint8_t* C82PpTranslator::code_ahead() const {
+    const bool is_interrupted = (last_stop_->place.pc & interrupts_let_in) && pp_.has_interrupts();
+    return is_stale() || is_interrupted ? nullptr : last_stop_->code;
+}
+
+void C82PpTranslator::catch_up() {
+    if (!is_ahead_) return;
+    is_ahead_ = false;
+    leave(last_stop_->place);
+    pp_.find_loop_ends();
+}
+
 // The registers and the pipeline as the interpreter has them before a cycle.
 void C82PpTranslator::leave(const C82PpPlace& place) {
     pp_.time_ = frame_.end - static_cast<uint64_t>(int64_t{frame_.cycles_left});
     pp_.regs.sr = C82PpInlineForms::with_kept_flags(pp_.regs.sr, frame_.flags);
     pp_.regs.pc = place.pc;
-    constexpr uint64_t used[] = {0, ~0u, ~uint64_t{0}};
+    static constexpr uint64_t used[] = {0, ~0u, ~uint64_t{0}};
     const auto set = [](C82::Pp::Stage& stage, const C82PpInstruction* instruction, uint32_t pc,
                         uint64_t addresses) {
         stage.instruction = instruction;  // one by one, since all at once takes longer

@@ -88,6 +88,9 @@ public:
 
     // Runs translated code until a time. False: the next cycle is the interpreter's.
     bool run(uint64_t end);
+    // When its time is up, a run leaves pc, SR's flags and the pipeline as they were. This brings them up to
+    // date.
+    void catch_up();
 
 private:
     friend class C82PpCodeWriter;
@@ -96,6 +99,7 @@ private:
     const uint8_t* write_block(const C82PpPlace& begin, Links& links) override;
     const uint8_t* write_exit(const C82PpPlace& place) override;
 
+    const uint8_t* code_ahead() const;
     const uint8_t* find();
     const uint8_t* code_behind(C82PpStop& stop);
     bool stands_at(const C82PpPlace& place) const;
@@ -127,6 +131,7 @@ private:
     std::deque<C82PpJump> jumps_;
 
     C82PpStop* last_stop_ = nullptr;  // of a run that took all its time
+    bool is_ahead_ = false;           // the processor stands there, but does not know it yet
     bool looks_ = true;               // for code at the next cycle, wherever it is
     uint32_t straight_on_ = 0;        // where pc is when the program did not jump
 };

@@ -95,7 +95,7 @@ public:
     }
 
     // A turn of the processor, one after the other: true when it waits until then. A look may take some of
-    // its time, or all.
+    // its time, or all. Most turns have none.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -105,13 +105,14 @@ public:
         wake();
         return false;
     }
+    bool has_no_look() {
+        if (!chip_runs_) state_ = State::Runs;  // but the processor alone
+        if (!chip_runs_ || pause_ == 0) return !chip_runs_ || !is_on_;
+        --pause_;
+        return true;
+    }
     bool look_until(uint64_t time) {
-        if (!chip_runs_)  // but the processor alone
-            state_ = State::Runs;
-        else if (pause_ != 0)
-            --pause_;
-        else if (is_on_)
-            look_now(time);
+        look_now(time);
         return wait_until(time);
     }
 
@@ -149,6 +150,8 @@ public:
     void tell_board() {
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
+
+    bool chip_runs() const { return chip_runs_; }
 
     // --- For its instructions
     bool records() const { return state_ == State::Records; }  // what they read

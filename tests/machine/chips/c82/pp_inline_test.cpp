@@ -89,6 +89,7 @@ TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     constexpr uint32_t program = C82Board::memory_address + 0x80000;
     const uint64_t nop = C82PpAssembler::assemble("nop");
+    plain.chip.set_shortcuts({false, false, false});
     C82::Pp& pp = plain.chip.pp(0);
     unsigned compared = 0;
     for (unsigned n = 0; n < 300'000; ++n) {
