@@ -17,9 +17,9 @@ constexpr unsigned fpst_unsettled = 20;
 // ever raised.
 constexpr unsigned fpst_rounding = 17, fpst_raised = 22;
 constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation
-constexpr uint32_t last_operation(uint32_t word, uint32_t destination) {
+constexpr uint32_t last_operation(uint32_t word, uint32_t type, uint32_t destination) {
     const uint32_t vector = bit(word, 17) ? 0 : 8;
-    return (bits(word, 13, 3) | vector) << 13 | destination << 27;
+    return type << 9 | (bits(word, 13, 3) | vector) << 13 | destination << 27;
 }
 
 // By the lowest bits of the opcode.

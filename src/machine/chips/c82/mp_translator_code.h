@@ -136,7 +136,13 @@ private:
     void keep(jit::Gp32 value);  // in the register that the instruction writes
     void exclude_exceptions();
     void load_single(jit::Xmm to, const jit::Value& from);
-    void calculate_singles(uint32_t operation);
+    bool calculate_alone(bool accesses_memory);
+    void calculate_singles(uint32_t operation, const jit::Value& a, const jit::Value& b,
+                           uint32_t destination);
+    void widen(jit::Mem<64> destination, uint32_t number);
+    void accumulate(bool subtracts, jit::Mem<64> sum, jit::Mem<64> destination, uint32_t number);
+    void load_status();
+    void keep_status(uint32_t type, uint32_t destination);
     void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);
     template <bool modifies>
     void make_address(unsigned size);

@@ -14,48 +14,101 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
+// Without exceptions, floats are quiet.
 void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
     and_(eax, float_interrupts | interrupts_on);
     cmp(eax, interrupts_on);
     jcc(Cond::NotEqual, slow_call());
+    test(fpst, 1u << fpst_unsettled);
+    jcc(Cond::NotZero, slow_call());
 }
 
-// Without exceptions, floats are quiet, too.
 bool C82MpCodeWriter::calculate() {
     exclude_exceptions();
     const uint32_t operation = bits(word_, 13, 3), types = bits(word_, 5, 6);
-    if (operation <= Divide && types == 0) {
-        calculate_singles(operation);
+    if (operation > Divide || types != 0) return call_quietly();
+    calculate_singles(operation, operand_, value_of(field_n(word_)), field_d(word_));
+    return true;
+}
+
+// Such an instruction may load or store, too.
+bool C82MpCodeWriter::calculate_vector() {
+    const bool loads = bit(word_, 10), second = bit(word_, 6), is_wide = bit(word_, 9);
+    const uint32_t d = field_d(word_);
+    exclude_exceptions();
+    if (!loads && !second) return calculate_alone(false) || call_quietly();
+
+    const Mem<32> pointer = dword[rbx + static_cast<int64_t>(!loads   ? offsetof(C82MpRegisters, outp)
+                                                             : second ? offsetof(C82MpRegisters, in1p)
+                                                                      : offsetof(C82MpRegisters, in0p))];
+    constexpr Gp64 place = r8;
+    const unsigned size = is_wide ? 3 : 2;
+    mov(eax, pointer);
+    test(eax, (1u << size) - 1);
+    jcc(Cond::NotZero, slow_call());
+    find_memory(size, !loads);
+    lea(place, rdx + rax);
+    if ((loads && d < (is_wide ? 2 : 1)) || !calculate_alone(true)) return call_quietly();
+
+    alu(Alu::Add, pointer, 1u << size);
+    const Mem<64> pair = qword[reg(d & ~1u).address];
+    if (loads && is_wide) {
+        mov(rax, qword[place]);
+        bswap(rax);
+        mov(pair, rax);
+    } else if (loads) {
+        mov(eax, dword[place]);
+        bswap(eax);
+        mov(reg(d), eax);
+    } else if (is_wide) {
+        mov(rax, pair);
+        bswap(rax);
+        mov(qword[place], rax);
+    } else {
+        mov(eax, reg(d));
+        bswap(eax);
+        mov(dword[place], eax);
+    }
+    return true;
+}
+
+// The vector instruction without its access to memory. False: there is no short form.
+bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
+    const uint32_t operation = bits(word_, 13, 3), d = field_d(word_), n = field_n(word_);
+    if (bit(word_, 5)) return false;  // a double
+    if (operation <= VectorMultiply) {
+        if (bit(word_, 7)) return false;
+        const bool subtracts = operation == VectorSubtract;  // from the register
+        const Value x = operand_, y = value_of(n);
+        calculate_singles(operation, subtracts ? y : x, subtracts ? x : y, n);
         return true;
     }
-    test(fpst, 1u << fpst_unsettled);
-    jcc(Cond::NotZero, slow_call());
-    return call_quietly();
-}
-
-// Such an instruction may load or store, too. It is quiet where that needs no bus.
-bool C82MpCodeWriter::calculate_vector() {
-    exclude_exceptions();
-    test(fpst, 1u << fpst_unsettled);
-    jcc(Cond::NotZero, slow_call());
-    const bool loads = bit(word_, 10), second = bit(word_, 6);
-    if (loads || second) {
-        const size_t pointer = !loads   ? offsetof(C82MpRegisters, outp)
-                               : second ? offsetof(C82MpRegisters, in1p)
-                                        : offsetof(C82MpRegisters, in0p);
-        const unsigned size = bit(word_, 9) ? 3 : 2;
-        mov(eax, dword[rbx + static_cast<int64_t>(pointer)]);
-        test(eax, (1u << size) - 1);
-        jcc(Cond::NotZero, slow_call());
-        find_memory(size, !loads);
+    // Doubles have a pair of registers, or else an accumulator.
+    const size_t number = bits(word_, 16, 1) << 1 | bits(word_, 11, 1);
+    const Mem<64> accumulator =
+        qword[rbx + static_cast<int64_t>(offsetof(C82MpRegisters, accumulator) + 8 * number)];
+    const auto pair_or_accumulator = [&](uint32_t pair) {
+        return pair != 0 ? qword[reg(pair & ~1u).address] : accumulator;
+    };
+    if (operation == VectorConvert) {
+        if (bits(word_, 7, 2) != SoftFloat::Double || n == 1) return false;
+        widen(pair_or_accumulator(n), n);
+        return true;
     }
-    return call_quietly();
+    if (operation < MultiplyAdd || (!accesses_memory && !bit(word_, 7) && !bit(word_, 9))) return false;
+    const uint32_t pair = !accesses_memory && bit(word_, 9) ? d : 0;
+    if (pair == 1) return false;
+    accumulate(operation == MultiplySubtract, accumulator, pair_or_accumulator(pair), pair);
+    return true;
 }
 
-// A single without its sign, moved up by one bit.
+// Numbers without their signs, moved up by one bit.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
+}
+static constexpr uint64_t double_power_of_2(int exponent) {
+    return static_cast<uint64_t>(exponent + 1023) << 53;
 }
 
 // Denormals are left to the row's function.
@@ -67,16 +120,32 @@ void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     jcc(Cond::Below, slow_call());
 }
 
-// So are tiny and huge results: where the host's is right, and which flags there are, is certain for all
-// others.
-void C82MpCodeWriter::calculate_singles(uint32_t operation) {
+// EDX becomes FPST, for an operation that rounds to the nearest.
+void C82MpCodeWriter::load_status() {
+    mov(edx, fpst);
+    test(edx, 3u << fpst_rounding);
+    jcc(Cond::NotZero, slow_call());
+}
+
+// With 1 in ECX for an inexact result.
+void C82MpCodeWriter::keep_status(uint32_t type, uint32_t destination) {
+    neg(ecx);
+    and_(ecx, SoftFloat::inexact | SoftFloat::inexact << fpst_raised);
+    and_(edx, fpst_kept);
+    or_(edx, ecx);
+    or_(edx, last_operation(word_, type, destination));
+    mov(fpst, edx);
+}
+
+// Tiny and huge results are left out, too: where the host's is right, and which flags there are, is certain
+// for all others.
+void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, const Value& b,
+                                        uint32_t destination) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
     constexpr Gp32 is_inexact = ecx, result_bits = esi;
-    mov(edx, fpst);
-    test(edx, 3u << fpst_rounding | 1u << fpst_unsettled);
-    jcc(Cond::NotZero, slow_call());
-    load_single(x, operand_);
-    load_single(y, value_of(field_n(word_)));
+    load_status();
+    load_single(x, a);
+    load_single(y, b);
 
     movaps(result, x);
     mov(is_inexact, 0);
@@ -115,14 +184,68 @@ void C82MpCodeWriter::calculate_singles(uint32_t operation) {
     cmp(eax, power_of_2(126) - power_of_2(-124));
     jcc(Cond::AboveEqual, slow_call());
     bind(is_zero);
-    keep(result_bits);
+    if (destination != 0) mov(reg(destination), result_bits);
+    keep_status(SoftFloat::Single, destination);
+}
 
-    neg(is_inexact);
-    and_(is_inexact, SoftFloat::inexact | SoftFloat::inexact << fpst_raised);
-    and_(edx, fpst_kept);
-    or_(edx, is_inexact);
-    or_(edx, last_operation(word_, field_d(word_)));
-    mov(fpst, edx);
+void C82MpCodeWriter::widen(Mem<64> destination, uint32_t number) {
+    load_status();
+    load_single(xmm0, operand_);
+    cmp(eax, power_of_2(128) - 1);
+    jcc(Cond::AboveEqual, slow_call());
+    cvtss2sd(xmm0, xmm0);
+    movq(destination, xmm0);
+    mov(ecx, 0);
+    keep_status(SoftFloat::Double, number);
+}
+
+// A product of singles, which a double holds, and a double.
+void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum, Mem<64> destination, uint32_t number) {
+    constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
+    constexpr Gp64 result_bits = rsi, limit = rdi;
+    load_status();
+    load_single(x, operand_);
+    load_single(y, value_of(field_n(word_)));
+    cvtss2sd(x, x);
+    cvtss2sd(y, y);
+    mulsd(x, y);
+    if (bit(word_, 8)) {  // without the sum
+        xorps(y, y);
+    } else {
+        mov(rax, sum);
+        movq(y, rax);
+        lea(rax, Address(rax * 2) - 1);
+        mov(limit, double_power_of_2(-1022) - 1);
+        cmp(rax, limit);
+        jcc(Cond::Below, slow_call());
+    }
+
+    movaps(result, y);
+    alu_sd(subtracts ? FloatAlu::Sub : FloatAlu::Add, result, x);
+    // An exact sum less one operand is the other one.
+    movaps(other, subtracts ? y : result);
+    subsd(other, subtracts ? result : y);
+    ucomisd(other, x);
+    setcc(Cond::NotEqual, ecx);
+    movaps(other, result);
+    alu_sd(subtracts ? FloatAlu::Add : FloatAlu::Sub, other, x);
+    ucomisd(other, y);
+    setcc(Cond::NotEqual, eax);
+    or_(ecx, eax);
+
+    Label is_zero;
+    movq(result_bits, result);
+    lea(rax, Address(result_bits * 2));
+    test(rax, rax);
+    jcc(Cond::Zero, is_zero, Reach::Short);
+    mov(limit, double_power_of_2(-1020));
+    sub(rax, limit);
+    mov(limit, double_power_of_2(1022) - double_power_of_2(-1020));
+    cmp(rax, limit);
+    jcc(Cond::AboveEqual, slow_call());
+    bind(is_zero);
+    mov(destination, result_bits);
+    keep_status(SoftFloat::Double, number);
 }
 
 }  // namespace ivra

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <random>
 
 #include "machine/chips/c82/c82_board.h"
@@ -8,33 +9,57 @@ namespace ivra {
 namespace {
 
 // Numbers that singles round to, cancel out, grow and vanish with: the host's way and the exact one agree.
-TEST(MasterProcessorsHostCode, CalculatesWithSinglesAsItsTable) {
+TEST(MasterProcessorsHostCode, CalculatesAsItsTable) {
     constexpr uint32_t start = C82Board::memory_address;
     std::mt19937 random(82);
-    const auto single = [&] {
+    const auto single = [&]() -> uint32_t {
         const uint32_t any = random(), fraction = any & (any % 3 == 0 ? 0x7FFFFF : 0x700007);
         constexpr uint32_t exponents[] = {0, 0, 1, 2, 60, 64, 126, 127, 128, 150, 190, 253, 254, 255};
         const uint32_t exponent = any & 64 ? exponents[random() % std::size(exponents)] : 120 + random() % 16;
         return (any & 0x80000000) | exponent << 23 | (any & 32 ? fraction : 0);
     };
-    for (const char* const instruction : {"fadd.sss r4, r2, r3", "fsub.sss r4, r2, r3", "fmpy.sss r4, r2, r3",
-                                          "fdiv.sss r4, r2, r3", "fmpy.sss r4, r2, r0"}) {
+    for (const char* const instruction : {
+             "fadd.sss r4, r2, r3",
+             "fsub.sss r4, r2, r3",
+             "fmpy.sss r4, r2, r3",
+             "fdiv.sss r4, r2, r3",
+             "fmpy.sss r4, r2, r0",
+             "fcvt.si0 r4, r2",
+             "vsub.ss r2, r3",
+             "vmpy.ss r2, r3 || ld0 r3",
+             "vcvt.sd r2, a1",
+             "vcvt.sd r2, r4 || ld1d r6",
+             "vmac.a r2, r3, a2 || st r3",
+             "vmac.az r2, r3, a2 || std r4",
+             "vmsu.a r2, r3, a3 || ld0 r8",
+             "vmsu.dz r4, r2, r3, a0",
+             "vmac.d r4, r2, r3, a1",
+             "vmac.s r4, r2, r3, a1",
+         }) {
         C82Board plain, fast;
         plain.chip.set_shortcuts({false, false, false});
+        fast.chip.set_shortcuts({false, true, false});
         for (C82Board* const board : {&plain, &fast}) {
             board->start(start, {instruction, "bsr.a r0, 0x40000000"});
             board->chip.mp().regs.ie = 1;
         }
         for (unsigned n = 0; n < 20'000; ++n) {
             const uint32_t x = single(), y = random() % 8 ? single() : x ^ random() % 2 << 31;
+            // Often what the product is, or nearly.
+            const double product = double{std::bit_cast<float>(x)} * std::bit_cast<float>(y);
+            const uint64_t sum = random() % 4 ? std::bit_cast<uint64_t>(product) ^ uint64_t { random() } << 32
+                                              : std::bit_cast<uint64_t>(random() % 2 ? -product : product);
             for (C82Board* const board : {&plain, &fast}) {
                 C82MpRegisters& regs = board->chip.mp().regs;
                 regs.r[2] = x, regs.r[3] = y;
+                regs.accumulator.fill(sum);
+                regs.in0p = regs.in1p = regs.outp = start + 0x1000 + n % 64 * 8;
                 board->run(3);
             }
             ASSERT_EQ(fast.chip.mp().regs, plain.chip.mp().regs)
-                << instruction << std::hex << ' ' << x << ' ' << y;
+                << instruction << std::hex << ' ' << x << ' ' << y << ' ' << sum;
         }
+        EXPECT_EQ(fast.memory, plain.memory) << instruction;
     }
 }
 
