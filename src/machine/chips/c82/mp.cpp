@@ -44,7 +44,7 @@ void C82::Mp::reset() {
 }
 
 void C82::Mp::run_until(uint64_t time) {
-    if (waiting_.wait_until(time) || (!waiting_.has_no_look() && waiting_.look_until(time))) return;
+    if (waiting_.wait_until(time) || (waiting_.looks_now() && waiting_.look_until(time))) return;
     if (!translator_) {
         while (time_ < time) step();
     }

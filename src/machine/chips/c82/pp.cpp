@@ -89,7 +89,7 @@ void C82::Pp::run_until(uint64_t time) {
 
 void C82::Pp::take_turn(uint64_t time) {
     if (waiting_.wait_until(time)) return;
-    if (stops_ == 0 && !waiting_.has_no_look()) {
+    if (stops_ == 0 && waiting_.looks_now()) {
         catch_up();
         if (waiting_.look_until(time)) return;
     }

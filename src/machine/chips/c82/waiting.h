@@ -94,8 +94,8 @@ public:
         is_on_ = on;
     }
 
-    // A turn of the processor, one after the other: true when it waits until then. A look may take some of
-    // its time, or all. Most turns have none.
+    // A turn of the processor: true when it waits until then. In some turns it looks whether it does, which
+    // may take some of its time, or all.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -105,11 +105,14 @@ public:
         wake();
         return false;
     }
-    bool has_no_look() {
-        if (!chip_runs_) state_ = State::Runs;  // but the processor alone
-        if (!chip_runs_ || pause_ == 0) return !chip_runs_ || !is_on_;
+    bool looks_now() {
+        if (!chip_runs_) {  // but the processor alone
+            state_ = State::Runs;
+            return false;
+        }
+        if (pause_ == 0) return is_on_;
         --pause_;
-        return true;
+        return false;
     }
     bool look_until(uint64_t time) {
         look_now(time);
@@ -150,8 +153,6 @@ public:
     void tell_board() {
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
-
-    bool chip_runs() const { return chip_runs_; }
 
     // --- For its instructions
     bool records() const { return state_ == State::Records; }  // what they read
