@@ -139,8 +139,8 @@ public:
     // Between two runs of the chip, everybody may read and change the registers.
     void end_run() {
         if (waits()) catch_up();
-        chip_runs_ = false;
         if (records()) registers_[round_.length()] = processor_.keep();
+        chip_runs_ = false;
     }
     void begin_run() {
         chip_runs_ = true;
@@ -155,7 +155,7 @@ public:
     }
 
     // --- For its instructions
-    bool records() const { return state_ == State::Records; }  // what they read
+    bool records() const { return state_ == State::Records && chip_runs_; }  // what they read
     C82Round& round() { return round_; }
     const C82Round& round() const { return round_; }
 
