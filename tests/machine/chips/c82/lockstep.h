@@ -36,12 +36,14 @@ class LockstepBoard : public C82Bus {
 public:
     static constexpr uint32_t ram = 0x40000000, ram_bytes = 1 << 20;
     static constexpr uint32_t slow_ram = ram + ram_bytes, slow_bytes = 1 << 14;
+    static constexpr uint32_t rom = 0xC0000000;
     // Eight bytes each: whether it is idle, which it isn't for a while after each write; the time's upper
     // bits; and what was written last.
     static constexpr uint32_t device = 0xA0000000;
 
     static constexpr size_t usual_bytes = 0x8000;  // of the RAM: what programs reach that aren't lost
     ZeroedVector<uint8_t> memory = ZeroedVector<uint8_t>(ram_bytes);
+    ZeroedVector<uint8_t> rom_memory = ZeroedVector<uint8_t>(ram_bytes);
     std::vector<uint8_t> slow = std::vector<uint8_t>(slow_bytes);
     uint64_t period = 256;  // of the time that it shows
     C82 chip{*this};
@@ -61,10 +63,14 @@ public:
         return std::exchange(log_, {});
     }
 
-    LockstepBoard() { chip.map_ram(ram, memory); }
+    LockstepBoard() {
+        chip.map_ram(ram, memory);
+        chip.map_rom(rom, rom_memory);
+    }
 
     uint8_t* at(uint32_t address) {
         if (address - slow_ram < slow_bytes) return &slow[address - slow_ram];
+        if (address - rom < ram_bytes) return &rom_memory[address - rom];
         return chip.writable_at(address, C82::mp_reach);
     }
 
@@ -141,7 +147,16 @@ struct LockstepCase {
     };
     struct Step {
         uint32_t cycles;
-        enum Event : uint8_t { Nothing, Frame, Xpt, Command, Revive, Store, State } event;  // before them
+        enum Event : uint8_t {
+            Nothing,
+            Frame,
+            Xpt,
+            Command,
+            Revive,
+            Store,
+            State,
+            Reset
+        } event;                          // before them
         uint32_t address = 0, value = 0;  // of a store by the board, or a command word
         uint32_t at_once = ~0u;           // cycles of each run
     };
@@ -183,11 +198,16 @@ inline void begin(LockstepBoard& board, const LockstepCase& c) {
     }
 }
 
-inline void act(LockstepBoard& board, const LockstepCase::Step& step) {
+template <class Begin>
+void act(LockstepBoard& board, Begin begin, const LockstepCase::Step& step) {
     using Step = LockstepCase::Step;
     switch (step.event) {
         case Step::Nothing:
         case Step::State: break;
+        case Step::Reset:
+            board.chip.reset();
+            begin(board);
+            break;
         case Step::Frame: board.chip.begin_frame(); break;
         case Step::Xpt: board.chip.request_xpt(2); break;
         case Step::Command:
@@ -306,12 +326,13 @@ public:
     LockstepDifference run(Begin begin, std::span<const LockstepCase::Step> steps) {
         for (LockstepBoard* const each : boards_) {
             std::ranges::fill(each->memory, 0);
+            std::ranges::fill(each->rom_memory, 0);
             if (!restore_state(*each, fresh_)) return {0, " a fresh state is refused;"};
             each->take_log();
             begin(*each);
         }
         for (size_t n = 0; n < steps.size(); ++n) {
-            std::string text = run(steps[n], n + 1 == steps.size());
+            std::string text = run(begin, steps[n], n + 1 == steps.size());
             if (!text.empty()) return {n, std::move(text)};
         }
         return {};
@@ -319,10 +340,11 @@ public:
     LockstepBoard& with_shortcuts() { return other_; }
 
 private:
-    std::string run(const LockstepCase::Step& step, bool is_last) {
+    template <class Begin>
+    std::string run(Begin begin, const LockstepCase::Step& step, bool is_last) {
         if (step.event == LockstepCase::Step::State && !exchange_states()) return " a state is refused;";
         for (LockstepBoard* const each : boards_) {
-            lockstep::act(*each, step);
+            lockstep::act(*each, begin, step);
             const uint64_t end = each->chip.time() + step.cycles;
             while (each->chip.time() < end)
                 each->chip.run_until(std::min(end, each->chip.time() + step.at_once));

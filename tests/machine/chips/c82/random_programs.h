@@ -68,12 +68,14 @@ private:
     }
     // Small, large, and what lies at the ends of ranges.
     uint32_t number() {
-        switch (below(6)) {
+        switch (below(8)) {
             case 0: return below(32);
             case 1: return pick({0u, 1u, ~0u, 0x80000000u, 0x7FFFFFFFu, 0xFFFFu, 0x8000u, 0xFFu, 0x80u});
             case 2: return 1u << below(32);
             case 3:
                 return std::bit_cast<uint32_t>(static_cast<float>(static_cast<int32_t>(any()) >> below(31)));
+            case 4: return (any() & 0x807FFFFF) | (100 + below(55)) << 23;  // floats around 1
+            case 5: return (any() & 0x80700000) | (120 + below(12)) << 23;  // whose sums are exact
             default: return any() >> below(32);
         }
     }
@@ -86,11 +88,12 @@ private:
         const Word::Kind kind = number == 2 ? Word::Mp : Word::Pp;
         if (case_.seed % 32 == number)
             return {kind, pick({Board::slow_ram, 0x9000u, 0xA000u}) - (bytes / 2 & ~7u), bytes};
-        const uint32_t block = pick({0, 0, 0, 1, 1, 2});
+        const uint32_t block = pick({0, 0, 0, 0, 1, 1, 2, 3});
         const uint32_t start =
             block == 0   ? Board::ram + 0x1000 * number
             : block == 1 ? pick({0x8000u, 0x9000u, 0x01000000u, 0x01001000u}) + 0x200 + 0x400 * number
-                         : Board::slow_ram + 0x1000 * number;
+            : block == 2 ? Board::slow_ram + 0x1000 * number
+                         : Board::rom + 0x1000 * number;
         return {kind, start + 8 * below(4), bytes};
     }
     static constexpr uint32_t pointers = 0x180;  // in each PP's memory: eight addresses, eight small numbers
@@ -150,7 +153,7 @@ private:
 
     C82PpWord::Transfer transfer(bool is_upper, C82PpLayout::Offset offset) {
         C82PpWord::Transfer t{.data = d_register(),
-                              .base = static_cast<uint8_t>(below(5) + (is_upper ? 0 : 8))};
+                              .base = static_cast<uint8_t>((one_in(10) ? 6 : below(5)) + (is_upper ? 0 : 8))};
         t.mode = static_cast<uint8_t>(4 + below(12));
         t.load = !one_in(3);
         t.sign_or_address = one_in(t.load ? 3 : 8);
@@ -384,7 +387,8 @@ private:
     void mp_operation(std::vector<Word>& words, uint32_t opcode, uint32_t d, uint32_t n, uint32_t small,
                       uint32_t large) {
         const uint32_t fields = d << 27 | n << 22;
-        const uint32_t bits = any() & 0xFE0;  // of scales, types and masks
+        const bool is_single = opcode >= 112 && one_in(2);
+        const uint32_t bits = is_single ? 0 : any() & 0xFE0;  // of scales, types and masks
         switch (below(3)) {
             case 0:
                 if ((opcode << 15 & 0x00300000) != 0x00300000 && opcode < 96) {
@@ -478,6 +482,9 @@ private:
             {Word::MpLong, 0, uint64_t{d << 27 | n << 22 | 0x00301000 | opcode << 13} << 32 | value});
     }
 
+    // With them come floats. Most programs let no interrupts of these in.
+    uint32_t interrupts_on() { return (any() & (one_in(3) ? ~0u : ~0xECu)) | 1; }
+
     // Control registers, commands and traps.
     void mp_control(std::vector<Word>& words) {
         constexpr uint32_t pktreq = 13, tcount = 14, tscale = 15, intpen = 4, ie = 6;
@@ -487,7 +494,7 @@ private:
                 return mp_short(words, 4, result_register(), 0,
                                 pick({0u, 1u, 2u, 4u, 6u, 8u, 10u, 13u, 14u, 16u, 17u}));
             case 2:  // interrupts, with floats on
-                mp_long(words, 23, 15, 0, any() | 1);
+                mp_long(words, 23, 15, 0, interrupts_on());
                 return mp_short(words, 5, below(16), 15, pick({ie, ie, intpen}));
             case 3:
                 mp_long(words, 23, 15, 0, 20 + below(500));
@@ -552,7 +559,7 @@ private:
     }
     void set_up_mp() {
         case_.mp_start = mp_.start;
-        case_.mp_interrupts = one_in(4) ? 0 : any() | 1;  // floats are on with them
+        case_.mp_interrupts = one_in(4) ? 0 : interrupts_on();
         case_.mp_timer = 50 + below(2000);
         for (uint32_t n = 1; n < 31; ++n)
             case_.mp[n] = n < first_base || n >= 28 ? number() : n < 24 ? data_place(2) : in_code(mp_) & ~3u;
@@ -770,7 +777,7 @@ private:
             switch (below(kind == Waiting ? 12 : 16)) {
                 case 0: step.event = Step::Frame; break;
                 case 1: step.event = Step::Xpt; break;
-                case 2: step.event = Step::State; break;
+                case 2: step.event = one_in(5) ? Step::Reset : Step::State; break;
                 case 3:
                 case 4:
                     step.event = Step::Store;

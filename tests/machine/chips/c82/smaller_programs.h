@@ -140,8 +140,8 @@ inline void make_smaller(LockstepPrograms& programs, C82::Shortcuts shortcuts) {
 inline std::string describe(const LockstepCase& c) {
     using Word = LockstepCase::Word;
     using Number = unsigned long long;
-    constexpr const char* events[] = {"",      "frame",           "XPT 2", "command", "stopped PPs are reset",
-                                      "store", "states exchanged"};
+    constexpr const char* events[] = {
+        "", "frame", "XPT 2", "command", "stopped PPs are reset", "store", "states exchanged", "reset"};
     std::string text = format_text("seed %llu, MP starts at %X", Number{c.seed}, c.mp_start);
     if (c.pps_run) text += format_text(", PP0 at %X, PP1 at %X", c.pp_start[0], c.pp_start[1]);
     text += "; where an instruction is missing stands one that does nothing\n";
