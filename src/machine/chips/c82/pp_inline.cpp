@@ -56,9 +56,11 @@ static bool is_jump(unsigned place) {
     return place == pc_code || place == ipa_code;
 }
 
-// All but those on which loops, packets and interrupts depend.
+// All but those that begin loops, and on which packets and interrupts depend.
 bool C82PpInlineForms::can_give(unsigned place) {
-    const bool is_of_loop = place >= lc_code && place < lr_code + 4u && place % 4 != 3;
+    const bool is_of_loop =
+        ((place >= lc_code && place < lrse_code) || (place >= ls_code && place < le_code + 4u)) &&
+        place % 4 != 3;
     return place <= nowhere || place == sr_code || place == mf_code || place == iprs_code || is_jump(place) ||
            is_of_loop;
 }
@@ -69,7 +71,7 @@ void C82PpInlineForms::give(const C82PpInstruction& i, unsigned place, Gp32 from
     if (is_jump(place)) return mov(jump_target, from);
     if (place == sr_code) return give_sr(i, from);
     mov(reg(place), from);
-    if (place >= lr_code) mov(reg(place - lr_code + lc_code), from);
+    if (place >= lr_code && place < lrse_code) mov(reg(place - lr_code + lc_code), from);
 }
 
 void C82PpInlineForms::give_sr(const C82PpInstruction& i, Gp32 from) {

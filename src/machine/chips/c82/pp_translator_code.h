@@ -38,14 +38,29 @@ private:
         bool jumps = false;
     };
 
-    // These give where the program goes straight on, or null.
-    C82PpStop* write_cycle(C82PpStop& at, Links& links);
-    C82PpStop* write_way_on(const C82PpPlace& here, C82PpPlace next, Links& links);
-    bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links);
+    static jit::Mem<32> in_frame(size_t offset);
+    static jit::Mem<32> in_registers(size_t offset);
 
-    void store_addresses();
+    // --- pp_translator_code.cpp. A cycle gives where the program goes straight on, or null.
+    C82PpStop* write_cycle(C82PpStop& at, Links& links);
     void write_stages(C82PpStop& at, const C82PpInstruction& executing);
     void call_cycle(C82PpStop& at);
+    void store_addresses();
+
+    bool pay(C82PpStop& next);
+    void go_to(const C82PpPlace& next, Links& links);
+    void link(C82PpStop& to, Links& links);
+    C82PpStop& stop_at(const C82PpPlace& place);
+    jit::Label& exit_to(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
+    void leave_at(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
+
+    // --- pp_translator_flow.cpp
+    static bool is_for_interpreter(const C82PpInstruction& i);
+    static bool can_jump(const C82PpInstruction& i);
+    static bool sets_up_loop(const C82PpInstruction& i);
+
+    // These two tell whether the program may go straight on.
+    bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links);
     bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
     void write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links);
     void take_target(const C82PpPlace& here);
@@ -55,16 +70,8 @@ private:
     // beforehand, and nothing was written.
     std::optional<C82PpLoops> write_loop_register(C82PpStop& at);
     C82PpLoops loops_after(uint8_t place, uint32_t value, C82PpStop& at);
-    void set_loop_register(uint8_t place, uint32_t value, const C82PpPlace& here);
     void begin_loop(uint8_t place, const C82PpPlace& here);
     uint32_t rely_on(uint8_t place, C82PpStop& at);
-
-    bool pay(C82PpStop& next);
-    void go_to(const C82PpPlace& next, Links& links);
-    void link(C82PpStop& to, Links& links);
-    C82PpStop& stop_at(const C82PpPlace& place);
-    jit::Label& exit_to(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
-    void leave_at(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
 
     C82PpTranslator& translator_;
     const C82PpSharedCode& shared_;
