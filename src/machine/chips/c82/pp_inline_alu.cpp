@@ -31,6 +31,25 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
     return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
 }
 
+// What the ALU sums or XORs.
+struct Terms {
+    uint8_t x, y;
+
+    // It works on whole words, so it can tell its own table.
+    explicit Terms(const C82PpInstruction& i) {
+        const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
+        x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);
+        y = static_cast<uint8_t>(i.parts.sums ? change : never);
+    }
+    bool depend_on(unsigned input) const {
+        return where(x, input, false) != where(x, input, true) ||
+               where(y, input, false) != where(y, input, true);
+    }
+};
+static bool looks_at_a(const C82PpInstruction& i) {
+    return i.inverts_by_sign || i.carry.input_a;
+}
+
 std::optional<Value> C82PpInlineForms::plain(Truth f) const {
     if (f == never) return Value{0};
     if (f == ever) return Value{~0u};
@@ -218,26 +237,19 @@ void C82PpInlineForms::take_flags(const C82PpInstruction& i, Label& otherwise) {
     if (i.data_unit != DataUnit::Calculates || !uses_flags(i.parts.operation)) return;
     test(dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, sr))], 1 << 6);
     jcc(Cond::NotZero, otherwise);
+    if (!Terms(i).depend_on(A) && !looks_at_a(i)) return;
     mov(argument1, rbx);
     call(+[](const C82PpRegisters& regs) { return spread_flags(regs); });
     mov(r8d, eax);
 }
 
 void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
-    const bool sums = i.parts.sums;
-    // The ALU works on whole words, so it can tell its own table.
-    const auto terms = i.alu(columns[A], columns[B], columns[C]);
-    auto x = static_cast<Truth>(terms.without_c), y = static_cast<Truth>(terms.change);
-    if (!sums) x ^= y, y = never;
-
-    const auto needs = [&](Input input) {
-        const auto depends = [=](Truth f) { return where(f, input, false) != where(f, input, true); };
-        return depends(x) || depends(y) || (input == A && (i.inverts_by_sign || i.carry.input_a));
-    };
+    Terms terms(i);
+    auto& [x, y] = terms;
     source1_ = source1(i);
     if (y == never && write_shift(i, x)) return give_result(i);
     for (const Input which : {C, A, B}) {
-        if (!needs(which)) continue;
+        if (!terms.depend_on(which) && !(which == A && looks_at_a(i))) continue;
         inputs_[which] = input(which, i);
         const auto number = inputs_[which].number;
         if (number == 0u || number == ~0u) {
@@ -246,7 +258,7 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
         }
     }
 
-    if (sums) {
+    if (i.parts.sums) {
         write_sum(i, x, y);
     } else {
         write_function(x, eax);
