@@ -70,8 +70,8 @@ protected:
 
 private:
     static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
-    static constexpr size_t most_places =
-        1 << 16;  // a program that changes all the time comes to ever new ones
+    // A program that changes all the time comes to ever new ones.
+    static constexpr size_t most_places = 1 << 16;
 
     struct Block {
         const uint8_t* code = nullptr;

@@ -51,8 +51,8 @@ bool raise(Mp& mp, const SoftFloat& unit) {
 // Tells FPST about an operation, and whether its result is to be kept.
 inline bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, Type type) {
     mp.regs.fpst = (mp.regs.fpst & fpst_kept) | unit.flags | uint32_t{unit.product_too_large} << 5 |
-                   uint32_t{unit.rounding} << 7 | uint32_t{unit.exponent_extension} << 11 |
-                   unit.flags << fpst_raised | last_operation(word, type, destination);
+                   uint32_t{unit.exponent_extension} << 11 | unit.flags << fpst_raised |
+                   last_operation(word, unit.rounding, type, destination);
     return !(mp.regs.ie & float_interrupts) || raise(mp, unit);
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "machine/chips/c82/mp.h"
+#include "machine/chips/c82/soft_float.h"
 
 namespace ivra::c82_mp {
 
@@ -17,9 +18,11 @@ constexpr unsigned fpst_unsettled = 20;
 // ever raised.
 constexpr unsigned fpst_rounding = 17, fpst_raised = 22;
 constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation
-constexpr uint32_t last_operation(uint32_t word, uint32_t type, uint32_t destination) {
+constexpr uint32_t last_operation(uint32_t word, SoftFloat::Rounding rounding, SoftFloat::Type type,
+                                  uint32_t destination) {
     const uint32_t vector = bit(word, 17) ? 0 : 8;
-    return type << 9 | (bits(word, 13, 3) | vector) << 13 | destination << 27;
+    return uint32_t{rounding} << 7 | uint32_t{type} << 9 | (bits(word, 13, 3) | vector) << 13 |
+           destination << 27;
 }
 
 // By the lowest bits of the opcode.

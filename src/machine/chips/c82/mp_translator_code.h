@@ -13,6 +13,7 @@
 #include "machine/chips/c82/mp.h"
 #include "machine/chips/c82/mp_instructions.h"
 #include "machine/chips/c82/mp_integers.h"
+#include "machine/chips/c82/soft_float.h"
 
 namespace ivra {
 
@@ -134,19 +135,25 @@ private:
     static jit::Mem<32> reg(uint32_t number);
     static jit::Value value_of(uint32_t number);
     void keep(jit::Gp32 value);  // in the register that the instruction writes
-    void exclude_exceptions();
-    void load_single(jit::Xmm to, const jit::Value& from);
-    bool calculate_alone(bool accesses_memory);
-    void calculate_singles(uint32_t operation, const jit::Value& a, const jit::Value& b,
-                           uint32_t destination);
-    void widen(jit::Mem<64> destination, uint32_t number);
-    void accumulate(bool subtracts, jit::Mem<64> sum, jit::Mem<64> destination, uint32_t number);
-    void load_status();
-    void keep_status(uint32_t type, uint32_t destination);
     void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);
     template <bool modifies>
     void make_address(unsigned size);
     void find_memory(unsigned size, bool writes);
+
+    // --- mp_translator_floats.cpp
+    void exclude_exceptions();
+    bool calculate_alone(bool accesses_memory);
+    void calculate_singles(uint32_t operation, const jit::Value& a, const jit::Value& b,
+                           uint32_t destination);
+    void widen(jit::Mem<64> destination, uint32_t number);
+    void accumulate(bool subtracts, jit::Mem<64> sum);
+    void keep_double(jit::Mem<64> destination, uint32_t number);
+    void keep_cut(uint32_t number);
+    void load_single(jit::Xmm to, const jit::Value& from);
+    void expect_size(int least, int limit);
+    void load_status();
+    void keep_status(SoftFloat::Type type, uint32_t destination,
+                     SoftFloat::Rounding rounding = SoftFloat::Nearest);
 
     C82& chip_;
     const C82MpSharedCode& shared_;

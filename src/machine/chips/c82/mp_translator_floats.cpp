@@ -96,10 +96,13 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
         widen(pair_or_accumulator(n), n);
         return true;
     }
-    if (operation < MultiplyAdd || (!accesses_memory && !bit(word_, 7) && !bit(word_, 9))) return false;
     const uint32_t pair = !accesses_memory && bit(word_, 9) ? d : 0;
-    if (pair == 1) return false;
-    accumulate(operation == MultiplySubtract, accumulator, pair_or_accumulator(pair), pair);
+    if (operation < MultiplyAdd || pair == 1) return false;
+    accumulate(operation == MultiplySubtract, accumulator);
+    if (!accesses_memory && !bit(word_, 7) && !bit(word_, 9))
+        keep_cut(d);
+    else
+        keep_double(pair_or_accumulator(pair), pair);
     return true;
 }
 
@@ -128,12 +131,12 @@ void C82MpCodeWriter::load_status() {
 }
 
 // With 1 in ECX for an inexact result.
-void C82MpCodeWriter::keep_status(uint32_t type, uint32_t destination) {
+void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, SoftFloat::Rounding rounding) {
     neg(ecx);
     and_(ecx, SoftFloat::inexact | SoftFloat::inexact << fpst_raised);
     and_(edx, fpst_kept);
     or_(edx, ecx);
-    or_(edx, last_operation(word_, type, destination));
+    or_(edx, last_operation(word_, rounding, type, destination));
     mov(fpst, edx);
 }
 
@@ -199,10 +202,10 @@ void C82MpCodeWriter::widen(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// A product of singles, which a double holds, and a double.
-void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum, Mem<64> destination, uint32_t number) {
+// A product of singles, which a double holds, and a double. Gives RSI, and 1 in ECX when that is inexact.
+void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
-    constexpr Gp64 result_bits = rsi, limit = rdi;
+    constexpr Gp64 limit = rdi;
     load_status();
     load_single(x, operand_);
     load_single(y, value_of(field_n(word_)));
@@ -232,20 +235,44 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum, Mem<64> destinatio
     ucomisd(other, y);
     setcc(Cond::NotEqual, eax);
     or_(ecx, eax);
+    movq(rsi, result);
+}
 
+// What does not lie between these powers of 2 is left to the row's function.
+void C82MpCodeWriter::expect_size(int least, int limit) {
+    lea(rax, Address(rsi * 2));
+    mov(rdi, double_power_of_2(least));
+    sub(rax, rdi);
+    mov(rdi, double_power_of_2(limit) - double_power_of_2(least));
+    cmp(rax, rdi);
+    jcc(Cond::AboveEqual, slow_call());
+}
+
+void C82MpCodeWriter::keep_double(Mem<64> destination, uint32_t number) {
     Label is_zero;
-    movq(result_bits, result);
-    lea(rax, Address(result_bits * 2));
+    lea(rax, Address(rsi * 2));
     test(rax, rax);
     jcc(Cond::Zero, is_zero, Reach::Short);
-    mov(limit, double_power_of_2(-1020));
-    sub(rax, limit);
-    mov(limit, double_power_of_2(1022) - double_power_of_2(-1020));
-    cmp(rax, limit);
-    jcc(Cond::AboveEqual, slow_call());
+    expect_size(-1020, 1022);
     bind(is_zero);
-    mov(destination, result_bits);
+    mov(destination, rsi);
     keep_status(SoftFloat::Double, number);
+}
+
+// As a single, toward zero.
+void C82MpCodeWriter::keep_cut(uint32_t number) {
+    constexpr uint32_t cut_off = (1 << 29) - 1;
+    expect_size(-124, 126);
+    test(esi, cut_off);
+    setcc(Cond::NotZero, eax);
+    cmp(ecx, eax);
+    jcc(Cond::Above, slow_call());  // what the sum lost may matter
+    mov(ecx, eax);
+    and_(rsi, -int64_t{cut_off} - 1);
+    movq(xmm0, rsi);
+    cvtsd2ss(xmm0, xmm0);
+    if (number != 0) movd(GpOrMem<32>(reg(number)), xmm0);
+    keep_status(SoftFloat::Single, number, SoftFloat::TowardZero);
 }
 
 }  // namespace ivra
