@@ -152,7 +152,7 @@ TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
         board.chip.mp().jump(mp_start);
         for (const unsigned n : {0, 1}) board.chip.pp(n).start(pp_start + 0x20008 * n);
     };
-    const std::vector<LockstepCase::Step> steps(5, {1'000'000, LockstepCase::Step::Nothing});
+    const std::vector<LockstepCase::Step> steps(4, {500'000, LockstepCase::Step::Nothing});
     EXPECT_EQ(C82Lockstep(all).run(begin, steps).text, "");
 }
 

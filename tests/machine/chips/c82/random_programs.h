@@ -97,6 +97,7 @@ private:
         return {kind, start + 8 * below(4), bytes};
     }
     static constexpr uint32_t pointers = 0x180;  // in each PP's memory: eight addresses, eight small numbers
+    static constexpr uint32_t targets = 0x1C0;   // and four of its instructions, with flags of pc
 
     uint32_t in_code(const Program& program) { return program.start + below(program.bytes); }
     uint32_t in_any_code() { return in_code(pick({pp_[0], pp_[1], mp_})); }
@@ -270,10 +271,7 @@ private:
                     words.push_back(set(d_register(), command_of_pp()));
                     words.push_back(move(c82_pp::command_word, static_cast<uint8_t>(c82_pp::d0 + below(8))));
                     break;
-                case 20:
-                    words.push_back(
-                        move(pick({c82_pp::ipa_code, c82_pp::pc_code}), pick<uint8_t>({4, 12, 59})));
-                    break;
+                case 20: words.push_back(one_in(2) ? jump_to_register() : jump_to_loaded()); break;
                 case 21:
                 case 22:
                 case 23: words.push_back(change_address()); break;
@@ -331,6 +329,24 @@ private:
                 if (word.upper.data == index) word.upper.offset += 8;
                 return c82_pp_put_together(word);
         }
+    }
+    uint64_t jump_to_register() {
+        return move(pick({c82_pp::ipa_code, c82_pp::pc_code}), pick<uint8_t>({4, 12, 59}));
+    }
+    // From a table. The lowest bits of the offset tell which flags of pc come with the address.
+    uint64_t jump_to_loaded() {
+        C82PpWord word;
+        word.unit = C82PpWord::Unit::Alu;
+        word.sums = true;
+        word.layout = 3;
+        word.lower = {.mode = 10,
+                      .load = true,
+                      .size = 2,
+                      .data = pick({c82_pp::ipa_code, c82_pp::pc_code}),
+                      .base = 15,
+                      .place = 2,
+                      .offset = static_cast<uint16_t>(targets + below(16))};
+        return c82_pp_put_together(word);
     }
     uint64_t move(uint8_t to, uint8_t from) {
         C82PpWord word;
@@ -488,7 +504,7 @@ private:
     // Control registers, commands and traps.
     void mp_control(std::vector<Word>& words) {
         constexpr uint32_t pktreq = 13, tcount = 14, tscale = 15, intpen = 4, ie = 6;
-        switch (below(10)) {
+        switch (below(11)) {
             case 0:
             case 1:
                 return mp_short(words, 4, result_register(), 0,
@@ -511,6 +527,10 @@ private:
             case 8:
                 return mp_long(words, 2, 0, 0,
                                pick({1u, 2u, 3u, 0x100u}) | 1u << pick({13, 14, 29, 29, 29, 29, 30, 31}));
+            case 9:  // on as a user
+                mp_long(words, 23, 15, 0, (in_code(mp_) & ~3u) | 3);
+                mp_short(words, 5, 0, 15, 0);
+                return mp_short(words, 6, 0, 0, 0);
             default: return mp_short(words, 1, below(2), 0, below(40));
         }
     }
@@ -739,6 +759,8 @@ private:
 
     void write_data() {
         for (const unsigned n : {0, 1}) {
+            for (uint32_t at = 0; at < 4; ++at)
+                put(Word::Data, (n << 12 | targets) + 4 * at, (in_code(pp_[n]) & ~7u) | below(4));
             for (uint32_t at = 0; at < 16; ++at)
                 put(Word::Data, (n << 12 | pointers) + 4 * at, at < 8 ? data_place(n) : below(20));
         }
