@@ -138,10 +138,15 @@ private:
     void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);
     template <bool modifies>
     void make_address(unsigned size);
-    void find_memory(unsigned size, bool writes);
+    jit::Address find_memory(unsigned size, bool writes);
+    template <class T>
+    void load_register(jit::Address place);
+    template <class T>
+    void store_register(jit::Address place);
 
     // --- mp_translator_floats.cpp
     void exclude_exceptions();
+    bool convert();
     bool calculate_alone(bool accesses_memory);
     void calculate_singles(uint32_t operation, const jit::Value& a, const jit::Value& b,
                            uint32_t destination);

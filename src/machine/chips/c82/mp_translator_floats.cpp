@@ -14,6 +14,14 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
+// Numbers without their signs, moved up by one bit.
+static constexpr uint32_t power_of_2(int exponent) {
+    return static_cast<uint32_t>(exponent + 127) << 24;
+}
+static constexpr uint64_t double_power_of_2(int exponent) {
+    return static_cast<uint64_t>(exponent + 1023) << 53;
+}
+
 // Without exceptions, floats are quiet.
 void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
@@ -27,8 +35,43 @@ void C82MpCodeWriter::exclude_exceptions() {
 bool C82MpCodeWriter::calculate() {
     exclude_exceptions();
     const uint32_t operation = bits(word_, 13, 3), types = bits(word_, 5, 6);
+    if (operation == Convert) return convert() || call_quietly();
     if (operation > Divide || types != 0) return call_quietly();
     calculate_singles(operation, operand_, value_of(field_n(word_)), field_d(word_));
+    return true;
+}
+
+// Between singles and signed numbers. False: there is no short form.
+bool C82MpCodeWriter::convert() {
+    constexpr Gp32 whole = esi;
+    const auto from = static_cast<SoftFloat::Type>(bits(word_, 5, 2)),
+               to = static_cast<SoftFloat::Type>(bits(word_, 9, 2));
+    const auto rounding = static_cast<SoftFloat::Rounding>(bits(word_, 7, 2));
+    const uint32_t d = field_d(word_);
+    if (from == SoftFloat::Single && to == SoftFloat::Signed && rounding <= SoftFloat::TowardZero) {
+        load_single(xmm0, operand_);
+        cmp(eax, power_of_2(31) - 1);
+        jcc(Cond::AboveEqual, slow_call());
+        if (rounding == SoftFloat::Nearest)
+            cvtss2si(whole, xmm0);
+        else
+            cvttss2si(whole, xmm0);
+        cvtsi2ss(xmm1, whole);
+        ucomiss(xmm1, xmm0);
+        setcc(Cond::NotEqual, ecx);
+        if (d != 0) mov(reg(d), whole);
+    } else if (from == SoftFloat::Signed && to == SoftFloat::Single && rounding == SoftFloat::Nearest) {
+        mov(whole, operand_);
+        cvtsi2ss(xmm0, whole);
+        cvttss2si(eax, xmm0);
+        cmp(eax, whole);
+        setcc(Cond::NotEqual, ecx);
+        if (d != 0) movd(GpOrMem<32>(reg(d)), xmm0);
+    } else {
+        return false;
+    }
+    mov(edx, fpst);
+    keep_status(to, d, rounding);
     return true;
 }
 
@@ -47,29 +90,14 @@ bool C82MpCodeWriter::calculate_vector() {
     mov(eax, pointer);
     test(eax, (1u << size) - 1);
     jcc(Cond::NotZero, slow_call());
-    find_memory(size, !loads);
-    lea(place, rdx + rax);
+    lea(place, find_memory(size, !loads));
     if ((loads && d < (is_wide ? 2 : 1)) || !calculate_alone(true)) return call_quietly();
 
     alu(Alu::Add, pointer, 1u << size);
-    const Mem<64> pair = qword[reg(d & ~1u).address];
-    if (loads && is_wide) {
-        mov(rax, qword[place]);
-        bswap(rax);
-        mov(pair, rax);
-    } else if (loads) {
-        mov(eax, dword[place]);
-        bswap(eax);
-        mov(reg(d), eax);
-    } else if (is_wide) {
-        mov(rax, pair);
-        bswap(rax);
-        mov(qword[place], rax);
-    } else {
-        mov(eax, reg(d));
-        bswap(eax);
-        mov(dword[place], eax);
-    }
+    if (loads)
+        is_wide ? load_register<uint64_t>(place) : load_register<uint32_t>(place);
+    else
+        is_wide ? store_register<uint64_t>(place) : store_register<uint32_t>(place);
     return true;
 }
 
@@ -104,14 +132,6 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     else
         keep_double(pair_or_accumulator(pair), pair);
     return true;
-}
-
-// Numbers without their signs, moved up by one bit.
-static constexpr uint32_t power_of_2(int exponent) {
-    return static_cast<uint32_t>(exponent + 127) << 24;
-}
-static constexpr uint64_t double_power_of_2(int exponent) {
-    return static_cast<uint64_t>(exponent + 1023) << 53;
 }
 
 // Denormals are left to the row's function.

@@ -199,8 +199,8 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// Finds [RDX + RAX] for the address in EAX, or the row's function takes over.
-void C82MpCodeWriter::find_memory(unsigned size, bool writes) {
+// For the address in EAX, or the row's function takes over.
+Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     if (writes) {  // users reach less
         cmp(byte[rbx + offsetof(C82MpRegisters, user)], 0);
         jcc(Cond::NotZero, slow_call());
@@ -208,6 +208,7 @@ void C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     write_c82_memory_place(*this, chip_, eax,
                            {.size = static_cast<uint8_t>(size), .writes = writes, .reach = C82::mp_reach},
                            slow_call());
+    return rdx + rax;
 }
 
 template <bool modifies>
@@ -237,20 +238,14 @@ bool C82MpCodeWriter::address() {
     return true;
 }
 
-template <class T, bool modifies>
-bool C82MpCodeWriter::load() {
-    constexpr unsigned size = std::countr_zero(sizeof(T));
-    const uint32_t d = field_d(word_), n = field_n(word_);
-    if (sizeof(T) == 8 && d < 2) return false;
-    make_address<modifies>(size);
-    find_memory(size, false);
-    if (modifies && n != 0) mov(reg(n), esi);
-    const Address place = rdx + rax;
+// The register that the instruction names, or its pair; memory is big-endian.
+template <class T>
+void C82MpCodeWriter::load_register(Address place) {
     if constexpr (sizeof(T) == 8) {
         mov(rax, qword[place]);
         bswap(rax);
-        mov(qword[reg(d & ~1u).address], rax);
-        return true;
+        mov(qword[reg(field_d(word_) & ~1u).address], rax);
+        return;
     } else if constexpr (sizeof(T) == 4) {
         mov(eax, dword[place]);
         bswap(eax);
@@ -264,25 +259,19 @@ bool C82MpCodeWriter::load() {
         movzx(eax, byte[place]);
     }
     keep(eax);
-    return true;
 }
 
-template <class T, bool modifies>
-bool C82MpCodeWriter::store() {
-    constexpr unsigned size = std::countr_zero(sizeof(T));
-    const uint32_t d = field_d(word_), n = field_n(word_);
-    make_address<modifies>(size);
-    find_memory(size, true);
-    const Address place = rdx + rax;
-    if constexpr (sizeof(T) == 8)
-        mov(rcx, qword[reg(d & ~1u).address]);
-    else
-        mov(ecx, reg(d));
-    if (modifies && n != 0) mov(reg(n), esi);
+template <class T>
+void C82MpCodeWriter::store_register(Address place) {
+    const uint32_t d = field_d(word_);
     if constexpr (sizeof(T) == 8) {
+        mov(rcx, qword[reg(d & ~1u).address]);
         bswap(rcx);
         mov(qword[place], rcx);
-    } else if constexpr (sizeof(T) == 4) {
+        return;
+    }
+    mov(ecx, reg(d));
+    if constexpr (sizeof(T) == 4) {
         bswap(ecx);
         mov(dword[place], ecx);
     } else if constexpr (sizeof(T) == 2) {
@@ -291,6 +280,31 @@ bool C82MpCodeWriter::store() {
     } else {
         mov(byte[place], cl);
     }
+}
+template void C82MpCodeWriter::load_register<uint32_t>(Address);
+template void C82MpCodeWriter::load_register<uint64_t>(Address);
+template void C82MpCodeWriter::store_register<uint32_t>(Address);
+template void C82MpCodeWriter::store_register<uint64_t>(Address);
+
+template <class T, bool modifies>
+bool C82MpCodeWriter::load() {
+    constexpr unsigned size = std::countr_zero(sizeof(T));
+    const uint32_t n = field_n(word_);
+    if (sizeof(T) == 8 && field_d(word_) < 2) return false;
+    make_address<modifies>(size);
+    const Address place = find_memory(size, false);
+    if (modifies && n != 0) mov(reg(n), esi);
+    load_register<T>(place);
+    return true;
+}
+
+template <class T, bool modifies>
+bool C82MpCodeWriter::store() {
+    constexpr unsigned size = std::countr_zero(sizeof(T));
+    const uint32_t n = field_n(word_);
+    make_address<modifies>(size);
+    store_register<T>(find_memory(size, true));
+    if (modifies && n != 0) mov(reg(n), esi);
     return true;
 }
 

@@ -25,6 +25,8 @@ TEST(MasterProcessorsHostCode, CalculatesAsItsTable) {
              "fdiv.sss r4, r2, r3",
              "fmpy.sss r4, r2, r0",
              "fcvt.si0 r4, r2",
+             "fcvt.si1 r4, r2",
+             "fcvt.is0 r4, r2",
              "vsub.ss r2, r3",
              "vmpy.ss r2, r3 || ld0 r3",
              "vcvt.sd r2, a1",
