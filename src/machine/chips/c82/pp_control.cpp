@@ -94,7 +94,6 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         case ipe: return;
         // INTEN's lowest bit tells whether a program sets flags or clears them.
         case intflg:
-            waiting_.round().spoil();
             regs.intflg = regs.inten & 1 ? regs.intflg | (value & ~1u) : regs.intflg & ~(value & ~1u);
             return;
         case comm: return request_packet(value);
