@@ -2,8 +2,8 @@
 //
 // What a cycle does follows from its place in the program: the two instructions that are on their way, the
 // address that is fetched, and the loops that are on. Each cycle first looks whether the word that it fetches
-// is still the one that it was made from. Resets and interrupts, and cycles that write control registers or
-// send commands, are left to the interpreter; an interrupt can only become due there or between two runs.
+// is still the one that it was made from. Resets, interrupts and whatever else these or packets depend on are
+// left to the interpreter; an interrupt can only become due there or between two runs.
 #pragma once
 
 #include <array>

@@ -50,7 +50,7 @@ bool gives_number(const C82PpInstruction& i) {
 
 }  // namespace
 
-// What interrupts and packets depend on, and what no program does.
+// What interrupts and packets depend on; and jumps that do more than that, which no program has.
 bool C82PpCodeWriter::is_for_interpreter(const C82PpInstruction& i) {
     return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word) ||

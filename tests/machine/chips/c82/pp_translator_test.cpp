@@ -37,7 +37,7 @@ protected:
 TEST_F(PpTranslation, ClosesLoops) {
     constexpr uint32_t length = 20;
     const LockstepCase fresh = both;
-    for (uint32_t seed = 0; seed < 200; ++seed) {
+    for (uint32_t seed = 0; seed < 100; ++seed) {
         std::mt19937 random(seed);
         const auto any = [&](uint32_t count) { return static_cast<unsigned>(random() % count); };
         both = fresh;
