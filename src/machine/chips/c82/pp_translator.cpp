@@ -179,7 +179,7 @@ const uint8_t* C82PpTranslator::find() {
         if (C82::Pp::is_step(*stage->instruction)) return nullptr;  // of an interrupt or a reset
     }
     looks_ = false;
-    return visit(place());
+    return program_at(pc) ? visit(place()) : nullptr;
 }
 
 // Only a run leaves its own instructions in the pipeline, so all else is the same, too.
