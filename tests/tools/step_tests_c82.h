@@ -15,7 +15,7 @@
 #include "base/files.h"
 #include "base/state.h"
 #include "base/text.h"
-#include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/bare_board.h"
 #include "machine/chips/c82/mp.h"
 #include "machine/chips/c82/pp.h"
 #include "machine/chips/c82/pp_disassembler.h"
@@ -83,27 +83,12 @@ inline std::vector<Case> read_cases(const std::filesystem::path& path) {
 
 // --- The board: SDRAM, and nothing that a case reaches
 
-inline constexpr uint32_t sdram_address = 0x40000000;
-inline constexpr size_t sdram_size = 16 << 20;
-
-class Board : public C82Bus {
+class Board : public C82BareBoard {
 public:
-    C82 chip{*this};
-
-    Board() { chip.map_ram(sdram_address, sdram_); }
-
     uint8_t* byte_at(uint32_t address) { return chip.writable_at(address, C82::mp_reach); }
     void begin_anew() { StateReader(fresh_, true)(chip); }
 
 private:
-    uint64_t advance(uint64_t) override { return C82::never; }
-    uint64_t read(uint32_t, unsigned, uint64_t) override { return 0; }
-    void write(uint32_t, unsigned, uint64_t, uint64_t) override {}
-    void peripheral_read(uint32_t, uint64_t) override {}
-    void peripheral_write(uint32_t, uint8_t, uint64_t) override {}
-    void xpt_begun(unsigned, uint64_t) override {}
-
-    std::vector<uint8_t> sdram_ = std::vector<uint8_t>(sdram_size);
     std::vector<uint8_t> fresh_ = state_of(chip);
 };
 

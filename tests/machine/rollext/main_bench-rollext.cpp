@@ -14,6 +14,7 @@
 
 #include "machine/bench.h"
 #include "machine/chips/bench/bench.h"
+#include "machine/chips/c82/bare_board.h"
 #include "machine/chips/c82/programs.h"
 #include "machine/rollext/rollext.h"
 #include "machine/rollext/test_game.h"
@@ -80,14 +81,14 @@ double cost(Processor& processor, double cycles_each) {
 }
 
 double cost_on_mp(const char* instruction, C82::Shortcuts shortcuts) {
-    BareBoard board;
+    C82BareBoard board;
     uint32_t address = memory_address;
     for (unsigned n = 0; n < copies; ++n) {
         std::string text = instruction;
         if (text.ends_with("next")) text.replace(text.size() - 4, 4, hex(address + 4));
-        address = assemble_mp(board.chip, address, {{text}});
+        address = assemble_mp(board.chip, address, {text});
     }
-    assemble_mp(board.chip, address, {{"bsr.a r0, " + hex(memory_address)}});
+    assemble_mp(board.chip, address, {"bsr.a r0, " + hex(memory_address)});
     C82::Mp& mp = board.chip.mp();
     mp.jump(memory_address);
     mp.regs.ie = 1;  // switches floating point on
@@ -99,7 +100,7 @@ double cost_on_mp(const char* instruction, C82::Shortcuts shortcuts) {
 }
 
 double cost_on_pp(const char* instruction, C82::Shortcuts shortcuts) {
-    BareBoard board;
+    C82BareBoard board;
     std::vector<std::string> program(copies, instruction);
     for (const std::string& text : {"jump " + hex(memory_address), std::string("nop"), std::string("nop")})
         program.push_back(text);

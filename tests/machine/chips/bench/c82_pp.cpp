@@ -1,11 +1,12 @@
 #include "machine/chips/bench/bench.h"
+#include "machine/chips/c82/bare_board.h"
 #include "machine/chips/c82/programs.h"
 
 namespace ivra {
 
 // Lights texels, alone.
 BenchResult bench_c82_pp() {
-    c82_programs::BareBoard board;
+    C82BareBoard board;
     c82_programs::light_texels(board.chip, 0);
     C82::Pp& pp = board.chip.pp(0);
     constexpr double clock = C82::clock_hz;

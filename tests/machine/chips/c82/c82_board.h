@@ -12,8 +12,8 @@
 #include "base/text.h"
 #include "machine/chips/c82/c82.h"
 #include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/mp_assembler.h"
 #include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/programs.h"
 #include "machine/chips/c82/tc.h"
 
 namespace ivra {
@@ -44,13 +44,7 @@ public:
     }
     // Gives the address behind the program.
     uint32_t assemble(uint32_t address, std::initializer_list<const char*> program) {
-        for (const char* const instruction : program) {
-            for (const uint32_t value : C82MpAssembler::assemble(instruction, address)) {
-                put(address, {value});
-                address += 4;
-            }
-        }
-        return address;
+        return c82_programs::assemble_mp(chip, address, program);
     }
     void start(uint32_t address, std::initializer_list<const char*> program) {
         put(assemble(address, program), {wait});

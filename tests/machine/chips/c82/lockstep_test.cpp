@@ -91,16 +91,18 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
         steps.back().cycles = n % 3 * 20;
     }
     steps.push_back({2000, Step::Command, 0, release | for_both});
-    C82Lockstep lockstep({.waiting = true, .mp_translated = false, .pps_translated = false});
-    const LockstepDifference found = lockstep.run(begin, steps);
-    EXPECT_EQ(found.text, "") << "after step " << found.step;
-    LockstepBoard& board = lockstep.with_shortcuts();
-    EXPECT_GT(board.chip.mp().regs.r[29], 50u) << "events";
-    EXPECT_GT(board.chip.mp().regs.r[27], 20u) << "frames";
-    EXPECT_TRUE(board.chip.mp().waiting().waits());
-    for (const unsigned n : {0, 1}) {
-        EXPECT_GT(board.chip.pp(n).regs.r[c82_pp::d0 + 6], 20u) << "messages";
-        EXPECT_TRUE(board.chip.pp(n).waiting().waits()) << n;
+    for (const C82::Shortcuts shortcuts : {C82::Shortcuts{true, false, false}, all}) {
+        C82Lockstep lockstep(shortcuts);
+        const LockstepDifference found = lockstep.run(begin, steps);
+        EXPECT_EQ(found.text, "") << "after step " << found.step;
+        C82& chip = lockstep.with_shortcuts().chip;
+        EXPECT_TRUE(chip.mp().waiting().waits());
+        EXPECT_GT(chip.mp().regs.r[29], 50u) << "events";
+        EXPECT_GT(chip.mp().regs.r[27], 20u) << "frames";
+        for (const unsigned n : {0, 1}) {
+            EXPECT_TRUE(chip.pp(n).waiting().waits()) << n;
+            EXPECT_GT(chip.pp(n).regs.r[c82_pp::d0 + 6], 20u) << "messages";
+        }
     }
 }
 
@@ -129,7 +131,7 @@ TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
             put(board.chip, at + 4, branch_if_more | ((loop - at - 4) / 4 & 0x7FFF));
             at += 8;
             if (at >= mp_start + bytes - 0x100)
-                assemble_mp(board.chip, at, {{"jsr.a r0, " + hex(mp_start) + ", r0"}});
+                assemble_mp(board.chip, at, {"jsr.a r0, " + hex(mp_start) + ", r0"});
         }
         const uint64_t end_of_loop = C82PpAssembler::assemble("set le0, 0x40000000"),
                        loops = C82PpAssembler::assemble("set lrs0, 30");
@@ -147,7 +149,7 @@ TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
                 put_next(at, c82_pp_put_together(word));
             }
             if (at >= pp_start + bytes - 0x200)
-                assemble_pp(board.chip, at, {{"jump " + hex(pp_start), "nop", "nop"}});
+                assemble_pp(board.chip, at, {"jump " + hex(pp_start), "nop", "nop"});
         }
         board.chip.mp().jump(mp_start);
         for (const unsigned n : {0, 1}) board.chip.pp(n).start(pp_start + 0x20008 * n);

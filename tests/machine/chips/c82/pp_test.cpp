@@ -26,10 +26,7 @@ protected:
     uint32_t& d(unsigned number) { return regs.r[c82_pp::d0 + number]; }
 
     static void assemble(C82Board& to, uint32_t address, Program lines) {
-        for (const char* const line : lines) {
-            store_be<uint64_t>(to.at(address), C82PpAssembler::assemble(line));
-            address += 8;
-        }
+        c82_programs::assemble_pp(to.chip, address, lines);
     }
     void start(Program lines) {
         assemble(board, program, lines);

@@ -3,7 +3,7 @@
 
 #include <bit>
 #include <cstdint>
-#include <span>
+#include <initializer_list>
 #include <string>
 #include <vector>
 
@@ -17,32 +17,16 @@
 
 namespace ivra::c82_programs {
 
-constexpr uint32_t memory_address = 0x40000000;  // a megabyte, mapped into the chip
-
-// With nothing else on it.
-class BareBoard : public C82Bus {
-public:
-    C82 chip{*this};
-    BareBoard() { chip.map_ram(memory_address, memory_); }
-
-private:
-    uint64_t advance(uint64_t) override { return C82::never; }
-    uint64_t read(uint32_t, unsigned, uint64_t) override { return 0; }
-    void write(uint32_t, unsigned, uint64_t, uint64_t) override {}
-    void peripheral_read(uint32_t, uint64_t) override {}
-    void peripheral_write(uint32_t, uint8_t, uint64_t) override {}
-    void xpt_begun(unsigned, uint64_t) override {}
-
-    std::vector<uint8_t> memory_ = std::vector<uint8_t>(1 << 20);
-};
+constexpr uint32_t memory_address = 0x40000000;  // where the boards have some
 
 inline void put(C82& chip, uint32_t address, uint32_t value) {
     store_be<uint32_t>(chip.writable_at(address, C82::mp_reach), value);
 }
 
 // Both give the address behind the program.
-inline uint32_t assemble_mp(C82& chip, uint32_t address, std::span<const std::string> program) {
-    for (const std::string& instruction : program) {
+template <class Program = std::initializer_list<std::string>>
+uint32_t assemble_mp(C82& chip, uint32_t address, const Program& program) {
+    for (const auto& instruction : program) {
         for (const uint32_t word : C82MpAssembler::assemble(instruction, address)) {
             put(chip, address, word);
             address += 4;
@@ -50,8 +34,9 @@ inline uint32_t assemble_mp(C82& chip, uint32_t address, std::span<const std::st
     }
     return address;
 }
-inline uint32_t assemble_pp(C82& chip, uint32_t address, std::span<const std::string> program) {
-    for (const std::string& instruction : program) {
+template <class Program = std::initializer_list<std::string>>
+uint32_t assemble_pp(C82& chip, uint32_t address, const Program& program) {
+    for (const auto& instruction : program) {
         const uint64_t word = C82PpAssembler::assemble(instruction);
         put(chip, address, static_cast<uint32_t>(word >> 32));
         put(chip, address + 4, static_cast<uint32_t>(word));

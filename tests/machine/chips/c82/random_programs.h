@@ -642,11 +642,15 @@ private:
             const uint8_t expected = pick<uint8_t>({7, 0, 3});  // among the d registers
             const bool while_equal = !one_in(3);
             const auto base = static_cast<uint8_t>(1 + below(4) + 8 * below(2));
-            words.push_back(set(base, flag(number)));
+            const uint32_t asked = flag(number);
+            const bool asks_twice = one_in(3);
+            words.push_back(set(base, asked));
+            if (asks_twice) words.push_back(set(0, one_in(2) ? asked : flag(number)));
             for (uint32_t n = below(one_in(15) ? 70 : 4); n-- > 0;) words.push_back(pure_pp_instruction());
             words.push_back(one_in(8) ? move_always(c82_pp::d0 + 1, 62)
                                       : load(c82_pp::d0 + 1, base, 2));  // comm
             for (uint32_t n = below(3); n-- > 0;) words.push_back(pure_pp_instruction());
+            if (asks_twice) words.push_back(load(c82_pp::d0 + 4, 0, 2));
             words.push_back(operation("xor", c82_pp::d0 + 2, c82_pp::d0 + 1, expected));
             if (!one_in(8)) words.push_back(set(c82_pp::ipa_code, start, while_equal ? 10 : 11));
             words.push_back(pure_pp_instruction());
@@ -731,7 +735,7 @@ private:
                 asks_control ? mp_short(words, 4, 2, 0, pick({4u, 13u, 14u, 10u}))
                              : mp_short(words, 34, 2, 16, 0);
             });
-            add([&](auto& words) { mp_short(words, 90, 3, 2, 0); });  // its negative
+            add([&](auto& words) { one_in(3) ? mp_short(words, 34, 3, 16, 0) : pure_mp_instruction(words); });
             add([&](auto& words) {
                 words.push_back({Word::Mp, 0, 4u << 27 | 2u << 22 | 0x00300000 | 22u << 13 | expected});
             });

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "machine/chips/c82/bare_board.h"
 #include "machine/chips/c82/lockstep.h"
 #include "machine/chips/c82/programs.h"
 
@@ -21,7 +22,7 @@ void start_mp(C82& chip, std::span<const std::string> program) {
 
 // Until a program sets its scale, the timer runs out with every cycle.
 TEST(C82Waiting, TakesTheTimerForNoChange) {
-    BareBoard board;
+    C82BareBoard board;
     const std::string program[] = {"rdcr r2, intpen", "bbz.a 11, r2, " + hex(mp_loop),
                                    "bsr.a r0, " + hex(mp_loop + 8)};
     start_mp(board.chip, program);
@@ -62,7 +63,7 @@ TEST(C82Waiting, EndsWhenTheTimerRunsOut) {
 
 // Nobody has to tell a processor that its registers are changed between two runs.
 TEST(C82Waiting, SeesChangedRegisters) {
-    BareBoard board;
+    C82BareBoard board;
     const std::string of_mp[] = {"or r2, r3, r0", "bcnd.a eq0.w, r2, " + hex(mp_loop),
                                  "bsr.a r0, " + hex(mp_loop + 8)};
     const std::string of_pp[] = {"add d1, d2, 0",
