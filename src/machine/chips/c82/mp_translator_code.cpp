@@ -10,15 +10,8 @@ namespace ivra {
 using namespace jit;
 using namespace c82_mp;
 
-// RBX is the registers.
-static constexpr Gp64 frame = r15, memory = r13;
-static constexpr Gp32 cycles_left = ebp, jump_target = r14d;
-
 static constexpr uint32_t longest_block = 64;
 
-static Mem<32> in_frame(size_t offset) {
-    return dword[frame + static_cast<int64_t>(offset)];
-}
 static constexpr int64_t pc_at = offsetof(C82MpRegisters, pc), next_pc_at = offsetof(C82MpRegisters, next_pc),
                          slot_follows_at = offsetof(C82MpRegisters, slot_follows);
 static_assert(next_pc_at == pc_at + 4);  // both are written at once
@@ -29,12 +22,12 @@ void C82MpCodeWriter::write_entry() {
     enter();
     mov(frame, argument3);
     mov(memory, shared_.memory);
-    mov(cycles_left, in_frame(offsetof(C82MpFrame, cycles_left)));
+    mov(cycles_left, dword[frame + offsetof(C82MpFrame, cycles_left)]);
     jmp(argument2);
 }
 
 void C82MpCodeWriter::write_leave() {
-    mov(in_frame(offsetof(C82MpFrame, cycles_left)), cycles_left);
+    mov(dword[frame + offsetof(C82MpFrame, cycles_left)], cycles_left);
     leave();
 }
 

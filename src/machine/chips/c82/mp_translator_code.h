@@ -48,7 +48,7 @@ struct C82MpFrame {
 
 // Written once, for all blocks.
 struct C82MpSharedCode {
-    const uint8_t* memory = nullptr;        // of the board; R13 has it
+    const uint8_t* memory = nullptr;        // of the board, near to which most of the program lies
     const uint8_t* leave = nullptr;         // the registers tell the place then
     const uint8_t* leave_called = nullptr;  // the same when the frame knows the cycles left
     const uint8_t* jump = nullptr;          // to the address in R14
@@ -98,6 +98,10 @@ public:
     bool calculate_vector();
 
 private:
+    // RBX is the processor's registers.
+    static constexpr jit::Gp64 frame = jit::r15, memory = jit::r13;
+    static constexpr jit::Gp32 cycles_left = jit::ebp, jump_target = jit::r14d;
+
     struct Exit {
         jit::Label label;
         C82MpPlace place;

@@ -12,9 +12,6 @@ namespace ivra {
 using namespace jit;
 using namespace c82_mp;
 
-static constexpr Gp64 frame = r15;
-static constexpr Gp32 jump_target = r14d;
-
 // --- Operands
 
 Mem<32> C82MpCodeWriter::reg(uint32_t number) {
