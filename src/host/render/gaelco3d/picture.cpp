@@ -16,8 +16,8 @@ void Picture::prepare(Drawing& drawing, const Progress& progress) {
 
 PictureInfo Picture::draw(Drawing& drawing, const PictureSettings& settings) {
     for (const auto& scene : std::exchange(scenes_, {})) renderer_->draw(*scene, settings);
-    if (own_.has_scene() || !renderer_->has_drawn()) return own_.draw(drawing, settings);
-    return renderer_->colours();
+    if (own_.has_scene()) renderer_->forget_pictures();  // old lines would come back with them
+    return renderer_->has_drawn() ? renderer_->colours() : own_.draw(drawing, settings);
 }
 
 void Picture::release(Drawing& drawing) {

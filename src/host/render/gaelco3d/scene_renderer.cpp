@@ -59,6 +59,7 @@ void SceneRenderer::forget_chips() {
 
 void SceneRenderer::forget_pictures() {
     if (has_drawn()) drawing_.forget_textures(std::array{shown_, see_through_, depths_, picture_.texture});
+    picture_ = {};
 }
 
 void SceneRenderer::take_chips(const Scene& scene) {
@@ -76,10 +77,8 @@ void SceneRenderer::take_chips(const Scene& scene) {
     }
 }
 
-void SceneRenderer::set_size(const PictureSettings& settings) {
+void SceneRenderer::make_pictures(const PictureSettings& settings) {
     const uint32_t width = settings.width(), height = settings.height();
-    if (picture_.width == width && picture_.height == height) return;
-    forget_pictures();
     const auto make = [&](TexelFormat format) { return drawing_.make_picture(format, width, height); };
     shown_ = make(TexelFormat::Rg32U);
     see_through_ = make(TexelFormat::Rg32U);
@@ -93,7 +92,9 @@ void SceneRenderer::set_size(const PictureSettings& settings) {
 
 void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     take_chips(scene);
-    set_size(settings);
+    if (picture_.width != settings.width() || picture_.height != settings.height()) forget_pictures();
+    const bool is_first = !has_drawn();
+    if (is_first) make_pictures(settings);
 
     const Pieces pieces =
         cut_into_pieces(scene, {.widen = settings.widen,
@@ -104,7 +105,7 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
                         "gaelco3d: the program sends more polygons than can be drawn; some are missing\n");
     const Block block = {.left = static_cast<float>(-board_pixels(settings.widen)),
                          .step = static_cast<float>(board_pixels(1) / settings.scale),
-                         .lines = scene.both_fields ? scene.field : all_lines,
+                         .lines = scene.both_fields && !is_first ? scene.field : all_lines,
                          .unmasked = roms_->unmasked,
                          .last_texel = roms_->last_texel};
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));

@@ -19,16 +19,16 @@ public:
     SceneRenderer(const SceneRenderer&) = delete;
     SceneRenderer& operator=(const SceneRenderer&) = delete;
 
-    // Over what the frames before have left, as the board does.
+    // Over what the frames before have left, as the board does. Where there are none, all lines are drawn.
     void draw(const Scene& scene, const PictureSettings& settings);
     bool has_drawn() const { return picture_.texture != HostTexture::None; }
     PictureInfo colours();  // of all that was drawn
+    void forget_pictures();
 
 private:
     void take_chips(const Scene& scene);
-    void set_size(const PictureSettings& settings);
+    void make_pictures(const PictureSettings& settings);
     void forget_chips();
-    void forget_pictures();
 
     Drawing& drawing_;
     const HostProgram texels_program_, colours_program_;

@@ -24,6 +24,15 @@ Scenes scenes_of_game(uint32_t told_scale) {
     return {scenes.end() - 2, scenes.end()};
 }
 
+const Scenes& boards_own() {
+    static const Scenes scenes = scenes_of_game(1);
+    return scenes;
+}
+const Scenes& for_card() {
+    static const Scenes scenes = scenes_of_game(2);
+    return scenes;
+}
+
 class Gaelco3dPicture : public GraphicsCardTest {
 protected:
     std::vector<uint8_t> picture_of(const Scenes& scenes) {
@@ -38,9 +47,8 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Cards, Gaelco3dPicture, each_card, tested_card_name);
 
 TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
-    static const Scenes own = scenes_of_game(1), for_card = scenes_of_game(2);
-    ASSERT_FALSE(own.empty());
-    const std::vector<uint8_t> boards = picture_of(own), cards = picture_of(for_card);
+    ASSERT_FALSE(boards_own().empty());
+    const std::vector<uint8_t> boards = picture_of(boards_own()), cards = picture_of(for_card());
     ASSERT_EQ(boards.size(), cards.size());
     size_t difference = 0, far = 0;
     for (size_t i = 0; i < boards.size(); ++i) {
@@ -53,6 +61,21 @@ TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
     };
     EXPECT_LT(share(difference), 2.3);
     EXPECT_LT(share(far), 0.015);  // edges are finer, and shadows smooth
+}
+
+// When the player goes back to a finer picture, lines of the last one are not seen again.
+TEST_P(Gaelco3dPicture, BeginsAnewAfterTheBoardsOwn) {
+    ASSERT_FALSE(boards_own().empty());
+    const std::vector<uint8_t> first = picture_of({for_card()[0]});
+    Picture picture;
+    picture.prepare(drawing(), {});
+    PictureInfo drawn;
+    for (const auto& scene : {for_card()[1], boards_own()[1], for_card()[0]}) {
+        picture.take(scene);
+        drawn = picture.draw(drawing(), {.scale = 2});
+    }
+    EXPECT_EQ(drawing().read_picture(drawn.texture), first);
+    picture.release(drawing());
 }
 
 }  // namespace

@@ -116,17 +116,17 @@ TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
     }
 }
 
-// Each frame draws the lines of its field, or all of them; new colours are seen where nothing is drawn.
+// Each frame but the first one draws the lines of its field, or all of them; new colours are seen where
+// nothing is drawn.
 TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     const PictureSettings settings = {.scale = 2};
     const TestPolygon first = {.texel = 0x500000}, second = {.bank = 1, .texel = 0x500000};
     PlainScene plain(colours(), settings);
     draw({first}, settings, true);
-    draw({first}, settings, true);
     plain.draw(first);
     EXPECT_EQ(agreement(plain), 1);
     draw({second}, settings, true);
-    plain.draw(second, 0);
+    plain.draw(second, 1);
     EXPECT_EQ(agreement(plain), 1);
 
     PlainColours other = colours();
@@ -137,7 +137,7 @@ TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     draw({}, settings, true);
     PlainScene recoloured(other, settings);
     recoloured.draw(first);
-    recoloured.draw(second, 0);
+    recoloured.draw(second, 1);
     EXPECT_EQ(agreement(recoloured), 1);
 
     draw({second}, settings, false);
