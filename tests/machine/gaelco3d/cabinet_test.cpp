@@ -67,7 +67,7 @@ TEST(Gaelco3dCabinet, GivesItsAnalogControlsBitByBit) {
     }
 }
 
-TEST(StickKick, TakesItsStrengthFromThePushBefore) {
+TEST(StickKick, TakesItsStrengthFromThePullBefore) {
     StickKick stick;
     const StickKick::Sensors rest = {128, 128, 128};
     stick.step(0, 0.5F);
@@ -75,17 +75,17 @@ TEST(StickKick, TakesItsStrengthFromThePushBefore) {
     EXPECT_EQ(stick.step(0, -1), rest);
     const StickKick::Sensors kick = stick.step(0, -1);
     EXPECT_EQ(kick,
-              (StickKick::Sensors{188, 202, 202}));  // 60 for the push, 127 / 1.2 / sqrt(2) to each side
+              (StickKick::Sensors{188, 202, 202}));  // 60 for the pull, 127 / 1.2 / sqrt(2) to each side
     EXPECT_EQ(stick.step(0, -1), kick);
     EXPECT_EQ(stick.step(0, -1), kick);
-    for (unsigned i = 0; i < 20; ++i) EXPECT_EQ(stick.step(0, -1), rest) << "one kick for a pull";
+    for (unsigned i = 0; i < 20; ++i) EXPECT_EQ(stick.step(0, -1), rest) << "one kick for a push";
     stick.step(0, -0.1F);
 
     for (unsigned i = 0; i < 21; ++i) stick.step(0, 0.1F);
     stick.step(1, -0.31F);
     stick.step(1, -0.31F);
     const auto [strength, left, right] = stick.step(1, -0.31F);
-    EXPECT_EQ(strength, 128) << "the push is forgotten";
+    EXPECT_EQ(strength, 128) << "the pull is forgotten";
     EXPECT_EQ(left, 128);
     EXPECT_GT(right, 200);
 }
