@@ -37,6 +37,16 @@ std::vector<std::string> files_of_size(const std::string& folder, uint64_t size)
     return paths;
 }
 
+// What lies where `path` would, and has its name but for capitals.
+std::string named_alike(const fs::path& path) {
+    const std::string wanted = lower_ascii(path.filename().string());
+    std::error_code error;
+    for (fs::directory_iterator file(path.parent_path(), error), end; !error && file != end;
+         file.increment(error))
+        if (lower_ascii(file->path().filename().string()) == wanted) return file->path().string();
+    return {};
+}
+
 std::optional<GameFile> find_in_folder(const std::string& folder, const ChipEntry& chip) {
     if (const std::string exact = join(folder, chip.name); has_size(exact, chip.size)) return GameFile{exact};
     for (const std::string& path : files_of_size(folder, chip.size))
@@ -146,15 +156,27 @@ std::vector<std::string> RomFinder::explain(std::string_view game, const std::ve
     const auto note = [](std::vector<std::string>& paths, const std::string& path) {
         if (!std::ranges::count(paths, path)) paths.push_back(path);
     };
+    const auto note_absent = [&](const Place& place) {
+        std::error_code ignored;
+        if (fs::is_directory(place.above, ignored)) {
+            note(absent, place.path);
+            if (const std::string other = named_alike(place.path); !other.empty())
+                note(lines,
+                     "'" + other + "' must be called '" + fs::path(place.path).filename().string() + "'");
+        } else if (fs::exists(place.above, ignored)) {
+            note(lines, "'" + place.above + "' is no folder");
+        } else {
+            note(absent, place.above);
+        }
+    };
     for (const ChipEntry& chip : missing) {
         for (const Place& place : places(game, chip)) {
             std::error_code ignored;
-            const bool is_there = fs::exists(place.path, ignored);
-            if (is_there)
+            if (fs::exists(place.path, ignored))
                 note(searched, place.path);
             else if (place.above != own_dir_)
-                note(absent, fs::is_directory(place.above, ignored) ? place.path : place.above);
-            for (std::string& line : lookalikes(place, chip)) note(lines, line);
+                note_absent(place);
+            for (const std::string& line : lookalikes(place, chip)) note(lines, line);
         }
     }
     const auto list = [&](const char* what, const std::vector<std::string>& paths) {

@@ -37,7 +37,7 @@ public:
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
     // For chips that were not found, a line each: what lies under a chip's name with another size or CRC,
-    // where the search looked, and what is not there.
+    // where the search looked, and what is not there or is called otherwise.
     std::vector<std::string> explain(std::string_view game, const std::vector<ChipEntry>& missing);
 
     // Why archives that are there could not be opened, a line for each. Told once.

@@ -1,5 +1,6 @@
 #include "library/rom_sections.h"
 
+#include <gmock/gmock.h>
 #include <zlib.h>
 
 #include <random>
@@ -111,6 +112,21 @@ TEST(RomSections, MissingChipsAreNamed) {
         (folder / "board.zip") + "', '" + (folder / "board.7z") + "', '" + (folder / "board") + "'\n";
     EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_files_complete(list, finder, "race")); }), lines);
     EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_load_roms(list, finder, "race")); }), lines);
+}
+
+TEST(RomSections, MisnamedSetsAreNamed) {
+    const TemporaryFolder folder;
+    const std::string archive = folder.write("Race.ZIP", "");
+    GameList list;
+    ASSERT_TRUE(load_text(
+        list, list_of(game_row(R"({"name":"a","type":"concatenate","data":[{"name":"ic1","size":8}]})"))));
+    for (const auto& [games, line] :
+         {std::pair{folder.path(), "'race': '" + archive + "' must be called 'race.zip'\n"},
+          {archive, "'race': '" + archive + "' is no folder\n"}}) {
+        RomFinder finder(games, "");
+        EXPECT_THAT(errors_of([&] { EXPECT_FALSE(game_files_complete(list, finder, "race")); }),
+                    testing::HasSubstr(line));
+    }
 }
 
 TEST(RomSections, AWrongEntryIsToldBeforeAndAtTheLoad) {
