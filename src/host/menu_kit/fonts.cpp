@@ -73,6 +73,21 @@ bool maps_unicode(Bytes cmap) {
     return false;
 }
 
+std::vector<FontFile> find_other_alphabets() {
+    constexpr const char* languages[] = {"hi", "th", "ja", "zh-cn", "zh-tw", "ko"};
+    std::vector<FontFile> fonts;
+    std::string names;
+    for (const SystemFont& font : find_fonts(languages)) {
+        std::optional<MappedFile> file = MappedFile::open(font.file);
+        if (!file || !is_whole_font(file->bytes(), font.number)) continue;
+        fonts.push_back({std::move(*file), font.number});
+        names += (names.empty() ? "" : ", ") + font.file;
+    }
+    std::printf("menu: fonts for other alphabets: %s\n",
+                names.empty() ? "none found on this system" : names.c_str());
+    return fonts;
+}
+
 }  // namespace
 
 std::span<const uint8_t> menu_font() {
@@ -97,18 +112,8 @@ float line_height(std::span<const uint8_t> file, uint32_t number) {
     return static_cast<float>(above - below) / load_be<uint16_t>(&tables["head"][18]);
 }
 
-std::vector<FontFile> other_alphabets() {
-    constexpr const char* languages[] = {"hi", "th", "ja", "zh-cn", "zh-tw", "ko"};
-    std::vector<FontFile> fonts;
-    std::string names;
-    for (const SystemFont& font : find_fonts(languages)) {
-        std::optional<MappedFile> file = MappedFile::open(font.file);
-        if (!file || !is_whole_font(file->bytes(), font.number)) continue;
-        fonts.push_back({std::move(*file), font.number});
-        names += (names.empty() ? "" : ", ") + font.file;
-    }
-    std::printf("menu: fonts for other alphabets: %s\n",
-                names.empty() ? "none found on this system" : names.c_str());
+const std::vector<FontFile>& other_alphabets() {
+    static const std::vector<FontFile> fonts = find_other_alphabets();
     return fonts;
 }
 

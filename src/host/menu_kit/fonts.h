@@ -16,8 +16,8 @@ struct FontFile {
     MappedFile file;
     uint32_t number;  // of the font in it
 };
-// Tells in a line which ones it found.
-std::vector<FontFile> other_alphabets();
+// Looked for at the first call, which tells in a line which ones there are.
+const std::vector<FontFile>& other_alphabets();
 
 // Whether a TrueType or OpenType file has all that drawing its letters needs. A file that was cut off lacks
 // it.

@@ -38,15 +38,13 @@ Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window
 }
 
 // ImGui frees the fonts that it is given; those that it may not free it copies, and some are huge.
-void release(void* memory, void* kept_fonts) {
-    const auto& fonts = *static_cast<const std::vector<FontFile>*>(kept_fonts);
+void release(void* memory, void*) {
     const auto is_font = [&](const FontFile& font) { return font.file.bytes().data() == memory; };
-    if (memory != menu_font().data() && std::ranges::none_of(fonts, is_font)) std::free(memory);
+    if (memory != menu_font().data() && std::ranges::none_of(other_alphabets(), is_font)) std::free(memory);
 }
 
-ImGuiContext* make_context(std::vector<FontFile>& kept_fonts) {
-    ImGui::SetAllocatorFunctions([](size_t bytes, void*) { return std::malloc(bytes); }, release,
-                                 &kept_fonts);
+ImGuiContext* make_context() {
+    ImGui::SetAllocatorFunctions([](size_t bytes, void*) { return std::malloc(bytes); }, release);
     return ImGui::CreateContext();
 }
 
@@ -94,8 +92,7 @@ MenuSize menu_size(float window_width, float window_height) {
 
 // --- From its start to its end
 
-MenuKit::MenuKit(SDL_Window* window)
-    : window_(window), other_fonts_(other_alphabets()), context_(make_context(other_fonts_)) {
+MenuKit::MenuKit(SDL_Window* window) : window_(window), context_(make_context()) {
     use();
     ImGuiIO& io = ImGui::GetIO();
     io.IniFilename = io.LogFilename = nullptr;
@@ -107,7 +104,7 @@ MenuKit::MenuKit(SDL_Window* window)
     ImGui_ImplSDL3_InitForOther(window);
     ImGui_ImplSDL3_SetGamepadMode(ImGui_ImplSDL3_GamepadMode_Manual);
     add_font(menu_font(), 0);
-    for (const FontFile& font : other_fonts_) add_font(font.file.bytes(), font.number);
+    for (const FontFile& font : other_alphabets()) add_font(font.file.bytes(), font.number);
 }
 
 MenuKit::~MenuKit() {

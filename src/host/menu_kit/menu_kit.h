@@ -72,7 +72,6 @@ private:
     void take_letters(const ImDrawData& drawn);
 
     SDL_Window* const window_;
-    std::vector<FontFile> other_fonts_;
     ImGuiContext* const context_;
     MenuFocus* focus_ = nullptr;  // of the frame that is being made
     bool close_popups_ = false;

@@ -158,7 +158,6 @@ void Display::attach(AttachedBoard board) {
     title_ = "Ivra - " + board_.title + " [" + graphics_->api_name() + "]";
     placement_.widen = widening_here();
     frame_ = 0;
-    last_rate_ = 0;
     speed_.restart();
     show_title();
     prepare_programs();
@@ -173,6 +172,7 @@ void Display::detach() {
     bezel_file_.clear();
     glow_ = false;
     border_ = {};
+    last_rate_ = 0;
     run([this, frame = next_frame()](WindowPainter& painter) {
         board_.picture->release(painter.drawing());
         board_ = {};
