@@ -63,7 +63,9 @@ struct Player {
 TEST(ProvingGround, ItsChipsAreBuiltFromItsSource) {
     const TemporaryFolder folder;
     const std::string here = IVRA_SOURCE_DIR "/tests/guest/gaelco3d/";
-    const int status = std::system((here + "build '" + (folder / "proving.zip") + "'").c_str());
+    const std::string command =
+        here + "build '" + (folder / "proving.zip") + "' '" IVRA_ASSEMBLE_ADSP2115 "'";
+    const int status = std::system(command.c_str());
     if (WEXITSTATUS(status) == 77) GTEST_SKIP() << "an assembler is not installed";
     ASSERT_EQ(status, 0);
     const Game shipped = test_game("provball"), built = test_game("provball", folder.path());
