@@ -1,4 +1,4 @@
-// What all translators share: which places of a program have code of this computer, how often the program
+// What translators share: which places of a program have code of this computer, how often the program
 // came to the others, and which jumps wait until there is code where they lead.
 //
 // A place is all that its code relies on: an address, or what lies in a pipeline, too. A block begins at one
