@@ -16,10 +16,6 @@ public:
     explicit RollextMachine(const GameStart& start)
         : game_(start.game), verbose_(start.options.verbose), board_(start.game, options_for(start)) {
         std::fprintf(stderr, "rollext: XPT1 and XPT3 of the link: not emulated yet, no request\n");
-        const bool translates = env_flag_or("IVRA_C82_TRANSLATE", true);
-        board_.chip().set_shortcuts({.waiting = env_flag_or("IVRA_TURNS", true),
-                                     .mp_translated = translates,
-                                     .pps_translated = translates});
     }
 
     Board& board() override { return board_; }
