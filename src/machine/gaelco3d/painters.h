@@ -22,8 +22,8 @@ public:
 
     bool any_waits() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
-    // When all of that is drawn, calls a function for each share of the lines, and waits for them.
-    void finish(const std::function<void(LineShare)>& job);
+    // When all of that is drawn, calls a function for each share of the lines, if there is one, and waits.
+    void finish(const std::function<void(LineShare)>& job = {});
 
 private:
     struct Painter {

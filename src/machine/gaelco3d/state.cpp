@@ -121,6 +121,7 @@ bool Gaelco3d::list_state(StateFile& state) {
 }
 
 bool Gaelco3d::save_state(StateFile& file, const ScreenPictures*) {
+    video_.draw_for_card();
     return file.of_game(game_.name) && list_state(file);
 }
 

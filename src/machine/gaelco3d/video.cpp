@@ -64,6 +64,7 @@ void Video::begin_frame(const PictureInputs& picture) {
             rows);
     wide_columns_ = card_can ? picture.widen : 0;
     card_draws_ = card_can && (picture.scale > 1 || picture.widen > 0);
+    if (!card_draws_) draw_for_card();
 
     both_fields_ = picture.both_fields;
     const bool mixed_before = std::exchange(mixes_fields_, !card_draws_ && !both_fields_);
@@ -87,6 +88,7 @@ std::shared_ptr<const BoardScene> Video::card_scene(uint32_t field) {
     scene->has_wide_models = std::ranges::any_of(scene->polygons.polygons, [this](const Polygon& polygon) {
         return std::ranges::binary_search(side_textures_, polygon.texel);
     });
+    cards_polygons_[field] = {scene, &scene->polygons};
     return scene;
 }
 
@@ -111,6 +113,15 @@ std::shared_ptr<const BoardScene> Video::own_picture(uint32_t newer_field) {
 
 // --- States
 
+void Video::draw_for_card() {
+    for (const uint32_t field : {0, 1}) {
+        auto polygons = std::exchange(cards_polygons_[field], nullptr);
+        if (!polygons) continue;
+        painters_.draw(std::move(polygons), field);
+        painters_.finish();
+    }
+}
+
 bool Video::list_state(StateFile& state) {
     Unfinished unfinished{reader_.count(), field_};
     return state.part(frame_.pixels) && state.part(frame_.depths) && state.part(reader_.words()) &&
@@ -120,9 +131,9 @@ bool Video::list_state(StateFile& state) {
 void Video::state_loaded() {
     frame_.drawn.fill(true);
     mixer_.restart(frame_);
-    // The card's pictures are not in a state: it shows what it has until the next frame.
-    polygons_ = {};
-    scene_ = card_draws_ ? card_scene(field_ ^ 1) : own_picture(field_ ^ 1);
+    mixes_fields_ = !both_fields_;
+    cards_polygons_ = {};
+    scene_ = own_picture(field_ ^ 1);
 }
 
 }  // namespace ivra::gaelco3d

@@ -9,6 +9,7 @@
 //     ... video.scene()
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -42,6 +43,7 @@ public:
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
+    void draw_for_card();  // what only the graphics card has drawn, into the framebuffer
     [[nodiscard]] bool list_state(StateFile& state);
     void state_loaded();  // the palette has been written again, too
 
@@ -61,6 +63,7 @@ private:
     uint32_t field_ = 0;    // that is drawn: 0 for the even lines
 
     bool card_draws_ = false;
+    std::array<std::shared_ptr<const PolygonList>, 2> cards_polygons_;  // its last ones, by field
     bool both_fields_ = true;
     bool mixes_fields_ = false;  // into a picture of its own
     uint32_t wide_columns_ = 0;

@@ -88,9 +88,7 @@ TEST_F(Gaelco3dState, HasTheItemsOfItsFormat) {
     }
 }
 
-// Only what the board draws into rests while the graphics card does.
 TEST_F(Gaelco3dState, IsTheSameWhoeverDraws) {
-    constexpr size_t frame = 12, depths = 13;
     const Game game = test_game("proving");
     Gaelco3d board(game, {}), on_card(game, {});
     for (unsigned i = 0; i < 60; ++i) {
@@ -99,14 +97,10 @@ TEST_F(Gaelco3dState, IsTheSameWhoeverDraws) {
         inputs.picture.scale = 3;
         on_card.run_frame(inputs);
     }
-    const Bytes one = save(board), other = save(on_card);
-    const auto items = state_items(one);
-    ASSERT_EQ(state_items(other), items);
-    for (size_t item = 0; item < items.size(); ++item) {
-        const auto [at, size] = items[item];
-        const bool is_same = std::equal(&one[at], &one[at] + size, &other[at]);
-        EXPECT_EQ(is_same, item != frame && item != depths) << item;
-    }
+    const Bytes state = save(board);
+    EXPECT_EQ(save(on_card), state);
+    EXPECT_TRUE(load(on_card, state));
+    EXPECT_EQ(pixels_of(on_card), pixels_of(board)) << "shown at once, as the board draws it";
 }
 
 // Each of these would stop the board, or let it run for ever.
