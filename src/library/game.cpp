@@ -221,6 +221,13 @@ std::span<const uint8_t> game_section_data(const Game& game, std::string_view se
     return found->second;
 }
 
+bool has_second_player(const Game& game) {
+    // The usual controls are for two.
+    return game.controls.empty() || std::ranges::any_of(game.controls, [](const GameControl& control) {
+               return control.player == 1 && control.role != ControlRole::Service;
+           });
+}
+
 bool optional_board_unwired(const Game& game) {
     return std::ranges::any_of(game.sound_parts, [&](const SoundPart& part) {
         return part.is_optional && part.part == SoundPartKind::Unwired &&

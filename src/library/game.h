@@ -249,6 +249,9 @@ bool cabinet_choose(Game& game, std::string_view id);
 // The first loaded ROM section of that name, or nothing.
 std::span<const uint8_t> game_section_data(const Game& game, std::string_view section);
 
+// Whether there is more for a second player than a service button.
+bool has_second_player(const Game& game);
+
 // Whether the optional sound board has a channel that drives no part of the chosen cabinet.
 bool optional_board_unwired(const Game& game);
 

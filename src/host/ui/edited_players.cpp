@@ -43,12 +43,7 @@ void EditedPlayers::look() {
     if (Seen now = seen_now(); now != seen_) {
         seen_ = std::move(now);
         settings_ = player_settings(choices_.settings(), seen_.game);
-        // The usual controls of a game that lists none are for two.
-        const std::vector<GameControl>& controls = game_.game().controls;
-        has_two_ = !seen_.game.empty() &&
-                   (controls.empty() || std::ranges::any_of(controls, [](const GameControl& control) {
-                        return control.player == 1 && control.role != ControlRole::Service;
-                    }));
+        has_two_ = !seen_.game.empty() && has_second_player(game_.game());
         list_devices();
         if (!game_.runs()) give_devices();
     }

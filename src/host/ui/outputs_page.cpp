@@ -130,12 +130,9 @@ void OutputsPage::draw_motors(WidgetContext& widgets, const Game& game) const {
 
 void OutputsPage::draw_light_guns(WidgetContext& widgets, const Game& game) {
     const PlayerSettings players = player_settings(world_.choices.settings(), game.name);
-    const bool has_second = std::ranges::any_of(game.controls, [](const GameControl& control) {
-        return control.player == 1 && control.role != ControlRole::Service;
-    });
     std::vector<ListItem> items = {{.label = "Nothing"}};
     std::vector<std::string> routes = {"none"};
-    for (size_t player = 0; player < (has_second ? 2 : 1); ++player) {
+    for (size_t player = 0; player < (has_second_player(game) ? 2 : 1); ++player) {
         const std::string& id = players.devices[player].gun;
         const auto& devices = world_.controls.pointers().devices().list();
         const auto gun = std::ranges::find(devices, id, &PointerDevice::key_name);

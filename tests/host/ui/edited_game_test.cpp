@@ -47,6 +47,20 @@ TEST_F(EditedGameTest, IsTheRunningOneUntilAnotherIsChosen) {
     EXPECT_EQ(edited.own_place(), 2u);
 }
 
+// Which the library does not show.
+TEST_F(EditedGameTest, MayRunWithTheUsualControls) {
+    GameList list;
+    ASSERT_TRUE(load_text(list, list_of(entry("ant", "Ant") +
+                                        R"(,{"name": "plain", "title": "A plain game", "mach": "hikaru",
+                                             "sections": [{}]})")));
+    const Game plain = game_description(list, "plain").value();
+    EditedGame edited(list, choices_, &plain);
+    EXPECT_EQ(titles(edited), "A plain game.Ant.");
+    EXPECT_EQ(edited.game().name, "plain");
+    edited.choose(edited.own_place());
+    EXPECT_TRUE(edited.runs());
+}
+
 TEST_F(EditedGameTest, IsTheLibrarysWithoutARunningOne) {
     EditedGame edited(list_, choices_, nullptr);
     EXPECT_EQ(titles(edited), "ant.Bee.Zebra.");
