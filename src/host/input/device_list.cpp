@@ -48,6 +48,14 @@ std::vector<ListedDevice> listed_joysticks(const Devices& devices) {
     return list;
 }
 
+std::string numbered_name(std::span<const ListedDevice> all, size_t place) {
+    const std::string& name = all[place].device.name;
+    const auto earlier =
+        std::ranges::count(all.first(place), name,
+                           [](const ListedDevice& one) -> const std::string& { return one.device.name; });
+    return earlier == 0 ? name : name + " (" + std::to_string(earlier + 1) + ")";
+}
+
 std::string lasting_device_path(const std::string& path, const std::string& ports_folder) {
     std::error_code error;
     std::filesystem::directory_iterator port(ports_folder, error);

@@ -4,6 +4,7 @@
 #include <SDL3/SDL_joystick.h>
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,8 @@ struct ListedDevice {
 
 std::vector<ListedDevice> listed_pads(const Devices& devices);  // as they were plugged in
 std::vector<ListedDevice> listed_joysticks(const Devices& devices);
+// "Pad", and "Pad (2)" for the second of that name.
+std::string numbered_name(std::span<const ListedDevice> all, size_t place);
 
 // SDL's type, for the picture of a pad. It has none for the pads with two round touch pads.
 inline constexpr int touch_pad_kind = 12;

@@ -73,16 +73,6 @@ bool has_role(const Game& game, ControlRole role, uint8_t player) {
 
 namespace {
 
-// "Pad", "Pad (2)", "Wheel · joystick".
-std::string device_label(std::span<const ListedDevice> all, size_t place, bool is_joystick) {
-    const std::string& name = all[place].device.name;
-    const auto earlier = std::ranges::count(all.first(place), name, [](const ListedDevice& listed) {
-        return std::string_view(listed.device.name);
-    });
-    return name + (earlier > 0 ? " (" + std::to_string(earlier + 1) + ")" : "") +
-           (is_joystick ? " · joystick" : "");
-}
-
 void draw_devices(const BarContext& bar, size_t player) {
     const Game& game = *bar.world.game;
     const DeviceKind now = bar.world.controls.device_of(player);
@@ -104,7 +94,7 @@ void draw_devices(const BarContext& bar, size_t player) {
             const bool is_wheel = is_joystick && all[i].kind == SDL_JOYSTICK_TYPE_WHEEL;
             const bool is_useless = is_wheel && !is_steered;
             const bool is_own = all[i].player == player && now == kind;
-            if (bar_item(device_label(all, i, is_joystick),
+            if (bar_item(numbered_name(all, i) + (is_joystick ? " · joystick" : ""),
                          {.ticked = is_own,
                           .enabled = !is_useless,
                           .shortcut = is_useless ? "not for this game" : ""},
@@ -121,12 +111,7 @@ void draw_devices(const BarContext& bar, size_t player) {
     if (pads.empty() && joysticks.empty()) ImGui::TextDisabled("No controller plugged in");
 
     if (const Pad* const pad = devices.pad(player); pad && now == DeviceKind::Pad) {
-        KnownSection section = gamepads_section();
-        section.name = "gamepad." + pad->device().guid;
-        const PadTuning common = PadTunings(bar.world.choices.settings()).of({});
-        section.settings[0].value.standard = std::to_string(common.dead_zone);
-        section.settings[1].value.standard = std::to_string(common.trigger_threshold);
-        SettingRows tuning(bar.world.choices, std::move(section));
+        SettingRows tuning(bar.world.choices, pad_section(bar.world.choices, pad->device().guid));
         ImGui::Separator();
         setting_slider(bar, tuning, "dead_zone", "Stick dead zone", "%d %%");
         setting_slider(bar, tuning, "trigger_threshold", "Trigger threshold", "%d %%");
@@ -173,10 +158,7 @@ void draw_light_gun(const BarContext& bar, size_t player) {
 
 void draw_input_menu(const BarContext& bar) {
     const Game* const game = bar.world.game;
-    const bool has_second = game && std::ranges::any_of(game->controls, [](const GameControl& control) {
-                                return control.player == 1 && control.role != ControlRole::Service;
-                            });
-    for (size_t player = 0; player < (has_second ? 2 : 1); ++player) {
+    for (size_t player = 0; player < (game && has_second_player(*game) ? 2 : 1); ++player) {
         if (!begin_bar_menu(bar, "Player " + std::to_string(player + 1), game)) continue;
         draw_devices(bar, player);
         draw_bindings(bar, player);

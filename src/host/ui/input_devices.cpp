@@ -10,14 +10,6 @@ namespace ivra {
 
 namespace {
 
-// The same name may come several times.
-std::string numbered_name(const std::vector<ListedDevice>& devices, size_t place) {
-    const std::string& name = devices[place].device.name;
-    const auto earlier = std::count_if(devices.begin(), devices.begin() + static_cast<int64_t>(place),
-                                       [&](const ListedDevice& other) { return other.device.name == name; });
-    return earlier == 0 ? name : name + " (" + std::to_string(earlier + 1) + ")";
-}
-
 const char* connection_tag(const ListedDevice& device) {
     if (device.connection == SDL_JOYSTICK_CONNECTION_WIRED) return "WIRED";
     return device.connection == SDL_JOYSTICK_CONNECTION_WIRELESS ? "WIRELESS" : "";

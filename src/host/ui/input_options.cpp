@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "host/input/device_settings.h"
 #include "host/input/pad_families.h"
 #include "host/ui/input_parts.h"
 #include "options/setting_table.h"
@@ -38,15 +39,6 @@ std::string with_large_start(std::string text) {
     return upper_ascii(text.substr(0, 1)) + text.substr(1);
 }
 
-// A pad's own section, whose defaults are those for all pads.
-KnownSection section_of_pad(Choices& choices, const std::string& guid) {
-    KnownSection section = gamepads_section();
-    SettingRows common(choices, section);
-    for (KnownSetting& setting : section.settings) setting.value.standard = common.value(setting.key);
-    section.name = "gamepad." + guid;
-    return section;
-}
-
 }  // namespace
 
 bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box& area) {
@@ -75,6 +67,7 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
         text += "; the dead zone and trigger threshold follow this controller to every game.";
     else
         text += ".";
+    ImGui::Dummy({0, widgets.scaled(6)});
     const float width = ImGui::GetContentRegionAvail().x;
     draw_wrapped_text(window_list(), ImGui::GetCursorScreenPos(), colours.dim_text, text, width);
     ImGui::Dummy({1, wrapped_height(text, width) + widgets.scaled(4)});
@@ -164,12 +157,10 @@ void DeviceOptions::draw_pointer(WidgetContext& widgets, const InputContext& inp
         const RowText text = {
             .label = "Hide cursor",
             .help = "On: the mouse controls the game, no cursor, no bar. Off: a normal pointer."};
-        if (widgets.row_choice(text, {"Off", "On"}, is_hidden)) {
-            const std::string section = "players." + input.world.edited.game().name;
-            const std::optional<std::string> value =
-                is_hidden == is_usual ? std::nullopt : std::optional<std::string>(is_hidden ? "on" : "off");
-            input.world.choices.change({{section, "hide_cursor", value}, {section, "light_gun_mode", {}}});
-        }
+        if (widgets.row_choice(text, {"Off", "On"}, is_hidden))
+            input.world.choices.change(
+                DeviceSettings(input.world.choices.settings(), input.world.edited.game().name)
+                    .hide_cursor(is_hidden, is_usual));
         own_.emplace_back("hide cursor");
     }
     if (!aims) return;
@@ -187,7 +178,7 @@ void DeviceOptions::draw_tuning(WidgetContext& widgets, const InputContext& inpu
     if (input.plays().plays_with != DeviceKind::Pad) return;
     const std::string& guid = input.plays().pad->device().guid;
     if (!tuning_ || tuning_of_ != guid)
-        tuning_.emplace(input.world.choices, section_of_pad(input.world.choices, guid));
+        tuning_.emplace(input.world.choices, pad_section(input.world.choices, guid));
     tuning_of_ = guid;
     widgets.begin_panel("THIS CONTROLLER");
     tuning_->slider(widgets, "dead_zone", {.label = "Stick dead zone"}, percent);

@@ -145,4 +145,12 @@ bool SettingRows::slider(WidgetContext& widgets, std::string_view key, RowText t
     return is_changed;
 }
 
+KnownSection pad_section(Choices& choices, const std::string& guid) {
+    KnownSection section = gamepads_section();
+    SettingRows common(choices, section);
+    for (KnownSetting& setting : section.settings) setting.value.standard = common.value(setting.key);
+    section.name = "gamepad." + guid;
+    return section;
+}
+
 }  // namespace ivra

@@ -63,4 +63,7 @@ private:
     bool is_dragged_ = false;
 };
 
+// A pad's own section, whose defaults are those for all pads.
+KnownSection pad_section(Choices& choices, const std::string& guid);
+
 }  // namespace ivra
