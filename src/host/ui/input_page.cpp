@@ -197,12 +197,21 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     const Game& game = world_.edited.game();
     PanelState state = {.values = std::span(test_.values()).first(game.controls.size())};
     for (size_t i = 0; i < input.table.size(); ++i) {
-        const ControlRole role = input.table[i].control.role;
-        const bool is_coin = role == ControlRole::Coin1 || role == ControlRole::Coin2;
-        state.coin |= is_coin && test_.values()[i].is_on;
-        state.test |= role == ControlRole::Test && test_.values()[i].is_on;
-        if (input.marked && input.marked->control == i)
-            state.highlight = is_coin ? "coin" : std::string_view(input.table[i].control.id);
+        const GameControl& control = input.table[i].control;
+        const bool is_marked = input.marked && input.marked->control == i;
+        const auto look = [&](bool& is_pressed, std::string_view name) {
+            is_pressed |= test_.values()[i].is_on;
+            if (is_marked) state.highlight = name;
+        };
+        // Player 2's are not on the panel.
+        if (control.role == ControlRole::Coin1)
+            look(state.coin, "coin");
+        else if (control.role == ControlRole::Service && control.player == 0)
+            look(state.service, "service");
+        else if (control.role == ControlRole::Test)
+            look(state.test, "test");
+        else if (is_marked)
+            state.highlight = control.id;
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const std::string section = "players." + game.name, usual = game.default_cabinet;

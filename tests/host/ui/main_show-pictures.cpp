@@ -99,7 +99,8 @@ std::vector<Picture> panels(std::span<const Game> games, bool is_pressed) {
             std::ranges::fill(values,
                               ControlValue{.is_on = true, .axis = 0.6f, .position = 3, .is_up = true});
         pictures.push_back([&game, values, is_pressed](WidgetContext& widgets, const Box& room) {
-            const PanelState state = {.values = values, .coin = is_pressed, .test = is_pressed};
+            const PanelState state = {
+                .values = values, .coin = is_pressed, .service = is_pressed, .test = is_pressed};
             draw_panel_picture(widgets, room.grown(-widgets.scaled(2)), game, state);
         });
     }

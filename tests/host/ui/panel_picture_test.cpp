@@ -66,6 +66,7 @@ TEST_F(PanelPictureTest, EveryControlLightsUpAndMoves) {
         }
         for (size_t i = 0; i < game.controls.size(); ++i) {
             const GameControl& control = game.controls[i];
+            if (control.role == ControlRole::Service) continue;  // every cabinet has that
             const std::string name = game.name + ", " + control.id;
             std::vector<ControlValue> values(game.controls.size());
             values[i].is_on = true;
@@ -76,6 +77,7 @@ TEST_F(PanelPictureTest, EveryControlLightsUpAndMoves) {
             EXPECT_EQ(is_same(moved.places, rest.places), control.kind == ControlKind::Switch) << name;
         }
         EXPECT_GT(draw(game, {.coin = true}).accents, 0u) << game.name;
+        EXPECT_GT(draw(game, {.service = true}).accents, 0u) << game.name;
         EXPECT_GT(draw(game, {.highlight = "test"}).accents, 0u) << game.name;
     }
 }

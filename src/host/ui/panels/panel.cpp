@@ -6,11 +6,7 @@
 namespace ivra {
 
 Panel::Panel(const WidgetContext& widgets, const Game& game, const PanelState& state)
-    : Canvas(widgets), game_(game), state_(state) {
-    for (const GameControl& control : game.controls)
-        if (control.role == ControlRole::Service && control.player == 0 && service_.empty())
-            service_ = control.id;
-}
+    : Canvas(widgets), game_(game), state_(state) {}
 
 const GameControl* Panel::control(std::string_view id) const {
     const auto found = std::ranges::find(game_.controls, id, &GameControl::id);
@@ -20,8 +16,9 @@ const GameControl* Panel::control(std::string_view id) const {
 ControlValue Panel::value(std::string_view id) const {
     if (is_measuring()) return {};
     if (id == "coin") return {.is_on = state_.coin};
+    if (id == "service") return {.is_on = state_.service};
     if (id == "test") return {.is_on = state_.test};
-    const GameControl* const found = control(id == "service" ? service_ : id);
+    const GameControl* const found = control(id);
     const size_t place = found ? static_cast<size_t>(found - game_.controls.data()) : state_.values.size();
     return place < state_.values.size() ? state_.values[place] : ControlValue{};
 }
@@ -31,7 +28,7 @@ float Panel::axis(std::string_view id) const {
 }
 
 bool Panel::is_highlighted(std::string_view id) const {
-    return !state_.highlight.empty() && state_.highlight == (id == "service" ? service_ : id);
+    return !state_.highlight.empty() && state_.highlight == id;
 }
 
 void Panel::look_at_any(std::initializer_list<std::string_view> ids) {

@@ -55,7 +55,6 @@ public:
 private:
     const Game& game_;
     const PanelState& state_;
-    std::string_view service_;  // the id of the game's own
 };
 
 // --- The panels

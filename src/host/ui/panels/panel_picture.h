@@ -28,9 +28,9 @@ struct ControlValue {
 
 struct PanelState {
     std::span<const ControlValue> values =
-        {};                           // of the game's controls, in their order. Empty: all are at rest
-    bool coin = false, test = false;  // these buttons are pressed
-    std::string_view highlight = {};  // the chosen control's id, "coin" or "test"
+        {};  // of the game's controls, in their order. Empty: all are at rest
+    bool coin = false, service = false, test = false;  // these buttons are pressed
+    std::string_view highlight = {};                   // the chosen control's id, "coin", "service" or "test"
 };
 
 struct PanelFrame {
