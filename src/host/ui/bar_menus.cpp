@@ -9,9 +9,18 @@ namespace {
 
 using What = Request::What;
 
-// The name in front of "##" would be cut off, and an empty one is none.
-std::string item_id(std::string_view label, int number) {
-    return std::string(label) + "###" + std::string(label) + std::to_string(number);
+// ImGui shows a name as far as its first "##", so an invisible letter keeps them apart.
+std::string shown_name(std::string_view label) {
+    std::string name;
+    for (const char c : label) {
+        name += c;
+        if (c == '#') name += "\u200B";
+    }
+    return name;
+}
+// It may be empty, or another item's, too.
+std::string item_name(std::string_view label, int number) {
+    return shown_name(label) + "###" + std::string(label) + std::to_string(number);
 }
 
 }  // namespace
@@ -20,7 +29,7 @@ std::string item_id(std::string_view label, int number) {
 
 bool bar_item(std::string_view label, const BarItem& look, int number) {
     const std::string shortcut(look.shortcut);
-    return ImGui::MenuItem(item_id(label, number).c_str(), shortcut.c_str(), look.ticked, look.enabled);
+    return ImGui::MenuItem(item_name(label, number).c_str(), shortcut.c_str(), look.ticked, look.enabled);
 }
 
 bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarItem look) {
@@ -31,7 +40,7 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
 }
 
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled) {
-    if (!ImGui::BeginMenu(std::string(label).c_str(), enabled)) return false;
+    if (!ImGui::BeginMenu(shown_name(label).c_str(), enabled)) return false;
     const ImVec2 corner = ImGui::GetWindowPos(), size = ImGui::GetWindowSize();
     bar.widgets.draw_box({corner, {corner.x + size.x, corner.y + size.y}}, bar.widgets.scaled(6),
                          bar.widgets.colours.background, bar.widgets.colours.outline);

@@ -191,17 +191,17 @@ void MenuBar::draw_bar(const BarContext& bar) {
     for (size_t i = 0; i < bar_menus.size(); ++i) {
         const BarMenu& menu = bar_menus[i];
         if (open_menu == static_cast<int32_t>(i)) ImGui::OpenPopup(menu.title);
-        const float left = ImGui::GetCursorScreenPos().x;
+        const float spacing = ImGui::GetStyle().ItemSpacing.x;
+        const float left = ImGui::GetCursorScreenPos().x - spacing / 2;
         ImGui::PushStyleColor(ImGuiCol_Text, colours.soft_text);
         const bool is_open = begin_bar_menu(bar, menu.title);
         ImGui::PopStyleColor();
         if (!is_open) continue;
         is_open_ = true;
         const float middle = bottom - widgets.scaled(1);
-        list.AddRectFilled(
-            {left, middle - widgets.scaled(1)},
-            {left + text_width(menu.title) + 2 * ImGui::GetStyle().ItemSpacing.x, middle + widgets.scaled(1)},
-            colours.accent);
+        list.AddRectFilled({left, middle - widgets.scaled(1)},
+                           {left + text_width(menu.title) + 2 * spacing, middle + widgets.scaled(1)},
+                           colours.accent);
         menu.draw(bar);
         end_bar_menu();
     }
