@@ -161,6 +161,7 @@ void Library::carry_out(const Request& request) {
     using What = Request::What;
     switch (request.what) {
         case What::OpenGame:
+            if (dialog_.is_open()) break;  // whose answer is for a folder
             asked_folder_.reset();
             dialog_.ask_for_game(world_.display.sdl_window(), world_.choices.run().rom_dir);
             break;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "host/ui/library.h"
+#include "host/ui/player_pad.h"
 
 namespace ivra {
 
@@ -145,7 +146,7 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
         const float width = frame.size().x - widgets.scaled(16);
         const float height = std::min(wrapped_height(game.title, width), frame.size().y - widgets.scaled(8));
         list.PushClipRect(frame.min, frame.max, true);
-        draw_wrapped_text(list,
+        draw_centred_text(list,
                           {frame.min.x + widgets.scaled(8), frame.min.y + (frame.size().y - height) / 2},
                           faded(colours.title, opacity), game.title, width);
         list.PopClipRect();
@@ -171,8 +172,14 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
     const ThemeColours& colours = widgets.colours;
     ImDrawList& list = window_list();
     const float line = ImGui::GetFontSize() + widgets.scaled(2), width = area.size().x;
+    const std::string button = step_label(world_, MenuStep::Press);
+    const std::string keys = "Enter" + (button.empty() ? "" : " or " + button) + ": play";
+    const float keys_left = area.max.x - text_width(keys);
     draw_text(list, area.min, colours.title,
-              ellipsize_text(game->title + "  ·  " + system_name(game->system), width));
+              ellipsize_text(game->title + "  ·  " + system_name(game->system),
+                             keys_left - area.min.x - widgets.scaled(14)));
+    draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);
+
     std::string text;
     Colour colour = colours.soft_text;
     if (game->name == failed_) {
@@ -182,9 +189,7 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
         text = "Missing: " + game->missing->front();
         for (size_t i = 1; i < game->missing->size(); ++i) text += ", " + (*game->missing)[i];
     }
-    const std::string_view keys = "Enter: play";
     draw_text(list, {area.min.x, area.min.y + line}, colour, ellipsize_text(text, width));
-    draw_text(list, {area.max.x - text_width(keys), area.min.y}, colours.dim_text, keys);
 }
 
 void Library::draw_folders(WidgetContext& widgets, const Box& area) {
