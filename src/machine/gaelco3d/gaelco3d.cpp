@@ -1,9 +1,8 @@
 #include "machine/gaelco3d/gaelco3d.h"
 
-#include <algorithm>
 #include <cstdio>
 
-#include "base/bytes.h"
+#include "machine/gaelco_memories.h"
 
 namespace ivra {
 
@@ -102,22 +101,11 @@ std::optional<std::pair<uint16_t, uint16_t>> Gaelco3d::rumble() const {
 // --- What the cabinet keeps
 
 std::vector<KeptMemory> Gaelco3d::kept_memories() const {
-    std::vector<KeptMemory> memories = {{"kept", main_.eeprom.bytes}};
-    if (ranges_) memories.push_back({"calibration", {}});
-    if (ranges_ && ranges_->kept()) memories.back().bytes = bytes_of(*ranges_->kept());
-    return memories;
+    return gaelco_memories(main_.eeprom.bytes, ranges_);
 }
 
 bool Gaelco3d::restore_memory(const KeptMemory& memory) {
-    auto& eeprom = main_.eeprom.bytes;
-    if (memory.name == "kept" && memory.bytes.size() >= eeprom.size()) {
-        std::ranges::copy(memory.bytes.first(eeprom.size()), eeprom.begin());
-        return true;
-    }
-    const auto ranges = control_ranges_from(memory.bytes);
-    if (memory.name != "calibration" || !ranges_ || !ranges) return false;
-    ranges_->restore(*ranges);
-    return true;
+    return restore_gaelco_memory(memory, main_.eeprom.bytes, ranges_);
 }
 
 }  // namespace ivra

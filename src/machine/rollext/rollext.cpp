@@ -1,12 +1,12 @@
 #include "machine/rollext/rollext.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <utility>
 
 #include "base/bytes.h"
 #include "machine/chips/c82/mp.h"
 #include "machine/chips/c82/pp.h"
+#include "machine/gaelco_memories.h"
 #include "machine/rollext/cabinet_setting.h"
 #include "machine/rollext/known_program.h"
 #include "machine/rollext/rom_images.h"
@@ -95,22 +95,11 @@ void Rollext::take_sample() {
 // --- What the cabinet keeps
 
 std::vector<KeptMemory> Rollext::kept_memories() const {
-    std::vector<KeptMemory> memories = {{"kept", bus_.eeprom.bytes}};
-    if (range_) memories.push_back({"calibration", {}});
-    if (range_ && range_->kept()) memories.back().bytes = bytes_of(*range_->kept());
-    return memories;
+    return gaelco_memories(bus_.eeprom.bytes, range_);
 }
 
 bool Rollext::restore_memory(const KeptMemory& memory) {
-    auto& eeprom = bus_.eeprom.bytes;
-    if (memory.name == "kept" && memory.bytes.size() >= eeprom.size()) {
-        std::ranges::copy(memory.bytes.first(eeprom.size()), eeprom.begin());
-        return true;
-    }
-    const auto ranges = control_ranges_from(memory.bytes);
-    if (memory.name != "calibration" || !range_ || !ranges) return false;
-    range_->restore(*ranges);
-    return true;
+    return restore_gaelco_memory(memory, bus_.eeprom.bytes, range_);
 }
 
 void Rollext::choose_cabinet() {

@@ -4,17 +4,14 @@
 
 #include <string>
 
-#include "library/rom_sections.h"
+#include "library/listed_game.h"
 
 namespace ivra {
 
 // From another folder of archives when one is given. Without a name where a chip is missing.
 inline Game test_game(const std::string& name,
                       const std::string& folder = IVRA_SOURCE_DIR "/tests/guest/gaelco3d/roms") {
-    GameList games;
-    if (!games.load(IVRA_SOURCE_DIR "/tests/guest/gaelco3d/ivra-games.json")) return {};
-    RomFinder finder(folder, "");
-    return game_load_roms(games, finder, name).value_or(Game{});
+    return listed_game(IVRA_SOURCE_DIR "/tests/guest/gaelco3d/ivra-games.json", folder, name);
 }
 
 }  // namespace ivra

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "library/game.h"
+#include "machine/gaelco3d/rom_images.h"
 
 namespace ivra::gaelco3d {
 
@@ -47,5 +48,15 @@ struct TestTextures {
         return game;
     }
 };
+
+inline const TestTextures& textures() {
+    static const TestTextures made;
+    return made;
+}
+inline const RomImages& roms() {
+    static const Game game = textures().game();
+    static const RomImages images(game);
+    return images;
+}
 
 }  // namespace ivra::gaelco3d

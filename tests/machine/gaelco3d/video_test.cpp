@@ -9,16 +9,6 @@
 namespace ivra::gaelco3d {
 namespace {
 
-const TestTextures& textures() {
-    static const TestTextures made;
-    return made;
-}
-const RomImages& roms() {
-    static const Game game = textures().game();
-    static const RomImages images(game);
-    return images;
-}
-
 constexpr PictureInputs as_the_board = {.scale = 1, .both_fields = true},
                         one_picture = {.scale = 1, .both_fields = false};
 

@@ -6,7 +6,7 @@
 // Without a name it is Ivra's own game.
 #include <cstdlib>
 
-#include "library/rom_sections.h"
+#include "library/listed_game.h"
 #include "machine/bench.h"
 #include "machine/hikaru/hikaru.h"
 
@@ -18,14 +18,11 @@ int main(int count, char** arguments) {
     const char* const name = count > 2 ? arguments[2] : "lantern";
     const char* const roms = count > 3 ? arguments[3] : IVRA_SOURCE_DIR "/data/roms";
 
-    GameList games;
-    RomFinder finder(roms, "");
-    if (!games.load(IVRA_SOURCE_DIR "/data/ivra-games.json")) return 2;
-    const auto game = game_load_roms(games, finder, name);
-    if (!game || !Hikaru::can_run(*game)) return 2;
+    const Game game = listed_game(IVRA_SOURCE_DIR "/data/ivra-games.json", roms, name);
+    if (!Hikaru::can_run(game)) return 2;
 
     Options options = read_options(false);
     options.statistics = true;
-    Hikaru board(*game, options);
+    Hikaru board(game, options);
     bench(board, frames);
 }

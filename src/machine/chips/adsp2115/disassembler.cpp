@@ -7,6 +7,7 @@
 #include "machine/chips/adsp2115/instructions.h"
 #include "machine/chips/adsp2115/moves.h"
 #include "machine/chips/adsp2115/shifter.h"
+#include "machine/chips/instruction_text.h"
 
 namespace ivra {
 
@@ -138,14 +139,7 @@ std::string operand_text(char letter, uint32_t word) {
 }
 
 std::string write(std::string_view name, uint32_t word) {
-    std::string text;
-    for (const char c : name) {
-        if (c >= 'a' && c <= 'z')
-            text += operand_text(c, word);
-        else
-            text += lower_ascii(std::string_view(&c, 1));
-    }
-    return text;
+    return instruction_text(name, [&](char letter) { return operand_text(letter, word); });
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "machine/chips/arm7/control.h"
 #include "machine/chips/arm7/instructions.h"
+#include "machine/chips/instruction_text.h"
 
 namespace ivra {
 
@@ -91,14 +92,9 @@ std::string operand_text(char letter, uint32_t word, uint32_t address) {
 std::string arm7_disassemble(uint32_t word, uint32_t address) {
     constexpr std::array conditions{"eq", "ne", "cs", "cc", "mi", "pl", "vs", "vc",
                                     "hi", "ls", "ge", "lt", "gt", "le", "",   "nv"};
-    std::string text;
-    for (const char c : std::string_view(arm7_instruction(word).name)) {
-        if (c == ' ' && text.find(' ') == std::string::npos) text += conditions[word >> 28];
-        if (c >= 'a' && c <= 'z')
-            text += operand_text(c, word, address);
-        else
-            text += lower_ascii(std::string_view(&c, 1));
-    }
+    std::string text = instruction_text(arm7_instruction(word).name,
+                                        [&](char letter) { return operand_text(letter, word, address); });
+    if (const size_t end = text.find(' '); end != std::string::npos) text.insert(end, conditions[word >> 28]);
     return text;
 }
 

@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "machine/chips/c82/mp_instructions.h"
+#include "machine/chips/instruction_text.h"
 
 namespace ivra {
 
@@ -131,14 +132,8 @@ std::string c82_mp_operand(char letter, uint32_t word, uint32_t next, uint32_t a
 }
 
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address) {
-    std::string text;
-    for (const char c : std::string_view(c82_mp_instruction(word).name)) {
-        if (c >= 'a' && c <= 'z')
-            text += c82_mp_operand(c, word, next, address);
-        else
-            text += lower_ascii(std::string_view(&c, 1));
-    }
-    return text;
+    return instruction_text(c82_mp_instruction(word).name,
+                            [&](char letter) { return c82_mp_operand(letter, word, next, address); });
 }
 
 }  // namespace ivra

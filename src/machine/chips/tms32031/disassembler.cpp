@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "base/text.h"
+#include "machine/chips/instruction_text.h"
 #include "machine/chips/tms32031/computations.h"
 #include "machine/chips/tms32031/control.h"
 
@@ -110,14 +111,8 @@ std::string operand_text(char letter, uint32_t word, uint32_t address) {
 }  // namespace
 
 std::string tms32031_disassemble(uint32_t word, uint32_t address) {
-    std::string text;
-    for (const char c : std::string_view(tms32031_instruction(word).name)) {
-        if (c >= 'a' && c <= 'z')
-            text += operand_text(c, word, address);
-        else
-            text += lower_ascii(std::string_view(&c, 1));
-    }
-    return text;
+    return instruction_text(tms32031_instruction(word).name,
+                            [&](char letter) { return operand_text(letter, word, address); });
 }
 
 }  // namespace ivra

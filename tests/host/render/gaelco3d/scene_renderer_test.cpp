@@ -7,16 +7,6 @@
 namespace ivra::gaelco3d {
 namespace {
 
-const TestTextures& textures() {
-    static const TestTextures made;
-    return made;
-}
-
-const RomImages& roms() {
-    static const Game game = textures().game();
-    static const RomImages images(game);
-    return images;
-}
 const PlainColours& colours() {
     static const PlainColours made = [] {
         PlainColours random_ones{textures()};

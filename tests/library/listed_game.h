@@ -1,0 +1,18 @@
+// A game of one of our own lists, with its chips.
+#pragma once
+
+#include <string>
+
+#include "library/rom_sections.h"
+
+namespace ivra {
+
+// Without a name where a chip is missing.
+inline Game listed_game(const std::string& list, const std::string& folder, const std::string& name) {
+    GameList games;
+    if (!games.load(list)) return {};
+    RomFinder finder(folder, "");
+    return game_load_roms(games, finder, name).value_or(Game{});
+}
+
+}  // namespace ivra
