@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/folders.h"
+#include "library/machines.h"
 
 namespace ivra {
 
@@ -25,6 +26,10 @@ std::unique_ptr<Machine> make_machine(const GameStart& start) {
     if (kind != start.host.machines.end()) return kind->make(start);
     std::fprintf(stderr, "ERROR: failed to load '%s': it is a %s game, not a Hikaru game\n",
                  game.name.c_str(), game.mach.c_str());
+    if (!machine_traits(game.mach).name.empty()) {
+        std::fprintf(stderr, "'%s': Ivra cannot run this board yet\n", game.name.c_str());
+        return nullptr;
+    }
     std::string known;
     for (const MachineKind& other : start.host.machines)
         known += (known.empty() ? "" : ", ") + std::string(other.name);
