@@ -23,7 +23,10 @@ Access access_of(const Image& image, ImageUse use) {
     switch (use) {
         case ImageUse::None: return {VK_IMAGE_LAYOUT_UNDEFINED, VK_PIPELINE_STAGE_2_NONE, VK_ACCESS_2_NONE};
         case ImageUse::Shaders:
-            return {image.layout_for_shaders(), VK_PIPELINE_STAGE_2_FRAGMENT_SHADER_BIT,
+            return {image.layout_for_shaders(),
+                    VK_PIPELINE_STAGE_2_FRAGMENT_SHADER_BIT |
+                        (image.desc.is_of_filter ? VK_PIPELINE_STAGE_2_VERTEX_SHADER_BIT
+                                                 : VK_PIPELINE_STAGE_2_NONE),
                     VK_ACCESS_2_SHADER_SAMPLED_READ_BIT |
                         (image.is_stored_into()
                              ? VK_ACCESS_2_SHADER_STORAGE_READ_BIT | VK_ACCESS_2_SHADER_STORAGE_WRITE_BIT

@@ -11,7 +11,7 @@ namespace ivra::vk {
 namespace {
 
 constexpr int oldest_version = 140;
-constexpr std::string_view version_word = "#version", colour = "ivra_colour";
+constexpr std::string_view version_word = "#version", colour = "ivra_colour", place = "ivra_place";
 
 bool is_of_word(char c) {
     return std::isalnum(static_cast<unsigned char>(c)) || c == '_';
@@ -29,6 +29,7 @@ std::string_view new_word(std::string_view word, bool is_vertex) {
     if (word == "texture2DProj") return "textureProj";
     if (word == "texture2DLod") return "textureLod";
     if (word == "gl_FragColor") return colour;
+    if (word == "gl_FragCoord") return place;
     return word;
 }
 
@@ -96,7 +97,7 @@ std::string with_new_version(std::string text) {
 std::string with_new_words(const std::string& text, bool is_vertex) {
     std::string made;
     size_t after_directives = 0;
-    bool is_line_start = true, has_old_colour = false;
+    bool is_line_start = true, has_old_colour = false, has_place = false;
     for (size_t at = 0; at < text.size();) {
         if (is_line_start && text[at] == '#') {
             const size_t end = std::min(text.find('\n', at), text.size() - 1) + 1;
@@ -120,10 +121,15 @@ std::string with_new_words(const std::string& text, bool is_vertex) {
             continue;
         }
         has_old_colour = has_old_colour || word == "gl_FragColor";
+        has_place = has_place || word == "gl_FragCoord";
         made += new_word(word, is_vertex);
         at = end;
     }
     if (has_old_colour) made.insert(after_directives, "out vec4 " + std::string(colour) + "; ");
+    if (has_place)
+        made.insert(after_directives, "uniform float " + std::string(filter_window_rows) + "; vec4 " +
+                                          std::string(place) + " = vec4(gl_FragCoord.x, abs(" +
+                                          filter_window_rows + " - gl_FragCoord.y), gl_FragCoord.zw); ");
     return made;
 }
 

@@ -6,6 +6,8 @@
 //     texture2D(picture, at)        texture(picture, at)
 //     uniform float glow = 0.5;     uniform float ivra_set_glow; uniform int ivra_has_glow;
 //                                   float glow = ivra_has_glow != 0 ? ivra_set_glow : 0.5;
+//
+// Vulkan's window has its first row at the top, so gl_FragCoord becomes ivra_place, which counts from below.
 #pragma once
 
 #include <string>
@@ -15,6 +17,8 @@ namespace ivra::vk {
 // What OpenGL calls the uniform stands behind this; whether it was set, behind the other.
 constexpr const char* filter_set_prefix = "ivra_set_";
 constexpr const char* filter_has_prefix = "ivra_has_";
+
+constexpr const char* filter_window_rows = "ivra_rows";  // a float; 0: the pass draws into a picture
 
 std::string with_new_version(std::string text);  // 140, if it was older
 

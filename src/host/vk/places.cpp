@@ -44,9 +44,10 @@ void VkDrawing::make_layouts() {
     };
     std::array<std::vector<VkDescriptorSetLayoutBinding>, 3> sets;
     constexpr VkShaderStageFlags everywhere = VK_SHADER_STAGE_ALL_GRAPHICS,
-                                 fragments = VK_SHADER_STAGE_FRAGMENT_BIT;
+                                 fragments = VK_SHADER_STAGE_FRAGMENT_BIT,
+                                 as_filters_do = VK_SHADER_STAGE_VERTEX_BIT | fragments;
     bindings(VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC, 0, block_places, everywhere, sets[0]);
-    bindings(VK_DESCRIPTOR_TYPE_COMBINED_IMAGE_SAMPLER, 0, texture_places, fragments, sets[1]);
+    bindings(VK_DESCRIPTOR_TYPE_COMBINED_IMAGE_SAMPLER, 0, texture_places, as_filters_do, sets[1]);
     bindings(VK_DESCRIPTOR_TYPE_STORAGE_BUFFER, 0, storage_places, fragments, sets[2]);
     bindings(VK_DESCRIPTOR_TYPE_STORAGE_IMAGE, vk::first_image_binding, image_places, fragments, sets[2]);
     std::array<VkDescriptorSetLayout, 3> layouts;
@@ -142,6 +143,9 @@ void VkDrawing::bind_blocks(const Program& program) {
         const std::vector<uint8_t>& values = program.filter->values;
         const vk::Commands::Upload upload = commands_.upload(values.size(), block_alignment());
         std::memcpy(upload.bytes, values.data(), values.size());
+        const float window_rows = pass_.window ? static_cast<float>(pass_.height) : 0;
+        if (program.filter->window_rows)
+            std::memcpy(upload.bytes + *program.filter->window_rows, &window_rows, sizeof window_rows);
         put(0, {upload.buffer, values.size()}, static_cast<uint32_t>(upload.offset));
     } else {
         each_bit(program.places.blocks, [&](uint32_t place) {

@@ -70,6 +70,9 @@ HostProgram VkDrawing::make_filter_program(const std::string& name, const std::s
     auto filter = std::make_unique<FilterProgram>();
     filter->uniforms = shaders.uniforms;
     filter->values.resize(shaders.block_bytes);
+    const auto rows =
+        std::ranges::find(shaders.uniforms, vk::filter_window_rows, &vk::FilterShaders::Uniform::name);
+    if (rows != shaders.uniforms.end()) filter->window_rows = rows->at;
     for (const vk::FilterShaders::Input& input : shaders.inputs) {
         if (input.name == "VertexCoord")
             filter->corners[0] = input.location;

@@ -135,8 +135,11 @@ HostTexture VkDrawing::make_picture(TexelFormat format, uint32_t width, uint32_t
 
 HostTexture VkDrawing::make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) {
     between_passes("making a picture");
-    const vk::ImageDesc desc = {
-        .format = format_of(format), .width = width, .height = height, .usage = picture_usage(format)};
+    const vk::ImageDesc desc = {.format = format_of(format),
+                                .width = width,
+                                .height = height,
+                                .usage = picture_usage(format),
+                                .is_of_filter = true};
     std::optional<vk::Image> made = vk::try_image(context_, memory_, desc);
     return made ? keep_texture(std::move(*made), format) : HostTexture::None;
 }

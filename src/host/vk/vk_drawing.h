@@ -121,6 +121,7 @@ private:
     struct FilterProgram {
         std::vector<vk::FilterShaders::Uniform> uniforms;
         std::vector<uint8_t> values;                     // of block 0
+        std::optional<uint32_t> window_rows;             // where it tells them
         std::array<uint32_t, texture_places> places{};   // where each of its textures is bound
         std::array<std::optional<uint32_t>, 2> corners;  // locations of "VertexCoord" and "TexCoord"
         std::vector<uint32_t> other_inputs;              // locations of what nobody gives it

@@ -186,6 +186,29 @@ void main() { colour = texture(Texture, place).grba; }
     EXPECT_EQ(window_pixel(200, 60), green);
 }
 
+// They count rows from the bottom, in the window too, and their vertices may look at the picture.
+TEST_P(PictureFilterTest, OldOnesFindAllAsOpenGlHadIt) {
+    folder_.write("old.glsl", R"(
+varying vec2 place;
+varying vec4 corner;
+uniform sampler2D Texture;
+#if defined(VERTEX)
+attribute vec4 VertexCoord;
+attribute vec4 TexCoord;
+uniform mat4 MVPMatrix;
+void main() { gl_Position = MVPMatrix * VertexCoord; place = TexCoord.xy; corner = texture2D(Texture, vec2(0.1)); }
+#else
+void main() { gl_FragColor = int(gl_FragCoord.y) == 100 ? vec4(1.0) : texture2D(Texture, place) + corner; }
+#endif
+)");
+    PictureFilter filter(drawing());
+    filter.set_preset(preset("shaders = 2\nshader0 = old.glsl\nshader1 = old.glsl\n"));
+    filter.show(picture(), {0, 0, 640, 480}, whole_window);
+    EXPECT_EQ(window_pixel(320, 379), white);
+    EXPECT_EQ(window_pixel(320, 378), blue);
+    EXPECT_EQ(window_pixel(320, 100), red | blue);
+}
+
 TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
     const std::string filters = IVRA_SOURCE_DIR "/data/filters";
     const PictureInfo shown = picture();
