@@ -51,4 +51,8 @@ void Worker::run() {
     }
 }
 
+uint32_t painting_threads_here() {
+    return std::thread::hardware_concurrency() < 4 ? 1 : 2;
+}
+
 }  // namespace ivra

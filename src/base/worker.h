@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <cstdint>
 #include <exception>
 #include <functional>
 #include <mutex>
@@ -36,5 +37,8 @@ private:
     bool stopping_ = false;
     std::thread thread_;
 };
+
+// How many of them may paint a machine's pictures beside its main thread.
+uint32_t painting_threads_here();
 
 }  // namespace ivra

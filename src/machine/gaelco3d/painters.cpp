@@ -1,14 +1,9 @@
 #include "machine/gaelco3d/painters.h"
 
 #include <algorithm>
-#include <thread>
 #include <utility>
 
 namespace ivra::gaelco3d {
-
-uint32_t Painters::threads_here() {
-    return std::thread::hardware_concurrency() < 4 ? 1 : 2;
-}
 
 Painters::Painters(const TextureRoms& roms, FrameBuffer& frame, uint32_t threads)
     : roms_(roms), frame_(frame), painters_(threads) {

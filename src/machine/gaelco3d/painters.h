@@ -16,8 +16,6 @@ namespace ivra::gaelco3d {
 
 class Painters {
 public:
-    static uint32_t threads_here();
-
     Painters(const TextureRoms& roms, FrameBuffer& frame, uint32_t threads);
 
     bool any_waits() const;

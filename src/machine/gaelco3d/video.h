@@ -29,7 +29,7 @@ class Video {
 public:
     // A frame with one of the side textures has no black sides.
     Video(const RomImages& roms, std::vector<uint32_t> side_textures,
-          uint32_t threads = Painters::threads_here());
+          uint32_t threads = painting_threads_here());
 
     // --- From the processors
     void write_word(uint32_t word);  // of a polygon
@@ -51,6 +51,7 @@ private:
     void hand_over();  // complete polygons, to the threads that draw
     std::shared_ptr<const BoardScene> own_picture(uint32_t newer_field);
     std::shared_ptr<const BoardScene> card_scene(uint32_t field);
+    void keep_for_board(std::shared_ptr<const PolygonList> polygons, uint32_t field);
 
     const std::shared_ptr<const TextureRoms> roms_;
     const std::vector<uint32_t> side_textures_;  // sorted
@@ -63,7 +64,7 @@ private:
     uint32_t field_ = 0;    // that is drawn: 0 for the even lines
 
     bool card_draws_ = false;
-    std::array<std::shared_ptr<const PolygonList>, 2> cards_polygons_;  // its last ones, by field
+    std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;  // of late, by field
     bool both_fields_ = true;
     bool mixes_fields_ = false;  // into a picture of its own
     uint32_t wide_columns_ = 0;

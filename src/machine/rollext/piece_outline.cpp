@@ -28,7 +28,7 @@ PieceOutline::PieceOutline(const Piece& piece, const Clip& clip)
     bottom_ = std::max<int32_t>(static_cast<int32_t>(bottom), clip.low);
 }
 
-Span PieceOutline::in_row(int32_t y) const {
+Columns PieceOutline::in_row(int32_t y) const {
     double left = std::numeric_limits<double>::infinity(), right = -left;
     for (size_t i = 0; i < edge_count_; ++i) {
         const Edge& edge = edges_[i];
@@ -42,7 +42,7 @@ Span PieceOutline::in_row(int32_t y) const {
     const auto column = [&](double x) {
         return static_cast<int32_t>(std::clamp<double>(std::ceil(x), left_, right_ + 1));
     };
-    return left < right ? Span{column(left), column(right)} : Span{};
+    return left < right ? Columns{column(left), column(right)} : Columns{};
 }
 
 }  // namespace ivra::rollext

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 
 #include "machine/rollext/scene.h"
@@ -9,11 +10,12 @@
 namespace ivra::rollext {
 
 // x of a row's pixels, without the last one.
-struct Span {
+struct Columns {
     int32_t first = 0, end = 0;
 
     bool empty() const { return first >= end; }
-    bool operator==(const Span&) const = default;
+    size_t count() const { return static_cast<size_t>(end - first); }  // of those that are not empty
+    bool operator==(const Columns&) const = default;
 };
 
 class PieceOutline {
@@ -22,7 +24,7 @@ public:
 
     int32_t top() const { return top_; }        // y of the highest row
     int32_t bottom() const { return bottom_; }  // and of the lowest; above the highest when there is none
-    Span in_row(int32_t y) const;
+    Columns in_row(int32_t y) const;
 
 private:
     struct Edge {

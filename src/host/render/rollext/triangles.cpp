@@ -71,21 +71,22 @@ private:
     // Rows that cover the same columns are one rectangle.
     void cut_into_whole_pixels(const PieceOutline& outline) {
         corner_.look |= Vertex::whole_pixels;
-        Span span;
+        Columns columns;
         int32_t top = outline.top();
         for (int32_t y = top; y >= outline.bottom() - 1; --y) {
-            const Span next = y >= outline.bottom() ? outline.in_row(y) : Span{};
-            if (next == span) continue;
-            if (!span.empty()) add_rectangle(span, top, y + 1);
-            span = next;
+            const Columns next = y >= outline.bottom() ? outline.in_row(y) : Columns{};
+            if (next == columns) continue;
+            if (!columns.empty()) add_rectangle(columns, top, y + 1);
+            columns = next;
             top = y;
         }
     }
-    void add_rectangle(Span span, int32_t top, int32_t bottom) {
-        corner_.clip = {static_cast<int16_t>(span.first), static_cast<int16_t>(span.end - 1),
+    void add_rectangle(Columns columns, int32_t top, int32_t bottom) {
+        corner_.clip = {static_cast<int16_t>(columns.first), static_cast<int16_t>(columns.end - 1),
                         static_cast<int16_t>(bottom), static_cast<int16_t>(top)};
         const auto side = [](int32_t pixel) { return static_cast<float>(pixel) - 0.5F; };
-        const float left = side(span.first), right = side(span.end), low = side(bottom), high = side(top + 1);
+        const float left = side(columns.first), right = side(columns.end), low = side(bottom),
+                    high = side(top + 1);
         add_triangle({left, high}, {right, high}, {right, low});
         add_triangle({left, high}, {right, low}, {left, low});
     }

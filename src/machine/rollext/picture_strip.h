@@ -1,0 +1,57 @@
+// Some rows of a picture, drawn pixel by pixel as the 3D chip does it. No row needs to know of another.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "machine/rollext/piece_outline.h"
+#include "machine/rollext/scene.h"
+
+namespace ivra::rollext {
+
+inline constexpr uint32_t black = 0xFF000000;
+
+// A scene with what all of its rows need.
+struct PaintedScene {
+    struct Palette {
+        PaletteSnapshot of;
+        std::vector<uint32_t> colours;  // as pixels
+    };
+    std::shared_ptr<const Scene> scene;
+    std::vector<Palette> palettes;
+    std::vector<PieceOutline> outlines;  // of its pieces
+};
+
+class PictureStrip {
+public:
+    static constexpr int32_t rows = 16;
+    static_assert(picture_rows % rows == 0);
+
+    // From the row at y downwards. All of the picture's pixels are still black.
+    void draw(const PaintedScene& painted, int32_t y, std::span<uint32_t> pixels);
+
+private:
+    enum class Pass : uint8_t { Early, Late, Panels };
+    struct Texels;
+
+    template <Pass pass, class Chosen>
+    void draw_pieces(const PaintedScene& painted, Chosen is_chosen);
+    template <Pass pass>
+    void draw_row(const PaintedScene& painted, const Piece& piece, int32_t y, Columns columns);
+    template <Pass pass>
+    void find_texels(const Piece& piece, int32_t y, Columns columns, size_t first, Texels& texels) const;
+
+    // A row after the other.
+    static constexpr size_t size = size_t{rows} * picture_columns;
+    int32_t top_ = 0;
+    std::span<uint32_t> pixels_;
+    std::array<double, size + 2> depths_;           // two are read at once
+    std::array<double, size + 2> unsorted_depths_;  // of those pieces that are not sorted
+    std::array<uint32_t, size> before_late_;        // what late pieces are mixed with
+};
+
+}  // namespace ivra::rollext
