@@ -88,7 +88,7 @@ std::shared_ptr<const BoardScene> Video::card_scene(uint32_t field) {
     scene->has_wide_models = std::ranges::any_of(scene->polygons.polygons, [this](const Polygon& polygon) {
         return std::ranges::binary_search(side_textures_, polygon.texel);
     });
-    cards_polygons_[field] = {scene, &scene->polygons};
+    keep_for_board({scene, &scene->polygons}, field);
     return scene;
 }
 
@@ -113,11 +113,19 @@ std::shared_ptr<const BoardScene> Video::own_picture(uint32_t newer_field) {
 
 // --- States
 
+void Video::keep_for_board(std::shared_ptr<const PolygonList> polygons, uint32_t field) {
+    constexpr size_t frames_of_a_picture = 2;  // where a program needs longer
+    auto& kept = cards_polygons_[field];
+    if (polygons->polygons.empty()) return;
+    if (kept.size() == frames_of_a_picture) kept.erase(kept.begin());
+    kept.push_back(std::move(polygons));
+}
+
 void Video::draw_for_card() {
     for (const uint32_t field : {0, 1}) {
-        auto polygons = std::exchange(cards_polygons_[field], nullptr);
-        if (!polygons) continue;
-        painters_.draw(std::move(polygons), field);
+        if (cards_polygons_[field].empty()) continue;
+        for (auto& polygons : std::exchange(cards_polygons_[field], {}))
+            painters_.draw(std::move(polygons), field);
         painters_.finish();
     }
 }
