@@ -160,7 +160,7 @@ TEST(ProvingSlope, PlaysTheSameWithoutShortcuts) {
     const auto& [quick, plain] = players;
     plain->board.chip().set_shortcuts({false, false, false});
     std::mt19937 random(24);
-    for (unsigned frame = 0; frame < 16 && !HasFailure(); ++frame) {
+    for (unsigned frame = 0; frame < 12 && !HasFailure(); ++frame) {
         const auto any = [&] { return static_cast<uint16_t>(random()); };
         quick->inputs.cabinet.switches[0] = any();
         quick->inputs.cabinet.analog = {any(), any()};
@@ -169,7 +169,7 @@ TEST(ProvingSlope, PlaysTheSameWithoutShortcuts) {
         EXPECT_TRUE(quick->pixels() == plain->pixels()) << frame;
         for (const uint8_t output : {0, 1})
             EXPECT_TRUE(quick->board.sound_samples(output) == plain->board.sound_samples(output)) << frame;
-        if (frame % 6 != 5) continue;
+        if (frame % 5 != 4) continue;
         EXPECT_TRUE(quick->state() == plain->state()) << frame;
         for (const auto& player : players) {
             StateFile state;

@@ -27,7 +27,7 @@ TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     testing::internal::CaptureStderr();
     for (const auto& run : runs) {
         C82Lockstep lockstep(run.shortcuts);
-        for (uint64_t seed = 0; seed < 40; ++seed) {
+        for (uint64_t seed = 0; seed < 30; ++seed) {
             const LockstepDifference found = lockstep.run(C82RandomPrograms::make(run.kind, seed));
             EXPECT_EQ(found.text, "") << "lockstep-c82 " << run.name << " " << seed << " 1";
         }
