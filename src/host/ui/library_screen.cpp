@@ -23,10 +23,10 @@ struct Tiles {
     }
 };
 
-Tiles tiles_of(float wanted, const WidgetContext& widgets, float room, size_t games) {
-    const float gap = widgets.scaled(12), wanted_width = widgets.scaled(wanted);
-    const float columns = std::max(std::floor((room + gap) / (wanted_width + gap)), 1.0f);
-    const float width = std::floor((room + gap) / columns - gap);
+// As wide as that many columns let them be.
+Tiles tiles_in(float columns, const WidgetContext& widgets, float room, size_t games) {
+    const float gap = widgets.scaled(12);
+    const float width = std::min(std::floor((room + gap) / columns - gap), widgets.scaled(480));
     const float used = std::min(static_cast<float>(games), columns) * (width + gap) - gap;
     return {static_cast<size_t>(columns), width,
             std::round(width * tile_shape) + ImGui::GetFontSize() + widgets.scaled(6), gap,
@@ -35,14 +35,18 @@ Tiles tiles_of(float wanted, const WidgetContext& widgets, float room, size_t ga
 
 // By itself the largest size at which all games are seen at once, or else the smallest.
 Tiles tiles_for(LibrarySize size, const WidgetContext& widgets, const ImVec2& room, size_t games) {
-    constexpr float small = 140, large = 200, huge = 290;
-    if (size == LibrarySize::Large) return tiles_of(large, widgets, room.x, games);
-    if (size == LibrarySize::Huge) return tiles_of(huge, widgets, room.x, games);
-    for (const float width : {480.0f, 380.0f, huge, large}) {
-        const Tiles tiles = tiles_of(width, widgets, room.x, games);
+    const auto columns_of = [&](float width) {
+        const float gap = widgets.scaled(12);
+        return std::max(std::floor((room.x + gap) / (widgets.scaled(width) + gap)), 1.0f);
+    };
+    const float most = columns_of(140);
+    if (size == LibrarySize::Large) return tiles_in(columns_of(200), widgets, room.x, games);
+    if (size == LibrarySize::Huge) return tiles_in(columns_of(290), widgets, room.x, games);
+    for (float columns = 1; columns < most; ++columns) {
+        const Tiles tiles = tiles_in(columns, widgets, room.x, games);
         if (tiles.total_height(games) <= room.y) return tiles;
     }
-    return tiles_of(small, widgets, room.x, games);
+    return tiles_in(most, widgets, room.x, games);
 }
 
 // As large as it can be in the middle of the box.
@@ -54,6 +58,20 @@ Box fitted(const Image& image, const Box& box) {
                          scale * static_cast<float>(image.height) / 2};
     const ImVec2 middle = {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2};
     return {{middle.x - half.x, middle.y - half.y}, {middle.x + half.x, middle.y + half.y}};
+}
+
+// As many chips as there is room for.
+std::string missing_text(const std::vector<std::string>& chips, float width, float height) {
+    std::string text = "Missing: " + chips.front();
+    for (size_t i = 1; i < chips.size(); ++i) {
+        const std::string longer = text + ", " + chips[i];
+        const size_t more = chips.size() - i - 1;
+        const std::string rest = more > 0 ? " and " + std::to_string(more) + " more" : "";
+        if (wrapped_height(longer + rest, width) > height)
+            return text + " and " + std::to_string(more + 1) + " more";
+        text = longer;
+    }
+    return text;
 }
 
 std::string system_name(const std::string& machine) {
@@ -80,11 +98,12 @@ void Library::draw() {
 
     const float line = ImGui::GetFontSize(), margin = widgets.scaled(14);
     const float top = line + widgets.scaled(16), folders = size.y - margin - line - widgets.scaled(10);
-    const float details = folders - 3 * line - widgets.scaled(16);
+    const float details = folders - 3 * line - widgets.scaled(24);
     draw_games(widgets, {{margin, top}, {size.x - margin, details}});
     window_list().AddRectFilled({0, details}, {size.x, details + widgets.hairline()},
                                 widgets.colours.divider);
-    draw_details(widgets, {{margin, details + widgets.scaled(8)}, {size.x - margin, folders}});
+    draw_details(widgets,
+                 {{margin, details + widgets.scaled(8)}, {size.x - margin, folders - widgets.scaled(8)}});
     draw_folders(widgets, {{margin, folders}, {size.x - margin, size.y - margin}});
     ImGui::End();
     bar_.draw_in(widgets, {});
@@ -158,6 +177,7 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
         draw_icon(list, Icon::Close, {frame.max.x - widgets.scaled(24), frame.min.y + widgets.scaled(6)},
                   widgets.scaled(18), colours.warning);
     }
+    if (!game.picture) return;  // its title stands there already
     const std::string title = ellipsize_text(game.title, box.size().x);
     draw_text(list, {box.min.x + (box.size().x - text_width(title)) / 2, frame.max.y + widgets.scaled(4)},
               is_selected   ? colours.text
@@ -180,16 +200,14 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                              keys_left - area.min.x - widgets.scaled(14)));
     draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);
 
-    std::string text;
-    Colour colour = colours.soft_text;
+    float y = area.min.y + line;
     if (game->name == failed_) {
-        text = "It failed to start: see ivra.log for why.";
-        colour = colours.warning;
-    } else if (game->missing && !game->missing->empty()) {
-        text = "Missing: " + game->missing->front();
-        for (size_t i = 1; i < game->missing->size(); ++i) text += ", " + (*game->missing)[i];
+        draw_text(list, {area.min.x, y}, colours.warning, "It failed to start: see ivra.log for why.");
+        y += line;
     }
-    draw_text(list, {area.min.x, area.min.y + line}, colour, ellipsize_text(text, width));
+    if (game->missing && !game->missing->empty())
+        draw_wrapped_text(list, {area.min.x, y}, colours.soft_text,
+                          missing_text(*game->missing, width, area.max.y - y), width);
 }
 
 void Library::draw_folders(WidgetContext& widgets, const Box& area) {
