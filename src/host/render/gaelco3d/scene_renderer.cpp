@@ -88,13 +88,13 @@ void SceneRenderer::make_pictures(const PictureSettings& settings) {
                          .second_colour = {see_through_, Begin::Clear},
                          .depth = {.picture = depths_, .begin = Begin::Clear, .clear = 0}});
     drawing_.end_pass();
+    are_empty_ = true;
 }
 
 void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     take_chips(scene);
     if (picture_.width != settings.width() || picture_.height != settings.height()) forget_pictures();
-    const bool is_first = !has_drawn();
-    if (is_first) make_pictures(settings);
+    if (!has_drawn()) make_pictures(settings);
 
     const Pieces pieces =
         cut_into_pieces(scene, {.widen = settings.widen,
@@ -105,11 +105,12 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
                         "gaelco3d: the program sends more polygons than can be drawn; some are missing\n");
     const Block block = {.left = static_cast<float>(-board_pixels(settings.widen)),
                          .step = static_cast<float>(board_pixels(1) / settings.scale),
-                         .lines = scene.both_fields && !is_first ? scene.field : all_lines,
+                         .lines = scene.both_fields && !are_empty_ ? scene.field : all_lines,
                          .unmasked = roms_->unmasked,
                          .last_texel = roms_->last_texel};
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
     if (pieces.ranges.empty()) return;
+    are_empty_ = false;
     drawing_.write_buffer(vertices_, bytes_of(pieces.vertices));
 
     drawing_.begin_pass({.colour = {shown_}, .second_colour = {see_through_}, .depth = {depths_}});

@@ -19,7 +19,7 @@ public:
     SceneRenderer(const SceneRenderer&) = delete;
     SceneRenderer& operator=(const SceneRenderer&) = delete;
 
-    // Over what the frames before have left, as the board does. Where there are none, all lines are drawn.
+    // Over what the frames before have left, as the board does. The first one draws all lines.
     void draw(const Scene& scene, const PictureSettings& settings);
     bool has_drawn() const { return picture_.texture != HostTexture::None; }
     PictureInfo colours();  // of all that was drawn
@@ -40,6 +40,7 @@ private:
 
     // As large as the finished picture. What they hold stays from frame to frame.
     HostTexture shown_ = HostTexture::None, see_through_ = HostTexture::None, depths_ = HostTexture::None;
+    bool are_empty_ = true;
     PictureInfo picture_;
 };
 

@@ -112,11 +112,12 @@ TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     const PictureSettings settings = {.scale = 2};
     const TestPolygon first = {.texel = 0x500000}, second = {.bank = 1, .texel = 0x500000};
     PlainScene plain(colours(), settings);
+    draw({}, settings, true);
     draw({first}, settings, true);
     plain.draw(first);
     EXPECT_EQ(agreement(plain), 1);
     draw({second}, settings, true);
-    plain.draw(second, 1);
+    plain.draw(second, 0);
     EXPECT_EQ(agreement(plain), 1);
 
     PlainColours other = colours();
@@ -127,7 +128,7 @@ TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     draw({}, settings, true);
     PlainScene recoloured(other, settings);
     recoloured.draw(first);
-    recoloured.draw(second, 1);
+    recoloured.draw(second, 0);
     EXPECT_EQ(agreement(recoloured), 1);
 
     draw({second}, settings, false);
