@@ -28,7 +28,7 @@ struct TestTextures {
         }
     }
 
-    // Two chips a... each of the four chips has every second texel of every second row.
+    // Each of the four chips has every second texel of every second row.
     Game game() const {
         constexpr uint32_t chips[2][2] = {{2, 0}, {3, 1}};  // by row and column
         std::vector<std::vector<uint8_t>> parts(4, std::vector<uint8_t>(texels.size() / 4));
