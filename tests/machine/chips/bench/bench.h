@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
+#include <ctime>
 
 namespace ivra {
 
@@ -17,17 +18,21 @@ struct BenchResult {
     double clock;    // of the board's chip, in Hz
 };
 
-// `run` emulates some milliseconds and tells how many cycles they were. The fastest of many runs counts: what
-// else this computer does can only make one slower.
+// `run` emulates some milliseconds and tells how many cycles they were. Only this thread's own time counts,
+// and of many runs the fastest: what else this computer does can only make one slower.
 template <class Run>
 double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {
-    using Seconds = std::chrono::duration<double>;
-    const auto now = std::chrono::steady_clock::now;
+    const auto seconds_of_thread = [] {
+        timespec now{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+        return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
+    };
     double fastest = 0;
+    const auto now = std::chrono::steady_clock::now;
     for (const auto end = now() + time; now() < end;) {
-        const auto start = now();
+        const double start = seconds_of_thread();
         const uint64_t cycles = run();
-        fastest = std::max(fastest, static_cast<double>(cycles) / Seconds(now() - start).count());
+        fastest = std::max(fastest, static_cast<double>(cycles) / (seconds_of_thread() - start));
     }
     return fastest;
 }
