@@ -22,6 +22,7 @@ struct BarContext {
     MenuWorld& world;
     const Hotkeys& hotkeys;
     const BarStatus& status;
+    std::string& notice;  // shown below once the menu is closed
 
     void ask(Request::What what, std::string text = {}) const {
         world.requests.push_back({what, std::move(text)});

@@ -277,8 +277,11 @@ static void draw_cabinet_sound(const BarContext& bar, const Game& game) {
         {"Main", SoundMode::Main}, {"Both", SoundMode::Mix}, {"Quad", SoundMode::Quad}};
     for (size_t i = 0; i < std::size(modes); ++i) {
         const auto& [label, mode] = modes[i];
-        if (bar_item(label, {.ticked = sound.mode == mode, .enabled = sound.lock.empty()}))
-            rows.put("mode", rows.setting("mode").value.choices[i]);
+        const bool is_now = sound.mode == mode;
+        if (!bar_item(label, {.ticked = is_now, .enabled = sound.lock.empty()}) || is_now) continue;
+        rows.put("mode", rows.setting("mode").value.choices[i]);
+        if (cabinet_sound(bar.world, game, true).waits_for_reset)
+            bar.notice = "Reset the game to apply the sound mode";
     }
     if (sound.waits_for_reset) ImGui::TextUnformatted("Reset the game to apply");
     ImGui::Separator();

@@ -65,10 +65,7 @@ std::string missing_text(const std::vector<std::string>& chips, float width, flo
     std::string text = "Missing: " + chips.front();
     for (size_t i = 1; i < chips.size(); ++i) {
         const std::string longer = text + ", " + chips[i];
-        const size_t more = chips.size() - i - 1;
-        const std::string rest = more > 0 ? " and " + std::to_string(more) + " more" : "";
-        if (wrapped_height(longer + rest, width) > height)
-            return text + " and " + std::to_string(more + 1) + " more";
+        if (wrapped_height(longer + ", ...", width) > height) return text + ", ...";
         text = longer;
     }
     return text;

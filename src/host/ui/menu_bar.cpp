@@ -158,7 +158,7 @@ void MenuBar::say(std::string message) {
 
 void MenuBar::draw_in(WidgetContext& widgets, const BarStatus& status) {
     if (SDL_GetTicks() >= message_end_) message_.clear();
-    draw_bar({widgets, world_, menu_.hotkeys(), status});
+    draw_bar(widgets, status);
     if (!message_.empty()) draw_message(widgets);
 }
 
@@ -169,15 +169,16 @@ std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
     MenuKit& kit = menu_.kit();
     WidgetContext widgets = kit.begin_frame(
         {.theme = &menu_theme(world_.choices.menu().theme), .shows_only = !pointer_.has_value()});
-    if (pointer_) draw_bar({widgets, world_, menu_.hotkeys(), status});
+    if (pointer_) draw_bar(widgets, status);
     if (!message_.empty()) draw_message(widgets);
     auto picture = kit.end_frame();
     if (pointer_) is_over_ = kit.wants_mouse();
     return picture;
 }
 
-void MenuBar::draw_bar(const BarContext& bar) {
-    const WidgetContext& widgets = bar.widgets;
+void MenuBar::draw_bar(WidgetContext& widgets, const BarStatus& status) {
+    std::string notice;
+    const BarContext bar = {widgets, world_, menu_.hotkeys(), status, notice};
     const ThemeColours& colours = widgets.colours;
     const BarStyle style(widgets);
     is_open_ = false;
@@ -207,12 +208,13 @@ void MenuBar::draw_bar(const BarContext& bar) {
     }
 
     const float right = corner.x + size.x - widgets.scaled(7);
-    const std::string status =
+    const std::string text =
         ellipsize_text(status_text(bar), std::max(right - ImGui::GetCursorScreenPos().x, 0.0f));
-    draw_text(list, {right - text_width(status), corner.y + (size.y - ImGui::GetFontSize()) / 2},
-              colours.dim_text, status);
+    draw_text(list, {right - text_width(text), corner.y + (size.y - ImGui::GetFontSize()) / 2},
+              colours.dim_text, text);
     height_ = bottom;
     ImGui::EndMainMenuBar();
+    if (!notice.empty()) say(notice);
 }
 
 void MenuBar::draw_message(const WidgetContext& widgets) {

@@ -47,7 +47,7 @@ public:
 
 private:
     void show_or_hide();
-    void draw_bar(const BarContext& bar);
+    void draw_bar(WidgetContext& widgets, const BarStatus& status);
     void draw_message(const WidgetContext& widgets);
 
     Menu& menu_;
