@@ -1,5 +1,4 @@
 #include "app/machine.h"
-#include "base/environment.h"
 #include "base/folders.h"
 #include "host/render/gaelco3d/picture.h"
 #include "machine/gaelco3d/gaelco3d.h"
@@ -31,7 +30,6 @@ private:
         const Settings& settings = start.host.choices.settings();
         const Game& game = start.game;
         return {.verbose = start.options.verbose,
-                .skip_waiting = env_flag_or("IVRA_TURNS", true),
                 .keep_ranges = game.learns_range && player_settings(settings, game.name).keep_calibration,
                 .woofer_cutoff = start.sound.woofer_cutoff,
                 .link = link_};

@@ -62,6 +62,7 @@ std::optional<StateFile> StateFile::load(const std::string& path, std::vector<ui
     const auto header = format_header();
     if (!read_file_into(path, state.bytes_) || state.bytes_.size() < header.size()) return {};
     if (!std::equal(header.begin(), header.end(), state.bytes_.begin())) return {};
+    state.path_ = path;
     state.pass_ = Pass::Check;
     state.take_checksum();
     return state;

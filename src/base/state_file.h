@@ -47,6 +47,7 @@ public:
     // A state to read. Nothing, and no message, when the file is missing or is not a state of this format.
     static std::optional<StateFile> load(const std::string& path, std::vector<uint8_t> memory = {});
     std::vector<uint8_t> take_memory() && { return std::move(bytes_); }
+    const std::string& path() const { return path_; }  // of the state that was read
 
     // Closes the state with its checksum; it takes the place of an older file. False, after error lines that
     // tell why, when it cannot be written.
@@ -97,6 +98,7 @@ private:
     static bool refuse_size();
     static bool refuse_values();
 
+    std::string path_;
     std::vector<uint8_t> bytes_;
     size_t position_ = header_size;
     Pass pass_ = Pass::Write;

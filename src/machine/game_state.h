@@ -15,7 +15,8 @@ template <class List>
     return file.restore([&] {
         if (file.of_game(game)) return list();
         if (!file.game().empty())
-            std::fprintf(stderr, "ERROR: load state: made with the game '%s'\n", file.game().c_str());
+            std::fprintf(stderr, "ERROR: load state: '%s' is not a state of %s\n", file.path().c_str(),
+                         game.c_str());
         return false;
     });
 }

@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <algorithm>
 #include <cstring>
@@ -135,7 +135,11 @@ TEST_F(Gaelco3dState, IsRefusedWhereTheBoardCouldNotGoOn) {
         store_le<uint64_t>(&changed[items[item].first + offset], value);
         EXPECT_FALSE(load(board, changed)) << what;
     }
-    EXPECT_FALSE(load(board, save(third)));
+    const Bytes of_another = save(third);
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(load(board, of_another));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::EndsWith("state' is not a state of provball\n"));
     Bytes half = state;
     half.resize(half.size() / 2);
     EXPECT_FALSE(load(board, half));
