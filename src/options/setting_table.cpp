@@ -326,7 +326,9 @@ KnownSection display_section() {
          row("filter",
              by_default("none", parsed("`none`, `sharp`, `tube`, `scanlines` or a filter of your own",
                                        &Display::filter, parse_filter)),
-             "Imitates a cabinet's screen"),
+             "Imitates a cabinet's screen. Your own filter is `filters/NAME.glslp` in `~/.local/share/ivra`, "
+             "or "
+             "beside the program; those in the program's `data/filters` show how one is made"),
          row("api", choice(&Display::vulkan, {{"opengl", false}, {"vulkan", true}}),
              "What draws the picture"),
          row("gpu",
@@ -405,7 +407,8 @@ KnownSection log_section() {
     return {"log",
             "The log file.",
             {row("verbose", unless('v', &RunOptions::verbose_given, on_off(&RunOptions::verbose)),
-                 "Tells every access of a board that is out of the ordinary, not only the first")}};
+                 "Tells what the boards do, for those who look into a game. It is so much that the game runs "
+                 "slower")}};
 }
 
 KnownSection library_section() {
