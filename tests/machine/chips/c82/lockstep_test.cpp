@@ -9,7 +9,7 @@
 namespace ivra {
 namespace {
 
-constexpr C82::Shortcuts none{false, false, false}, all{};
+constexpr C82::Shortcuts all{};
 
 // lockstep-c82 tries many more, and makes those smaller that differ.
 TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
@@ -109,50 +109,53 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
 // Loop after loop, of more instructions than there is room for as translated code.
 TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
     using namespace c82_programs;
-    constexpr uint32_t mp_start = memory_address, pp_start = memory_address + 0x80000, bytes = 0x7FF00;
+    constexpr uint32_t mp_start = memory_address, pp_start = memory_address + 0x80000, room = 0x7FF00;
+    const std::string mp_loop[] = {
+        "or r31, 30, r0",    "addu r1, 5, r2",
+        "xor r3, 77, r1",    "subu r2, r1, r3",
+        "and r4, r3, r2",    "addu r5, r4, r3",
+        "or r6, r5, r1",     "addu r2, -3, r6",
+        "cmp r7, r5, r2",    "xor r1, r7, r4",
+        "rot6 r8, 3, 0, r1", "addu r9, 1, r8",
+        "nor r4, r9, r5",    "subu r3, 9, r4",
+        "xnor r5, r3, r9",   "rot0r r6, 5, 11, r5",
+        "addu r1, r6, r8",   "nand r2, r1, r3",
+        "lmo r7, r2",        "addu r3, r7, r3",
+        "addu r31, -1, r31", "bcnd.a gt0.w, r31, " + hex(mp_start + 4),
+    };
+    constexpr uint32_t last_of_loop = 12 * 8;
+    const std::string pp_loop[] = {
+        "set le0, " + hex(pp_start + last_of_loop),
+        "set lrs0, 30",
+        "nop",
+        "nop",
+        "add d1, d1, 5",
+        "xor d2, d1, d3",
+        "shl d3, d2, 7",
+        "sub d4, d3, d1",
+        "mul0 d5, d1, d2, d6, d4, d3",
+        "and d7, d5, d6",
+        "bool1.A6 d2, d7, d4",
+        "add d1, d2, d7",
+        "or d3, d1, 9",
+    };
+    // Copies what lies between both addresses as often as there is room, and gives the address behind.
+    const auto repeat = [&](LockstepBoard& board, uint32_t start, uint32_t end) {
+        uint32_t at = end;
+        for (; at + end - start < start + room; at += end - start)
+            std::copy_n(board.at(start), end - start, board.at(at));
+        return at;
+    };
     const auto begin = [&](LockstepBoard& board) {
-        std::mt19937 random(82);
-        const auto put_next = [&](uint32_t& address, uint64_t word) {
-            store_be<uint64_t>(board.at(address), word);
-            address += 8;
-        };
-        for (uint32_t at = mp_start; at < mp_start + bytes - 0x100;) {
-            constexpr uint32_t counter = 31u << 27, or_operand = 23 << 15, addu = 89 << 15;
-            put(board.chip, at, counter | or_operand | 30);
-            at += 4;
-            const uint32_t loop = at;
-            for (uint32_t n = 10 + random() % 30; n-- > 0; at += 4) {
-                constexpr uint32_t opcodes[] = {17, 22, 23, 80, 89, 91};  // and, xor, or, cmp, addu, subu
-                const uint32_t registers = (1 + random() % 15u) << 27 | random() % 16u << 22;
-                put(board.chip, at, registers | opcodes[random() % 6] << 15 | random() % 0x8000u);
-            }
-            put(board.chip, at, counter | 31 << 22 | addu | 0x7FFF);
-            constexpr uint32_t branch_if_more = 0x11u << 27 | 31 << 22 | 77 << 15;
-            put(board.chip, at + 4, branch_if_more | ((loop - at - 4) / 4 & 0x7FFF));
-            at += 8;
-            if (at >= mp_start + bytes - 0x100)
-                assemble_mp(board.chip, at, {"jsr.a r0, " + hex(mp_start) + ", r0"});
-        }
-        const uint64_t end_of_loop = C82PpAssembler::assemble("set le0, 0x40000000"),
-                       loops = C82PpAssembler::assemble("set lrs0, 30");
-        for (uint32_t at = pp_start; at < pp_start + bytes - 0x200;) {
-            const uint32_t count = 3 + random() % 20;
-            put_next(at, end_of_loop + (at + 8 * (3 + count) - memory_address));
-            put_next(at, loops);
-            for (uint32_t n = 0; n < 2 + count; ++n) {
-                C82PpWord word;
-                word.unit = C82PpWord::Unit::Alu;
-                word.operation = static_cast<uint8_t>(1 + random() % 7);
-                word.function = static_cast<uint8_t>(random());
-                word.destination = static_cast<uint8_t>(c82_pp::d0 + random() % 8);
-                word.source2 = random() % 32;
-                put_next(at, c82_pp_put_together(word));
-            }
-            if (at >= pp_start + bytes - 0x200)
-                assemble_pp(board.chip, at, {"jump " + hex(pp_start), "nop", "nop"});
-        }
-        board.chip.mp().jump(mp_start);
-        for (const unsigned n : {0, 1}) board.chip.pp(n).start(pp_start + 0x20008 * n);
+        C82& chip = board.chip;
+        const uint32_t mp_end = repeat(board, mp_start, assemble_mp(chip, mp_start, mp_loop));
+        assemble_mp(chip, mp_end, {"jsr.a r0, " + hex(mp_start) + ", r0"});
+        const uint32_t pp_end = repeat(board, pp_start, assemble_pp(chip, pp_start, pp_loop));
+        for (uint32_t loop = pp_start; loop < pp_end; loop += 8 * std::size(pp_loop))
+            put(chip, loop + 4, loop + last_of_loop);
+        assemble_pp(chip, pp_end, {"jump " + hex(pp_start), "nop", "nop"});
+        chip.mp().jump(mp_start);
+        for (const unsigned n : {0, 1}) chip.pp(n).start(pp_start + 0x20008 * n);
     };
     const std::vector<LockstepCase::Step> steps(4, {500'000, LockstepCase::Step::Nothing});
     EXPECT_EQ(C82Lockstep(all).run(begin, steps).text, "");

@@ -87,8 +87,7 @@ constexpr Phrase of_mp[] = {
 constexpr Phrase of_waiting_pp[] = {
     {6,
      "set A, FLAG; REPEATED; nop || ld.w d1, [A + 0 *]; REPEATED; xor d2, d1, E; jump AGAIN || if z; "
-     "REPEATED; "
-     "REPEATED; add E, d1, 0; set a4, FLAG; add d6, d6, 1; nop || st.w d6, [a4 + 0 *]"},
+     "REPEATED; REPEATED; add E, d1, 0; set a4, FLAG; add d6, d6, 1; nop || st.w d6, [a4 + 0 *]"},
     {3,
      "set A, FLAG; nop || ld.w d1, [A + 0 *]; REPEATED; nop || ld.w d4, [A + 0 *]; xor d2, d1, E; "
      "jump AGAIN || if nz; REPEATED; REPEATED; add E, d4, 1; set a4, FLAG; nop; nop || st.w E, [a4 + 0 *]"},
@@ -103,9 +102,8 @@ constexpr Phrase of_waiting_mp[] = {
      "or r16, FLAG, r0; REPEATED; ld.w r2, [r16 + 0]; REPEATED; xor r4, r2, E; bcnd.a eq0.w, r4, AGAIN; "
      "addu E, 0, r2; or r17, FLAG, r0; addu r6, 1, r6; st.w r6, [r17 + 0]"},
     {3,
-     "or r16, FLAG, r0; ld.w r2, [r16 + 0]; REPEATED; ld.w r3, [r16 + 0]; xor r4, r2, E; bcnd ne0.w, r4, "
-     "AGAIN; "
-     "REPEATED; addu E, 1, r3; or r17, FLAG, r0; st.w E, [r17 + 0]"},
+     "or r16, FLAG, r0; ld.w r2, [r16 + 0]; REPEATED; ld.w r3, [r16 + 0]; xor r4, r2, E; "
+     "bcnd ne0.w, r4, AGAIN; REPEATED; addu E, 1, r3; or r17, FLAG, r0; st.w E, [r17 + 0]"},
     {1, "addu r6, 1, r6; rdcr r2, READ; xor r4, r2, E; bcnd.a eq0.w, r4, AGAIN; or E, r2, r0"},
     {1, "or r15, 1, r0; swcr r0, pktreq, r15"},
     {1, "cmnd COMMAND"},
