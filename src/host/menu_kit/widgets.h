@@ -2,12 +2,9 @@
 //
 //     void draw_sound_page(WidgetContext& widgets, SoundSettings& sound) {
 //         widgets.begin_panel("SOUND");
-//         widgets.row_volume({.label = "Volume"}, sound.volume, {0, 100}, format_text("%d %%",
-//         sound.volume)); if (widgets.row_choice({.label = "In the background", .help = "Whether it goes on
-//         while another "
-//                                                                       "window is in front."},
-//                                {"Off", "On"}, sound.background))
-//             ...  // it was just changed
+//         widgets.row_volume({.label = "Volume"}, sound.volume, {0, 100}, percent(sound.volume));
+//         const RowText text = {.label = "In the background", .help = "Also behind other windows."};
+//         if (widgets.row_choice(text, {"Off", "On"}, sound.background)) ...  // it was just changed
 //         widgets.end_panel();
 //     }
 //

@@ -100,15 +100,16 @@ std::string joined_labels(const std::vector<std::string>& labels) {
     const bool share_words = !first_words.empty() && std::ranges::all_of(labels, [&](const auto& label) {
         return label.substr(0, last_word(label)) == first_words;
     });
-    const bool is_pair = labels.size() == 2,
-               are_directions = std::ranges::all_of(
-                   labels, [](const auto&label) { return is_one_character(label.substr(last_word(label))); });
+    const bool is_pair = labels.size() == 2;
+    const bool are_directions = std::ranges::all_of(
+        labels, [](const std::string& label) { return is_one_character(label.substr(last_word(label))); });
     if (share_words && labels.size() > 1 && (!is_pair || are_directions))
         return first_words.substr(0, first_words.size() - 1);
 
     std::string text = labels[0];
     for (size_t i = 1; i < labels.size(); ++i) {
-        const std::string &before = labels[i - 1], &label = labels[i];
+        const std::string& before = labels[i - 1];
+        const std::string& label = labels[i];
         const auto end = std::ranges::mismatch(before, label).in2;
         const std::string common(label.begin(), end);
         text += " · " + label.substr(last_word(common));

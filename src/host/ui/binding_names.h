@@ -15,8 +15,7 @@ namespace ivra {
 struct BindingNaming {
     int pad_kind = 0;
     std::span<const ListedDevice> joysticks = {};
-    std::span<const std::string> numbered =
-        {};  // joysticks, by GUID, that have a number in the page's header
+    std::span<const std::string> numbered = {};  // joysticks, by GUID, as the page's header numbers them
 };
 std::string binding_label(const Binding& binding, const BindingNaming& naming);
 

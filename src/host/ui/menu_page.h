@@ -14,7 +14,8 @@
 //         std::string hint() const override { return "These settings apply when a game starts."; }
 //     ...
 //     };
-//     std::unique_ptr<MenuPage> make_link_page(MenuWorld& world) { return std::make_unique<LinkPage>(world);
+//     std::unique_ptr<MenuPage> make_link_page(MenuWorld& world) {
+//         return std::make_unique<LinkPage>(world);
 //     }
 //
 // A page shows what the settings and the running game hold now, and keeps no copy of it. It is made when it
@@ -38,8 +39,8 @@ struct PageSteps {
     int32_t game = 0;       // the games before and after, where the page is about one
 };
 
-// For a page's hint: what is said, and whether Ivra keeps it. "These settings apply to every game" ends with a
-// full stop or with the reason why they are not saved.
+// For a page's hint: what is said, and whether Ivra keeps it. "These settings apply to every game" ends with
+// a full stop or with the reason why they are not saved.
 std::string ended_hint(std::string text, const Choices& choices);
 // A sentence of its own, after the help of a row; empty where all is saved.
 std::string not_saved_note(const Choices& choices);

@@ -8,12 +8,14 @@
 namespace ivra {
 
 int player_pad_kind(const MenuWorld& world) {
-    const Pad* const pad = world.controls.devices().pad(0);
-    return pad ? pad_kind(*pad) : 0;
+    for (const size_t player : {0, 1}) {
+        const Pad* const pad = world.controls.devices().pad(player);
+        if (pad && !pad->device().name.empty()) return pad_kind(*pad);
+    }
+    return 0;
 }
 
 std::string step_label(const MenuWorld& world, MenuStep step) {
-    if (!world.controls.devices().pad(0)) return {};
     const BindingList& bindings = world.choices.menu().bindings[static_cast<size_t>(step)];
     const auto pad = std::ranges::find(bindings, Binding::Kind::Pad, &Binding::kind);
     return pad == bindings.end() ? "" : pad_part_label(player_pad_kind(world), *pad);

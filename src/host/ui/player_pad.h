@@ -1,4 +1,4 @@
-// What the menu calls the buttons of the pad that player 1 holds.
+// What the menu calls the buttons of the pad that player 1 holds, or else player 2.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,8 @@
 namespace ivra {
 
 int player_pad_kind(const MenuWorld& world);  // 0: there is none
-// What a step of the menu is asked for with on that pad; empty where there is none.
+// What a step of the menu is asked for with on a pad, also while there is none: so players learn of it. Empty
+// where no button does it.
 std::string step_label(const MenuWorld& world, MenuStep step);
 
 }  // namespace ivra

@@ -27,8 +27,7 @@ struct ControlValue {
 };
 
 struct PanelState {
-    std::span<const ControlValue> values =
-        {};  // of the game's controls, in their order. Empty: all are at rest
+    std::span<const ControlValue> values = {};  // in the order of the game's controls; empty: all at rest
     bool coin = false, service = false, test = false;  // these buttons are pressed
     std::string_view highlight = {};                   // the chosen control's id, "coin", "service" or "test"
 };
