@@ -37,6 +37,12 @@ std::vector<std::string> files_of_size(const std::string& folder, uint64_t size)
     return paths;
 }
 
+bool is_closed(const fs::path& folder) {
+    std::error_code error;
+    fs::directory_iterator(folder, error);
+    return error == std::errc::permission_denied;
+}
+
 // What lies where `path` would, and has its name but for capitals.
 std::string named_alike(const fs::path& path) {
     const std::string wanted = lower_ascii(path.filename().string());
@@ -156,26 +162,30 @@ std::vector<std::string> RomFinder::explain(std::string_view game, const std::ve
     const auto note = [](std::vector<std::string>& paths, const std::string& path) {
         if (!std::ranges::count(paths, path)) paths.push_back(path);
     };
-    const auto note_absent = [&](const Place& place) {
+    const auto tell = [&](const std::string& path, const std::string& what) {
+        note(lines, "'" + path + "' " + what);
+    };
+    const auto note_place = [&](const Place& place) {
         std::error_code ignored;
-        if (fs::is_directory(place.above, ignored)) {
+        if (is_closed(place.above)) {
+            tell(place.above, "cannot be read");
+        } else if (is_closed(place.path)) {
+            tell(place.path, "cannot be read");
+        } else if (fs::exists(place.path, ignored)) {
+            note(searched, place.path);
+        } else if (!fs::exists(place.above, ignored)) {
+            note(absent, place.above);
+        } else if (!fs::is_directory(place.above, ignored)) {
+            tell(place.above, "is no folder");
+        } else if (place.above != own_dir_) {
             note(absent, place.path);
             if (const std::string other = named_alike(place.path); !other.empty())
-                note(lines,
-                     "'" + other + "' must be called '" + fs::path(place.path).filename().string() + "'");
-        } else if (fs::exists(place.above, ignored)) {
-            note(lines, "'" + place.above + "' is no folder");
-        } else {
-            note(absent, place.above);
+                tell(other, "must be called '" + fs::path(place.path).filename().string() + "'");
         }
     };
     for (const ChipEntry& chip : missing) {
         for (const Place& place : places(game, chip)) {
-            std::error_code ignored;
-            if (fs::exists(place.path, ignored))
-                note(searched, place.path);
-            else if (place.above != own_dir_)
-                note_absent(place);
+            note_place(place);
             for (const std::string& line : lookalikes(place, chip)) note(lines, line);
         }
     }
