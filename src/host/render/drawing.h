@@ -193,6 +193,10 @@ public:
     // --- Textures. A picture is a texture of one level that can be drawn into.
     // Texels have the formats from Rgb5A1 to Rgba8, R8U or R16U, pictures Rgba8 and all others.
     virtual HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) = 0;
+    HostTexture make_texture(TexelFormat format, uint32_t width, uint32_t height, const void* texels) {
+        const TextureLevel level = {.texels = texels, .width = width, .height = height};
+        return make_texture(format, {&level, 1});
+    }
     virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
     // None where the card has no room for it. A player's filter is dropped then.
     virtual HostTexture make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;

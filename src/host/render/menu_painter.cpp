@@ -67,11 +67,10 @@ HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) 
     const Image* shown = &image->image;
     while (std::max(shown->width, shown->height) > drawing_.max_texture_size())
         shown = &(smaller = half_size(*shown));
-    const TextureLevel level = {
-        .texels = shown->pixels.data(), .width = shown->width, .height = shown->height};
-    const HostTexture made = image->filter == Filter::Trilinear
-                                 ? make_texture(drawing_, *shown)
-                                 : drawing_.make_texture(TexelFormat::Rgba8, {&level, 1});
+    const HostTexture made =
+        image->filter == Filter::Trilinear
+            ? make_texture(drawing_, *shown)
+            : drawing_.make_texture(TexelFormat::Rgba8, shown->width, shown->height, shown->pixels.data());
     textures_.push_back({image, made});
     return made;
 }

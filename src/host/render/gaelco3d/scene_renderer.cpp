@@ -26,12 +26,6 @@ struct Block {
 };
 constexpr uint32_t all_lines = 2;
 
-HostTexture make_texture(Drawing& drawing, TexelFormat format, uint32_t width, uint32_t height,
-                         const void* texels) {
-    const TextureLevel level = {.texels = texels, .width = width, .height = height};
-    return drawing.make_texture(format, {&level, 1});
-}
-
 }  // namespace
 
 SceneRenderer::SceneRenderer(Drawing& drawing)
@@ -42,8 +36,8 @@ SceneRenderer::SceneRenderer(Drawing& drawing)
           {.name = "gaelco3d_colours", .vertex = "whole_picture.vert", .fragment = "gaelco3d_colours.frag"})),
       vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
       block_(drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
-      palette_texture_(make_texture(drawing, TexelFormat::R16U, bank_colours, palette_banks,
-                                    std::vector<uint16_t>(palette_entries).data())) {}
+      palette_texture_(drawing.make_texture(TexelFormat::R16U, bank_colours, palette_banks,
+                                            std::vector<uint16_t>(palette_entries).data())) {}
 
 SceneRenderer::~SceneRenderer() {
     forget_pictures();
@@ -66,10 +60,10 @@ void SceneRenderer::take_chips(const Scene& scene) {
     if (roms_ != scene.roms) {
         forget_chips();
         roms_ = scene.roms;
-        texels_ = make_texture(drawing_, TexelFormat::R8U, TextureRoms::row_texels, roms_->rows(),
-                               roms_->texels.data());
-        transparent_ = make_texture(drawing_, TexelFormat::R8U, TextureRoms::row_texels / 8,
-                                    TextureRoms::page_rows, roms_->transparent.data());
+        texels_ = drawing_.make_texture(TexelFormat::R8U, TextureRoms::row_texels, roms_->rows(),
+                                        roms_->texels.data());
+        transparent_ = drawing_.make_texture(TexelFormat::R8U, TextureRoms::row_texels / 8,
+                                             TextureRoms::page_rows, roms_->transparent.data());
     }
     if (palette_ != scene.palette) {
         palette_ = scene.palette;

@@ -16,9 +16,8 @@ constexpr uint32_t format_16_bits = 0, format_32_bits = 8;
 
 HostTexture make_layer(Drawing& drawing, uint32_t format) {
     const std::vector<uint32_t> black(screen_width * screen_height);
-    const TextureLevel level = {.texels = black.data(), .width = screen_width, .height = screen_height};
     return drawing.make_texture(format == format_16_bits ? TexelFormat::Rgb5A1 : TexelFormat::Rgb10A2,
-                                {&level, 1});
+                                screen_width, screen_height, black.data());
 }
 
 // Each row begins with its words. The left one of a word's two pixels lies in the upper half.

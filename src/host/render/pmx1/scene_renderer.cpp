@@ -13,8 +13,7 @@ namespace {
 constexpr uint32_t texture_place = 0, fog_place = 1, depth_place = 2;
 
 HostTexture make_fog_texture(Drawing& drawing, const FogTable& table) {
-    const TextureLevel level = {.texels = table.data(), .width = std::tuple_size_v<FogTable>, .height = 1};
-    return drawing.make_texture(TexelFormat::La8, {&level, 1});
+    return drawing.make_texture(TexelFormat::La8, std::tuple_size_v<FogTable>, 1, table.data());
 }
 
 }  // namespace

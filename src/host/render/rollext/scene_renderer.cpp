@@ -31,12 +31,6 @@ constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sheet_row
 // All tables in a row, cut into rows of this length.
 constexpr uint32_t table_texture_side = 2048;
 
-HostTexture make_texture(Drawing& drawing, TexelFormat format, uint32_t width, uint32_t height,
-                         const void* texels) {
-    const TextureLevel level = {.texels = texels, .width = width, .height = height};
-    return drawing.make_texture(format, {&level, 1});
-}
-
 // The snapshots one after the other, with room for as many as a scene may have.
 template <class Number, size_t size>
 std::vector<Number> joined(const std::vector<Snapshot<Number, size>>& snapshots) {
@@ -59,11 +53,11 @@ SceneRenderer::SceneRenderer(Drawing& drawing)
       panels_program_(make_program(drawing, "d3plus_panels", "#define PANELS 1\n")),
       vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
       block_(drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
-      palette_texture_(make_texture(drawing, TexelFormat::R16U, row_colours,
-                                    palette_rows * Scene::most_snapshots,
-                                    joined(std::vector<PaletteSnapshot>()).data())),
-      table_texture_(make_texture(drawing, TexelFormat::R8U, table_texture_side, table_texture_side,
-                                  joined(std::vector<TableSnapshot>()).data())) {}
+      palette_texture_(drawing.make_texture(TexelFormat::R16U, row_colours,
+                                            palette_rows * Scene::most_snapshots,
+                                            joined(std::vector<PaletteSnapshot>()).data())),
+      table_texture_(drawing.make_texture(TexelFormat::R8U, table_texture_side, table_texture_side,
+                                          joined(std::vector<TableSnapshot>()).data())) {}
 
 SceneRenderer::~SceneRenderer() {
     forget_pictures();
@@ -84,7 +78,7 @@ void SceneRenderer::take_memories(const Scene& scene) {
         if (sheet_) drawing_.forget_textures({&sheet_texture_, 1});
         sheet_ = scene.sheet;
         sheet_texture_ =
-            make_texture(drawing_, TexelFormat::R8U, texture_columns, texture_rows, sheet_->data());
+            drawing_.make_texture(TexelFormat::R8U, texture_columns, texture_rows, sheet_->data());
     }
     if (palettes_ != scene.palettes) {
         palettes_ = scene.palettes;
