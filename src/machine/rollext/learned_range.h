@@ -15,19 +15,22 @@ public:
     void end_frame(std::span<uint8_t> ram) {
         const auto seen = wheel_range(ram);
         if (!seen) return;
-        ControlRange all = *seen;
-        for (const ControlRange& before : before_) all = all.with(before);
+        const ControlRange all = seen->with(before_);
         if (all != *seen) set_wheel_range(ram, all);
-        constexpr ControlRange none = {1, 0};
         kept_ = {all, none, none, none};
     }
 
     // What is to be kept: nothing until there is something.
     const ControlRanges* kept() const { return kept_ ? &*kept_ : nullptr; }
-    void restore(const ControlRanges& ranges) { kept_ = before_ = ranges; }
+    void restore(const ControlRanges& ranges) {
+        kept_ = ranges;
+        before_ = ranges.front();
+    }
 
 private:
-    ControlRanges before_ = {{{1, 0}, {1, 0}, {1, 0}, {1, 0}}};
+    static constexpr ControlRange none = {1, 0};
+
+    ControlRange before_ = none;
     std::optional<ControlRanges> kept_;
 };
 
