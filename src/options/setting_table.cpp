@@ -310,7 +310,7 @@ KnownSection display_section() {
          row("window",
              unless('w', &Run::window_given,
                     {"1 to 6, or a size such as `1280x720`", "1", read_window, write_window}),
-             "How many times 640 by 480 the window is, or its size"),
+             "How many times 640 by 480 the window is, or its size, from 640x480 on"),
          row("fullscreen", unless('f', &Run::fullscreen_given, on_off(&Display::fullscreen)),
              "Takes the whole display"),
          row("vsync",
