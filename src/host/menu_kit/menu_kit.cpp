@@ -185,6 +185,7 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
     const bool steers_popup = has_popup();
     io.ConfigFlags = steers_popup ? ImGuiConfigFlags_NavEnableKeyboard : ImGuiConfigFlags_None;
     if (steers_popup) steer_popup(frame.steps);
+    if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // a pad leaves the field
     if (focus_) focus_->begin_frame(steers_popup ? MenuSteps{} : frame.steps);
 
     if (frame.shows_only) {
@@ -199,6 +200,11 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
         io.DeltaTime = 1.0f / 60;
     } else {
         ImGui_ImplSDL3_NewFrame();
+        // It counts from where SDL believes the window to be, which can be wrong after full screen.
+        if (ImVec2 mouse; SDL_GetMouseFocus() == window_) {
+            SDL_GetMouseState(&mouse.x, &mouse.y);
+            io.AddMousePosEvent(mouse.x, mouse.y);
+        }
     }
     fit_style(*frame.theme);
     ImGui::NewFrame();

@@ -10,12 +10,11 @@ namespace ivra {
 
 // What comes after the event that ends the run is the next run's.
 void GameRun::take_events() {
-    const bool was_in_menu = menu_.is_open();
     for (SDL_Event event; !end_ && SDL_PollEvent(&event);) take_event(event);
     for (const Request& request : std::exchange(requests_, {})) carry_out(request);
     take_dialog_answer();
     if (end_asked()) end_ = RunEnd::Quit;
-    if (was_in_menu && !menu_.is_open()) {
+    if (std::exchange(was_in_menu_, menu_.is_open()) && !menu_.is_open()) {
         follow_cursor_choice();
         if (game_.sound) game_.sound->set_paused(paused_);
     }
@@ -89,6 +88,7 @@ void GameRun::open_menu(std::optional<MenuTab> tab) {
     if (game_.sound) game_.sound->set_paused(true);
     game_.keep_memories(true);
     menu_.open(tab);
+    was_in_menu_ = true;
 }
 
 void GameRun::move_card_by_hand() {

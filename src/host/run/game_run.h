@@ -120,6 +120,7 @@ private:
 
     Pacing pacing_;
     bool paused_ = false;
+    bool was_in_menu_ = false;     // at the last look
     bool window_changed_ = false;  // it may show less than the whole picture now
     std::optional<RunEnd> end_;    // asked for by the player
 };

@@ -163,7 +163,8 @@ void Menu::rest() {
     if (page() && page()->needs_frame()) frames_left_ = std::max(frames_left_, 1);
     if (frames_left_ > 0) {
         --frames_left_;
-        draw();
+        world_.display.show_menu(make_picture());
+        if (const auto clicked = std::exchange(clicked_, {})) take_hotkey(*clicked);
     }
     // SDL's own wait looks far more often while a pad is open.
     constexpr uint64_t between_looks = 16'000'000;
@@ -172,22 +173,25 @@ void Menu::rest() {
     looked_ = SDL_GetTicksNS();
 }
 
-void Menu::draw() {
+std::shared_ptr<const MenuPicture> Menu::make_picture() {
     read_choices();
     const bool tests = page() && page()->keeps_still(), asks = page() && page()->asks_for_input();
-    WindowTexts texts = {.help = focus_.help,
-                         .keys = asks ? "" : leaving_keys(hotkeys_, world_.game != nullptr, tests),
-                         .page_before = step_label(world_, MenuStep::PageBefore),
-                         .page_after = step_label(world_, MenuStep::PageAfter)};
+    WindowTexts texts = {
+        .help = focus_.help,
+        .ways_out = asks ? std::vector<WayOut>() : ways_out(hotkeys_, world_.game != nullptr, tests),
+        .page_before = step_label(world_, MenuStep::PageBefore),
+        .page_after = step_label(world_, MenuStep::PageAfter)};
     if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())
         texts.help += " " + note;
     WidgetContext widgets = kit_->begin_frame({.theme = &menu_theme(world_.choices.menu().theme),
                                                .focus = &focus_,
                                                .steps = std::exchange(steps_, {})});
     MenuTab tab = tab_;
-    draw_settings_window(widgets, tab, page(), std::exchange(page_steps_, {}), texts);
-    world_.display.show_menu(kit_->end_frame());
+    const auto clicked = draw_settings_window(widgets, tab, page(), std::exchange(page_steps_, {}), texts);
+    if (clicked) clicked_ = clicked;
+    auto picture = kit_->end_frame();
     go_to(tab);
+    return picture;
 }
 
 }  // namespace ivra

@@ -44,7 +44,9 @@ public:
     bool is_open() const { return pointer_.has_value(); }
     void take_event(const SDL_Event& event);
     void rest();
+    std::shared_ptr<const MenuPicture> make_picture();  // that rest() shows
     void close();
+    const MenuFocus& focus() const { return focus_; }
     bool has_settled() const { return frames_left_ == 0; }  // what the last event changed is seen
 
     // For whatever else is drawn with it: the bar, messages, the library.
@@ -59,7 +61,6 @@ private:
     void take_step(MenuStep step);
     void go_to(MenuTab tab);
     void go_back();
-    void draw();
     MenuPage* page() const { return pages_[static_cast<size_t>(tab_)].get(); }
 
     MenuWorld world_;
@@ -77,8 +78,9 @@ private:
     MenuFocus focus_;
     MenuSteps steps_;
     PageSteps page_steps_;
-    int32_t frames_left_ = 0;  // until what the last event changed has settled
-    uint64_t looked_ = 0;      // ns
+    std::optional<Hotkey> clicked_;  // whose name in the footer was
+    int32_t frames_left_ = 0;        // until what the last event changed has settled
+    uint64_t looked_ = 0;            // ns
 };
 
 }  // namespace ivra

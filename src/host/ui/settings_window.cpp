@@ -25,24 +25,45 @@ Box window_box(const ImVec2& display) {
     return {corner, {corner.x + size.width, corner.y + size.height}};
 }
 
-// Help at the left, keys at the right.
-void draw_footer(WidgetContext& widgets, const Box& footer, MenuPage* page, const std::string& help,
-                 const std::string& keys) {
+float ways_width(const WidgetContext& widgets, const std::vector<WayOut>& ways) {
+    float width = 0;
+    for (const WayOut& way : ways) width += (width > 0 ? widgets.scaled(16) : 0) + text_width(way.text);
+    return width;
+}
+
+// The one that was clicked.
+std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
+                                    const std::vector<WayOut>& ways) {
+    std::optional<Hotkey> clicked;
+    for (const WayOut& way : ways) {
+        const ImVec2 size = {text_width(way.text), ImGui::GetFontSize()};
+        ImGui::SetCursorScreenPos(place);
+        if (ImGui::InvisibleButton(way.text.c_str(), size)) clicked = way.hotkey;
+        draw_text(window_list(), place,
+                  ImGui::IsItemHovered() ? widgets.colours.text : widgets.colours.dim_text, way.text);
+        place.x += size.x + widgets.scaled(16);
+    }
+    return clicked;
+}
+
+// Help at the left, the ways out at the right.
+std::optional<Hotkey> draw_footer(WidgetContext& widgets, const Box& footer, MenuPage* page,
+                                  const std::string& help, const std::vector<WayOut>& ways) {
     ImDrawList& list = window_list();
     const float line = ImGui::GetFontSize();
-    const float keys_width = text_width(keys);
-    const float help_width = footer.size().x - keys_width - (keys.empty() ? 0 : widgets.scaled(10));
+    const float keys_width = ways_width(widgets, ways);
+    const float help_width = footer.size().x - keys_width - (ways.empty() ? 0 : widgets.scaled(10));
     const float help_top = footer.min.y + (footer.size().y - wrapped_height(help, help_width)) / 2;
     if (!page || !page->draw_footer(widgets, {footer.min, {footer.min.x + help_width, footer.max.y}}))
         draw_wrapped_text(list, {footer.min.x, help_top}, widgets.colours.soft_text, help, help_width);
-    draw_text(list, {footer.max.x - keys_width, footer.min.y + (footer.size().y - line) / 2},
-              widgets.colours.dim_text, keys);
+    return draw_ways_out(widgets, {footer.max.x - keys_width, footer.min.y + (footer.size().y - line) / 2},
+                         ways);
 }
 
 }  // namespace
 
-bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, const PageSteps& steps,
-                          const WindowTexts& texts) {
+std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page,
+                                           const PageSteps& steps, const WindowTexts& texts) {
     const ImVec2 display = ImGui::GetIO().DisplaySize;
     const Box window = window_box(display);
     const ImVec2 size = window.size();
@@ -57,7 +78,7 @@ bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, 
     const bool is_tall = display.x < 1.5f * display.y;
     std::vector<std::string_view> keycaps;
     if (!texts.page_before.empty()) keycaps = {texts.page_before, texts.page_after};
-    const bool is_other = widgets.tabs(tab_looks, chosen, is_tall, keycaps);
+    widgets.tabs(tab_looks, chosen, is_tall, keycaps);
     const ImVec2 below_tabs = ImGui::GetCursorScreenPos();
     const float line_top = below_tabs.y + widgets.scaled(2);
     draw_faded_bar(window_list(),
@@ -67,7 +88,7 @@ bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, 
     ImGui::Dummy({0, widgets.scaled(9)});
 
     const std::string help = !texts.help.empty() ? texts.help : page ? page->hint() : "";
-    const float margin = widgets.scaled(10), room = size.x - 3 * margin - text_width(texts.keys);
+    const float margin = widgets.scaled(10), room = size.x - 3 * margin - ways_width(widgets, texts.ways_out);
     const float footer_height = std::max(ImGui::GetFontSize(), wrapped_height(help, room));
     const Box footer = {{window.min.x + margin, window.max.y - widgets.scaled(6) - footer_height},
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
@@ -83,24 +104,22 @@ bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, 
 
     window_list().AddRectFilled({window.min.x, rule}, {window.max.x, rule + widgets.hairline()},
                                 widgets.colours.divider);
-    draw_footer(widgets, footer, page, help, texts.keys);
+    const auto left_by = draw_footer(widgets, footer, page, help, texts.ways_out);
     ImGui::End();
     tab = static_cast<MenuTab>(chosen);
-    return is_other;
+    return left_by;
 }
 
-std::string leaving_keys(const Hotkeys& hotkeys, bool plays, bool tests) {
-    std::string text;
+std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests) {
+    std::vector<WayOut> ways;
     const auto add = [&](Hotkey hotkey, const char* what) {
         const HotkeyKey& key = hotkeys[hotkey].keys[0];
-        if (key.key == 0) return;
-        if (!text.empty()) text += "    ";
-        text += hotkey_key_text(key) + what;
+        if (key.key != 0) ways.push_back({hotkey, hotkey_key_text(key) + what});
     };
     add(Hotkey::Menu, tests ? ": stop the test" : plays ? ": back to the game" : ": back to the library");
     if (plays) add(Hotkey::CloseGame, ": close game");
     add(Hotkey::Quit, ": quit");
-    return text;
+    return ways;
 }
 
 }  // namespace ivra

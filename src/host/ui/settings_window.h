@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "host/menu_kit/widgets.h"
 #include "host/ui/menu_page.h"
@@ -14,17 +16,21 @@ namespace ivra {
 enum class MenuTab : uint8_t { Input, Display, Audio, Hotkeys, Outputs, Link, Paths, About };
 constexpr int32_t menu_tabs = static_cast<int32_t>(MenuTab::About) + 1;
 
+// "Escape: back to the game". A click on it does the same.
+struct WayOut {
+    Hotkey hotkey;
+    std::string text;
+};
+std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests);
+
 struct WindowTexts {
-    std::string help;                     // of the item that has the focus; empty: the page's hint
-    std::string keys;                     // that leave the menu
+    std::string help;  // of the item that has the focus; empty: the page's hint
+    std::vector<WayOut> ways_out;
     std::string page_before, page_after;  // the pad's buttons for it, or keys
 };
 
-// True when another tab was chosen. `page`: none yet for this tab.
-bool draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page, const PageSteps& steps,
-                          const WindowTexts& texts);
-
-// "Esc: back to the game    Ctrl+Q: quit"
-std::string leaving_keys(const Hotkeys& hotkeys, bool plays, bool tests);
+// Returns the way out that was clicked. `page`: none yet for this tab.
+std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page,
+                                           const PageSteps& steps, const WindowTexts& texts);
 
 }  // namespace ivra

@@ -40,14 +40,10 @@ protected:
     }
     void click(float x, float y) {
         SDL_Window* const window = display_->sdl_window();
-        SDL_Event event{};
-        event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.windowID = SDL_GetWindowID(window);
-        event.motion.x = x;
-        event.motion.y = y;
-        menu_->take_event(event);
+        SDL_WarpMouseInWindow(window, x, y);
+        settle();
         for (const bool down : {true, false}) {
-            event = {};
+            SDL_Event event{};
             event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
             event.button.windowID = SDL_GetWindowID(window);
             event.button.button = SDL_BUTTON_LEFT;

@@ -37,6 +37,15 @@ TEST_F(TextFieldTest, EndsWithAClickBesideIt) {
     EXPECT_FALSE(field_.leave());
 }
 
+TEST_F(TextFieldTest, EndsWhenAPadGoesOn) {
+    click_and_type("10.0.0.2");
+    EXPECT_TRUE(kit_->takes_text());
+    frame(draw_, {.down = 1});
+    settle(draw_);
+    EXPECT_EQ(taken_, "10.0.0.2");
+    EXPECT_FALSE(kit_->takes_text());
+}
+
 TEST_F(TextFieldTest, WhatIsBeingTypedIsNotLostWhenTheMenuCloses) {
     EXPECT_FALSE(field_.leave());
     click_and_type("10.0.0.2");
