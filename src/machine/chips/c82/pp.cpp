@@ -320,9 +320,11 @@ void C82::Pp::command(uint32_t word, uint64_t time) {
     if (word & command_reset) {
         stops_ = (stops_ & ~halted) | waits_for_reset;
         reset_due_ = time + reset_delay;
-    } else if ((word & command_release) && !(stops_ & waits_for_reset)) {
-        stops_ &= ~halted;
-        time_ = std::max(time_, time);
+    } else if (word & command_release) {
+        if ((stops_ & (halted | waits_for_reset)) == halted) {
+            stops_ &= ~halted;
+            time_ = std::max(time_, time);
+        }
     } else if (word & command_halt) {
         stops_ |= halted;
     }

@@ -107,6 +107,16 @@ TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
     EXPECT_EQ(pp.errors(board.chip.time()), 1u << 16);
 }
 
+TEST_F(ParallelProcessor, IsReleasedOnlyWhereItIsHalted) {
+    start({"add d1, d1, 1", "jump 0x40000000", "nop", "nop"});
+    const uint64_t now = pp.time();
+    pp.command(release_pp0, now + 10);
+    EXPECT_EQ(pp.time(), now) << "it loses no time";
+    pp.command(reset_pp0, now);
+    pp.command(release_pp0 | halt_pp0, now);
+    EXPECT_EQ(pp.errors(now), 0u) << "a reset still comes";
+}
+
 TEST_F(ParallelProcessor, WorksForTheMasterProcessor) {
     board.put(vectors + 4 * 14, {handler});
     assemble(board, handler,
