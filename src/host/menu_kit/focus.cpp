@@ -5,8 +5,15 @@
 
 namespace ivra {
 
+static constexpr int32_t frames_to_follow = 2;
+
+void MenuFocus::start_at(int32_t first) {
+    *this = {};
+    item = first;
+    moved = frames_to_follow + 1;
+}
+
 void MenuFocus::begin_frame(const MenuSteps& steps) {
-    constexpr int32_t frames_to_follow = 2;
     right = down = drawn = 0;
     press = false;
     moved = std::max(moved - 1, 0);

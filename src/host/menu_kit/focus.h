@@ -32,6 +32,7 @@ struct MenuFocus {
     int32_t drawn = 0;
     std::string new_help;
 
+    void start_at(int32_t first);  // on a page that shows other items
     void begin_frame(const MenuSteps& steps);
     void end_frame();
 };

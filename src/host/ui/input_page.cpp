@@ -29,6 +29,7 @@ public:
         return capture_.asked() && capture_.take_event(event);
     }
     bool asks_for_input() const override { return capture_.asked().has_value(); }
+    bool watches_pads() const override { return true; }
     bool keeps_still() const override { return footer_.is_test; }
     bool step_back() override;
     void leave() override;

@@ -136,10 +136,12 @@ bool Menu::take_hotkey(Hotkey hotkey) {
 }
 
 void Menu::take_step(MenuStep step) {
-    const auto page_beside = [&](int32_t by) {
-        return static_cast<MenuTab>((static_cast<int32_t>(tab_) + by + menu_tabs) % menu_tabs);
+    const auto turn_page = [&](int32_t by) {
+        go_to(static_cast<MenuTab>((static_cast<int32_t>(tab_) + by + menu_tabs) % menu_tabs));
+        focus_.start_at(1);  // below the tabs
     };
-    if (add_step(steps_, step)) return;
+    const bool is_watched = page() && page()->watches_pads();
+    if (add_step(steps_, step) || (is_watched && step >= MenuStep::PageBefore)) return;
     switch (step) {
         case MenuStep::Back:
             if (kit_->has_popup())
@@ -149,8 +151,8 @@ void Menu::take_step(MenuStep step) {
             break;
         case MenuStep::Clear: page_steps_.clear = true; break;
         case MenuStep::Default: page_steps_.standard = true; break;
-        case MenuStep::PageBefore: go_to(page_beside(-1)); break;
-        case MenuStep::PageAfter: go_to(page_beside(1)); break;
+        case MenuStep::PageBefore: turn_page(-1); break;
+        case MenuStep::PageAfter: turn_page(1); break;
         case MenuStep::GameBefore: --page_steps_.game; break;
         case MenuStep::GameAfter: ++page_steps_.game; break;
         default: break;

@@ -65,6 +65,8 @@ public:
     virtual bool asks_for_input() const { return false; }
     // While the page shows what keys and pads play, they do nothing else.
     virtual bool keeps_still() const { return false; }
+    // It shows what pads do, so no button of theirs turns pages or games.
+    virtual bool watches_pads() const { return false; }
     // "Back": ends a test or closes what the page has opened over itself. False: there is nothing, so the
     // menu closes.
     virtual bool step_back() { return false; }

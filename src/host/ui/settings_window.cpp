@@ -13,7 +13,7 @@ constexpr std::array<Tab, menu_tabs> tab_looks = {{{"Input", Icon::PadWithCross}
                                                    {"Display", Icon::Screen},
                                                    {"Audio", Icon::Speaker},
                                                    {"Hotkeys", Icon::Keyboard},
-                                                   {"Outputs", Icon::Lamp},
+                                                   {"Outputs", Icon::Crosshair},
                                                    {"Link", Icon::Cabinets},
                                                    {"Paths", Icon::Folder},
                                                    {"About", Icon::Information}}};
@@ -77,7 +77,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     auto chosen = static_cast<int32_t>(tab);
     const bool is_tall = display.x < 1.5f * display.y;
     std::vector<std::string_view> keycaps;
-    if (!texts.page_before.empty()) keycaps = {texts.page_before, texts.page_after};
+    const bool turns = !page || !page->watches_pads();
+    if (turns && !texts.page_before.empty()) keycaps = {texts.page_before, texts.page_after};
     widgets.tabs(tab_looks, chosen, is_tall, keycaps);
     const ImVec2 below_tabs = ImGui::GetCursorScreenPos();
     const float line_top = below_tabs.y + widgets.scaled(2);

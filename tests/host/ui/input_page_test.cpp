@@ -94,6 +94,7 @@ TEST_F(InputPageTest, WithAPadAlone) {
             settle();
         }
     };
+    press(SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER);  // only lights up here, and turns all other pages
     for (int i = 0; i < steps_to_first_control; ++i) press(SDL_GAMEPAD_BUTTON_DPAD_DOWN);
     for (const auto& [button, name] : {std::pair(SDL_GAMEPAD_BUTTON_EAST, "key:Left Ctrl, pad:b"),
                                        std::pair(SDL_GAMEPAD_BUTTON_NORTH, "key:Left Ctrl, pad:y")}) {
