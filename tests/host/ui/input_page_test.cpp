@@ -38,6 +38,12 @@ protected:
         for (const bool down : {true, false}) menu_->take_event(key_event(key, down));
         settle();
     }
+    void press(VirtualDevice& pad, SDL_GamepadButton button) {
+        for (const bool down : {true, false}) {
+            pad.button(button, down);
+            settle();
+        }
+    }
     void click(float x, float y) {
         SDL_Window* const window = display_->sdl_window();
         SDL_WarpMouseInWindow(window, x, y);
@@ -88,24 +94,29 @@ TEST_F(InputPageTest, WithTheKeyboardAlone) {
 TEST_F(InputPageTest, WithAPadAlone) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
-    const auto press = [&](SDL_GamepadButton button) {
-        for (const bool down : {true, false}) {
-            pad.button(button, down);
-            settle();
-        }
-    };
-    press(SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER);  // only lights up here, and turns all other pages
-    for (int i = 0; i < steps_to_first_control; ++i) press(SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    for (int i = 0; i < steps_to_first_control; ++i) press(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
     for (const auto& [button, name] : {std::pair(SDL_GAMEPAD_BUTTON_EAST, "key:Left Ctrl, pad:b"),
                                        std::pair(SDL_GAMEPAD_BUTTON_NORTH, "key:Left Ctrl, pad:y")}) {
-        press(SDL_GAMEPAD_BUTTON_SOUTH);
-        press(button);
+        press(pad, SDL_GAMEPAD_BUTTON_SOUTH);
+        press(pad, button);
         EXPECT_EQ(lines(), (SettingPairs{{"fire", name}}));
     }
-    press(SDL_GAMEPAD_BUTTON_WEST);
+    press(pad, SDL_GAMEPAD_BUTTON_WEST);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl"}}));
-    press(SDL_GAMEPAD_BUTTON_NORTH);
+    press(pad, SDL_GAMEPAD_BUTTON_NORTH);
     EXPECT_EQ(lines(), SettingPairs());
+}
+
+// Here they only light up.
+TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
+    VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
+    open();
+    press(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
+    EXPECT_EQ(menu_->focus().item, -1);
+    press(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    press(pad, SDL_GAMEPAD_BUTTON_DPAD_LEFT);  // on the tabs
+    press(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
+    EXPECT_EQ(menu_->focus().item, 1);
 }
 
 TEST_F(InputPageTest, WithTheMouseAlone) {
