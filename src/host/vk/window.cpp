@@ -107,8 +107,8 @@ bool Window::is_hidden() const {
 }
 
 void Window::show(bool late) {
-    const bool waits = late ? wait_.late : wait_.on_time;
-    const bool has_chain = !is_hidden() && ((chain_fits_ && chain_.waits == waits) || renew_chain(waits));
+    const VkPresentModeKHR mode = present_mode(late ? wait_.late : wait_.on_time);
+    const bool has_chain = !is_hidden() && ((chain_fits_ && chain_.mode == mode) || renew_chain(mode));
     if (!has_chain) {
         end_frame({}, {});
         return;
@@ -171,7 +171,6 @@ void Window::present(uint32_t image) {
         chain_fits_ = false;
     else
         Context::check(result, "showing the window");
-    std::erase_if(old_chains_, [](Chain& old) { return ++old.frames_since > frames_of_old_chains; });
 }
 
 // The frame before must be done before the next one is drawn.
@@ -179,11 +178,12 @@ void Window::end_frame(VkSemaphore wait, VkSemaphore signal) {
     last_frame_ = std::exchange(frame_, commands_.number());
     commands_.submit(wait, signal);
     commands_.wait(last_frame_);
+    std::erase_if(old_chains_, [](Chain& old) { return ++old.frames_since > frames_of_old_chains; });
 }
 
 // --- Chains
 
-bool Window::renew_chain(bool waits) {
+bool Window::renew_chain(VkPresentModeKHR mode) {
     VkSurfaceCapabilitiesKHR surface;
     const VkResult result =
         vk_.vkGetPhysicalDeviceSurfaceCapabilitiesKHR(context_.card.device, context_.surface, &surface);
@@ -194,7 +194,7 @@ bool Window::renew_chain(bool waits) {
             std::clamp(picture_.desc.width, surface.minImageExtent.width, surface.maxImageExtent.width),
             std::clamp(picture_.desc.height, surface.minImageExtent.height, surface.maxImageExtent.height)};
     if (size.width == 0 || size.height == 0) return false;
-    Chain made = make_chain(surface, size, waits);
+    Chain made = make_chain(surface, size, mode);
     if (!made.chain) return false;
     if (chain_.chain) old_chains_.push_back(std::move(chain_));
     chain_ = std::move(made);
@@ -204,7 +204,7 @@ bool Window::renew_chain(bool waits) {
 }
 
 Window::Chain Window::make_chain(const VkSurfaceCapabilitiesKHR& surface, const VkExtent2D& size,
-                                 bool waits) {
+                                 VkPresentModeKHR mode) {
     const VkSurfaceFormatKHR format = format_of(list<VkSurfaceFormatKHR>(
         vk_.vkGetPhysicalDeviceSurfaceFormatsKHR, context_.card.device, context_.surface));
     const uint32_t most = surface.maxImageCount ? surface.maxImageCount : surface.minImageCount + 1;
@@ -222,10 +222,10 @@ Window::Chain Window::make_chain(const VkSurfaceCapabilitiesKHR& surface, const 
         .imageUsage = VK_IMAGE_USAGE_TRANSFER_DST_BIT,
         .preTransform = surface.currentTransform,
         .compositeAlpha = static_cast<VkCompositeAlphaFlagBitsKHR>(opaque ? opaque : lowest),
-        .presentMode = present_mode(waits),
+        .presentMode = mode,
         .clipped = VK_TRUE,
         .oldSwapchain = chain_.chain.get()};
-    Chain made = {.size = size, .waits = waits};
+    Chain made = {.size = size, .mode = mode};
     made.chain = context_.make<VkSwapchainKHR>(vk_.vkCreateSwapchainKHR, info, vk_.vkDestroySwapchainKHR,
                                                "the swap chain");
     made.images = list<VkImage>(vk_.vkGetSwapchainImagesKHR, context_.device, made.chain.get());

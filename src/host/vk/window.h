@@ -32,13 +32,13 @@ private:
         std::vector<VkImage> images;
         std::vector<Owner<VkSemaphore>> drawn;
         VkExtent2D size{};
-        bool waits = false;
-        uint32_t frames_since = 0;  // that a newer one has shown
+        VkPresentModeKHR mode{};
+        uint32_t frames_since = 0;  // that ended after a newer one was made
     };
 
     bool is_hidden() const;
-    bool renew_chain(bool waits);
-    Chain make_chain(const VkSurfaceCapabilitiesKHR& surface, const VkExtent2D& size, bool waits);
+    bool renew_chain(VkPresentModeKHR mode);
+    Chain make_chain(const VkSurfaceCapabilitiesKHR& surface, const VkExtent2D& size, VkPresentModeKHR mode);
     VkPresentModeKHR present_mode(bool waits) const;
     bool offers(VkPresentModeKHR mode) const;
     void copy_picture(VkImage to);

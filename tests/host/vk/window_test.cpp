@@ -11,7 +11,7 @@ namespace {
 struct Screen {
     std::vector<VkSwapchainCreateInfoKHR> chains;
     std::vector<uint64_t> waits;  // for an image, at most so long
-    uint32_t shown = 0, idle_waits = 0;
+    uint32_t shown = 0, idle_waits = 0, chains_gone = 0;
     VkResult image = VK_SUCCESS, show = VK_SUCCESS, submit = VK_SUCCESS;
 } screen;
 vk::Functions real;
@@ -23,6 +23,11 @@ void watch(vk::Functions& functions) {
                                         const VkAllocationCallbacks*, VkSwapchainKHR* chain) {
         screen.chains.push_back(*info);
         return real.vkCreateSwapchainKHR(device, info, nullptr, chain);
+    };
+    functions.vkDestroySwapchainKHR = [](VkDevice device, VkSwapchainKHR chain,
+                                         const VkAllocationCallbacks*) {
+        ++screen.chains_gone;
+        real.vkDestroySwapchainKHR(device, chain, nullptr);
     };
     functions.vkAcquireNextImageKHR = [](VkDevice device, VkSwapchainKHR chain, uint64_t wait,
                                          VkSemaphore acquired, VkFence fence, uint32_t* image) {
@@ -81,6 +86,25 @@ TEST_F(VulkanWindowTest, ALateFrameIsShownAtOnceAndNobodyWaitsForTheCard) {
     EXPECT_EQ(screen.idle_waits, 0U);
 }
 
+TEST_F(VulkanWindowTest, ADisplayThatAlwaysWaitsKeepsItsChain) {
+    more_changes() = [](vk::Functions& functions) {
+        watch(functions);
+        functions.vkGetPhysicalDeviceSurfacePresentModesKHR = [](VkPhysicalDevice, VkSurfaceKHR,
+                                                                 uint32_t* count, VkPresentModeKHR* modes) {
+            *count = 1;
+            if (modes) *modes = VK_PRESENT_MODE_FIFO_KHR;
+            return VK_SUCCESS;
+        };
+    };
+    window_.reset();
+    window_.emplace(validated_vulkan());
+    EXPECT_TRUE(graphics().set_wait({.on_time = true, .late = true}));
+    EXPECT_FALSE(graphics().set_wait({.on_time = true, .late = false}));
+    for (const bool late : {false, true, false}) show(late);
+    ASSERT_EQ(screen.chains.size(), 1U);
+    EXPECT_EQ(screen.chains[0].presentMode, VK_PRESENT_MODE_FIFO_KHR);
+}
+
 TEST_F(VulkanWindowTest, AWindowMayHaveAnotherSizeInEveryFrame) {
     for (int i = 0; i < 8; ++i) {
         SDL_SetWindowSize(window_->window(), 200 + 40 * i, 300);
@@ -114,14 +138,16 @@ TEST_F(VulkanWindowTest, ADisplayThatGivesNoImageBackHoldsUpOneFrame) {
 
 TEST_F(VulkanWindowTest, AnOutdatedChainIsMadeAnew) {
     screen.image = VK_ERROR_OUT_OF_DATE_KHR;
-    show();
+    for (int i = 0; i < 20; ++i) show();
+    EXPECT_GT(screen.chains_gone + 8, screen.chains.size());
+    screen.chains.clear();
     screen.image = VK_SUCCESS;
     screen.show = VK_SUBOPTIMAL_KHR;
     show();
     screen.show = VK_SUCCESS;
     show();
     show();
-    EXPECT_EQ(screen.chains.size(), 3U);
+    EXPECT_EQ(screen.chains.size(), 2U);
     EXPECT_EQ(screen.shown, 3U);
 }
 
