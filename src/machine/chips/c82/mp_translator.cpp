@@ -63,15 +63,18 @@ bool C82MpTranslator::run_until(uint64_t time) {
     enter_(&regs, code, &frame_);
     mp_.time_ = frame_.end - static_cast<int64_t>(frame_.cycles_left);
     const uint64_t changed = std::exchange(frame_.changed_place, C82MpFrame::no_place);
-    if (changed != C82MpFrame::no_place) renew(changed);
+    if (changed != C82MpFrame::no_place) {
+        recent(changed) = {};
+        renew(changed);
+    }
     return mp_.time_ != began;
 }
 
 const uint8_t* C82MpTranslator::find(uint64_t place) {
-    C82MpFrame::Recent& recent = frame_.recent[place / 4 % frame_.recent.size()];
-    if (recent.place == place) return recent.code;
+    C82MpFrame::Recent& known = recent(place);
+    if (known.place == place) return known.code;
     const uint8_t* const code = visit(place);
-    if (code) recent = {place, code};
+    if (code) known = {place, code};
     return code;
 }
 

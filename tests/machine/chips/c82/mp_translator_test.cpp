@@ -1,9 +1,13 @@
+#include "machine/chips/c82/mp_translator.h"
+
 #include <gtest/gtest.h>
 
 #include <bit>
 #include <random>
 
 #include "machine/chips/c82/c82_board.h"
+#include "machine/chips/c82/pp_assembler.h"
+#include "machine/chips/c82/pp_translator.h"
 
 namespace ivra {
 namespace {
@@ -63,6 +67,49 @@ TEST(MasterProcessorsHostCode, CalculatesAsItsTable) {
         }
         EXPECT_EQ(fast.memory, plain.memory) << instruction;
     }
+}
+
+// A game puts other programs where old ones were.
+TEST(HostCode, IsMadeAnewForAChangedProgram) {
+    constexpr uint32_t start = C82Board::memory_address, pp_start = start + 0x1000;
+    C82Board board;
+    board.chip.set_shortcuts({false, false, false});
+    board.start(start, {"addu r1, 1, r1", "addu r2, 2, r2", "bsr.a r0, 0x40000000"});
+    c82_programs::assemble_pp(board.chip, pp_start,
+                              {"add d1, d1, 1", "add d2, d2, 2", "jump 0x40001000", "nop", "nop"});
+    C82::Mp& mp = board.chip.mp();
+    C82::Pp& pp = board.chip.pp(0);
+    pp.start(pp_start);
+    C82MpTranslator mp_translator(board.chip);
+    C82PpTranslator pp_translator(pp);
+
+    // The cycles of 10,000 that host code ran.
+    const auto translated = [](auto& processor, auto run_translated) {
+        uint64_t cycles = 0;
+        for (const uint64_t end = processor.time() + 10'000; processor.time() < end;) {
+            const uint64_t began = processor.time();
+            const bool ran = run_translated(end);
+            cycles += processor.time() - began;
+            if (!ran) processor.run_until(processor.time() + 1);
+        }
+        return cycles;
+    };
+    const auto of_mp = [&] {
+        return translated(mp, [&](uint64_t end) { return mp_translator.run_until(end); });
+    };
+    const auto of_pp = [&] {
+        return translated(pp, [&](uint64_t end) {
+            const bool ran = pp_translator.run(end);
+            pp_translator.catch_up();
+            return ran;
+        });
+    };
+    EXPECT_GT(of_mp(), 9000u);
+    EXPECT_GT(of_pp(), 9000u);
+    board.assemble(start, {"addu r3, 3, r3"});
+    c82_programs::assemble_pp(board.chip, pp_start, {"add d3, d3, 3"});
+    EXPECT_GT(of_mp(), 9000u);
+    EXPECT_GT(of_pp(), 9000u);
 }
 
 }  // namespace
