@@ -1,11 +1,15 @@
 // The menu and the library in the whole program.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+
+#include <filesystem>
 
 #include "app/program.h"
 #include "host/screen/window_manager.h"
 
 namespace ivra {
 namespace {
+
+using testing::HasSubstr;
 
 class MenuInProgram : public testing::Test {
 protected:
@@ -32,6 +36,42 @@ TEST_F(MenuInProgram, GameGoesOnAsIfThereHadBeenNoMenu) {
     Program with_menu(here_, "-u -r lantern -n 60", "IVRA_PICTURE_FP=1 IVRA_MENU_TEST=20");
     EXPECT_EQ(with_menu.end(), 0) << with_menu.said();
     EXPECT_EQ(pictures_from(0, with_menu.said()), pictures_from(0, plain.said()));
+}
+
+// The game has a woofer here, so that its sound can be played in several ways.
+TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
+    const TemporaryFolder there;
+    std::filesystem::copy(IVRA_SOURCE_DIR "/data/ivra-games.json", here_.path());
+    std::string games = here_.read("ivra-games.json");
+    const std::string name = R"("name": "lantern",)";
+    games.insert(games.find(name), R"("woofer": true, )");
+    here_.write("ivra-games.json", games);
+    there.write("ivra-games.json", games);
+    Program plain(here_, "-r lantern -n 20", "IVRA_DUMPS=1");
+    EXPECT_EQ(plain.end(), 0) << plain.said();
+
+    const std::string keys =
+        "Down Right Right Down Left Escape "            // Audio, the mode
+        "Down Down Down Return Down Return Escape "     // the device
+        "Up Up Up Up Left Down Down Right Escape "      // Display, a finer picture
+        "Up Up Up Up Up Up Return Down Return Escape "  // a filter
+        "Up Left Escape "                               // the bezel
+        "Up Up Right Escape "                           // the window
+        "Up Right Escape Left Escape";                  // full screen
+    Program changed(there, "-r lantern -n 20", "IVRA_DUMPS=1 IVRA_MENU_TEST=2 IVRA_MENU_KEYS='" + keys + "'");
+    EXPECT_EQ(changed.end(), 0) << changed.said();
+    const std::string chosen = there.read("ivra/ivra.ini");
+    for (const char* line :
+         {"scale = 2", "bezel = blur", "filter = tube/", "window = 2", "mode = main", "device = "})
+        EXPECT_THAT(chosen, HasSubstr("\n" + std::string(line)));
+    int memories = 0;
+    for (const auto& file : std::filesystem::directory_iterator(here_.path())) {
+        if (file.path().extension() != ".bin") continue;
+        const std::string memory = file.path().filename();
+        EXPECT_TRUE(here_.read(memory) == there.read(memory)) << memory;
+        ++memories;
+    }
+    EXPECT_GT(memories, 5);
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "host/run/menu_test.h"
 
 #include <SDL3/SDL_events.h>
+#include <SDL3/SDL_keyboard.h>
+
+#include <string>
 
 #include "base/environment.h"
 #include "options/setting_values.h"
@@ -15,12 +18,13 @@ std::optional<int32_t> number(const char* variable, int32_t most) {
     return parse_whole_number(env_text(variable), 0, most);
 }
 
-void press_escape() {
+void press(SDL_Keycode key, SDL_WindowID window = 0) {
     for (const bool down : {true, false}) {
         SDL_Event event{};
         event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
-        event.key.scancode = SDL_SCANCODE_ESCAPE;
-        event.key.key = SDLK_ESCAPE;
+        event.key.windowID = window;
+        event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
+        event.key.key = key;
         event.key.down = down;
         SDL_PushEvent(&event);
     }
@@ -33,6 +37,7 @@ MenuTest::MenuTest() {
     if (every_ == 0) return;
     if (const auto page = number("IVRA_MENU_PAGE", menu_tabs - 1)) page_ = static_cast<MenuTab>(*page);
     bar_menu_ = number("IVRA_BAR_MENU", most_frames);
+    keys_.str(env_text("IVRA_MENU_KEYS"));
 }
 
 void MenuTest::after_frame(uint32_t frame, MenuBar& bar) const {
@@ -40,11 +45,14 @@ void MenuTest::after_frame(uint32_t frame, MenuBar& bar) const {
     if (bar_menu_)
         bar.show(bar_menu_);
     else
-        press_escape();
+        press(SDLK_ESCAPE);
 }
 
-void MenuTest::in_menu(const Menu& menu) const {
-    if (every_ != 0 && menu.has_settled()) press_escape();
+void MenuTest::in_menu(Menu& menu) {
+    if (every_ == 0 || !menu.has_settled()) return;
+    std::string key = "Escape";
+    keys_ >> key;
+    press(SDL_GetKeyFromName(key.c_str()), SDL_GetWindowID(menu.world().display.sdl_window()));
 }
 
 }  // namespace ivra

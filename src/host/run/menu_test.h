@@ -1,10 +1,16 @@
 // Opens and closes the menu, or a menu of the bar, again and again: for those who look at it.
 //
 //     IVRA_MENU_TEST=60 IVRA_MENU_PAGE=1 IVRA_WINDOW_SHOT=menu ./play -r lantern -n 61
+//
+// Or it presses keys there, one after the other, until an Escape among them closes the menu. The next time it
+// goes on with the next key:
+//
+//     IVRA_MENU_TEST=60 IVRA_MENU_KEYS="Down Down Right Escape Left Escape" ./play -r lantern
 #pragma once
 
 #include <cstdint>
 #include <optional>
+#include <sstream>
 
 #include "host/ui/menu.h"
 #include "host/ui/menu_bar.h"
@@ -17,12 +23,13 @@ public:
 
     std::optional<MenuTab> page() const { return page_; }
     void after_frame(uint32_t frame, MenuBar& bar) const;
-    void in_menu(const Menu& menu) const;
+    void in_menu(Menu& menu);
 
 private:
     uint32_t every_ = 0;  // frames; 0: never
     std::optional<MenuTab> page_;
     std::optional<int32_t> bar_menu_;
+    std::istringstream keys_;  // that are still to be pressed
 };
 
 }  // namespace ivra

@@ -25,9 +25,11 @@ Box window_box(const ImVec2& display) {
     return {corner, {corner.x + size.width, corner.y + size.height}};
 }
 
-float ways_width(const WidgetContext& widgets, const std::vector<WayOut>& ways) {
+constexpr std::string_view between_ways = "    ";
+
+float ways_width(const std::vector<WayOut>& ways) {
     float width = 0;
-    for (const WayOut& way : ways) width += (width > 0 ? widgets.scaled(16) : 0) + text_width(way.text);
+    for (const WayOut& way : ways) width += (width > 0 ? text_width(between_ways) : 0) + text_width(way.text);
     return width;
 }
 
@@ -41,7 +43,7 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
         if (ImGui::InvisibleButton(way.text.c_str(), size)) clicked = way.hotkey;
         draw_text(window_list(), place,
                   ImGui::IsItemHovered() ? widgets.colours.text : widgets.colours.dim_text, way.text);
-        place.x += size.x + widgets.scaled(16);
+        place.x += size.x + text_width(between_ways);
     }
     return clicked;
 }
@@ -51,7 +53,7 @@ std::optional<Hotkey> draw_footer(WidgetContext& widgets, const Box& footer, Men
                                   const std::string& help, const std::vector<WayOut>& ways) {
     ImDrawList& list = window_list();
     const float line = ImGui::GetFontSize();
-    const float keys_width = ways_width(widgets, ways);
+    const float keys_width = ways_width(ways);
     const float help_width = footer.size().x - keys_width - (ways.empty() ? 0 : widgets.scaled(10));
     const float help_top = footer.min.y + (footer.size().y - wrapped_height(help, help_width)) / 2;
     if (!page || !page->draw_footer(widgets, {footer.min, {footer.min.x + help_width, footer.max.y}}))
@@ -89,7 +91,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     ImGui::Dummy({0, widgets.scaled(9)});
 
     const std::string help = !texts.help.empty() ? texts.help : page ? page->hint() : "";
-    const float margin = widgets.scaled(10), room = size.x - 3 * margin - ways_width(widgets, texts.ways_out);
+    const float margin = widgets.scaled(10), room = size.x - 3 * margin - ways_width(texts.ways_out);
     const float footer_height = std::max(ImGui::GetFontSize(), wrapped_height(help, room));
     const Box footer = {{window.min.x + margin, window.max.y - widgets.scaled(6) - footer_height},
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};

@@ -278,11 +278,12 @@ TEST_F(OneDeviceMouseTest, MouseDoesAll) {
               },
           .find_next =
               [&] {
-                  while (!search(place, first, last, step)) {
-                      if (!scroll()) return false;
+                  for (int screens = 0; screens < 20; ++screens) {
+                      if (search(place, first, last, step)) return true;
+                      if (!scroll()) break;
                       place = first;
                   }
-                  return true;
+                  return false;
               },
           .use = [&] { click(); },
           .choose =
