@@ -1,15 +1,33 @@
 // Plays Ivra's own game as a player does: in a window, with a keyboard.
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <array>
+#include <cstdlib>
 #include <set>
 #include <vector>
 
 #include "app/program.h"
+#include "host/screen/screenshot.h"
 
 namespace ivra {
 namespace {
 
 using testing::HasSubstr;
+
+// Pixels whose colours are more than 1 of 255 apart.
+int different_pixels(const Screenshot& a, const Screenshot& b) {
+    const auto differ = [&](uint32_t x, uint32_t y) {
+        return std::ranges::any_of(std::array{0, 8, 16}, [&](int part) {
+            return std::abs(static_cast<int>(a.at(x, y) >> part & 0xFF) -
+                            static_cast<int>(b.at(x, y) >> part & 0xFF)) > 1;
+        });
+    };
+    int count = 0;
+    for (uint32_t y = 0; y < a.height(); ++y)
+        for (uint32_t x = 0; x < a.width(); ++x) count += differ(x, y);
+    return count;
+}
 
 class Play : public testing::Test {
 protected:
@@ -43,6 +61,35 @@ TEST_F(Play, StateGoesOnWithTheSamePictures) {
 
     Program refuses(here_, "-r lantern -n 40 -l ivra-games.json");
     EXPECT_EQ(refuses.end(), 1);
+}
+
+// A filter of three passes lies over the game, and the menu over both.
+TEST_F(Play, VulkanShowsWhatOpenGlShows) {
+    const std::string filters = here_ / ".local/share/ivra/filters";
+    std::filesystem::create_directories(filters);
+    std::filesystem::copy(IVRA_SOURCE_DIR "/data/filters", filters);
+    here_.write(".local/share/ivra/filters/three.glslp",
+                "shaders = 3\nshader0 = tube-glow.glsl\nscale0 = 0.5\nfilter_linear0 = true\n"
+                "shader1 = tube.glsl\nfilter_linear1 = true\nshader2 = scanlines.glsl\n");
+    const auto play = [&](const std::string& interface) {
+        std::filesystem::create_directories(here_ / "ivra");
+        here_.write("ivra/ivra.ini",
+                    "[display]\nfilter = three\nwindow = 800x600\napi = " + interface + "\n");
+        Program program(here_, "-u -r lantern -n 31",
+                        "HOME='" + here_.path() + "' IVRA_MENU_TEST=30 IVRA_MENU_PAGE=2 IVRA_WINDOW_SHOT=" +
+                            interface + " IVRA_SCREENSHOT_EVERY=30");
+        EXPECT_EQ(program.end(), 0) << program.said();
+        EXPECT_THAT(program.said(), HasSubstr("three.glslp', 3 passes\n"));
+        EXPECT_THAT(program.said(), HasSubstr(interface == "vulkan" ? "renderer: Vulkan" : "renderer: GL"));
+    };
+    play("opengl");
+    play("vulkan");
+    // An edge may run through the middle of a pixel, which then belongs to either side.
+    for (const std::string shown : {"-game-000030.ppm", "-menu-000030.ppm"})
+        EXPECT_LT(
+            different_pixels(Screenshot(here_ / ("opengl" + shown)), Screenshot(here_ / ("vulkan" + shown))),
+            20)
+            << shown;
 }
 
 TEST_F(Play, BezelsLieInIvrasOwnFolder) {
