@@ -23,7 +23,7 @@ void WidgetContext::panel_title(std::string_view title) {
 }
 
 void WidgetContext::begin_panel(std::string_view title) {
-    panel_title(title);
+    if (!title.empty()) panel_title(title);
     panel_origin_ = ImGui::GetCursorScreenPos();
     first_row_ = true;
 }

@@ -106,7 +106,7 @@ public:
     float scaled(float length) const { return std::round(length * scale_); }
     float hairline() const { return scaled(1); }  // as thin as a line can be, and thicker in large windows
 
-    // --- Panels: titled frames around rows
+    // --- Panels: frames around rows, with a title or without
     void panel_title(std::string_view title);
     void begin_panel(std::string_view title);
     void end_panel();

@@ -46,7 +46,6 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     const Game& game = input.world.edited.game();
     if (!rows_ || rows_of_ != game.name) rows_.emplace(input.world.choices, game_players_section(game));
     rows_of_ = game.name;
-    own_.clear();
 
     const Box inner = {{area.min.x + widgets.scaled(14), area.min.y + widgets.scaled(8)},
                        {area.max.x - widgets.scaled(14), area.max.y - widgets.scaled(8)}};
@@ -58,38 +57,35 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     window_list().AddRectFilled({inner.min.x, rule}, {inner.max.x, rule + widgets.hairline()},
                                 colours.divider);
 
+    // The rows scroll above the text about them, which is as high as in the last frame.
+    const auto text_top = [&] { return inner.max.y - wrapped_height(explanation(input), inner.size().x); };
     const float top = rule + widgets.scaled(6);
     ImGui::SetCursorScreenPos({inner.min.x, top});
-    widgets.begin_scrolling("options", {inner.size().x, std::max(inner.max.y - top, 1.0f)});
-    draw_rows(widgets, input);
-    std::string text = explanation();
-    if (input.plays().plays_with == DeviceKind::Pad)
-        text += "; the dead zone and trigger threshold follow this controller to every game.";
-    else
-        text += ".";
-    ImGui::Dummy({0, widgets.scaled(6)});
-    const float width = ImGui::GetContentRegionAvail().x;
-    draw_wrapped_text(window_list(), ImGui::GetCursorScreenPos(), colours.dim_text, text, width);
-    ImGui::Dummy({1, wrapped_height(text, width) + widgets.scaled(4)});
-    widgets.end_scrolling();
-    return !widgets.button("Close", {inner.max.x - close.x, inner.min.y}, {.icon = Icon::Close});
-}
-
-// "Vibration and its force apply to this game only"
-std::string DeviceOptions::explanation() const {
-    std::string text;
-    for (size_t i = 0; i < own_.size(); ++i)
-        text += (i == 0 ? "" : i + 1 == own_.size() ? " and " : ", ") + own_[i];
-    return with_large_start(text) + (own_.size() == 1 ? " applies" : " apply") + " to this game only";
-}
-
-void DeviceOptions::draw_rows(WidgetContext& widgets, const InputContext& input) {
-    widgets.begin_panel("THIS GAME");
+    widgets.begin_scrolling("options",
+                            {inner.size().x, std::max(text_top() - widgets.scaled(6) - top, 1.0f)});
+    widgets.begin_panel("");
+    own_.clear();
     draw_force(widgets, input);
     draw_turned(widgets, input);
     draw_pointer(widgets, input);
+    if (input.plays().plays_with == DeviceKind::Pad) draw_tuning(widgets, input);
     widgets.end_panel();
-    if (input.plays().pad) draw_tuning(widgets, input);
+    widgets.end_scrolling();
+    draw_wrapped_text(window_list(), {inner.min.x, text_top()}, colours.dim_text, explanation(input),
+                      inner.size().x);
+    return !widgets.button("Close", {inner.max.x - close.x, inner.min.y}, {.icon = Icon::Close});
+}
+
+// "Vibration and its force apply to this game only."
+std::string DeviceOptions::explanation(const InputContext& input) const {
+    if (own_.empty()) return {};  // before the first frame
+    std::string text;
+    for (size_t i = 0; i < own_.size(); ++i)
+        text += (i == 0 ? "" : i + 1 == own_.size() ? " and " : ", ") + own_[i];
+    text = with_large_start(text) + (own_.size() == 1 ? " applies" : " apply") + " to this game only";
+    const bool is_pad = input.plays().plays_with == DeviceKind::Pad;
+    return text +
+           (is_pad ? "; the dead zone and trigger threshold follow this controller to every game." : ".");
 }
 
 void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input) {
@@ -125,8 +121,8 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
     rows_->choice(
         widgets, "keep_calibration",
         {.label = "Keep calibration",
-         .help = "Experimental. On: the game starts with the wheel and pedal ranges it learned last "
-                 "time. The cabinet relearns them at each power-on."},
+         .help_line = "Experimental. On: the game starts with the wheel and pedal ranges it learned last "
+                      "time. The cabinet relearns them at each power-on."},
         {"Off", "On"}, {"off", "on"});
     own_.emplace_back("keep calibration");
 }
@@ -156,7 +152,7 @@ void DeviceOptions::draw_pointer(WidgetContext& widgets, const InputContext& inp
         bool is_hidden = input.players.settings().hide_cursor.value_or(is_usual);
         const RowText text = {
             .label = "Hide cursor",
-            .help = "On: the mouse controls the game, no cursor, no bar. Off: a normal pointer."};
+            .help_line = "On: the mouse controls the game, no cursor, no bar. Off: a normal pointer."};
         if (widgets.row_choice(text, {"Off", "On"}, is_hidden))
             input.world.choices.change(
                 DeviceSettings(input.world.choices.settings(), input.world.edited.game().name)
@@ -175,15 +171,12 @@ void DeviceOptions::draw_pointer(WidgetContext& widgets, const InputContext& inp
 }
 
 void DeviceOptions::draw_tuning(WidgetContext& widgets, const InputContext& input) {
-    if (input.plays().plays_with != DeviceKind::Pad) return;
     const std::string& guid = input.plays().pad->device().guid;
     if (!tuning_ || tuning_of_ != guid)
         tuning_.emplace(input.world.choices, pad_section(input.world.choices, guid));
     tuning_of_ = guid;
-    widgets.begin_panel("THIS CONTROLLER");
     tuning_->slider(widgets, "dead_zone", {.label = "Stick dead zone"}, percent);
     tuning_->slider(widgets, "trigger_threshold", {.label = "Trigger threshold"}, percent);
-    widgets.end_panel();
 }
 
 }  // namespace ivra

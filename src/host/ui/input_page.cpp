@@ -326,7 +326,7 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
         editor_.set_defaults(input.player);
     }
     if (offered_undo_) {
-        if (button("Undo", {.icon = Icon::Undo, .highlighted = true})) editor_.undo();
+        if (button("Undo", {.icon = Icon::Undo, .kind = ButtonKind::Quiet})) editor_.undo();
     } else if (button("Clear all", {.icon = Icon::Close, .kind = ButtonKind::Danger})) {
         capture_.stop();
         editor_.clear_all(input.player, input.now);

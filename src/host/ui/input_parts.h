@@ -80,12 +80,11 @@ public:
     bool draw(WidgetContext& widgets, InputContext& input, const Box& area);
 
 private:
-    void draw_rows(WidgetContext& widgets, const InputContext& input);
     void draw_force(WidgetContext& widgets, const InputContext& input);
     void draw_turned(WidgetContext& widgets, const InputContext& input);
     void draw_pointer(WidgetContext& widgets, const InputContext& input);
     void draw_tuning(WidgetContext& widgets, const InputContext& input);
-    std::string explanation() const;
+    std::string explanation(const InputContext& input) const;
 
     std::optional<SettingRows> rows_;    // of the game
     std::optional<SettingRows> tuning_;  // of the pad

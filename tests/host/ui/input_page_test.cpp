@@ -91,6 +91,17 @@ TEST_F(InputPageTest, WithTheKeyboardAlone) {
     EXPECT_FALSE(menu_->is_open());
 }
 
+TEST_F(InputPageTest, EscapeClosesTheOptionsAndThenTheMenu) {
+    open();
+    tap(SDLK_DOWN);
+    for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // from below, to "Options"
+    tap(SDLK_RETURN);
+    tap(SDLK_ESCAPE);
+    EXPECT_TRUE(menu_->is_open());
+    tap(SDLK_ESCAPE);
+    EXPECT_FALSE(menu_->is_open());
+}
+
 TEST_F(InputPageTest, WithAPadAlone) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
