@@ -137,6 +137,14 @@ std::string difference(const Case& c, Board& board) {
     return text;
 }
 
+// Those that hold a value.
+void each_control(const auto& table, auto& regs, auto visit) {
+    for (const auto& control : table) {
+        for (unsigned number = control.first; number < control.first + control.count; ++number)
+            if (auto* const value = control.value_in(regs, number)) visit(control.name_of(number), *value);
+    }
+}
+
 // --- The master processor
 
 struct MasterProcessor {
@@ -144,13 +152,7 @@ struct MasterProcessor {
         C82MpRegisters& regs = chip.mp().regs;
         for (size_t i = 1; i < 32; ++i) visit("r" + std::to_string(i), regs.r[i]);
         for (size_t i = 0; i < 4; ++i) visit("a" + std::to_string(i), regs.accumulator[i]);
-        for (const C82MpControl& control : c82_mp_controls) {
-            if (control.value) visit(control.name, regs.*control.value);
-        }
-        for (size_t i = 0; i < 16; ++i) {
-            visit("itag" + std::to_string(i), regs.itag[i]);
-            visit("dtag" + std::to_string(i), regs.dtag[i]);
-        }
+        each_control(c82_mp_controls, regs, visit);
         visit("pc", regs.pc);
         visit("next", regs.next_pc);
         visit("user", regs.user);
@@ -177,12 +179,7 @@ struct ParallelProcessor {
         for (uint8_t code = 0; code < c82_pp::general_count; ++code) {
             if (c82_pp::place_to_write(code) == code) visit(c82_pp_register_name(code), regs.r[code]);
         }
-        for (const C82PpControl& control : c82_pp_controls) {
-            if (control.value) visit(control.name, regs.*control.value);
-            if (!control.values) continue;
-            for (uint8_t i = 0; i < 3; ++i)
-                visit(c82_pp_register_name(control.code + i), (regs.*control.values)[i]);
-        }
+        each_control(c82_pp_controls, regs, visit);
         bool faulted = chip.pp(0).errors(0) & 1, illegal = chip.pp(0).errors(0) >> 8;
         visit("faulted", faulted);
         visit("illegal", illegal);

@@ -1,7 +1,5 @@
 // The master processor's control registers and its commands to the rest of the chip.
-#include <algorithm>
 #include <cstdio>
-#include <iterator>
 
 #include "base/log.h"
 #include "machine/chips/c82/mp.h"
@@ -22,13 +20,10 @@ enum Number : uint16_t {
     pperror = 0x000A,
     pktreq = 0x000D,
     tcount = 0x000E,
-    itag = 0x0200,
-    dtag = 0x0400,
-    in0p = 0x4000,
 };
 
 constexpr C82MpControl table[] = {
-    {in0p, "in0p", &Registers::in0p},
+    {0x4000, "in0p", &Registers::in0p},
     {0x4001, "in1p", &Registers::in1p},
     {0x4002, "outp", &Registers::outp},
     {0x0000, "epc", &Registers::epc},
@@ -54,9 +49,9 @@ constexpr C82MpControl table[] = {
     {0x0034, "anastat", &Registers::anastat},
     {0x0039, "brk1", &Registers::brk1},
     {0x003A, "brk2", &Registers::brk2},
-    {itag, "itag", nullptr, ~0u, 16},
+    {0x0200, "itag", &Registers::itag},
     {0x0300, "ilru", &Registers::ilru},
-    {dtag, "dtag", nullptr, ~0u, 16},
+    {0x0400, "dtag", &Registers::dtag},
     {0x0500, "dlru", &Registers::dlru},
 };
 
@@ -71,12 +66,6 @@ constexpr uint32_t message = 1 << 13, clear_data_tags = 1 << 27, clear_code_tags
 }  // namespace
 
 constinit const std::span<const C82MpControl> c82_mp_controls{table};
-
-const C82MpControl* c82_mp_control(uint32_t number) {
-    const auto row = std::ranges::find_if(
-        table, [=](const C82MpControl& control) { return number - control.number < control.count; });
-    return row != std::end(table) ? &*row : nullptr;
-}
 
 uint32_t C82::Mp::read_control(uint32_t number) {
     update_timer(began_);
@@ -104,17 +93,15 @@ void C82::Mp::write_control(uint32_t number, uint32_t value) {
         case tcount: regs.timer_due = time_ + value; return;
     }
     if (uint32_t* const kept = plain_control(number)) {
-        const uint32_t writable = c82_mp_control(number)->writable;
+        const uint32_t writable = find_c82_control(c82_mp_controls, number)->writable;
         *kept = (*kept & ~writable) | (value & writable);
     }
 }
 
 // Where a control register that only holds a value has it; null, with a message, where there is none.
 uint32_t* C82::Mp::plain_control(uint32_t number) {
-    if (const C82MpControl* const control = c82_mp_control(number)) {
-        if (control->value) return &(regs.*control->value);
-        return &(control->number == itag ? regs.itag : regs.dtag)[number - control->number];
-    }
+    if (const C82MpControl* const control = find_c82_control(c82_mp_controls, number))
+        return control->value_in(regs, number);
     log_once_printf(stderr, "mp: control register 0x%04X is not defined\n", number);
     return nullptr;
 }

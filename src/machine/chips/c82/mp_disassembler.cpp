@@ -41,9 +41,8 @@ std::string target(const Instruction& i) {
 
 std::string control_register(const Instruction& i) {
     if (i.form() == Form::Register) return register_name(i.word);
-    const C82MpControl* const control = c82_mp_control(i.number());
-    if (!control) return hex(i.number());
-    return control->name + (control->count > 1 ? std::to_string(i.number() - control->number) : "");
+    const C82MpControl* const control = find_c82_control(c82_mp_controls, i.number());
+    return control ? control->name_of(i.number()) : hex(i.number());
 }
 
 std::string condition(uint32_t word) {

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <span>
 
+#include "machine/chips/c82/control_registers.h"
+
 namespace ivra {
 
 struct C82MpRegisters {
@@ -43,17 +45,8 @@ struct C82MpRegisters {
     }
 };
 
-// A control register, by its number in instructions.
-struct C82MpControl {
-    uint16_t number;
-    const char* name;
-    uint32_t C82MpRegisters::*value = nullptr;  // null for what has to be asked for, and for the tags
-    uint32_t writable = ~0u;                    // its bits that a program changes
-    uint16_t count = 1;                         // the tags share a row
-};
+using C82MpControl = C82Control<C82MpRegisters, 16>;
 extern const std::span<const C82MpControl> c82_mp_controls;
-
-const C82MpControl* c82_mp_control(uint32_t number);  // or null
 
 namespace c82_mp {
 

@@ -14,36 +14,23 @@ namespace {
 
 using Registers = C82PpRegisters;
 
-enum Code : uint8_t {
-    ipe = 58,
-    intflg = 61,
-    comm = 62,
-    lctl = lctl_code,
-    lc = lc_code,
-    lr = lr_code,
-    lrse = lrse_code,
-    lrs = lrs_code,
-    ls = ls_code,
-    le = le_code,
-};
-
 constexpr C82PpControl table[] = {
     {sr_code, "sr", &Registers::sr},
     {mf_code, "mf", &Registers::mf},
     {pc_code, "pc", &Registers::pc},
     {ipa_code, "ipa"},
-    {ipe, "ipe"},
+    {ipe_code, "ipe"},
     {iprs_code, "iprs", &Registers::iprs},
     {inten_code, "inten", &Registers::inten},
-    {intflg, "intflg", &Registers::intflg},
-    {comm, "comm"},
-    {lctl, "lctl", &Registers::lctl},
-    {lc, "lc", nullptr, &Registers::lc, 3},
-    {lr, "lr", nullptr, &Registers::lr, 3},
-    {lrse, "lrse", nullptr, nullptr, 3},
-    {lrs, "lrs", nullptr, nullptr, 3},
-    {ls, "ls", nullptr, &Registers::ls, 3},
-    {le, "le", nullptr, &Registers::le, 3},
+    {intflg_code, "intflg", &Registers::intflg},
+    {comm_code, "comm"},
+    {lctl_code, "lctl", &Registers::lctl},
+    {lc_code, "lc", &Registers::lc},
+    {lr_code, "lr", &Registers::lr},
+    {lrse_code, "lrse", 3},
+    {lrs_code, "lrs", 3},
+    {ls_code, "ls", &Registers::ls},
+    {le_code, "le", &Registers::le},
 };
 
 // Bits of COMM, and of INTFLG.
@@ -60,19 +47,15 @@ constexpr uint32_t to_mp = 1 << 8, message = 1 << 13, halt_itself = 1 << 30;
 constinit const std::span<const C82PpControl> c82_pp_controls{table};
 
 uint32_t* C82::Pp::plain_control(unsigned code) {
-    for (const C82PpControl& control : table) {
-        if (control.value && control.code == code) return &(regs.*control.value);
-        if (control.values && code - control.code < control.count)
-            return &(regs.*control.values)[code - control.code];
-    }
-    return nullptr;
+    const C82PpControl* const control = find_c82_control(c82_pp_controls, code);
+    return control ? control->value_in(regs, code) : nullptr;
 }
 
 uint32_t C82::Pp::read_control(unsigned code) {
     switch (code) {
         case ipa_code: return addressing_->pc;
-        case ipe: return executing_->pc;
-        case comm: {
+        case ipe_code: return executing_->pc;
+        case comm_code: {
             const bool shown = time_ >= request_seen_ && chip_.tc().queued(requester());
             return regs.comm | comm_is_pp | number_ | (shown ? comm_queued : 0);
         }
@@ -91,28 +74,28 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         }
         case pc_code: return call(value);
         case ipa_code: return jump(value);
-        case ipe: return;
+        case ipe_code: return;
         // INTEN's lowest bit tells whether a program sets flags or clears them.
-        case intflg:
+        case intflg_code:
             regs.intflg = regs.inten & 1 ? regs.intflg | (value & ~1u) : regs.intflg & ~(value & ~1u);
             return;
-        case comm: return request_packet(value);
-        case lctl: regs.lctl = value & 0xFFF; return find_loop_ends();
+        case comm_code: return request_packet(value);
+        case lctl_code: regs.lctl = value & 0xFFF; return find_loop_ends();
     }
-    if (code >= lc && code < 112 && loop < 3) {
+    if (code >= lc_code && code < ls_code && loop < 3) {
         regs.lc[loop] = value;
         cycle_.written |= uint64_t{1} << (first_counter + loop);
-        if (code < lr) return;
+        if (code < lr_code) return;
         regs.lr[loop] = value;
-        if (code < lrse) return;
+        if (code < lrse_code) return;
         // A loop that begins with the instruction that is fetched next.
         regs.ls[loop] = next_address();
-        if (code < lrs) regs.le[loop] = next_address();
+        if (code < lrs_code) regs.le[loop] = next_address();
         regs.lctl = (regs.lctl & ~(15u << 4 * loop)) | (8 | (loop + 1)) << 4 * loop;
         return find_loop_ends();
     }
     if (uint32_t* const kept = plain_control(code)) *kept = value;
-    if (code >= le) find_loop_ends();
+    if (code >= le_code) find_loop_ends();
 }
 
 void C82::Pp::jump(uint32_t target, uint32_t flags) {

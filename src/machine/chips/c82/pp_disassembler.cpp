@@ -93,12 +93,8 @@ std::string condition(const Word& w) {
 std::string c82_pp_register_name(uint32_t code) {
     constexpr const char* banks = "aaxxd";
     if (code < general_count) return banks[code / 8] + std::to_string(code < d0 ? code % 16 : code % 8);
-    for (const C82PpControl& control : c82_pp_controls) {
-        if (control.count == 1 && control.code == code) return control.name;
-        if (control.count > 1 && code - control.code < control.count)
-            return control.name + std::to_string(code - control.code);
-    }
-    return "r" + std::to_string(code);
+    const C82PpControl* const control = find_c82_control(c82_pp_controls, code);
+    return control ? control->name_of(code) : "r" + std::to_string(code);
 }
 
 std::string c82_pp_disassemble(uint64_t word) {

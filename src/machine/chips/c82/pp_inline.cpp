@@ -29,13 +29,10 @@ static std::optional<int64_t> offset_of(unsigned place) {
         return reinterpret_cast<const uint8_t*>(&part) - reinterpret_cast<const uint8_t*>(&regs);
     };
     if (place <= nowhere) return offset(regs.r[place]);
-    for (const C82PpControl& control : c82_pp_controls) {
-        const unsigned number = place - control.code;
-        if (number >= control.count || place == sr_code || place == pc_code) continue;
-        if (control.value) return offset(regs.*control.value);
-        if (control.values) return offset((regs.*control.values)[number]);
-    }
-    return {};
+    if (place == sr_code || place == pc_code) return {};
+    const C82PpControl* const control = find_c82_control(c82_pp_controls, place);
+    const uint32_t* const value = control ? control->value_in(regs, place) : nullptr;
+    return value ? std::optional(offset(*value)) : std::nullopt;
 }
 
 bool C82PpInlineForms::is_kept(unsigned place) {

@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <span>
 
+#include "machine/chips/c82/control_registers.h"
+
 namespace ivra {
 
 namespace c82_pp {
@@ -18,9 +20,10 @@ constexpr uint8_t nowhere = 40;        // takes what is written to registers tha
 constexpr uint8_t dba = 41, pba = 42;  // where its data and its parameters lie; only for addresses
 constexpr unsigned general_count = 40;
 
-constexpr uint8_t sr_code = 41, mf_code = 42, iprs_code = 59;
+constexpr uint8_t sr_code = 41, mf_code = 42;
 constexpr uint8_t pc_code = 56, ipa_code = 57;  // a write to pc calls, one to ipa jumps
-constexpr uint8_t inten_code = 60, lctl_code = 63;
+constexpr uint8_t ipe_code = 58, iprs_code = 59;
+constexpr uint8_t inten_code = 60, intflg_code = 61, comm_code = 62, lctl_code = 63;
 constexpr uint8_t lc_code = 96, lr_code = 100, lrse_code = 104, lrs_code = 108, ls_code = 112,
                   le_code = 116;  // of the first loop
 
@@ -71,14 +74,7 @@ struct C82PpRegisters {
     }
 };
 
-// A control register, or those in a row, by its code in instructions.
-struct C82PpControl {
-    uint8_t code;
-    const char* name;
-    uint32_t C82PpRegisters::*value = nullptr;                  // read and written as it is
-    std::array<uint32_t, 3> C82PpRegisters::*values = nullptr;  // the same of a row
-    uint8_t count = 1;
-};
+using C82PpControl = C82Control<C82PpRegisters, 3>;
 extern const std::span<const C82PpControl> c82_pp_controls;
 
 }  // namespace ivra

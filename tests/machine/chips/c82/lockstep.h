@@ -251,11 +251,9 @@ struct AnyPp {
         const std::string name = format_text("PP%u.", number);
         for (uint8_t code = 0; code < c82_pp::general_count; ++code)
             visit(name + c82_pp_register_name(code), pp.regs.r[code]);
-        for (const C82PpControl& control : c82_pp_controls) {
-            if (control.value) visit(name + control.name, pp.regs.*control.value);
-            for (uint8_t i = 0; control.values && i < 3; ++i)
-                visit(name + c82_pp_register_name(control.code + i), (pp.regs.*control.values)[i]);
-        }
+        c82_steps::each_control(c82_pp_controls, pp.regs, [&](const std::string& control, uint32_t value) {
+            visit(name + control, value);
+        });
         visit(name + "errors", pp.errors(pp.time()));
         visit(name + "time", pp.time());
     }

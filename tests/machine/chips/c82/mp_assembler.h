@@ -118,7 +118,7 @@ private:
         for (const C82MpControl& control : c82_mp_controls) {
             if (!rest_.starts_with(control.name)) continue;
             rest_.remove_prefix(std::string_view(control.name).size());
-            return control.number + (control.count > 1 ? take_number().value_or(0) : 0);
+            return control.first + (control.count > 1 ? take_number().value_or(0) : 0);
         }
         return std::nullopt;
     }

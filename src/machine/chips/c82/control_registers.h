@@ -1,0 +1,50 @@
+// The control registers of the TMS320C82's processors: a row for each, or for some whose numbers follow each
+// other.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+
+namespace ivra {
+
+// Registers is where the processor keeps them.
+template <class Registers, size_t several>
+struct C82Control {
+    using One = uint32_t Registers::*;
+    using Several = std::array<uint32_t, several> Registers::*;
+
+    uint16_t first, count = 1;  // numbers in instructions
+    const char* name;
+    One one = nullptr;  // its value, if it has one that is simply kept
+    Several row = nullptr;
+    uint32_t writable = ~0u;  // the bits that a program changes
+
+    constexpr C82Control(uint16_t number, const char* text, One value, uint32_t program_changes = ~0u)
+        : first(number), name(text), one(value), writable(program_changes) {}
+    constexpr C82Control(uint16_t number, const char* text, Several values)
+        : first(number), count(several), name(text), row(values) {}
+    constexpr C82Control(uint16_t number, const char* text, uint16_t in_a_row = 1)
+        : first(number), count(in_a_row), name(text) {}
+
+    std::string name_of(unsigned number) const {
+        return count == 1 ? name : name + std::to_string(number - first);
+    }
+    // Where its value is, or null.
+    auto* value_in(auto& regs, unsigned number) const {
+        return one ? &(regs.*one) : row ? &(regs.*row)[number - first] : nullptr;
+    }
+};
+
+// The row that has a number, or null.
+template <class Control>
+const Control* find_c82_control(std::span<const Control> table, unsigned number) {
+    const auto row = std::ranges::find_if(
+        table, [=](const Control& control) { return number - control.first < control.count; });
+    return row != table.end() ? &*row : nullptr;
+}
+
+}  // namespace ivra
