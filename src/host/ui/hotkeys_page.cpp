@@ -40,7 +40,7 @@ public:
     void draw(WidgetContext& widgets, const PageSteps& steps) override;
     std::string hint() const override;
     bool take_event(const SDL_Event& event) override;
-    bool asks_for_input() const override { return editor_.asked().has_value(); }
+    bool fills_footer() const override { return editor_.asked().has_value(); }
     void leave() override { editor_.stop_asking(); }
 
 private:

@@ -23,12 +23,13 @@ public:
     void draw(WidgetContext& widgets, const PageSteps& steps) override;
     std::string hint() const override { return input_hint(footer_); }
     bool draw_footer(WidgetContext& widgets, const Box& footer) override;
+    float footer_height(const WidgetContext& widgets) const override { return widgets.button_size("").y; }
+    bool fills_footer() const override;
 
     bool needs_frame() override;
     bool take_event(const SDL_Event& event) override {
         return capture_.asked() && capture_.take_event(event);
     }
-    bool asks_for_input() const override { return capture_.asked().has_value(); }
     bool watches_pads() const override { return true; }
     bool keeps_still() const override { return footer_.is_test; }
     bool step_back() override;
@@ -337,6 +338,13 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 }
 
 // --- The footer
+
+// With what is asked for, has the focus or was moved.
+bool InputPage::fills_footer() const {
+    return capture_.asked() || (drawn_ && std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
+                                    return group.is_lit || group.is_marked;
+                                }));
+}
 
 bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (!drawn_) return true;

@@ -177,12 +177,11 @@ void Menu::rest() {
 
 std::shared_ptr<const MenuPicture> Menu::make_picture() {
     read_choices();
-    const bool tests = page() && page()->keeps_still(), asks = page() && page()->asks_for_input();
-    WindowTexts texts = {
-        .help = focus_.help,
-        .ways_out = asks ? std::vector<WayOut>() : ways_out(hotkeys_, world_.game != nullptr, tests),
-        .page_before = step_label(world_, MenuStep::PageBefore),
-        .page_after = step_label(world_, MenuStep::PageAfter)};
+    const bool tests = page() && page()->keeps_still();
+    WindowTexts texts = {.help = focus_.help,
+                         .ways_out = ways_out(hotkeys_, world_.game != nullptr, tests),
+                         .page_before = step_label(world_, MenuStep::PageBefore),
+                         .page_after = step_label(world_, MenuStep::PageAfter)};
     if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())
         texts.help += " " + note;
     WidgetContext widgets = kit_->begin_frame({.theme = &menu_theme(world_.choices.menu().theme),

@@ -55,14 +55,15 @@ public:
     virtual std::string hint() const = 0;
     // A footer of the page's own instead, the last thing that is drawn. False: it has none.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
+    virtual float footer_height(const WidgetContext&) const { return 0; }  // at least
+    // What it says there needs the place of the keys that lead out, too.
+    virtual bool fills_footer() const { return false; }
 
     // Looked at every 16 ms: something moves or is another than it was drawn.
     virtual bool needs_frame() { return false; }
 
     // A page that waits for a key or a button sees every event first. True: it was meant for the page.
     virtual bool take_event(const SDL_Event&) { return false; }
-    // It waits for one now, so none leads out of the menu.
-    virtual bool asks_for_input() const { return false; }
     // While the page shows what keys and pads play, they do nothing else.
     virtual bool keeps_still() const { return false; }
     // It shows what pads do, so no button of theirs turns pages or games.

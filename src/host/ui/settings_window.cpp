@@ -92,7 +92,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
 
     const std::string help = !texts.help.empty() ? texts.help : page ? page->hint() : "";
     const float margin = widgets.scaled(10), room = size.x - 3 * margin - ways_width(texts.ways_out);
-    const float footer_height = std::max(ImGui::GetFontSize(), wrapped_height(help, room));
+    const float footer_height =
+        std::max({ImGui::GetFontSize(), wrapped_height(help, room), page ? page->footer_height(widgets) : 0});
     const Box footer = {{window.min.x + margin, window.max.y - widgets.scaled(6) - footer_height},
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
@@ -107,7 +108,12 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
 
     window_list().AddRectFilled({window.min.x, rule}, {window.max.x, rule + widgets.hairline()},
                                 widgets.colours.divider);
-    const auto left_by = draw_footer(widgets, footer, page, help, texts.ways_out);
+    // A mouse that plays the game lights up its control also while it clicks on a way out.
+    const bool clicks =
+        ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left);
+    const bool hides_ways = page && page->fills_footer() && !clicks;
+    const auto left_by =
+        draw_footer(widgets, footer, page, help, hides_ways ? std::vector<WayOut>() : texts.ways_out);
     ImGui::End();
     tab = static_cast<MenuTab>(chosen);
     return left_by;
