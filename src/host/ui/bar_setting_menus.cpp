@@ -8,6 +8,7 @@
 #include "host/ui/bar_menus.h"
 #include "host/ui/binding_editor.h"
 #include "host/ui/cabinet_sound.h"
+#include "host/ui/display_choices.h"
 #include "host/ui/display_pane.h"
 #include "host/ui/hotkey_editor.h"
 #include "host/ui/link_choices.h"
@@ -213,21 +214,18 @@ static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
 
 static void draw_picture_menus(const BarContext& bar, SettingRows& rows) {
     const Game* const game = bar.world.game;
-    setting_menu(bar, rows, "scale", "Internal resolution", {"1×", "2×", "3×", "4×", "5×", "6×"},
-                 {"1", "2", "3", "4", "5", "6"});
-    setting_menu(bar, rows, "upscale_mode", "Upscaling mode", {"Raw", "Snap 2D", "Native 2D"});
-    setting_menu(bar, rows, "anisotropy", "Anisotropic filtering", {"Off", "2×", "4×", "8×", "16×"},
-                 {"1", "2", "4", "8", "16"});
+    setting_menu(bar, rows, "scale", "Internal resolution", scale_labels, scales);
+    setting_menu(bar, rows, "upscale_mode", "Upscaling mode", upscale_mode_labels);
+    setting_menu(bar, rows, "anisotropy", "Anisotropic filtering", anisotropy_labels, anisotropies);
     if (game && machine_traits(game->mach).is_gaelco3d) {
-        setting_menu(bar, rows, "gaelco3d_fields", "Interlaced picture", {"One picture", "Both fields"});
-        setting_menu(bar, rows, "gaelco3d_edges", "Polygon edges", {"Fine", "Wide"});
+        setting_menu(bar, rows, "gaelco3d_fields", "Interlaced picture", gaelco3d_field_labels);
+        setting_menu(bar, rows, "gaelco3d_edges", "Polygon edges", gaelco3d_edge_labels);
     }
-    if (game && game->widescreen)
-        setting_menu(bar, rows, "aspect", "Widescreen (hack)", {"4:3", "16:9", "Screen"});
+    if (game && game->widescreen) setting_menu(bar, rows, "aspect", "Widescreen (hack)", aspect_labels);
     const bool is_unlimited = bar.world.started_with && bar.world.started_with->unthrottled;
-    setting_menu(bar, rows, "vsync", "Vertical sync", {"Off", "On", "Adaptive"}, {}, !is_unlimited);
+    setting_menu(bar, rows, "vsync", "Vertical sync", vsync_labels, {}, !is_unlimited);
     ImGui::Separator();
-    setting_menu(bar, rows, "bezel", "Bezel", {"Off", "Blur", "Bezel"});
+    setting_menu(bar, rows, "bezel", "Bezel", bezel_labels);
     std::vector<std::string_view> screens, filters;
     for (const CrtScreen& screen : crt_screens) {
         screens.push_back(screen.label);
@@ -243,7 +241,7 @@ void draw_display_menu(const BarContext& bar) {
         display.toggle_full_screen();
     draw_window_sizes(bar, rows);
     ImGui::Separator();
-    setting_menu(bar, rows, "api", "Graphics API", {"OpenGL", "Vulkan"});
+    setting_menu(bar, rows, "api", "Graphics API", api_labels);
     const bool has_cards = bar.world.choices.run().display.vulkan && bar.world.graphics_cards().size() > 1;
     if (has_cards) {
         std::vector<std::string_view> labels = {"Automatic"}, values = {""};
@@ -252,7 +250,7 @@ void draw_display_menu(const BarContext& bar) {
         setting_menu(bar, rows, "gpu", "Graphics card", labels, values);
     }
     draw_picture_menus(bar, rows);
-    setting_menu(bar, rows, "unthrottled", "Speed limit (next launch)", {"60 fps (cabinet)", "Unlimited"});
+    setting_menu(bar, rows, "unthrottled", "Speed limit (next launch)", speed_limit_labels);
     setting_item(rows, "show_speed", "Show FPS");
     ImGui::Separator();
     std::vector<std::string_view> themes;

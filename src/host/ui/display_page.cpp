@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "host/ui/display_choices.h"
 #include "host/ui/display_pane.h"
 #include "host/ui/page_columns.h"
 #include "host/ui/pages.h"
@@ -123,7 +124,7 @@ void DisplayPage::draw_renderer(WidgetContext& widgets) {
                      .help = "What draws the picture. If Vulkan cannot start on this computer, OpenGL draws "
                              "instead.",
                      .help_line = next_launch},
-                    {"OpenGL", "Vulkan"});
+                    api_labels);
     explain(widgets, DisplayTopic::Renderer);
 
     const bool wants_vulkan = world_.choices.run().display.vulkan;
@@ -170,8 +171,7 @@ void DisplayPage::draw_quality(WidgetContext& widgets) {
     const std::string_view as_cabinet = options.scale == 1 ? "no effect at 1×" : "";
     widgets.begin_panel("3D QUALITY");
     const std::string help = resolution_help();
-    display_.choice(widgets, "scale", {.label = "Internal resolution", .help = help},
-                    {"1×", "2×", "3×", "4×", "5×", "6×"}, {"1", "2", "3", "4", "5", "6"});
+    display_.choice(widgets, "scale", {.label = "Internal resolution", .help = help}, scale_labels, scales);
     explain(widgets, DisplayTopic::Resolution);
 
     const auto mode = static_cast<size_t>(options.upscale_mode);
@@ -179,7 +179,7 @@ void DisplayPage::draw_quality(WidgetContext& widgets) {
                     {.label = "Upscaling mode",
                      .help = upscaling_help[mode][static_cast<size_t>(pictures())],
                      .help_line = as_cabinet},
-                    {"Raw", "Snap 2D", "Native 2D"});
+                    upscale_mode_labels);
     explain(widgets, DisplayTopic::Upscaling);
 
     display_.choice(widgets, "anisotropy",
@@ -187,7 +187,7 @@ void DisplayPage::draw_quality(WidgetContext& widgets) {
                      .help = "Sharpens distant textures, such as roads and floors (NASCAR, Virtual-On). The "
                              "cabinet has none.",
                      .help_line = pictures() == Pictures::Usual ? "" : no_effect},
-                    {"Off", "2×", "4×", "8×", "16×"}, {"1", "2", "4", "8", "16"});
+                    anisotropy_labels, anisotropies);
     explain(widgets, DisplayTopic::Anisotropy);
     draw_gaelco3d(widgets);
 
@@ -201,7 +201,7 @@ void DisplayPage::draw_quality(WidgetContext& widgets) {
                  "Bikers, Rolling Extreme, Smashing Drive, Speed Up, Star Wars Racer, Surf "
                  "Planet, Virtual-On.",
          .help_line = world_.game && !world_.game->widescreen ? no_effect : ""},
-        {"4:3", "16:9", "Screen"});
+        aspect_labels);
     explain(widgets, DisplayTopic::Widescreen);
     widgets.end_panel();
 }
@@ -219,7 +219,7 @@ void DisplayPage::draw_gaelco3d(WidgetContext& widgets) {
                  : "Speed Up, Surf Planet, Radikal Bikers, Football Power: the new field, with the older "
                    "one where nothing moved, as the eye saw it on the cabinet's tube. Experimental.",
          .help_line = is_another ? no_effect : ""},
-        {"One picture", "Both fields"});
+        gaelco3d_field_labels);
     explain(widgets, DisplayTopic::Interlace);
 
     display_.choice(
@@ -236,7 +236,7 @@ void DisplayPage::draw_gaelco3d(WidgetContext& widgets) {
          .help_line = is_another           ? no_effect
                       : options.scale == 1 ? "no effect at 1×"
                                            : ""},
-        {"Fine", "Wide"});
+        gaelco3d_edge_labels);
     explain(widgets, DisplayTopic::Edges);
 }
 
@@ -269,7 +269,7 @@ void DisplayPage::draw_screen(WidgetContext& widgets) {
                     {.label = "Bezel",
                      .help = "What fills the sides of a wide window: Off (black), Blur (the game's edges "
                              "blurred) or Bezel (its bezel from the Artwork folder, Paths page)."},
-                    {"Off", "Blur", "Bezel"});
+                    bezel_labels);
     explain(widgets, DisplayTopic::Screen);
     widgets.end_panel();
 }
@@ -329,7 +329,7 @@ void DisplayPage::draw_vsync(WidgetContext& widgets) {
                                       ? "off: this display runs below the cabinet's 60 Hz"
                                       : "",
                      .note = is_unlimited ? "off at unlimited speed" : ""},
-                    {"Off", "On", "Adaptive"});
+                    vsync_labels);
     explain(widgets, DisplayTopic::Vsync);
 }
 
@@ -358,7 +358,7 @@ void DisplayPage::draw_others(WidgetContext& widgets) {
                     {.label = "Speed limit",
                      .help = "Unlimited runs as fast as the computer can.",
                      .help_line = "unlimited: no sound · at the next launch"},
-                    {"60 fps (cabinet)", "Unlimited"});
+                    speed_limit_labels);
     explain(widgets, DisplayTopic::Screen);
     display_.choice(widgets, "show_speed",
                     {.label = "Show FPS", .help = "Shows frames per second in the window title and the bar."},

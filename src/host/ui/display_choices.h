@@ -1,0 +1,23 @@
+// What the Display page and the bar call the choices of a setting. Where there is a list of texts beside the
+// labels, the setting has a number.
+#pragma once
+
+#include <array>
+#include <string_view>
+
+namespace ivra {
+
+inline constexpr std::array<std::string_view, 2> api_labels = {"OpenGL", "Vulkan"};
+inline constexpr std::array<std::string_view, 6> scale_labels = {"1×", "2×", "3×", "4×", "5×", "6×"};
+inline constexpr std::array<std::string_view, 6> scales = {"1", "2", "3", "4", "5", "6"};
+inline constexpr std::array<std::string_view, 3> upscale_mode_labels = {"Raw", "Snap 2D", "Native 2D"};
+inline constexpr std::array<std::string_view, 5> anisotropy_labels = {"Off", "2×", "4×", "8×", "16×"};
+inline constexpr std::array<std::string_view, 5> anisotropies = {"1", "2", "4", "8", "16"};
+inline constexpr std::array<std::string_view, 2> gaelco3d_field_labels = {"One picture", "Both fields"};
+inline constexpr std::array<std::string_view, 2> gaelco3d_edge_labels = {"Fine", "Wide"};
+inline constexpr std::array<std::string_view, 3> aspect_labels = {"4:3", "16:9", "Screen"};
+inline constexpr std::array<std::string_view, 3> vsync_labels = {"Off", "On", "Adaptive"};
+inline constexpr std::array<std::string_view, 3> bezel_labels = {"Off", "Blur", "Bezel"};
+inline constexpr std::array<std::string_view, 2> speed_limit_labels = {"60 fps (cabinet)", "Unlimited"};
+
+}  // namespace ivra
