@@ -12,12 +12,13 @@ namespace {
 
 constexpr uint32_t buffer_bytes = 8 << 20;
 
-// The flags as LAHF and SETO give them: N, Z and C in bits 15, 14 and 8, V in bit 0.
-uint32_t host_flags(uint32_t cpsr) {
-    return (cpsr >> 16 & 0xC000) | (cpsr >> 21 & 0x0100) | (cpsr >> 28 & 1);
+uint32_t kept_flags(uint32_t cpsr) {
+    return (cpsr >> 16 & (KeptFlags::n | KeptFlags::z)) | (cpsr >> 21 & KeptFlags::c) |
+           (cpsr >> 28 & KeptFlags::v);
 }
-uint32_t with_host_flags(uint32_t cpsr, uint32_t flags) {
-    return (cpsr & ~all_flags) | (flags & 0xC000) << 16 | (flags & 0x0100) << 21 | (flags & 1) << 28;
+uint32_t with_kept_flags(uint32_t cpsr, uint32_t kept) {
+    return (cpsr & ~all_flags) | (kept & (KeptFlags::n | KeptFlags::z)) << 16 | (kept & KeptFlags::c) << 21 |
+           (kept & KeptFlags::v) << 28;
 }
 
 }  // namespace
@@ -38,8 +39,7 @@ void Arm7Translator::write_shared() {
     ram_fits_ =
         std::has_single_bit(arm_.ram_limit()) && !arm_.ram().empty() && arm_.ram().size() <= arm_.ram_limit();
     if (!ram_fits_) return;
-    enter_ = reinterpret_cast<decltype(enter_)>(
-        reinterpret_cast<uintptr_t>(write([](Arm7CodeWriter& writer) { writer.write_entry(); })));
+    enter_ = reinterpret_cast<decltype(enter_)>(write([](Arm7CodeWriter& writer) { writer.write_entry(); }));
     shared_.leave = write([](Arm7CodeWriter& writer) { writer.write_leave(); });
     shared_.jump = write([this](Arm7CodeWriter& writer) { writer.write_jump(shared_); });
 }
@@ -51,9 +51,9 @@ uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
     const uint8_t* const code = find(arm_.regs.pc(), has_jumped);
     if (!code) return 0;
     frame_.cycles_left = static_cast<int32_t>(cycles);
-    frame_.flags = host_flags(arm_.regs.cpsr);
+    frame_.flags = kept_flags(arm_.regs.cpsr);
     enter_(&arm_.regs, code, &frame_);
-    arm_.regs.cpsr = with_host_flags(arm_.regs.cpsr, frame_.flags);
+    arm_.regs.cpsr = with_kept_flags(arm_.regs.cpsr, frame_.flags);
     arm_.instructions += frame_.instructions;
     const uint32_t changed = std::exchange(frame_.changed_block, Arm7Frame::no_block);
     if (changed != Arm7Frame::no_block) {
@@ -67,9 +67,9 @@ uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
 uint64_t Arm7Translator::run_row(Arm7Frame& frame, Arm7Function function, uint32_t word) {
     Arm7Core& arm = *frame.arm;
     const uint32_t r15 = arm.regs.r[15];
-    arm.regs.cpsr = with_host_flags(arm.regs.cpsr, frame.flags);
+    arm.regs.cpsr = with_kept_flags(arm.regs.cpsr, frame.flags);
     const uint32_t cycles = function(arm, word);
-    frame.flags = host_flags(arm.regs.cpsr);
+    frame.flags = kept_flags(arm.regs.cpsr);
     const bool leaves =
         arm.regs.r[15] != r15 || arm.interrupt_due() || arm.run_end_ == 0 || arm.translator_->is_stale();
     return uint64_t{leaves} << 32 | cycles;

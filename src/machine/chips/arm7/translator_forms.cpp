@@ -13,8 +13,6 @@ using namespace arm7;
 using Cycles = Arm7CodeWriter::Cycles;
 
 static constexpr Gp32 flags = r14d;
-static constexpr uint32_t host_nz = KeptFlags::n | KeptFlags::z, host_c = KeptFlags::c, host_v = KeptFlags::v;
-static constexpr int host_c_bit = KeptFlags::c_bit;
 
 static constexpr Gp64 ram = r13;
 
@@ -56,7 +54,7 @@ Arm7CodeWriter::Value Arm7CodeWriter::shifted_register(Carry* carry) {
         shift(host[static_cast<size_t>(kind)], ecx, amount);
         take_carry();
     } else if (kind == arm7::Shift::Ror) {  // through C
-        bt(flags, host_c_bit);
+        bt(flags, KeptFlags::c_bit);
         rcr(ecx, 1);
         take_carry();
     } else {  // by 32
@@ -129,9 +127,9 @@ void Arm7CodeWriter::write_sum(Operation operation, const Value& n, const Value&
         case Operation::Add: return alu(Alu::Add, eax, other);
         case Operation::Sub:
         case Operation::Rsb: return alu(Alu::Sub, eax, other);
-        case Operation::Adc: bt(flags, host_c_bit); return alu(Alu::Adc, eax, other);
+        case Operation::Adc: bt(flags, KeptFlags::c_bit); return alu(Alu::Adc, eax, other);
         default:
-            bt(flags, host_c_bit);
+            bt(flags, KeptFlags::c_bit);
             cmc();
             return alu(Alu::Sbb, eax, other);
     }
@@ -144,12 +142,12 @@ void Arm7CodeWriter::keep_sum_flags(bool subtracts) {
 
 void Arm7CodeWriter::keep_logic_flags(Carry carry) {
     lahf();
-    and_(eax, host_nz);
-    and_(flags, carry == Carry::Kept ? host_c | host_v : host_v);
+    and_(eax, KeptFlags::n | KeptFlags::z);
+    and_(flags, carry == Carry::Kept ? KeptFlags::c | KeptFlags::v : KeptFlags::v);
     or_(flags, eax);
-    if (carry == Carry::Set) or_(flags, host_c);
+    if (carry == Carry::Set) or_(flags, KeptFlags::c);
     if (carry == Carry::InEdx) {
-        shl(edx, host_c_bit);
+        shl(edx, KeptFlags::c_bit);
         or_(flags, edx);
     }
 }

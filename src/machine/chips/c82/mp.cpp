@@ -46,11 +46,8 @@ void C82::Mp::reset() {
 
 void C82::Mp::run_until(uint64_t time) {
     if (waiting_.wait_until(time) || (waiting_.looks_now() && waiting_.look_until(time))) return;
-    if (!translator_) {
-        while (time_ < time) step();
-    }
     while (time_ < time) {
-        if (!translator_->run_until(time)) run_to_jump(time);
+        if (!translator_ || !translator_->run_until(time)) run_to_jump(time);
     }
 }
 

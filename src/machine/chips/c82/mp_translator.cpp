@@ -30,8 +30,7 @@ void C82MpTranslator::write_shared() {
     shared_ = {};
     for (uint64_t address = C82::board_address; !shared_.memory && address >> 32 == 0; address += 1 << 20)
         shared_.memory = chip_.readable_at(static_cast<uint32_t>(address), C82::code_reach);
-    enter_ = reinterpret_cast<decltype(enter_)>(
-        reinterpret_cast<uintptr_t>(write([](C82MpCodeWriter& writer) { writer.write_entry(); })));
+    enter_ = reinterpret_cast<decltype(enter_)>(write([](C82MpCodeWriter& writer) { writer.write_entry(); }));
     shared_.leave = write([](C82MpCodeWriter& writer) { writer.write_leave(); });
     shared_.leave_called = write([](C82MpCodeWriter& writer) { writer.write_leave_called(); });
     shared_.jump = write([](C82MpCodeWriter& writer) { writer.write_jump(); });

@@ -16,7 +16,6 @@ using namespace c82_pp;
 
 namespace {
 
-constexpr uint32_t flags_of_pc = 3;
 constexpr uint8_t reset_vector = 14;
 
 // Among a processor's parameters.
@@ -211,7 +210,7 @@ inline void C82::Pp::move_pc(const Next& next) {
             if (!bit(cycle_.written, first_counter + n)) regs.lc[n] = next.counters[n];
         }
     }
-    regs.pc = switched(pc, *fetching_->instruction);
+    regs.pc = fetching_->instruction->switched(pc);
 }
 
 // --- Loops
@@ -225,12 +224,12 @@ void C82::Pp::find_loop_ends() {
 }
 
 inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
-    return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{behind(pc)};
+    return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_behind(pc)};
 }
 
 // The start of a loop that ends here and isn't done. Of several, the last goes first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
-    Next next{behind(pc), true, regs.lc};
+    Next next{pc_behind(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
         const uint32_t control = regs.lctl >> 4 * n;
         if (!(control & 8) || ((regs.le[n] ^ pc) & ~7u) != 0) continue;

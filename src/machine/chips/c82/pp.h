@@ -135,12 +135,6 @@ private:
     void find_loop_ends();
     Next next_of(uint32_t pc) const;
     Next next_in_loops(uint32_t pc) const;
-    static uint32_t behind(uint32_t pc) { return (pc & ~4u) + 8; }
-    static uint32_t switched(uint32_t pc, const C82PpInstruction& fetched) {
-        using c82_pp::interrupts_let_in;
-        if (!fetched.switches_interrupts) return pc;
-        return fetched.lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
-    }
 
     bool sequence_goes_on() const {
         return sequence_.kind != Sequence::None && sequence_.begun < sequence_length;
@@ -170,7 +164,6 @@ private:
     uint32_t read_control(unsigned code);
     void write_control(unsigned code, uint32_t value);
     void request_packet(uint32_t value);
-    uint32_t next_address() const { return (regs.pc & ~7u) + 8; }
 
     void set(unsigned place, uint32_t value) {
         regs.r[place] = place == c82_pp::sp ? value & ~3u : value;

@@ -89,8 +89,8 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         regs.lr[loop] = value;
         if (code < lrse_code) return;
         // A loop that begins with the instruction that is fetched next.
-        regs.ls[loop] = next_address();
-        if (code < lrs_code) regs.le[loop] = next_address();
+        regs.ls[loop] = address_behind(regs.pc);
+        if (code < lrs_code) regs.le[loop] = address_behind(regs.pc);
         regs.lctl = (regs.lctl & ~(15u << 4 * loop)) | (8 | (loop + 1)) << 4 * loop;
         return find_loop_ends();
     }
@@ -105,7 +105,7 @@ void C82::Pp::jump(uint32_t target, uint32_t flags) {
 }
 
 void C82::Pp::call(uint32_t target, uint32_t flags) {
-    regs.iprs = next_address();
+    regs.iprs = address_behind(regs.pc);
     jump(target, flags);
 }
 

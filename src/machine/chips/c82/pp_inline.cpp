@@ -49,10 +49,6 @@ Value C82PpInlineForms::value_of(unsigned place) {
     return {{}, reg(place)};
 }
 
-static bool is_jump(unsigned place) {
-    return place == pc_code || place == ipa_code;
-}
-
 // All but those that begin loops, and on which packets and interrupts depend.
 bool C82PpInlineForms::can_give(unsigned place) {
     const bool is_of_loop =
@@ -125,16 +121,13 @@ Cond C82PpInlineForms::test_condition(unsigned condition, Gp32 by_flags) {
 static bool reaches_memory(const Transfer& t) {
     return t.does != Transfer::Does::GiveAddress;
 }
-static bool gives(const Transfer& t) {
-    return t.does != Transfer::Does::Store;
-}
 
 // Commands are left to others, and so are most control registers.
 bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
     if (!i.is_legal || !has_data_unit_form(i)) return false;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
         const Transfer& t = i.transfers[n];
-        if (gives(t) ? !can_give(t.data) : !is_kept(t.data)) return false;
+        if (t.gives() ? !can_give(t.data) : !is_kept(t.data)) return false;
     }
     if (!i.moves) return true;
     const C82PpWord::Move& move = i.parts.move;
@@ -147,15 +140,10 @@ struct Jumps {
     unsigned all = 0, certain = 0;
 
     explicit Jumps(const C82PpInstruction& i) {
-        const auto count = [&](unsigned place, bool needs_condition) {
-            if (!is_jump(place)) return;
-            ++all;
-            certain += !needs_condition || i.condition == 0;
-        };
-        if (i.data_unit != C82PpInstruction::DataUnit::Idle) count(i.destination, i.needs_condition);
-        for (unsigned n = 0; n < i.transfer_count; ++n)
-            if (gives(i.transfers[n])) count(i.transfers[n].data, i.transfers[n].needs_condition);
-        if (i.moves) count(place_to_write(i.parts.move.to), i.parts.condition_for_transfer);
+        i.see_results([this](unsigned place, bool may_not) {
+            all += is_jump(place);
+            certain += is_jump(place) && !may_not;
+        });
     }
 };
 
@@ -192,7 +180,7 @@ void C82PpInlineForms::carry_out(const C82PpInstruction& i, Label& otherwise) {
         bind(done);
     };
     for (unsigned n = 0; n < i.transfer_count; ++n)
-        if (gives(i.transfers[n])) give_if(i.transfers[n].needs_condition, i.transfers[n].data, given[n]);
+        if (i.transfers[n].gives()) give_if(i.transfers[n].needs_condition, i.transfers[n].data, given[n]);
     if (i.moves) give_if(move_varies, place_to_write(i.parts.move.to), moved);
 }
 
@@ -333,21 +321,17 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
     }
 }
 
+// A product goes to a d register, which makes no address.
 bool C82PpInlineForms::disturbs_addresses(const C82PpInstruction& executing,
                                           const C82PpInstruction& addressing) {
-    const auto meets = [&](unsigned place) {
-        if (place == nowhere) return false;
-        for (unsigned n = 0; n < addressing.transfer_count; ++n) {
+    bool disturbs = false;
+    executing.see_results([&](unsigned place, bool) {
+        for (unsigned n = 0; n < addressing.transfer_count && place != nowhere; ++n) {
             const Transfer& t = addressing.transfers[n];
-            if (place == t.base || place == t.index || place == t.updated) return true;
+            disturbs |= place == t.base || place == t.index || place == t.updated;
         }
-        return false;
-    };
-    for (unsigned n = 0; n < executing.transfer_count; ++n)
-        if (gives(executing.transfers[n]) && meets(executing.transfers[n].data)) return true;
-    if (executing.moves && meets(place_to_write(executing.parts.move.to))) return true;
-    if (executing.data_unit == C82PpInstruction::DataUnit::Idle) return false;
-    return meets(executing.destination);  // a product goes to a d register, which makes no address
+    });
+    return disturbs;
 }
 
 }  // namespace ivra

@@ -283,8 +283,7 @@ C82PpInstruction c82_pp_decode(uint64_t code) {
     i.destination = place_to_write(word.destination);
     i.own_input = d0 | (word.destination & 7);
     i.data_unit = Instruction::DataUnit::Calculates;
-    if (i.destination != sr_code && i.destination != pc_code && i.destination != ipa_code)
-        i.status_written = status_flags & ~i.status_kept;
+    if (i.destination != sr_code && !is_jump(i.destination)) i.status_written = status_flags & ~i.status_kept;
 
     if (word.unit == Word::Unit::Multiply) {
         const bool plain = (word.operation & 10) == 0;

@@ -34,6 +34,7 @@ struct C82PpTransfer {
     uint32_t offset = 0;
     bool subtracts = false, offset_counts = false;
 
+    bool gives() const { return does != Does::Store; }  // a value to its register
     // The base register after the transfer.
     uint32_t moved_base(const C82PpRegisters& regs) const {
         const uint32_t distance = (offset + regs.r[index]) << shift;
@@ -77,6 +78,23 @@ struct C82PpInstruction {
     // --- What is seldom needed
     bool moves = false, moves_part = false;  // between registers
     C82PpWord parts;
+
+    // pc, once this was fetched.
+    uint32_t switched(uint32_t pc) const {
+        using c82_pp::interrupts_let_in;
+        if (!switches_interrupts) return pc;
+        return lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
+    }
+    // Calls `see` with the place of each register that gets a value, and whether the condition decides. Base
+    // registers that move and products are not among them.
+    template <class See>
+    void see_results(See see) const {
+        const bool may_not = condition != 0;
+        see(destination, may_not && needs_condition);
+        for (unsigned n = 0; n < transfer_count; ++n)
+            if (transfers[n].gives()) see(transfers[n].data, may_not && transfers[n].needs_condition);
+        if (moves) see(c82_pp::place_to_write(parts.move.to), may_not && parts.condition_for_transfer);
+    }
 };
 
 C82PpInstruction c82_pp_decode(uint64_t word);

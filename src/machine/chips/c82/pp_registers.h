@@ -27,6 +27,10 @@ constexpr uint8_t inten_code = 60, intflg_code = 61, comm_code = 62, lctl_code =
 constexpr uint8_t lc_code = 96, lr_code = 100, lrse_code = 104, lrs_code = 108, ls_code = 112,
                   le_code = 116;  // of the first loop
 
+constexpr bool is_jump(unsigned code) {
+    return code == pc_code || code == ipa_code;
+}
+
 // From 41 on, a control register's place is its code.
 constexpr uint8_t place_to_read(uint8_t code) {
     return code == sp_of_lower_unit ? sp : code == nowhere ? zero : code;
@@ -46,6 +50,15 @@ constexpr uint32_t loops_on = 0x888;  // in LCTL
 // Bits of pc, beside the address of the next instruction to be fetched.
 constexpr uint32_t no_loop_ends = 1;  // there
 constexpr uint32_t interrupts_let_in = 2;
+constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;
+
+constexpr uint32_t address_behind(uint32_t pc) {
+    return (pc & ~7u) + 8;
+}
+// With the same flags.
+constexpr uint32_t pc_behind(uint32_t pc) {
+    return (pc & ~4u) + 8;
+}
 
 }  // namespace c82_pp
 

@@ -47,8 +47,7 @@ void C82PpTranslator::write_shared() {
         return writer.finish();
     };
     using Writer = C82PpCodeWriter;
-    enter_ = reinterpret_cast<decltype(enter_)>(
-        reinterpret_cast<uintptr_t>(write([](Writer& writer) { writer.write_entry(); })));
+    enter_ = reinterpret_cast<decltype(enter_)>(write([](Writer& writer) { writer.write_entry(); }));
     for (const auto why : {C82PpFrame::GoesOn, C82PpFrame::Steps, C82PpFrame::HasChanged})
         shared_.leave[why] = write([why](Writer& writer) { writer.write_leave(why); });
     shared_.cycle = write([](Writer& writer) { writer.write_call_cycle(); });
@@ -168,7 +167,7 @@ const uint8_t* C82PpTranslator::find() {
     C82PpStop* const last = std::exchange(last_stop_, nullptr);
     const uint32_t pc = pp_.regs.pc;
     const bool jumped = looks_ || pc != straight_on_;
-    straight_on_ = C82::Pp::behind(pc);
+    straight_on_ = pc_behind(pc);
     if (pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due()) {
         looks_ = true;
         return nullptr;

@@ -115,10 +115,6 @@ private:
     const C82PpLoops& own(const C82PpLoops& loops) { return *loops_.insert(loops).first; }
     const uint8_t* program_at(uint32_t pc);  // null where the board has to be asked
     static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);
-    static uint32_t behind(uint32_t pc) { return C82::Pp::behind(pc); }
-    static uint32_t switched(uint32_t pc, const C82PpInstruction& fetched) {
-        return C82::Pp::switched(pc, fetched);
-    }
 
     C82::Pp& pp_;
     void (*enter_)(C82PpRegisters*, const uint8_t* code, C82PpFrame*) = nullptr;

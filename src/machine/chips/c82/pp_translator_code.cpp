@@ -142,7 +142,7 @@ C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
     jcc(Cond::NotEqual, exit_to(at, C82PpFrame::HasChanged));
     C82PpPlace next{place.addressing, &translator_.own(load_be<uint64_t>(program)),
                     place.loops,      place.addressing_pc,
-                    place.pc,         C82PpTranslator::behind(place.pc)};
+                    place.pc,         pc_behind(place.pc)};
     if (can_jump(*place.executing)) {
         if (!write_jump(at, next, links)) return nullptr;
     } else if (sets_up_loop(*place.executing)) {
@@ -156,7 +156,7 @@ C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
         write_stages(at, *place.executing);
     }
     if (!write_loop_ends(place, next, links)) return nullptr;
-    next.pc = C82PpTranslator::switched(next.pc, *next.addressing);
+    next.pc = next.addressing->switched(next.pc);
     C82PpStop& straight_on = stop_at(next);
     return pay(straight_on) ? &straight_on : nullptr;
 }

@@ -10,36 +10,18 @@ using namespace c82_pp;
 
 namespace {
 
-// Calls `see` with the place of each register that an instruction writes, and whether a condition decides.
-template <class See>
-void see_written(const C82PpInstruction& i, See see) {
-    const bool may_not = i.condition != 0;
-    see(i.destination, may_not && i.needs_condition);
-    for (unsigned n = 0; n < i.transfer_count; ++n) {
-        const C82PpTransfer& t = i.transfers[n];
-        if (t.does != C82PpTransfer::Does::Store) see(t.data, may_not && t.needs_condition);
-    }
-    if (i.moves) see(place_to_write(i.parts.move.to), may_not && i.parts.condition_for_transfer);
-}
 template <class Test>
 bool writes(const C82PpInstruction& i, Test test) {
     bool any = false;
-    see_written(i, [&](uint8_t place, bool) { any |= test(place); });
+    i.see_results([&](uint8_t place, bool) { any |= test(place); });
     return any;
 }
 
-bool is_jump(uint8_t place) {
-    return place == pc_code || place == ipa_code;
-}
 bool is_of_loops(uint8_t place) {
     return place == lctl_code || (place >= lc_code && place < le_code + 4);
 }
 unsigned loop_of(uint8_t place) {
     return place & 3;
-}
-// Where a call comes back to, and a loop may begin.
-uint32_t next_address(const C82PpPlace& place) {
-    return (place.pc & ~7u) + 8;
 }
 
 // "set d1, 0x12345678", "jump 0x40000000", "call 0x40000000 || if z"
@@ -71,7 +53,7 @@ bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& 
     for (unsigned n = 3; n-- > 0;) {
         if (!here.loops->ends_at(n, here.pc)) continue;
         C82PpPlace start = next;
-        start.pc = C82PpTranslator::switched(here.loops->starts[n] | (here.pc & 3), *next.addressing);
+        start.pc = next.addressing->switched(here.loops->starts[n] | (here.pc & flags_of_pc));
         const uint32_t counter = (here.loops->control(n) & 7) - 1;
         if (counter > 2) {
             go_to(start, links);
@@ -95,7 +77,7 @@ bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& 
 static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     std::optional<uint8_t> place;
     bool is_certain = true;
-    see_written(i, [&](uint8_t written, bool may_not) {
+    i.see_results([&](uint8_t written, bool may_not) {
         if (!is_of_loops(written)) return;
         is_certain &= !place && !may_not;
         place = written;
@@ -167,7 +149,7 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
         // no loop, or only its counter
     } else if (place < ls_code) {
         loops.lctl = (loops.lctl & ~(15u << 4 * n)) | (8 | (n + 1)) << 4 * n;
-        loops.starts[n] = next_address(at.place);
+        loops.starts[n] = address_behind(at.place.pc);
         loops.ends[n] = place < lrs_code ? loops.starts[n] : last(le_code, n);
     } else if (loops.control(n) != 0) {
         (place < le_code ? loops.starts : loops.ends)[n] = value & ~7u;
@@ -188,8 +170,8 @@ uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
 void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
     const unsigned n = loop_of(place);
     if (n > 2) return;
-    mov(in_registers(offsetof(C82PpRegisters, ls) + 4 * n), next_address(here));
-    if (place < lrs_code) mov(in_registers(offsetof(C82PpRegisters, le) + 4 * n), next_address(here));
+    mov(in_registers(offsetof(C82PpRegisters, ls) + 4 * n), address_behind(here.pc));
+    if (place < lrs_code) mov(in_registers(offsetof(C82PpRegisters, le) + 4 * n), address_behind(here.pc));
     const Mem<32> lctl = in_registers(offsetof(C82PpRegisters, lctl));
     and_(lctl, ~(15u << 4 * n));
     or_(lctl, (8 | (n + 1)) << 4 * n);
@@ -236,8 +218,8 @@ bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& l
 void C82PpCodeWriter::take_target(const C82PpPlace& here) {
     const C82PpInstruction& i = *here.executing;
     if (writes(i, [](uint8_t place) { return place == pc_code; }))
-        mov(in_registers(offsetof(C82PpRegisters, iprs)), next_address(here));
-    uint32_t kept = 3;  // of pc's flags
+        mov(in_registers(offsetof(C82PpRegisters, iprs)), address_behind(here.pc));
+    uint32_t kept = flags_of_pc;
     for (unsigned n = 0; n < i.transfer_count; ++n)
         if (is_jump(i.transfers[n].data)) kept &= ~uint32_t{i.transfers[n].flags_of_jump};
     and_(ecx, ~(kept | 4));
@@ -246,8 +228,8 @@ void C82PpCodeWriter::take_target(const C82PpPlace& here) {
 
 void C82PpCodeWriter::write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links) {
     const C82PpInstruction& i = *here.executing;
-    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), next_address(here));
-    next.pc = C82PpTranslator::switched((i.number & ~7u) | (here.pc & 3), *next.addressing);
+    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), address_behind(here.pc));
+    next.pc = next.addressing->switched((i.number & ~7u) | (here.pc & flags_of_pc));
     go_to(next, links);
 }
 
