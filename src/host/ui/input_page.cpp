@@ -339,11 +339,10 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 
 // --- The footer
 
-// With what is asked for, has the focus or was moved.
+// With what is asked for, has the focus, was moved or is under the pointer.
 bool InputPage::fills_footer() const {
-    return capture_.asked() || (drawn_ && std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
-                                    return group.is_lit || group.is_marked;
-                                }));
+    const auto stands_out = [](const ControlGroup& group) { return group.is_lit || group.is_marked; };
+    return drawn_ && (capture_.asked() || footer_.hovered || std::ranges::any_of(drawn_->groups, stands_out));
 }
 
 bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
