@@ -341,8 +341,14 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 
 // With what is asked for, has the focus, was moved or is under the pointer.
 bool InputPage::fills_footer() const {
-    const auto stands_out = [](const ControlGroup& group) { return group.is_lit || group.is_marked; };
-    return drawn_ && (capture_.asked() || footer_.hovered || std::ranges::any_of(drawn_->groups, stands_out));
+    if (!drawn_) return false;
+    if (capture_.asked()) return true;
+    // A mouse that plays the game lights up its control also while it clicks on a way out.
+    if (ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left))
+        return false;
+    return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
+               return group.is_lit || group.is_marked;
+           });
 }
 
 bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {

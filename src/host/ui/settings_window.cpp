@@ -108,12 +108,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
 
     window_list().AddRectFilled({window.min.x, rule}, {window.max.x, rule + widgets.hairline()},
                                 widgets.colours.divider);
-    // A mouse that plays the game lights up its control also while it clicks on a way out.
-    const bool clicks =
-        ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left);
-    const bool hides_ways = page && page->fills_footer() && !clicks;
-    const auto left_by =
-        draw_footer(widgets, footer, page, help, hides_ways ? std::vector<WayOut>() : texts.ways_out);
+    const auto left_by = draw_footer(widgets, footer, page, help,
+                                     page && page->fills_footer() ? std::vector<WayOut>() : texts.ways_out);
     ImGui::End();
     tab = static_cast<MenuTab>(chosen);
     return left_by;
