@@ -197,7 +197,8 @@ bool WidgetContext::tabs(std::span<const Tab> tabs, int32_t& page, bool only_cur
         return width;
     };
     float caps_width = 0;
-    for (const std::string_view cap : caps) caps_width += keycap_size(cap).x + scaled(12);
+    for (const std::string_view cap : caps)
+        if (!cap.empty()) caps_width += keycap_size(cap).x + scaled(12);
 
     const int32_t page_before = page;
     const ImVec2 origin = ImGui::GetCursorScreenPos();
@@ -216,7 +217,7 @@ bool WidgetContext::tabs(std::span<const Tab> tabs, int32_t& page, bool only_cur
         draw_keycap({x, origin.y}, cap);
         x += keycap_size(cap).x;
     };
-    if (!caps.empty()) {
+    if (!caps.empty() && !caps[0].empty()) {
         draw_cap(caps[0]);
         x += scaled(12);
     }
@@ -234,7 +235,7 @@ bool WidgetContext::tabs(std::span<const Tab> tabs, int32_t& page, bool only_cur
             draw_text(window_list(), {x + scaled(13) + size, origin.y + scaled(4)}, colour, tabs[tab].label);
         x = box.max.x + gap;
     }
-    if (caps.size() > 1) {
+    if (caps.size() > 1 && !caps[1].empty()) {
         x += scaled(12) - gap;
         draw_cap(caps[1]);
     }

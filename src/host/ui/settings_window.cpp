@@ -80,7 +80,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     const bool is_tall = display.x < 1.5f * display.y;
     std::vector<std::string_view> keycaps;
     const bool turns = !page || !page->watches_pads();
-    if (turns && !texts.page_before.empty()) keycaps = {texts.page_before, texts.page_after};
+    if (turns) keycaps = {texts.page_before, texts.page_after};
     widgets.tabs(tab_looks, chosen, is_tall, keycaps);
     const ImVec2 below_tabs = ImGui::GetCursorScreenPos();
     const float line_top = below_tabs.y + widgets.scaled(2);
