@@ -308,6 +308,7 @@ void Canvas::label(const ImVec2& place, std::string_view text, const LabelStyle&
         for (const ImVec2& point : {min, min + size}) include(style.turns ? place_(point) : point);
         return;
     }
+    if (zoom_ <= 0) return;  // no room for the picture
     const float size = letter_size(style);
     const ThemeColours& colours = widgets_.colours;
     const Colour colour = look_ != Look{} ? colours.accent : style.is_bright ? colours.text : colours.title;

@@ -136,6 +136,7 @@ float font_size(const TextStyle& style) {
 float set_text(ImDrawList* list, const ImVec2& place, Colour colour, std::string_view text,
                const TextStyle& style) {
     const float size = font_size(style);
+    if (size < 1) return 0;  // ImGui has no letters of less than a pixel
     if (!is_visible(colour)) list = nullptr;
     float x = place.x;
     for (size_t start = 0; start < text.size();) {

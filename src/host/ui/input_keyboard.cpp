@@ -92,6 +92,7 @@ public:
                   (room.min.y + room.max.y - picture_height * zoom_) / 2 - picture_corner.y * zoom_} {}
 
     void draw() const {
+        if (zoom_ <= 0) return;
         const ThemeColours& colours = widgets_.colours;
         widgets_.draw_box({at({6, 120}), at({540, 278})}, widgets_.scaled(4), colours.body,
                           colours.strong_outline);
@@ -123,7 +124,7 @@ private:
             if (row.is_mappable) played.push_back(row.place);
         }
         bool hovered = false;
-        if (is_bound && zoom_ > 0) {
+        if (is_bound) {
             ImGui::PushID(placed.key.place);
             ImGui::SetCursorScreenPos(box.min);
             if (ImGui::InvisibleButton("key", box.size())) input_.ask_for(played);

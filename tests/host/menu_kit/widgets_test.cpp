@@ -18,6 +18,7 @@ TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
         EXPECT_FLOAT_EQ(text_width("①", {.size = 30}), 30);
         EXPECT_FLOAT_EQ(text_width("ABC", {.spacing = 2}), letters("A") + letters("B") + letters("C") + 4);
         EXPECT_EQ(text_width(""), 0);
+        EXPECT_EQ(text_width("A", {.size = 0.3f}), 0);
         EXPECT_FLOAT_EQ(draw_text(window_list(), {0, 0}, 0xFFFFFFFF, "A▲é"), text_width("A▲é"));
 
         const float dots = letters("...");

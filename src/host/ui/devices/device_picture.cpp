@@ -155,6 +155,7 @@ private:
 
     // Never smaller than it can be read.
     void write(const ImVec2& middle, std::string_view text, float size, Colour colour) {
+        if (canvas_.zoom() <= 0) return;  // no room for the picture
         const TextStyle style = {.size = std::max(size * canvas_.zoom(), 0.6f * ImGui::GetFontSize())};
         const ImVec2 at = canvas_.on_screen(middle);
         draw_text(window_list(), {at.x - text_width(text, style) / 2, at.y - style.size / 2}, colour, text,
