@@ -231,7 +231,8 @@ void draw_centred_text(ImDrawList& list, const ImVec2& place, Colour colour, std
 }
 
 std::string ellipsize_text(std::string_view text, float width) {
-    if (text_width(text) <= width) return std::string(text);
+    constexpr float rounding = 0.1f;  // of widths that were added up to make this one
+    if (text_width(text) <= width + rounding) return std::string(text);
     const float room = width - text_width("...");
     float used = 0;
     size_t end = 0;

@@ -26,7 +26,7 @@ TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
             std::string_view text;
             float room;
             std::string shown;
-        } cases[] = {{"Lantern", letters("Lantern"), "Lantern"},
+        } cases[] = {{"Lantern", letters("Lantern") - 0.01f, "Lantern"},
                      {"Lantern", letters("Lan") + dots + 0.1f, "Lan..."},
                      {"éaaaaaaaaa", letters("é") + dots + 0.1f, "é..."},
                      {"éaaaaaaaaa", letters("é") / 2 + dots, "..."},
