@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <memory>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -88,6 +89,13 @@ private:
     bool is_stale_ = true;
     std::unordered_map<Place, Block, Hash> blocks_;
 };
+
+// A translator for a processor, or none where the system gives no executable memory.
+template <class AnyTranslator, class Processor>
+std::unique_ptr<AnyTranslator> translator_for(Processor& processor) {
+    auto translator = std::make_unique<AnyTranslator>(processor);
+    return *translator ? std::move(translator) : nullptr;
+}
 
 template <class Place, class Hash>
 void Translator<Place, Hash>::begin_anew() {

@@ -20,8 +20,7 @@ Arm7Core::Arm7Core(Arm7Bus& bus) : bus_(bus) {
 Arm7Core::~Arm7Core() = default;
 
 void Arm7Core::set_translation(bool on) {
-    translator_ = on ? std::make_unique<Arm7Translator>(*this) : nullptr;
-    if (translator_ && !*translator_) translator_.reset();
+    translator_ = on ? jit::translator_for<Arm7Translator>(*this) : nullptr;
 }
 
 uint32_t Arm7Core::host_code_bytes() const {

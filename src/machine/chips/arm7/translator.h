@@ -28,7 +28,6 @@ private:
     const uint8_t* write_exit(const uint32_t& pc) override;
 
     const uint8_t* find(uint32_t pc, bool has_jumped);
-    Arm7Frame::Recent& recent(uint32_t pc) { return frame_.recent[pc / 4 % frame_.recent.size()]; }
     template <class Write>
     const uint8_t* write(Write write);
     static uint64_t run_row(Arm7Frame& frame, Arm7Function function, uint32_t word);

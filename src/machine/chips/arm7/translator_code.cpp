@@ -37,16 +37,7 @@ void Arm7CodeWriter::write_leave() {
 }
 
 void Arm7CodeWriter::write_jump(const Arm7SharedCode& shared) {
-    using Recent = Arm7Frame::Recent;
-    static_assert(sizeof(Recent) == 16);
-    constexpr uint32_t places = std::tuple_size_v<decltype(Arm7Frame::recent)>;
-    mov(eax, ecx);
-    and_(eax, (places - 1) * 4);
-    shl(eax, 2);
-    const Address place = frame + rax + offsetof(Arm7Frame, recent);
-    cmp(dword[place + offsetof(Recent, pc)], ecx);
-    jcc(Cond::NotEqual, shared.leave);
-    jmp(qword[place + offsetof(Recent, code)]);
+    decltype(Arm7Frame::recent)::write_jump(*this, ecx, frame, offsetof(Arm7Frame, recent), shared.leave);
 }
 
 void Arm7CodeWriter::write_exit(uint32_t pc, const Arm7SharedCode& shared) {

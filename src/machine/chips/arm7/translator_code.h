@@ -11,6 +11,7 @@
 
 #include "jit/emitter.h"
 #include "jit/kept_flags.h"
+#include "jit/recent_places.h"
 #include "jit/translator.h"
 #include "machine/chips/arm7/arm7.h"
 #include "machine/chips/arm7/instructions.h"
@@ -21,17 +22,12 @@ namespace ivra {
 struct Arm7Frame {
     static constexpr uint32_t no_block = 1;  // no address of an instruction
 
-    struct Recent {
-        uint32_t pc = no_block;
-        const uint8_t* code = nullptr;
-    };
-
     int32_t cycles_left = 0;
     uint32_t flags = 0;                 // as the host has them
     uint32_t instructions = 0;          // carried out
     uint32_t changed_block = no_block;  // one whose code in RAM is no longer what it was made from
     Arm7Core* arm = nullptr;
-    std::array<Recent, 1024> recent;  // blocks, by their addresses
+    jit::RecentPlaces<uint32_t, no_block, 4, 1024> recent;
 };
 
 // Written once, for all blocks.

@@ -28,8 +28,7 @@ C82::Mp::~Mp() = default;
 
 void C82::Mp::set_translation(bool on) {
     if (on == (translator_ != nullptr)) return;
-    translator_ = on ? std::make_unique<C82MpTranslator>(chip_) : nullptr;
-    if (translator_ && !*translator_) translator_.reset();
+    translator_ = on ? jit::translator_for<C82MpTranslator>(chip_) : nullptr;
 }
 
 void C82::Mp::program_moved() {

@@ -26,7 +26,6 @@ private:
     const uint8_t* write_exit(const uint64_t& place) override;
 
     const uint8_t* find(uint64_t place);
-    C82MpFrame::Recent& recent(uint64_t place) { return frame_.recent[place / 4 % frame_.recent.size()]; }
     template <class Write>
     const uint8_t* write(Write write);
     static int32_t run_row(C82MpFrame& frame, C82MpFunction function, uint32_t word, uint32_t operand,

@@ -36,21 +36,12 @@ void C82MpCodeWriter::write_leave_called() {
 }
 
 void C82MpCodeWriter::write_jump() {
-    using Recent = C82MpFrame::Recent;
-    static_assert(sizeof(Recent) == 16);
-    constexpr uint32_t places = std::tuple_size_v<decltype(C82MpFrame::recent)>;
     keep_place({});
     test(cycles_left, cycles_left);
     jcc(Cond::LessEqual, shared_.leave);
     shl(rax, 32);
     or_(rax, Gp64(jump_target));
-    mov(ecx, jump_target);
-    and_(ecx, (places - 1) * 4);
-    shl(ecx, 2);
-    const Address recent = frame + rcx + offsetof(C82MpFrame, recent);
-    cmp(qword[recent + offsetof(Recent, place)], rax);
-    jcc(Cond::NotEqual, shared_.leave);
-    jmp(qword[recent + offsetof(Recent, code)]);
+    decltype(C82MpFrame::recent)::write_jump(*this, rax, frame, offsetof(C82MpFrame, recent), shared_.leave);
 }
 
 void C82MpCodeWriter::write_exit(const C82MpPlace& place) {

@@ -3,12 +3,12 @@
 // What has no short form here calls the instruction table's function.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <deque>
 #include <optional>
 
 #include "jit/emitter.h"
+#include "jit/recent_places.h"
 #include "jit/translator.h"
 #include "machine/chips/c82/mp.h"
 #include "machine/chips/c82/mp_instructions.h"
@@ -34,16 +34,11 @@ struct C82MpPlace {
 struct C82MpFrame {
     static constexpr uint64_t no_place = 2;
 
-    struct Recent {
-        uint64_t place = no_place;
-        const uint8_t* code = nullptr;
-    };
-
     int32_t cycles_left = 0;
     uint64_t end = 0;                   // of the run
     uint64_t changed_place = no_place;  // where a word is no longer what the code was made from
     C82::Mp* mp = nullptr;
-    std::array<Recent, 1024> recent;
+    jit::RecentPlaces<uint64_t, no_place, 4, 1024> recent;
 };
 
 // Written once, for all blocks.

@@ -37,8 +37,7 @@ C82::Pp::~Pp() = default;
 void C82::Pp::set_translation(bool on) {
     if (on == (translator_ != nullptr)) return;
     catch_up();
-    translator_ = on ? std::make_unique<C82PpTranslator>(*this) : nullptr;
-    if (translator_ && !*translator_) translator_.reset();
+    translator_ = on ? jit::translator_for<C82PpTranslator>(*this) : nullptr;
 }
 
 void C82::Pp::program_moved() {

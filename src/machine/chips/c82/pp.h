@@ -113,6 +113,9 @@ private:
     using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
     static const SequenceSteps sequence_steps;  // the first does nothing
     static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
+    bool has_steps() const {  // on their way
+        return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
+    }
 
     using Bases = std::array<uint32_t, 2>;  // where the transfers leave their base registers
     struct Next {

@@ -40,7 +40,7 @@ void C82PpTranslator::write_shared() {
     stops_.clear();
     jumps_.clear();
     last_stop_ = nullptr;
-    looks_ = true;
+    straight_on_ = C82PpPlace::no_pc;
     const auto write = [this](auto part) {
         C82PpCodeWriter writer(*this);
         part(writer);
@@ -98,7 +98,7 @@ bool C82PpTranslator::run(uint64_t end) {
         code = pp_.interrupt_is_due() ? nullptr : code_behind(stop);
     } while (code);
     pp_.find_loop_ends();
-    looks_ = true;
+    straight_on_ = C82PpPlace::no_pc;
     return false;
 }
 
@@ -153,11 +153,12 @@ const uint8_t* C82PpTranslator::code_behind(C82PpStop& stop) {
         return stop.code;
     }
     C82PpJump& jump = *stop.jump;
-    if (jump.target().pc == jump.stop.place.pc) return jump.target().code;
+    const uint32_t pc = jump.stop.place.pc;
+    auto& known = jump.recent.at(pc);
+    if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
     // When a jump lets interrupts in, one may be due.
-    if (code && (jump.interrupts_let_in || !(jump.stop.place.pc & interrupts_let_in)))
-        jump.target() = {jump.stop.place.pc, code};
+    if (code && (jump.interrupts_let_in || !(pc & interrupts_let_in))) known = {pc, code};
     return code;
 }
 
@@ -166,19 +167,12 @@ const uint8_t* C82PpTranslator::code_behind(C82PpStop& stop) {
 const uint8_t* C82PpTranslator::find() {
     C82PpStop* const last = std::exchange(last_stop_, nullptr);
     const uint32_t pc = pp_.regs.pc;
-    const bool jumped = looks_ || pc != straight_on_;
+    const bool jumped = pc != std::exchange(straight_on_, C82PpPlace::no_pc);
+    if (pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due()) return nullptr;
+    if (jumped && pp_.has_steps()) return nullptr;
     straight_on_ = pc_behind(pc);
-    if (pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due()) {
-        looks_ = true;
-        return nullptr;
-    }
     if (last && stands_at(last->place)) return code_behind(*last);
-    if (!jumped) return nullptr;
-    for (const C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
-        if (C82::Pp::is_step(*stage->instruction)) return nullptr;  // of an interrupt or a reset
-    }
-    looks_ = false;
-    return program_at(pc) ? visit(place()) : nullptr;
+    return jumped && program_at(pc) ? visit(place()) : nullptr;
 }
 
 // Only a run leaves its own instructions in the pipeline, so all else is the same, too.

@@ -13,6 +13,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "jit/recent_places.h"
 #include "jit/translator.h"
 #include "machine/chips/c82/pp.h"
 
@@ -33,6 +34,7 @@ struct C82PpPlace {
     const C82PpLoops* loops;                         // too
     uint32_t executing_pc, addressing_pc;
     uint32_t pc;
+    static constexpr uint32_t no_pc = 4;  // nothing leads there
 
     bool operator==(const C82PpPlace&) const = default;
     struct Hash {
@@ -49,15 +51,9 @@ struct C82PpStop {
 
 // A jump to an address that isn't known beforehand. The place is the one that it led to last.
 struct C82PpJump {
-    struct Target {
-        uint32_t pc = 4;  // no jump leads there
-        const uint8_t* code = nullptr;
-    };
-    Target& target() { return recent[stop.place.pc / 8 % recent.size()]; }
-
     C82PpStop stop;
-    std::array<Target, 8> recent;
-    bool interrupts_let_in = false;  // before
+    jit::RecentPlaces<uint32_t, C82PpPlace::no_pc, 8, 8> recent;  // by pc
+    bool interrupts_let_in = false;                               // before
 };
 
 // What translated code works on, apart from the registers.
@@ -128,8 +124,8 @@ private:
 
     C82PpStop* last_stop_ = nullptr;  // of a run that took all its time
     bool is_ahead_ = false;           // the processor stands there, but does not know it yet
-    bool looks_ = true;               // for code at the next cycle, wherever it is
-    uint32_t straight_on_ = 0;        // where pc is when the program did not jump
+    // Where pc is when the program did not jump. Else there may be code.
+    uint32_t straight_on_ = C82PpPlace::no_pc;
 };
 
 }  // namespace ivra

@@ -85,19 +85,12 @@ void C82PpCodeWriter::write_call_cycle() {
 }
 
 void C82PpCodeWriter::write_jump() {
-    using Target = C82PpJump::Target;
-    static_assert(sizeof(Target) == 16 && offsetof(C82PpJump, stop) == 0);
-    constexpr uint32_t targets = std::tuple_size_v<decltype(C82PpJump::recent)>;
+    static_assert(offsetof(C82PpJump, stop) == 0);
     const uint8_t* const leave = shared_.leave[C82PpFrame::GoesOn];
     mov(dword[rax + offsetof(C82PpStop, place.pc)], ecx);
     sub(cycles_left, 1);
     jcc(Cond::LessEqual, leave);
-    mov(edx, ecx);
-    and_(edx, (targets - 1) * 8);
-    const Address target = rax + rdx * 2 + offsetof(C82PpJump, recent);
-    cmp(dword[target + offsetof(Target, pc)], ecx);
-    jcc(Cond::NotEqual, leave);
-    jmp(qword[target + offsetof(Target, code)]);
+    decltype(C82PpJump::recent)::write_jump(*this, ecx, rax, offsetof(C82PpJump, recent), leave);
 }
 
 void C82PpCodeWriter::write_exit(const C82PpPlace& place) {

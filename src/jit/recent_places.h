@@ -1,0 +1,37 @@
+// Where a program went last, and the code there: translated code finds it without being left when a jump's
+// target isn't known beforehand.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+
+#include "jit/emitter.h"
+
+namespace ivra::jit {
+
+// Places are numbers that lie `step` bytes apart; `nowhere` is none of them.
+template <class Place, Place nowhere, uint32_t step, uint32_t count>
+struct RecentPlaces {
+    struct Row {
+        Place place = nowhere;
+        const uint8_t* code = nullptr;
+    };
+    std::array<Row, count> rows;
+
+    Row& at(Place place) { return rows[place / step % count]; }
+
+    // A jump to the code of a place, by the table at base + offset, or elsewhere. RDX is lost.
+    static void write_jump(X64Emitter& e, Gp<8 * sizeof(Place)> place, Gp64 base, size_t offset,
+                           const uint8_t* elsewhere) {
+        static_assert(sizeof(Row) == 16);
+        e.mov(edx, Gp32(place));
+        e.and_(edx, (count - 1) * step);
+        const Address row = base + rdx * (16 / step) + static_cast<int64_t>(offset);
+        e.cmp(Mem<8 * sizeof(Place)>{row + offsetof(Row, place)}, place);
+        e.jcc(Cond::NotEqual, elsewhere);
+        e.jmp(qword[row + offsetof(Row, code)]);
+    }
+};
+
+}  // namespace ivra::jit
