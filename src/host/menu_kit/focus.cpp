@@ -19,18 +19,19 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     moved = std::max(moved - 1, 0);
     new_help.clear();
     if (items > 0) item = std::min(item, items - 1);
+    down = steps.down;
     if (item < 0) {  // the first step only shows where the focus is
-        if (!steps.down && !steps.right && !steps.press) return;
+        if (!down && !steps.right && !steps.press) return;
         item = 0;
         moved = frames_to_follow;
-        return;
+        if (!down) return;
+        down -= down > 0 ? 1 : -1;  // a slow frame may have others behind it
     }
-    if (steps.down && items > 0) {
-        item = ((item + steps.down) % items + items) % items;
+    if (down && items > 0) {
+        item = ((item + down) % items + items) % items;
         column = 0;
         moved = frames_to_follow;
     }
-    down = steps.down;
     right = steps.right;
     press = steps.press;
 }

@@ -109,15 +109,11 @@ void LinkPage::draw_ring(const WidgetContext& widgets, const PageColumns& column
         });
         return;
     }
-    const uint32_t count = game.link_cabinets;
-    const auto fitting = static_cast<uint32_t>((width + gap) / (widgets.scaled(110) + gap));
-    const uint32_t most = std::clamp(fitting, 1u, count), rows = (count + most - 1) / most;
-    const uint32_t per_row = (count + rows - 1) / rows;
-    const float line = std::round(1.3f * size);
-    const ImVec2 cell = {
-        std::floor((width - static_cast<float>(per_row - 1) * gap) / static_cast<float>(per_row)),
-        2 * gap + size + 2 * line};
-    const float grid = static_cast<float>(rows) * (cell.y + gap);
+    const size_t count = game.link_cabinets, most = PictureTiles::most_per_line(widgets, width);
+    const size_t lines = (count + most - 1) / most;
+    const PictureTiles tiles(widgets, width, (count + lines - 1) / lines);  // all lines are as full
+    const float line = std::round(1.3f * size), cell_height = 2 * gap + size + 2 * line;
+    const float grid = tiles.height(count, cell_height);
 
     const NetLinkSettings link = this->link(game);
     const bool is_linked = link.board == NetBoardMode::Ring;
@@ -127,17 +123,15 @@ void LinkPage::draw_ring(const WidgetContext& widgets, const PageColumns& column
     const auto draw = [&](const ImVec2& place) {
         ImDrawList& list = window_list();
         for (uint32_t i = 0; i < count; ++i) {
-            const ImVec2 corner = {place.x + static_cast<float>(i % per_row) * (cell.x + gap),
-                                   place.y + static_cast<float>(i / per_row) * (cell.y + gap)};
-            const Box box = {corner, {corner.x + cell.x, corner.y + cell.y}};
+            const Box box = tiles.tile(i, place, cell_height);
             const bool is_this = is_linked && link.cabinet == i + 1;
             if (is_this) fill_box(list, box, widgets.scaled(5), colours.hover);
             outline_box(list, box, widgets.scaled(5), is_this ? colours.control : colours.divider,
                         widgets.hairline());
             const auto write = [&](float down, Colour colour, std::string_view words) {
-                const std::string shown = ellipsize_text(words, cell.x - gap);
-                const float left = corner.x + (cell.x - text_width(shown)) / 2;
-                draw_text(list, {std::round(left), corner.y + gap + down}, colour, shown);
+                const std::string shown = ellipsize_text(words, tiles.width() - gap);
+                const float left = box.min.x + (tiles.width() - text_width(shown)) / 2;
+                draw_text(list, {std::round(left), box.min.y + gap + down}, colour, shown);
             };
             write(0,
                   is_this     ? colours.control

@@ -77,31 +77,26 @@ void OutputsPage::draw_tiles(WidgetContext& widgets, const PageColumns& columns,
     const ThemeColours& colours = widgets.colours;
     const float gap = widgets.scaled(8), icon = widgets.scaled(26), width = columns.picture_width();
     const std::string_view legend = "The cabinet's outputs, lit when the game turns them on.";
-    const auto per_row =
-        std::max(static_cast<size_t>((width + gap) / (widgets.scaled(110) + gap)), size_t{1});
-    const size_t rows = (game.outputs.size() + per_row - 1) / per_row;
-    const float tile_width =
-        std::floor((width - static_cast<float>(per_row - 1) * gap) / static_cast<float>(per_row));
-    const float text_width = tile_width - 2 * gap;
+    const PictureTiles tiles(widgets, width, PictureTiles::most_per_line(widgets, width));
+    const float text_width = tiles.width() - 2 * gap;
     float text_height = 0;
     for (const GameOutput& output : game.outputs)
         text_height = std::max(text_height, wrapped_height(output.name, text_width));
     const float tile_height = icon + 2 * gap + widgets.scaled(4) + text_height;
-    const float grid = static_cast<float>(rows) * (tile_height + gap);
+    const float grid = tiles.height(game.outputs.size(), tile_height);
 
     columns.draw_picture(grid + wrapped_height(legend, width), [&](const ImVec2& place) {
         ImDrawList& list = window_list();
         for (size_t i = 0; i < game.outputs.size(); ++i) {
             const GameOutput& output = game.outputs[i];
             const bool is_lit = is_on(output);
-            const ImVec2 corner = {place.x + static_cast<float>(i % per_row) * (tile_width + gap),
-                                   place.y + static_cast<float>(i / per_row) * (tile_height + gap)};
-            const Box tile = {corner, {corner.x + tile_width, corner.y + tile_height}};
+            const Box tile = tiles.tile(i, place, tile_height);
+            const ImVec2 corner = tile.min;
             if (is_lit) fill_box(list, tile, widgets.scaled(5), colours.hover);
             outline_box(list, tile, widgets.scaled(5), is_lit ? colours.accent : colours.divider,
                         widgets.hairline());
             draw_icon(list, icon_of(output.role),
-                      {std::round(corner.x + (tile_width - icon) / 2), corner.y + gap}, icon,
+                      {std::round(corner.x + (tiles.width() - icon) / 2), corner.y + gap}, icon,
                       is_lit ? colours.accent : colours.strong_outline);
             draw_centred_text(list, {corner.x + gap, corner.y + gap + icon + widgets.scaled(4)},
                               is_lit ? colours.accent : colours.soft_text, output.name, text_width);

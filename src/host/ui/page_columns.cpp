@@ -41,6 +41,32 @@ void PageColumns::draw_picture(float height, const std::function<void(const ImVe
     ImGui::PopStyleVar();
 }
 
+// --- Tiles
+
+constexpr float tile_gap = 8, least_tile_width = 110;
+
+size_t PictureTiles::most_per_line(const WidgetContext& widgets, float width) {
+    const float gap = widgets.scaled(tile_gap);
+    return std::max(static_cast<size_t>((width + gap) / (widgets.scaled(least_tile_width) + gap)), size_t{1});
+}
+
+PictureTiles::PictureTiles(const WidgetContext& widgets, float width, size_t per_line)
+    : gap_(widgets.scaled(tile_gap)),
+      per_line_(per_line),
+      width_(std::floor((width - static_cast<float>(per_line - 1) * gap_) / static_cast<float>(per_line))) {}
+
+Box PictureTiles::tile(size_t number, const ImVec2& place, float height) const {
+    const ImVec2 corner = {place.x + static_cast<float>(number % per_line_) * (width_ + gap_),
+                           place.y + static_cast<float>(number / per_line_) * (height + gap_)};
+    return {corner, {corner.x + width_, corner.y + height}};
+}
+
+float PictureTiles::height(size_t count, float tile_height) const {
+    return static_cast<float>((count + per_line_ - 1) / per_line_) * (tile_height + gap_);
+}
+
+// --- Rows
+
 void PageColumns::begin_rows() const {
     const float left = frame_.max.x + widgets_.scaled(10);
     ImGui::SetCursorScreenPos({left, page_.min.y});

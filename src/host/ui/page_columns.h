@@ -8,6 +8,7 @@
 //     columns.end_rows();
 #pragma once
 
+#include <cstddef>
 #include <functional>
 
 #include "host/menu_kit/widgets.h"
@@ -32,6 +33,22 @@ private:
     const Box page_;
     const float margin_;
     Box frame_;
+};
+
+// Boxes of one size in such a picture, side by side and in as many lines as they need.
+class PictureTiles {
+public:
+    static size_t most_per_line(const WidgetContext& widgets, float width);  // at least one
+
+    PictureTiles(const WidgetContext& widgets, float width, size_t per_line);
+    float width() const { return width_; }  // of one
+    Box tile(size_t number, const ImVec2& place, float height) const;
+    float height(size_t count, float tile_height) const;  // of all, with a gap below
+
+private:
+    const float gap_;
+    const size_t per_line_;
+    const float width_;
 };
 
 }  // namespace ivra

@@ -14,6 +14,7 @@ TEST(MenuFocus, StepsGoRoundAndTheFirstOnlyShowsIt) {
     } cases[] = {{-1, 5, {}, -1, false, false},
                  {-1, 5, {.down = 1}, 0, true, false},
                  {-1, 5, {.press = true}, 0, true, false},
+                 {-1, 5, {.down = 3, .press = true}, 2, true, true},
                  {4, 5, {.down = 1}, 0, true, false},
                  {0, 5, {.down = -1}, 4, true, false},
                  {1, 5, {.down = -12}, 4, true, false},
