@@ -26,13 +26,13 @@ vec4 layer_at(sampler2D layer) {
 
 // A layer in the place of a 3D picture lets nothing through.
 vec4 input_of(uint source, float strength, vec4 list, vec4 layer1, vec4 layer2) {
-    if (source == 0u) return list;
-    return vec4((source == 1u ? layer1 : layer2).rgb * strength, 0);
+    vec3 layer = mix(layer2.rgb, layer1.rgb, bvec3(source == 1u));
+    return mix(vec4(layer * strength, 0), list, bvec4(source == 0u));
 }
 
-vec3 cover(vec3 below, vec4 layer, float strength, uint keyed) {
-    bool covers = strength > 0 && (keyed == 0u || layer.a >= 0.1);
-    return covers ? layer.rgb * strength : below;
+vec3 cover(vec3 below, vec4 layer, float strength, uint keyed, bool is_there) {
+    bool covers = is_there && strength > 0 && (keyed == 0u || layer.a >= 0.1);
+    return mix(below, layer.rgb * strength, bvec3(covers));
 }
 
 void main() {
@@ -44,11 +44,10 @@ void main() {
     colour.rgb += colour.a * u_clear.rgb;
     colour.a *= 1 - u_clear.a;
 
-    if (u_keyed_3d != 0u && colour.a >= 0.999) {
-        if (u_above_2 == 0u) colour.rgb = cover(colour.rgb, layer2, u_mult_2, u_keyed_2);
-        if (u_above_1 == 0u) colour.rgb = cover(colour.rgb, layer1, u_mult_1, u_keyed_1);
-    }
-    if (u_above_2 != 0u) colour.rgb = cover(colour.rgb, layer2, u_mult_2, u_keyed_2);
-    if (u_above_1 != 0u) colour.rgb = cover(colour.rgb, layer1, u_mult_1, u_keyed_1);
+    bool shows_below = u_keyed_3d != 0u && colour.a >= 0.999;
+    colour.rgb = cover(colour.rgb, layer2, u_mult_2, u_keyed_2, shows_below && u_above_2 == 0u);
+    colour.rgb = cover(colour.rgb, layer1, u_mult_1, u_keyed_1, shows_below && u_above_1 == 0u);
+    colour.rgb = cover(colour.rgb, layer2, u_mult_2, u_keyed_2, u_above_2 != 0u);
+    colour.rgb = cover(colour.rgb, layer1, u_mult_1, u_keyed_1, u_above_1 != 0u);
     o_colour = colour;
 }

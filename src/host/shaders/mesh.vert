@@ -40,7 +40,6 @@ void main() {
     v_texcoords = i_texcoords;
 
     vec4 place = u_projection * vec4(v_position * u_depth_scale, 1);
-    // Not a branch: for those that hang on a uniform, Mesa's software Vulkan compiles the shader for each mesh.
     place = mix(place, snap(place), bvec4(u_snap != 0u));
     POSITION(place);
 }

@@ -11,6 +11,9 @@
 // gl_FragCoord counts rows as the picture does, from the bottom. A fragment shader for the window that asks for
 // it begins with WINDOW_ROWS: then it counts from the top, as the window does.
 //
+// Where uniforms alone choose between much, mix() does it and no branch: Mesa's software Vulkan would make a
+// shader of its own for each draw then, and never free it.
+//
 // Where the card has no fragment lists, PEELING is defined and there is neither storage nor an image.
 #if defined(VULKAN)
 #define BLOCK(place) layout(std140, set = 0, binding = place) uniform
