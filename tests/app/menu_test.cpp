@@ -51,13 +51,13 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
     EXPECT_EQ(plain.end(), 0) << plain.said();
 
     const std::string keys =
-        "Down Right Right Down Left Escape "            // Audio, the mode
-        "Down Down Down Return Down Return Escape "     // the device
-        "Up Up Up Up Left Down Down Right Escape "      // Display, a finer picture
-        "Up Up Up Up Up Up Return Down Return Escape "  // a filter
-        "Up Left Escape "                               // the bezel
-        "Up Up Right Escape "                           // the window
-        "Up Right Escape Left Escape";                  // full screen
+        "Down Right Right Down Left Escape "         // Audio, the mode
+        "Down Down Down Return Down Return Escape "  // the device
+        "Up Up Up Up Left Down Down Right Escape "   // Display, a finer picture
+        "Up Up Up Up Up Up Up Left Escape "          // the bezel
+        "Up Up Right Escape "                        // the window
+        "Up Right Escape Left Escape "               // full screen
+        "Down Down Down Down Return Down Return";    // a filter
     Program changed(there, "-r lantern -n 20", "IVRA_DUMPS=1 IVRA_MENU_TEST=2 IVRA_MENU_KEYS='" + keys + "'");
     EXPECT_EQ(changed.end(), 0) << changed.said();
     const std::string chosen = there.read("ivra/ivra.ini");
