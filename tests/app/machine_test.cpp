@@ -30,21 +30,23 @@ protected:
     RunEnd run(std::span<const MachineKind> machines, const std::string& state = "") {
         RunOptions options;
         options.unthrottled = true;
-        options.rom_dir = here_.path();
-        options.saves_dir = here_ / "saves";
         options.stop_frame = 24;
         options.save_frames = {20};
         options.load_state = state;
         ScreenSwitches switches;
         switches.screenshots = here_ / "picture";
         switches.screenshot_every = 24;
-        const auto display = make_display(options, switches);
+        return run(machines, options, *make_display(options, switches));
+    }
+    RunEnd run(std::span<const MachineKind> machines, RunOptions options, Display& display) {
+        options.rom_dir = here_.path();
+        options.saves_dir = here_ / "saves";
         Settings settings;
         Choices choices(settings, "", options);
         Keyboard keyboard;
         GamepadSystem gamepads;
         ChosenGame next_game;
-        return run_game({games_, choices, *display, keyboard, gamepads, next_game, machines}, options, "small");
+        return run_game({games_, choices, display, keyboard, gamepads, next_game, machines}, options, "small");
     }
     // Of the last frame.
     uint32_t colour() { return Screenshot(here_ / "picture-000024.ppm").at(320, 240); }
@@ -77,6 +79,24 @@ TEST_F(MachineTest, IsSeenHeardSavedAndKept) {
     EXPECT_EQ(colour(), 0x170200U) << "its second start";
     EXPECT_EQ(here_.read("saves/small/starts").front(), 2);
     std::filesystem::current_path(before);
+}
+
+TEST_F(MachineTest, StartedAgainWithoutASpeedLimitItWaitsForNoDisplay) {
+    RunOptions options;
+    options.vsync = Vsync::On;
+    options.sound_mode.reset();
+    options.stop_frame = 2;
+    const auto display = make_display(options);
+    const std::array machines = {small::machine_kind};
+    for (const bool unthrottled : {false, true, false}) {
+        options.unthrottled = unthrottled;  // as the player chose it in the menu, for the next start
+        testing::internal::CaptureStdout();
+        testing::internal::CaptureStderr();
+        run(machines, options, *display);
+        const std::string told =
+            testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr();
+        EXPECT_EQ(told.find("screen: ") == told.npos, unthrottled) << told;
+    }
 }
 
 TEST_F(MachineTest, UnknownOneIsRefused) {
