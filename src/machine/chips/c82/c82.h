@@ -105,12 +105,8 @@ public:
         if (!page.bytes) change_board().write(address, sizeof(T), value, time);
     }
 
-    // The bytes from an address to the end of its block or megabyte, where they can be read or written
-    // without the bus.
-    static uint32_t bytes_to_boundary(uint32_t address) {
-        const uint32_t size = address < board_address ? 0x1000 : 0x100000;
-        return size - (address & (size - 1));
-    }
+    // --- All memory that needs no bus: where the byte at an address lies, or null, and how many lie there in
+    // a row
     const uint8_t* readable_at(uint32_t address, Reach reach) {
         if (address < board_address) return ram_at(address, reach);
         const uint8_t* const page = pages_[address >> 20].bytes;
@@ -120,6 +116,10 @@ public:
         if (address < board_address) return ram_at(address, reach);
         uint8_t* const page = pages_[address >> 20].writable;
         return page ? page + (address & 0xFFFFF) : nullptr;
+    }
+    static uint32_t bytes_to_boundary(uint32_t address) {
+        const uint32_t size = address < board_address ? 0x1000 : 0x100000;
+        return size - (address & (size - 1));
     }
 
     // --- Where they lie, for translated code

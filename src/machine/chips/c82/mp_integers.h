@@ -75,25 +75,29 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, of which a mask lets through some bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the other bits become
-enum class ShiftMask : uint8_t {
-    End,
-    Moved,
-    Kept
-};  // bits below the end, and of these those that were moved
-    // round, or those that were not
-template <Outside outside, ShiftMask kind, bool empty_unmoved = false>
-void shift(Mp& mp, uint32_t word, uint32_t operand) {
-    uint32_t width = word >> 5 & 31;
-    if (form_of(word) == Form::Register && width != 0) width = mp.regs.r[(word & 31) | 1] & 31;
-    const bool right = bit(word, 10), inverted = bit(word, 11);
-    const uint32_t amount = right ? -operand & 31 : operand & 31;
+// Bits below the end; of these those that were moved round, or those that were not.
+enum class ShiftMask : uint8_t { End, Moved, Kept };
 
-    uint32_t mask = width != 0 ? (1u << width) - 1 : ~0u;
+struct Rotation {
+    uint32_t amount, mask;
+};
+template <ShiftMask kind, bool empty_unmoved>
+constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
+    const bool right = bit(word, 10), inverted = bit(word, 11);
+    const uint32_t amount = (right ? -operand : operand) & 31;
+    uint32_t mask = end != 0 ? (1u << end) - 1 : ~0u;
     if (inverted) mask = ~mask;
     const uint32_t moved = (1u << amount) - 1;
     if (kind == ShiftMask::Moved && (amount != 0 || empty_unmoved)) mask &= moved;
     if (kind == ShiftMask::Kept) mask &= ~moved;
+    return {amount, mask};
+}
 
+template <Outside outside, ShiftMask kind, bool empty_unmoved = false>
+void shift(Mp& mp, uint32_t word, uint32_t operand) {
+    uint32_t end = word >> 5 & 31;
+    if (form_of(word) == Form::Register && end != 0) end = mp.regs.r[(word & 31) | 1] & 31;
+    const auto [amount, mask] = rotation<kind, empty_unmoved>(word, operand, end);
     const uint32_t rotated = std::rotl(mp.regs.r[field_n(word)], static_cast<int>(amount));
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];

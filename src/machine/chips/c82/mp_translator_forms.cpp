@@ -92,14 +92,7 @@ bool C82MpCodeWriter::find_one() {
 template <Outside outside, ShiftMask kind, bool empty_unmoved>
 bool C82MpCodeWriter::shift() {
     if (form_of(word_) != Form::Short) return call_quietly();
-    const uint32_t width = word_ >> 5 & 31;
-    const uint32_t amount = (bit(word_, 10) ? -*operand_.number : *operand_.number) & 31;
-    uint32_t mask = width != 0 ? (1u << width) - 1 : ~0u;
-    if (bit(word_, 11)) mask = ~mask;
-    const uint32_t moved = (1u << amount) - 1;
-    if (kind == ShiftMask::Moved && (amount != 0 || empty_unmoved)) mask &= moved;
-    if (kind == ShiftMask::Kept) mask &= ~moved;
-
+    const auto [amount, mask] = rotation<kind, empty_unmoved>(word_, *operand_.number, word_ >> 5 & 31);
     mov(eax, value_of(field_n(word_)));
     if (amount != 0) rol(eax, amount);
     if (mask != ~0u) and_(eax, mask);

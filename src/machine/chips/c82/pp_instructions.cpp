@@ -92,7 +92,7 @@ void with_anything(C82::Pp& pp, const Instruction& i, const Instruction::Address
     unit(pp, i, condition);
     for (unsigned n = 0; n < i.transfer_count; ++n) {
         const Transfer& t = i.transfers[n];
-        if (t.does != Transfer::Does::Store && (condition || !t.needs_condition)) give(pp, t, given[n]);
+        if (t.gives() && (condition || !t.needs_condition)) give(pp, t, given[n]);
     }
     if (!i.moves || (i.parts.condition_for_transfer && !condition)) return;
     if (!i.moves_part && i.parts.move.to == command_word) return pp.command_others(moved);

@@ -167,11 +167,14 @@ const uint8_t* C82PpTranslator::code_behind(C82PpStop& stop) {
 const uint8_t* C82PpTranslator::find() {
     C82PpStop* const last = std::exchange(last_stop_, nullptr);
     const uint32_t pc = pp_.regs.pc;
-    const bool jumped = pc != std::exchange(straight_on_, C82PpPlace::no_pc);
-    if (pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due()) return nullptr;
-    if (jumped && pp_.has_steps()) return nullptr;
+    const bool jumped = pc != straight_on_;
     straight_on_ = pc_behind(pc);
-    if (last && stands_at(last->place)) return code_behind(*last);
+    const bool is_disturbed = pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due();
+    if (!is_disturbed && last && stands_at(last->place)) return code_behind(*last);
+    if (is_disturbed || (jumped && pp_.has_steps())) {
+        straight_on_ = C82PpPlace::no_pc;  // the next cycle may have code
+        return nullptr;
+    }
     return jumped && program_at(pc) ? visit(place()) : nullptr;
 }
 

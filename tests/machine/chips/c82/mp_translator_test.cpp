@@ -82,6 +82,7 @@ TEST(HostCode, IsMadeAnewForAChangedProgram) {
     pp.start(pp_start);
     C82MpTranslator mp_translator(board.chip);
     C82PpTranslator pp_translator(pp);
+    if (!mp_translator || !pp_translator) GTEST_SKIP() << "there is no executable memory";
 
     // The cycles of 10,000 that host code ran.
     const auto translated = [](auto& processor, auto run_translated) {
