@@ -174,12 +174,17 @@ struct LockstepCase {
 namespace lockstep {
 
 inline void put(LockstepBoard& board, const LockstepCase::Word& word) {
+    using Word = LockstepCase::Word;
+    if (word.kind == Word::MpLong) {  // the second half may lie behind the memory
+        put(board, {Word::Mp, word.address, word.value >> 32});
+        return put(board, {Word::Mp, word.address + 4, word.value});
+    }
     uint8_t* const to = board.at(word.address);
     if (!to) return;
-    if (word.kind == LockstepCase::Word::Mp || word.kind == LockstepCase::Word::Data)
-        store_be<uint32_t>(to, static_cast<uint32_t>(word.value));
-    else
+    if (word.kind == Word::Pp)
         store_be<uint64_t>(to, word.value);
+    else
+        store_be<uint32_t>(to, static_cast<uint32_t>(word.value));
 }
 
 inline void begin(LockstepBoard& board, const LockstepCase& c) {
