@@ -87,7 +87,7 @@ std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size) 
 }
 
 bool is_mirrored(const Viewport& v) {
-    return (v.clip_n / v.clip_f2) * (v.clip_n / v.clip_f) < 0;
+    return v.clip_f * v.clip_f2 < 0;
 }
 
 int32_t depth_code(const Mesh& mesh) {

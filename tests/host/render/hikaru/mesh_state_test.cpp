@@ -121,6 +121,16 @@ TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     EXPECT_NEAR(place({0, 0, -100000})[2], 1, 1e-5);
 }
 
+// With or without a near plane.
+TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
+    for (const float near : {0.0f, 1.0f}) {
+        EXPECT_FALSE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = 640}));
+        EXPECT_TRUE(is_mirrored({.clip_f = -640, .clip_n = near, .clip_f2 = 640}));
+        EXPECT_TRUE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = -640}));
+        EXPECT_FALSE(is_mirrored({.clip_f = -640, .clip_n = near, .clip_f2 = -640}));
+    }
+}
+
 TEST(FlatPieces, AreFoundByTheirDepthAndKeepTheirTurn) {
     // Corners in the board's pixels, at a depth where one is one.
     const auto mesh_of = [](const std::vector<Vec2>& pixels, float depth = -640) {
