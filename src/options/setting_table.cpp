@@ -326,9 +326,9 @@ KnownSection display_section() {
          row("filter",
              by_default("none", parsed("`none`, `sharp`, `tube`, `scanlines` or a filter of your own",
                                        &Display::filter, parse_filter)),
-             "Imitates a cabinet's screen. Your own filter is `filters/NAME.glslp` in `~/.local/share/ivra`, "
-             "or "
-             "beside the program; those in the program's `data/filters` show how one is made"),
+             "Imitates a cabinet's screen. Your own filter is `filters/NAME.glslp` in "
+             "`~/.local/share/ivra`, or beside the program; those in the program's `data/filters` show how "
+             "one is made"),
          row("api", choice(&Display::vulkan, {{"opengl", false}, {"vulkan", true}}),
              "What draws the picture"),
          row("gpu",

@@ -46,7 +46,8 @@ protected:
         Keyboard keyboard;
         GamepadSystem gamepads;
         ChosenGame next_game;
-        return run_game({games_, choices, display, keyboard, gamepads, next_game, machines}, options, "small");
+        return run_game({games_, choices, display, keyboard, gamepads, next_game, machines}, options,
+                        "small");
     }
     // Of the last frame.
     uint32_t colour() { return Screenshot(here_ / "picture-000024.ppm").at(320, 240); }

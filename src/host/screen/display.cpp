@@ -96,7 +96,8 @@ Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> g
         largest_texture_ = painter_->drawing().max_texture_size();
     });
     worker_->wait_idle();
-    if (const WindowSize size = chosen_window_size(options_); size != WindowSize{640, 480} || options_.fullscreen)
+    if (const WindowSize size = chosen_window_size(options_);
+        size != WindowSize{640, 480} || options_.fullscreen)
         window_->resize(size, options_.fullscreen);
     run([frame = next_frame()](WindowPainter& painter) { painter.paint_black(frame); });
 }

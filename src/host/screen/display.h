@@ -92,7 +92,7 @@ public:
     bool is_full_screen() const { return window_->is_full_screen(); }
     void toggle_full_screen();
     WindowSize windowed_size() { return window_->windowed_size(); }  // also while it is full screen
-    WindowSize wanted_size() { return window_->wanted_size(); }  // the same before the display fitted it
+    WindowSize wanted_size() { return window_->wanted_size(); }      // the same before the display fitted it
     void set_windowed_size(const WindowSize& size);
     void set_vsync(Vsync vsync);
     void follow_window();                             // it has moved, perhaps to another display

@@ -1,6 +1,10 @@
 // What the menu shows and changes. All of it outlives the menu.
 #pragma once
 
+#include <optional>
+#include <string>
+#include <vector>
+
 #include "host/input/controls.h"
 #include "host/input/keyboard.h"
 #include "host/input/outputs_server.h"
@@ -13,10 +17,6 @@
 #include "library/game_list.h"
 #include "machine/board.h"
 #include "options/choices.h"
-
-#include <optional>
-#include <string>
-#include <vector>
 
 namespace ivra {
 

@@ -1,8 +1,7 @@
 // An instruction as its table's name writes it: each small letter stands for an operand, and all else for
 // itself, in small letters.
 //
-//     instruction_text("MOV r, i", [&](char letter) { return operand_text(letter, word); })  // "mov r2,
-//     0x10"
+//     instruction_text("MOV r, i", operand_text)  // "mov r2, 0x10"
 #pragma once
 
 #include <string>

@@ -30,8 +30,6 @@ inline constexpr uint32_t table_rows = 2048, table_row_bytes = 256;
 struct Plane {
     float x, y, middle;  // what a step to the right and one up add, and the value where both are 0
 
-    double at(double at_x, double at_y) const { return (x * at_x + y * at_y) + middle; }
-
     template <class Visitor>
     void visit_state(Visitor& v) {
         v(x, y, middle);

@@ -19,8 +19,8 @@ public:
     virtual uint64_t read(uint32_t address, unsigned bytes, uint64_t time) = 0;
     virtual void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) = 0;
 
-    // The same for a processor that only waits: all of its reads in a row that were left out. 0 asks what they
-    // would give. Only a board that counts reads has to make a difference.
+    // The same for a processor that only waits: all of its reads in a row that were left out. 0 asks what
+    // they would give. Only a board that counts reads has to make a difference.
     virtual uint64_t read_again(uint32_t address, unsigned bytes, uint64_t time, uint64_t times) {
         return times != 0 ? 0 : read(address, bytes, time);
     }
