@@ -1,10 +1,12 @@
 #include "host/vk/compiler.h"
 
-#include <glslang/MachineIndependent/iomapper.h>
 #include <glslang/Public/ResourceLimits.h>
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
 #include <glslang/build_info.h>
+#if GLSLANG_VERSION_MAJOR < 15
+#include <glslang/MachineIndependent/iomapper.h>
+#endif
 
 #include <algorithm>
 #include <memory>
@@ -24,6 +26,32 @@ constexpr std::array<const char*, 3> stage_names = {"vertex", "fragment", "geome
 // How the compiler names types, as OpenGL does.
 constexpr int float_1 = 0x1406, float_2 = 0x8B50, float_4 = 0x8B52, matrix_4 = 0x8B5C;
 constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
+constexpr int first_image = 0x904C, last_image = 0x906C;
+
+constexpr uint32_t no_location = 0xFFF;
+
+// Since glslang 15, this needs none of its inner headers.
+#if GLSLANG_VERSION_MAJOR < 15
+uint32_t location_of(const glslang::TObjectReflection& variable) {
+    return variable.getType()->getQualifier().layoutLocation;
+}
+
+bool number_inputs_and_outputs(glslang::TProgram& program) {
+    glslang::TDefaultGlslIoResolver resolver(*program.getIntermediate(EShLangVertex));
+    glslang::TGlslIoMapper mapper;
+    return program.mapIO(&resolver, &mapper);
+}
+#else
+uint32_t location_of(const glslang::TObjectReflection& variable) {
+    return variable.layoutLocation();
+}
+
+bool number_inputs_and_outputs(glslang::TProgram& program) {
+    const std::unique_ptr<glslang::TIoMapResolver> resolver(program.getGlslIoResolver(EShLangVertex));
+    const std::unique_ptr<glslang::TIoMapper> mapper(glslang::GetGlslIoMapper());
+    return program.mapIO(resolver.get(), mapper.get());
+}
+#endif
 
 std::array<const std::string*, 3> in_order(const StageTexts& texts) {
     return {&texts.vertex, &texts.fragment, &texts.geometry};
@@ -110,11 +138,7 @@ private:
     bool link() {
         if (!program_->link(EShMsgDefault)) return false;
         // By itself each stage would number what it takes and gives, whatever the other one has left out.
-        if (source_ == Source::Filter) {
-            glslang::TDefaultGlslIoResolver resolver(*program_->getIntermediate(EShLangVertex));
-            glslang::TGlslIoMapper mapper;
-            if (!program_->mapIO(&resolver, &mapper)) return false;
-        }
+        if (source_ == Source::Filter && !number_inputs_and_outputs(*program_)) return false;
         return program_->buildReflection(EShReflectionDefault | EShReflectionSeparateBuffers |
                                          EShReflectionAllIOVariables);
     }
@@ -131,7 +155,7 @@ Shaders::Places places_of(glslang::TProgram& program) {
         const glslang::TObjectReflection& variable = program.getUniform(i);
         if (variable.getBinding() < 0) continue;  // in a block
         const auto binding = static_cast<uint32_t>(variable.getBinding());
-        if (variable.getType()->isImage())
+        if (variable.glDefineType >= first_image && variable.glDefineType <= last_image)
             places.images |= 1u << (binding - first_image_binding);
         else
             places.textures |= 1u << binding;
@@ -141,8 +165,8 @@ Shaders::Places places_of(glslang::TProgram& program) {
     for (int i = 0; i < program.getNumBufferBlocks(); ++i)
         places.storages |= 1u << program.getBufferBlock(i).getBinding();
     for (int i = 0; i < program.getNumPipeOutputs(); ++i) {
-        const glslang::TQualifier& output = program.getPipeOutput(i).getType()->getQualifier();
-        if (output.hasLocation()) places.targets |= 1u << output.layoutLocation;
+        const uint32_t location = location_of(program.getPipeOutput(i));
+        if (location != no_location) places.targets |= 1u << location;
     }
     return places;
 }
@@ -180,9 +204,8 @@ std::string describe_filter(glslang::TProgram& program, FilterShaders& shaders) 
         if (const std::string why = add_uniform(program.getUniform(i), shaders); !why.empty()) return why;
     for (int i = 0; i < program.getNumPipeInputs(); ++i) {
         const glslang::TObjectReflection& input = program.getPipeInput(i);
-        const glslang::TQualifier& qualifier = input.getType()->getQualifier();
-        if (qualifier.builtIn == glslang::EbvNone && qualifier.hasLocation())
-            shaders.inputs.push_back({input.name, qualifier.layoutLocation});
+        const uint32_t location = location_of(input);
+        if (location != no_location) shaders.inputs.push_back({input.name, location});
     }
     return {};
 }
