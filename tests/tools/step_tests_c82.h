@@ -16,9 +16,9 @@
 #include "base/state.h"
 #include "base/text.h"
 #include "machine/chips/c82/bare_board.h"
-#include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/pp.h"
-#include "machine/chips/c82/pp_disassembler.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/pp/disassembler.h"
+#include "machine/chips/c82/pp/pp.h"
 #include "tools/step_tests.h"
 
 namespace ivra {

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "base/bytes.h"
-#include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/pp.h"
-#include "machine/gaelco_memories.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/pp/pp.h"
+#include "machine/gaelco/kept_memories.h"
 #include "machine/rollext/cabinet_setting.h"
 #include "machine/rollext/known_program.h"
 #include "machine/rollext/rom_images.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/state.h"
-#include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/pp/pp.h"
 #include "machine/chips/c82/tc.h"
 
 namespace ivra {

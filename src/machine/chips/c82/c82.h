@@ -30,8 +30,8 @@ namespace ivra {
 
 class C82 {
 public:
-    class Mp;  // mp.h
-    class Pp;  // pp.h
+    class Mp;  // mp/mp.h
+    class Pp;  // pp/pp.h
     class Tc;  // tc.h
 
     static constexpr uint32_t clock_hz = 60'000'000;

@@ -5,8 +5,8 @@
 
 #include "base/log.h"
 #include "base/state.h"
-#include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/pp/pp.h"
 
 namespace ivra {
 

@@ -11,8 +11,8 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "machine/chips/c82/c82.h"
-#include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/pp.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/pp/pp.h"
 #include "machine/chips/c82/programs.h"
 #include "machine/chips/c82/tc.h"
 

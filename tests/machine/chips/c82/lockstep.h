@@ -22,9 +22,9 @@
 #include "base/text.h"
 #include "base/zeroed_memory.h"
 #include "machine/chips/c82/c82.h"
-#include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/pp.h"
-#include "machine/chips/c82/pp_disassembler.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/pp/disassembler.h"
+#include "machine/chips/c82/pp/pp.h"
 #include "machine/chips/c82/tc.h"
 #include "tools/step_tests_c82.h"
 

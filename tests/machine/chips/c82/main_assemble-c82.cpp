@@ -20,8 +20,8 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "machine/chips/c82/mp_assembler.h"
-#include "machine/chips/c82/pp_assembler.h"
+#include "machine/chips/c82/mp/assembler.h"
+#include "machine/chips/c82/pp/assembler.h"
 #include "tools/assembler_source.h"
 
 namespace {

@@ -10,10 +10,10 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "machine/chips/c82/c82.h"
-#include "machine/chips/c82/mp.h"
-#include "machine/chips/c82/mp_assembler.h"
-#include "machine/chips/c82/pp.h"
-#include "machine/chips/c82/pp_assembler.h"
+#include "machine/chips/c82/mp/assembler.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/pp/assembler.h"
+#include "machine/chips/c82/pp/pp.h"
 
 namespace ivra::c82_programs {
 

@@ -19,9 +19,9 @@
 #include <vector>
 
 #include "machine/chips/c82/lockstep.h"
-#include "machine/chips/c82/mp_assembler.h"
-#include "machine/chips/c82/mp_instructions.h"
-#include "machine/chips/c82/pp_assembler.h"
+#include "machine/chips/c82/mp/assembler.h"
+#include "machine/chips/c82/mp/instructions.h"
+#include "machine/chips/c82/pp/assembler.h"
 
 namespace ivra {
 

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "machine/chips/c82/lockstep.h"
-#include "machine/chips/c82/mp_disassembler.h"
+#include "machine/chips/c82/mp/disassembler.h"
 
 namespace ivra {
 

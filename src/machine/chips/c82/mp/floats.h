@@ -1,0 +1,47 @@
+// The master processor's floating-point instructions.
+#pragma once
+
+#include <cstdint>
+
+#include "base/bytes.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/soft_float.h"
+
+namespace ivra::c82_mp {
+
+// With one of these interrupts let through, or this bit of FPST set, an operation may become an exception.
+constexpr uint32_t float_interrupts =
+    1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
+constexpr unsigned fpst_unsettled = 20;
+
+// FPST also tells how to round, which operation was the last one, and its flags. It keeps those that were
+// ever raised.
+constexpr unsigned fpst_rounding = 17, fpst_raised = 22;
+constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation
+constexpr uint32_t last_operation(uint32_t word, SoftFloat::Rounding rounding, SoftFloat::Type type,
+                                  uint32_t destination) {
+    const uint32_t vector = bit(word, 17) ? 0 : 8;
+    return uint32_t{rounding} << 7 | uint32_t{type} << 9 | (bits(word, 13, 3) | vector) << 13 |
+           destination << 27;
+}
+
+// By the lowest bits of the opcode.
+enum ScalarOperation { Add, Subtract, Multiply, Divide, Convert, Compare, SquareRoot = 7 };
+template <ScalarOperation operation>
+void scalar_operation(C82::Mp& mp, uint32_t word, uint32_t operand);
+
+// These can load or store at the same time, and have accumulators.
+enum VectorOperation {
+    VectorAdd,
+    VectorSubtract,
+    VectorMultiply,
+    SubtractSum,  // an accumulator
+    VectorConvert,
+    ConvertWhole,
+    MultiplyAdd,
+    MultiplySubtract,
+};
+template <VectorOperation operation>
+void vector_operation(C82::Mp& mp, uint32_t word, uint32_t operand);
+
+}  // namespace ivra::c82_mp

@@ -1,0 +1,60 @@
+// One table of the master processor's instructions. Execution and the disassembler read its rows.
+//
+// A word has three forms. In the short one the operand is a number of 15 bits, in the others it is a register
+// or the next word:
+//
+//     short      ddddd nnnnn ooooooo iiiiiiiiiiiiiii
+//     register   ddddd nnnnn 11 ooooooo 0 ....... sssss      d, n, s: registers
+//     long       ddddd nnnnn 11 ooooooo 1 ....... .....      o: the opcode, i: the number
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "machine/chips/c82/mp/mp.h"
+
+namespace ivra {
+
+// The operand is that of the form, not yet a pair of registers.
+using C82MpFunction = void (*)(C82::Mp&, uint32_t word, uint32_t operand);
+
+namespace c82_mp {
+
+enum class Form : uint8_t { Short, Register, Long };
+
+constexpr Form form_of(uint32_t word) {
+    if ((word & 0x00300000) != 0x00300000) return Form::Short;
+    return word & 0x1000 ? Form::Long : Form::Register;
+}
+constexpr uint32_t opcode_of(uint32_t word) {
+    return word >> (form_of(word) == Form::Short ? 15 : 13) & 127;
+}
+
+}  // namespace c82_mp
+
+struct C82MpInstruction {
+    uint8_t forms;  // bit 0 for the short one, 1 for registers, 2 for the long one
+    uint8_t mask;   // of the opcode
+    uint8_t opcode;
+    const char* name;  // "ADD d, s, n": small letters are operands
+    C82MpFunction function;
+    bool small_is_signed = false;  // the short form's number
+
+    constexpr bool matches(c82_mp::Form form, uint32_t other) const {
+        return (forms >> static_cast<unsigned>(form) & 1) && (other & mask) == opcode;
+    }
+};
+
+// The first row that matches a word. The last row matches what no other does.
+const C82MpInstruction& c82_mp_instruction(uint32_t word);
+
+// The same by form and opcode, to be carried out.
+struct C82MpCode {
+    C82MpFunction function;
+    uint32_t sign;  // bit of the short form's number
+
+    uint32_t small_operand(uint32_t word) const { return ((word & 0x7FFF) ^ sign) - sign; }
+};
+extern const std::array<std::array<C82MpCode, 128>, 3> c82_mp_codes;
+
+}  // namespace ivra

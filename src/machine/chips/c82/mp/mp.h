@@ -1,0 +1,137 @@
+// The master processor of a TMS320C82: 32 registers, a floating-point unit, delayed branches, and control
+// registers that reach the rest of the chip. An instruction takes a cycle for each of its words.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/mp/registers.h"
+#include "machine/chips/c82/waiting.h"
+
+namespace ivra {
+
+class C82MpTranslator;
+
+class C82::Mp {
+public:
+    using Waiting = C82Waiting<Mp, C82MpRegisters>;
+
+    explicit Mp(C82& chip);
+    ~Mp();
+
+    // --- mp.cpp
+    void set_translation(bool on);  // into code of this computer, where that gives memory for it
+    void program_moved();           // the board shows the chip other memory
+    void reset();
+    void run_until(uint64_t time);  // the last instruction may end later
+    uint64_t time() const { return time_; }
+    Waiting& waiting() { return waiting_; }
+    void interrupt(unsigned number) {
+        waiting_.wake();
+        regs.intpen |= 1u << number;
+    }
+    uint64_t next_timer_interrupt() const {
+        constexpr uint32_t both = c82_mp::interrupts_on | 1u << c82_mp::int_timer;
+        return (regs.ie & both) == both ? regs.timer_due : never;
+    }
+
+    template <class Visitor>
+    void visit_state(Visitor& v) {
+        auto ahead = static_cast<uint8_t>(time_ - chip_.time());  // by the end of its last instruction
+        if (v.keeps()) waiting_.wake();
+        v(regs, ahead, message_delay_);
+        if (v.keeps()) time_ = chip_.time() + ahead;
+    }
+
+    C82MpRegisters regs;
+
+    // --- For instructions
+    uint32_t address() const { return address_; }  // of the one that runs
+    void set(uint32_t number, uint32_t value) {
+        if (number != 0) regs.r[number] = value;
+    }
+    uint64_t pair(uint32_t number) const { return uint64_t{regs.r[number | 1]} << 32 | regs.r[number & ~1u]; }
+    void set_pair(uint32_t number, uint64_t value);
+    void spend(unsigned cycles) { time_ += cycles; }
+    void jump(uint32_t target);  // at once
+    void jump_behind_slot(uint32_t target) { regs.next_pc = target; }
+    void begin_slot() { regs.slot_follows = true; }
+
+    void take_exception(unsigned number) { take_exception(number, address_, regs.pc); }
+
+    // Data of 1, 2, 4 or 8 bytes at any address. What finds no memory becomes an exception before the next
+    // instruction; `data_register` is told to it.
+    template <class T>
+    std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
+        const uint8_t* const bytes = chip_.readable_at(address, mp_reach);
+        if (bytes && address % sizeof(T) == 0 && !waiting_.records()) return load_be<T>(bytes);
+        return load_anywhere<T>(address, data_register, is_unsigned);
+    }
+    template <class T>
+    void store(uint32_t address, T value, uint32_t data_register);
+
+    // --- control.cpp
+    uint32_t read_control(uint32_t number);
+    void write_control(uint32_t number, uint32_t value);
+    void return_to(uint32_t address_and_mode);
+    void command(uint32_t word);
+
+private:
+    friend C82MpTranslator;
+
+    // --- mp.cpp
+    void step();
+    void run_to_jump(uint64_t time);
+    bool must_look() const {  // before the next instruction
+        const uint32_t due = regs.intpen & regs.ie & ~c82_mp::interrupts_on;
+        return regs.fault_pending || message_delay_ != 0 || ((regs.ie & c82_mp::interrupts_on) && due != 0);
+    }
+    void execute();
+    std::optional<uint32_t> fetch(uint32_t address) {
+        if (const uint8_t* const word = chip_.readable_at(address, code_reach))
+            return load_be<uint32_t>(word);
+        if (address < board_address) return std::nullopt;
+        return chip_.read<uint32_t>(address, began_);
+    }
+    void refuse_fetch(uint32_t address, uint32_t following);
+    void take_exception(unsigned number, uint32_t address, uint32_t following);
+    template <class T>
+    std::optional<T> load_anywhere(uint32_t address, uint32_t data_register, bool is_unsigned);
+    template <class T>
+    std::optional<T> load_aligned(uint32_t address);
+    template <class T>
+    void store_aligned(uint32_t address, T value);
+    bool may_store(uint32_t address, unsigned bytes) const;
+    void report_fault(uint32_t address, uint32_t kind, uint32_t data_register, uint64_t data);
+
+    // --- mp.cpp: for C82Waiting
+    friend Waiting;
+    C82MpRegisters keep() const;
+    void take(const C82MpRegisters& kept);
+    bool may_wait() const { return message_delay_ == 0; }
+    uint64_t next_change() const;
+    void read_code();
+
+    // --- control.cpp
+    uint32_t* plain_control(uint32_t number);
+    void update_timer(uint64_t now);
+    uint32_t timer_count() const;
+    void request_packet(uint32_t value);
+
+    C82& chip_;
+    Waiting waiting_{*this, chip_};
+    uint64_t time_ = 0;
+    uint8_t message_delay_ = 0;  // instructions until a message to itself arrives
+
+    // Of the instruction that runs.
+    uint64_t began_ = 0;
+    uint32_t address_ = 0;
+    bool in_slot_ = false;
+    bool is_long_ = false;
+
+    std::unique_ptr<C82MpTranslator> translator_;  // or none
+};
+
+}  // namespace ivra

@@ -1,0 +1,186 @@
+// Writes a block of the master processor's code as x86-64 code.
+//
+// What has no short form here calls the instruction table's function.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <optional>
+
+#include "jit/emitter.h"
+#include "jit/recent_places.h"
+#include "jit/translator.h"
+#include "machine/chips/c82/mp/instructions.h"
+#include "machine/chips/c82/mp/integers.h"
+#include "machine/chips/c82/mp/mp.h"
+#include "machine/chips/c82/soft_float.h"
+
+namespace ivra {
+
+// The next instruction and the one after it. What is only known when the program runs is in R14 then.
+struct C82MpPlace {
+    std::optional<uint32_t> pc, next_pc;
+    bool in_slot = false;
+
+    static C82MpPlace at(uint32_t pc) { return {pc, pc + 4}; }
+    static constexpr C82MpPlace of(uint64_t key) {
+        return {static_cast<uint32_t>(key) & ~3u, static_cast<uint32_t>(key >> 32), (key & 1) != 0};
+    }
+    uint64_t key() const { return uint64_t{*next_pc} << 32 | *pc | (in_slot ? 1 : 0); }
+    bool is_known() const { return next_pc.has_value(); }
+};
+
+// What translated code works on, apart from the registers.
+struct C82MpFrame {
+    static constexpr uint64_t no_place = 2;
+
+    int32_t cycles_left = 0;
+    uint64_t end = 0;                   // of the run
+    uint64_t changed_place = no_place;  // where a word is no longer what the code was made from
+    C82::Mp* mp = nullptr;
+    jit::RecentPlaces<uint64_t, no_place, 4, 1024> recent;
+};
+
+// Written once, for all blocks.
+struct C82MpSharedCode {
+    const uint8_t* memory = nullptr;        // of the board, near to which most of the program lies
+    const uint8_t* leave = nullptr;         // the registers tell the place then
+    const uint8_t* leave_called = nullptr;  // the same when the frame knows the cycles left
+    const uint8_t* jump = nullptr;          // to the address in R14
+};
+
+class C82MpCodeWriter : public jit::X64Emitter {
+public:
+    using RunRow = int32_t (*)(C82MpFrame&, C82MpFunction, uint32_t word, uint32_t operand, uint32_t address,
+                               int32_t cycles_left);
+    using Links = jit::Translator<uint64_t>::Links;
+    // What the address of a called instruction has in its lowest bits.
+    static constexpr uint32_t slot_bit = 1, long_bit = 2;
+
+    C82MpCodeWriter(jit::CodeBuffer& buffer, C82& chip, const C82MpSharedCode& shared)
+        : X64Emitter(buffer), chip_(chip), shared_(shared) {}
+
+    void write_entry();  // void entry(registers, code, frame)
+    void write_leave();
+    void write_leave_called();
+    void write_jump();
+    void write_exit(const C82MpPlace& place);
+    void write_block(const C82MpPlace& begin, RunRow run_row, Links& links);
+
+    // --- The inline forms. False: the row's function must do it.
+    template <uint32_t table>
+    bool logic();
+    template <bool subtracts, bool may_overflow>
+    bool add();
+    template <bool leftmost>
+    bool find_one();
+    template <c82_mp::Outside outside, c82_mp::ShiftMask kind, bool empty_unmoved = false>
+    bool shift();
+    template <bool annuls, bool when>
+    bool branch_on_bit();
+    template <bool annuls>
+    bool branch_on_sign();
+    template <bool annuls, bool absolute>
+    bool call();
+    template <class T, bool modifies>
+    bool load();
+    template <class T, bool modifies>
+    bool store();
+    template <bool modifies>
+    bool address();
+    bool call_quietly();  // a function that only changes the registers
+    bool calculate();
+    bool calculate_vector();
+
+private:
+    // RBX is the processor's registers.
+    static constexpr jit::Gp64 frame = jit::r15, memory = jit::r13;
+    static constexpr jit::Gp32 cycles_left = jit::ebp, jump_target = jit::r14d;
+
+    struct Exit {
+        jit::Label label;
+        C82MpPlace place;
+        std::optional<uint64_t> changed;
+    };
+    // Where a branch goes when it is taken.
+    struct Side {
+        jit::Label label;
+        C82MpPlace place;
+        uint32_t cycles;
+    };
+    struct SlowCall {
+        jit::Label begin, back;
+        C82MpFunction function;
+        uint32_t word;
+        jit::Value operand;
+        uint32_t address;
+        C82MpPlace following;
+        bool is_needed = false;
+    };
+
+    // --- translator_code.cpp
+    void write_run(C82MpPlace place);
+    void write_instruction(std::optional<uint32_t> immediate);
+    std::optional<uint32_t> read_word(uint32_t address);
+    void compare_word(uint32_t address, uint32_t word, jit::Label& differs);
+    void pay(uint32_t cycles, const C82MpPlace& next);
+    jit::Label& exit_to(const C82MpPlace& place, std::optional<uint64_t> changed = {});
+    void jump_to(const C82MpPlace& place);
+    void keep_place(const C82MpPlace& place);
+    jit::Label& slow_call();  // where an inline form goes when it does not fit after all
+    void write_call(SlowCall& call);
+
+    // --- translator_forms.cpp
+    static jit::Mem<32> reg(uint32_t number);
+    static jit::Value value_of(uint32_t number);
+    void keep(jit::Gp32 value);  // in the register that the instruction writes
+    void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);
+    template <bool modifies>
+    void make_address(unsigned size);
+    jit::Address find_memory(unsigned size, bool writes);
+    template <class T>
+    void load_register(jit::Address place);
+    template <class T>
+    void store_register(jit::Address place);
+
+    // --- translator_floats.cpp
+    void exclude_exceptions();
+    bool convert();
+    bool calculate_alone(bool accesses_memory);
+    void calculate_singles(uint32_t operation, const jit::Value& a, const jit::Value& b,
+                           uint32_t destination);
+    void widen(jit::Mem<64> destination, uint32_t number);
+    void accumulate(bool subtracts, jit::Mem<64> sum);
+    void keep_double(jit::Mem<64> destination, uint32_t number);
+    void keep_cut(uint32_t number);
+    void load_single(jit::Xmm to, const jit::Value& from);
+    void expect_size(int least, int limit);
+    void load_status();
+    void keep_status(SoftFloat::Type type, uint32_t destination,
+                     SoftFloat::Rounding rounding = SoftFloat::Nearest);
+
+    C82& chip_;
+    const C82MpSharedCode& shared_;
+    RunRow run_row_ = nullptr;
+    Links* links_ = nullptr;
+
+    uint32_t instructions_ = 0;  // so far
+    C82MpPlace place_;           // of this one
+    uint64_t renewed_ = 0;       // the place whose code is made anew when the words differ
+    uint32_t word_ = 0;
+    jit::Value operand_;
+    uint32_t cycles_ = 0;
+    C82MpPlace next_;  // what follows
+    std::deque<Exit> exits_;
+    std::deque<Side> sides_;
+    std::deque<SlowCall> slow_calls_;
+};
+
+// The inline form of an instruction, found by its row.
+struct C82MpInlineForm {
+    C82MpFunction row;
+    bool (C82MpCodeWriter::*write)();
+};
+std::span<const C82MpInlineForm> c82_mp_inline_forms();
+
+}  // namespace ivra

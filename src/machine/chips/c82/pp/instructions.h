@@ -1,0 +1,112 @@
+// An instruction as a parallel processor carries it out. It follows from the word alone. Zeros in all of it
+// are what the word 0 gives, which is illegal.
+//
+// Registers are given by their places: in C82PpRegisters::r, or above these their codes.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/pp/alu.h"
+#include "machine/chips/c82/pp/word.h"
+
+namespace ivra {
+
+namespace c82_pp {
+constexpr uint32_t read_waits = 10, write_waits = 7;  // cycles of an access to the board
+}
+
+struct C82PpTransfer {
+    enum class Does : uint8_t { Store, GiveAddress, Load, LoadSigned };
+
+    Does does = Does::Store;
+    uint8_t size = 0;  // 0 a byte, 1 a halfword, 2 a word
+    uint8_t data = c82_pp::zero;
+    bool data_is_pair = false;     // the condition chooses one of two d registers
+    bool needs_condition = false;  // to change the register
+    bool shares_cycle = false;     // waits where the other transfer has no memory of its own
+    uint8_t flags_of_jump = 0;     // bits of pc that come with a loaded address
+
+    uint8_t base = c82_pp::zero, index = c82_pp::zero;
+    uint8_t updated = c82_pp::nowhere;
+    uint8_t shift = 0;
+    uint32_t offset = 0;
+    bool subtracts = false, offset_counts = false;
+
+    bool gives() const { return does != Does::Store; }  // a value to its register
+    // The base register after the transfer.
+    uint32_t moved_base(const C82PpRegisters& regs) const {
+        const uint32_t distance = (offset + regs.r[index]) << shift;
+        return regs.r[base] + (subtracts ? 0 - distance : distance);
+    }
+};
+
+struct C82PpInstruction {
+    using Addresses = std::array<uint32_t, 2>;  // of the transfers
+    using Function = void (*)(C82::Pp&, const C82PpInstruction&, const Addresses&);
+
+    uint64_t word = 0;
+    Function function = nullptr;  // the execute stage
+    bool is_legal = false;
+    uint8_t transfer_count = 0;
+    std::array<C82PpTransfer, 2> transfers;
+    bool switches_interrupts = false, lets_interrupts_in = false;  // when it is fetched
+
+    enum class DataUnit : uint8_t { Idle, Calculates, SumsInLanes, Searches, MultipliesAndAdds, FollowsD0 };
+    DataUnit data_unit = DataUnit::Idle;
+    uint8_t condition = 0;
+    bool needs_condition = false;  // the data unit's operation
+    uint32_t status_written = 0;   // flags of SR that show its result
+    uint32_t status_kept = 0;      // and those that no write to SR changes
+
+    uint8_t source1 = c82_pp::zero;
+    bool source1_is_pair = false;
+    uint8_t source2 = c82_pp::zero;  // added to the number:
+    uint32_t number = 0;
+    uint8_t destination = c82_pp::nowhere;
+    uint8_t own_input = c82_pp::d0;  // the d register that the destination's number names
+
+    // --- The ALU
+    c82_pp::AluFunction alu;
+    bool inverts_by_sign = false;  // where input a is 0, when source 1 is negative
+    bool none_is_all = false;      // a mask of no bits has all
+    struct {                       // the first carry: all of these that are true, XORed
+        bool one = false, sign = false, status = false, input_a = false;
+    } carry;
+
+    // --- What is seldom needed
+    bool moves = false, moves_part = false;  // between registers
+    C82PpWord parts;
+
+    // pc, once this was fetched.
+    uint32_t switched(uint32_t pc) const {
+        using c82_pp::interrupts_let_in;
+        if (!switches_interrupts) return pc;
+        return lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
+    }
+    // Calls `see` with the place of each register that gets a value, and whether the condition decides. Base
+    // registers that move and products are not among them.
+    template <class See>
+    void see_results(See see) const {
+        const bool may_not = condition != 0;
+        see(destination, may_not && needs_condition);
+        for (unsigned n = 0; n < transfer_count; ++n)
+            if (transfers[n].gives()) see(transfers[n].data, may_not && transfers[n].needs_condition);
+        if (moves) see(c82_pp::place_to_write(parts.move.to), may_not && parts.condition_for_transfer);
+    }
+};
+
+C82PpInstruction c82_pp_decode(uint64_t word);
+
+// Operations of the data unit that are not the ALU's usual ones.
+namespace c82_pp {
+
+void multiply_and_add(C82::Pp& pp, const C82PpInstruction& i, bool condition);
+void multiply_by_d0(C82::Pp& pp, const C82PpInstruction& i, bool condition);
+void sum_in_lanes(C82::Pp& pp, const C82PpInstruction& i, bool condition);
+void search_bits(C82::Pp& pp, const C82PpInstruction& i, bool condition);
+
+}  // namespace c82_pp
+
+}  // namespace ivra

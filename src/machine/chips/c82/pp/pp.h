@@ -1,0 +1,210 @@
+// A parallel processor of a TMS320C82: a data unit with many inputs, two address units that reach memory at
+// the same time, and loops that cost nothing.
+//
+// A cycle fetches an instruction, makes the addresses of the one fetched before, and carries out the one
+// before that. So the two instructions behind a jump still run. Interrupts and resets put steps of their own
+// into this pipeline.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <memory>
+
+#include "base/zeroed_memory.h"
+#include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/pp/instructions.h"
+#include "machine/chips/c82/pp/registers.h"
+#include "machine/chips/c82/tc.h"
+#include "machine/chips/c82/waiting.h"
+
+namespace ivra {
+
+class C82PpTranslator;
+
+class C82::Pp {
+    struct Kept;
+
+public:
+    using Waiting = C82Waiting<Pp, Kept>;
+
+    Pp(C82& chip, unsigned number);
+    ~Pp();
+
+    void reset();                   // of the whole chip
+    void run_until(uint64_t time);  // alone; the last instruction may end later
+    void take_turn(uint64_t time);  // the same while the whole chip runs, between these:
+    void begin_run(), end_run();
+    void start(uint32_t pc);        // at once, with an empty pipeline
+    void set_translation(bool on);  // into code of this computer, where that gives memory for it
+    void program_moved();           // memory lies elsewhere now
+    uint64_t time() const { return time_; }
+    Waiting& waiting() { return waiting_; }
+    bool is_stopped() const { return stops_ != 0 && !(stops_ & waits_for_reset); }
+
+    // --- What others do to it
+    void command(uint32_t word, uint64_t time);  // the MP's CMND
+    void interrupt(unsigned number) {
+        waiting_.wake();
+        regs.intflg |= 1u << number;
+    }
+    bool packets_first() const { return regs.comm >> 31; }
+    uint32_t errors(uint64_t time);  // of PPERROR, as for PP0
+
+    template <class Visitor>
+    void visit_state(Visitor& v);
+
+    C82PpRegisters regs;
+
+    // --- For instructions, by a register's place
+    uint32_t read(unsigned place) { return place <= c82_pp::nowhere ? regs.r[place] : read_control(place); }
+    void write(unsigned place, uint32_t value) {
+        place <= c82_pp::nowhere ? set(place, value) : write_control(place, value);
+    }
+    uint32_t source1(const C82PpInstruction& i, bool condition) {
+        return read(i.source1_is_pair ? (i.source1 & ~1u) | condition : i.source1);
+    }
+    void set_status(const C82PpInstruction& i, uint32_t flags) {
+        regs.sr = (regs.sr & ~i.status_written) | (flags & i.status_written);
+    }
+    // Some of pc's flags may come with the target.
+    void jump(uint32_t target, uint32_t flags = 0);
+    void call(uint32_t target, uint32_t flags = 0);
+
+    // Memory, at the multiple of the size that the address lies in. Where there is none, the processor stops.
+    uint32_t load(const C82PpTransfer& transfer, uint32_t address);
+    void store(const C82PpTransfer& transfer, uint32_t address, uint32_t value);
+    bool has_faulted() const { return stops_ & met_fault; }
+    void command_others(uint32_t word);
+
+private:
+    friend C82PpTranslator;
+
+    enum Stop : uint8_t { halted = 1, met_illegal = 2, met_fault = 4, waits_for_reset = 8 };
+
+    // An instruction on its way, with the pc that fetched it and the addresses of its transfers.
+    struct Stage {
+        const C82PpInstruction* instruction;
+        uint32_t pc = 0;
+        C82PpInstruction::Addresses addresses{};
+    };
+    // All that a round of a loop leaves as it was.
+    struct Kept {
+        struct Stage {
+            uint64_t word;
+            uint32_t pc;
+            C82PpInstruction::Addresses addresses;
+
+            bool operator==(const Stage&) const = default;
+        };
+        C82PpRegisters regs;
+        Stage addressing, executing;
+
+        bool operator==(const Kept&) const = default;
+    };
+    // An interrupt or a reset, whose steps pass the pipeline like instructions.
+    struct Sequence {
+        enum Kind : uint8_t { None, Interrupt, Reset } kind = None;
+        uint8_t begun = 0;  // steps
+        uint8_t vector = 0;
+        std::array<uint32_t, 3> saved{};  // in the order in which they are stored, downwards
+    };
+    static constexpr unsigned sequence_length = 5;
+    using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
+    static const SequenceSteps sequence_steps;  // the first does nothing
+    static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
+    bool has_steps() const {  // on their way
+        return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
+    }
+
+    using Bases = std::array<uint32_t, 2>;  // where the transfers leave their base registers
+    struct Next {
+        uint32_t pc;
+        bool counts = false;  // loops, whose counters will be:
+        std::array<uint32_t, 3> counters{};
+    };
+
+    // --- pp.cpp: the pipeline
+    void step();
+    void stop_at_illegal();
+    bool fetch();
+    bool carry_out();
+    const C82PpInstruction* decode(uint32_t address, uint64_t word);
+    Bases make_addresses();
+    void move_bases(const Bases& moved);
+    uint32_t target_pc() const;  // of the jump
+    void move_pc(const Next& next);
+
+    void find_loop_ends();
+    Next next_of(uint32_t pc) const;
+    Next next_in_loops(uint32_t pc) const;
+
+    bool sequence_goes_on() const {
+        return sequence_.kind != Sequence::None && sequence_.begun < sequence_length;
+    }
+    bool has_interrupts() const { return (regs.intflg & regs.inten & ~1u) != 0; }
+    bool interrupt_is_due() const { return (regs.pc & c82_pp::interrupts_let_in) && has_interrupts(); }
+    bool begin_sequence_step();
+    static void run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&);
+    void catch_up();
+    void halt();
+    void end_reset(uint64_t time);
+    void fault(uint32_t address, bool data);
+    uint32_t begin_access(const C82PpTransfer& transfer, uint32_t address);
+
+    // --- pp.cpp: for C82Waiting
+    friend Waiting;
+    Kept keep() const;
+    void take(const Kept& kept);
+    bool may_wait() const {
+        return stops_ == 0 && sequence_.kind == Sequence::None && time_ >= request_seen_;
+    }
+    uint64_t next_change() const { return never; }
+    void read_code() { waiting_.round().read_code(regs.pc & ~7u, 8); }
+
+    // --- control.cpp
+    uint32_t* plain_control(unsigned code);
+    uint32_t read_control(unsigned code);
+    void write_control(unsigned code, uint32_t value);
+    void request_packet(uint32_t value);
+
+    void set(unsigned place, uint32_t value) {
+        regs.r[place] = place == c82_pp::sp ? value & ~3u : value;
+        cycle_.written |= uint64_t{1} << place;
+    }
+
+    Tc::Requester requester() const { return number_ == 0 ? Tc::for_pp0 : Tc::for_pp1; }
+
+    C82& chip_;
+    unsigned number_;
+    Waiting waiting_{*this, chip_};
+    uint64_t time_ = 0;
+    uint8_t stops_ = 0;
+    bool data_fault_ = false;
+    uint64_t reset_due_ = 0;
+    uint64_t request_seen_ = 0;  // from when on COMM shows a requested packet
+
+    std::array<Stage, 3> stages_;
+    Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
+    Sequence sequence_;
+    uint64_t loop_ends_ = 0;  // a bit for each instruction of 64 in a row: a loop may end there
+
+    // Each address has three places for its instructions, since the pipeline may still need two of them.
+    using Places = std::array<C82PpInstruction, 3>;
+    static constexpr uint32_t decoded_addresses = 4096;
+    Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }
+    ZeroedVector<Places> decoded_ = ZeroedVector<Places>(decoded_addresses);
+
+    // What the instruction that runs has done so far.
+    struct {
+        uint64_t written;  // general registers, and above them the counters of loops
+        uint32_t waits;
+        bool jumps;
+        uint32_t target, target_flags;
+    } cycle_{};
+    static constexpr unsigned first_counter = 60;  // in `written`
+
+    std::unique_ptr<C82PpTranslator> translator_;
+};
+
+}  // namespace ivra

@@ -1,0 +1,131 @@
+// Translates programs of a parallel processor of the TMS320C82 that run often into x86-64 code.
+//
+// What a cycle does follows from its place in the program: the two instructions that are on their way, the
+// address that is fetched, and the loops that are on. Each cycle first looks whether the word that it fetches
+// is still the one that it was made from. Resets, interrupts and whatever else these or packets depend on are
+// left to the interpreter; an interrupt can only become due there or between two runs.
+#pragma once
+
+#include <array>
+#include <compare>
+#include <cstdint>
+#include <deque>
+#include <set>
+#include <unordered_map>
+
+#include "jit/recent_places.h"
+#include "jit/translator.h"
+#include "machine/chips/c82/pp/pp.h"
+
+namespace ivra {
+
+// The loops that are on. All else is 0.
+struct C82PpLoops {
+    uint32_t lctl = 0;
+    std::array<uint32_t, 3> starts{}, ends{};
+
+    uint32_t control(unsigned n) const { return lctl >> 4 * n & 15; }
+    bool ends_at(unsigned n, uint32_t pc) const { return control(n) != 0 && ends[n] == (pc & ~7u); }
+    auto operator<=>(const C82PpLoops&) const = default;
+};
+
+struct C82PpPlace {
+    const C82PpInstruction *executing, *addressing;  // the translator's own
+    const C82PpLoops* loops;                         // too
+    uint32_t executing_pc, addressing_pc;
+    uint32_t pc;
+    static constexpr uint32_t no_pc = 4;  // nothing leads there
+
+    bool operator==(const C82PpPlace&) const = default;
+    struct Hash {
+        size_t operator()(const C82PpPlace& place) const;
+    };
+};
+
+// Where translated code can be left, and how it goes on there.
+struct C82PpStop {
+    C82PpPlace place;
+    const uint8_t* code = nullptr;  // if it is known
+    struct C82PpJump* jump = nullptr;
+};
+
+// A jump to an address that isn't known beforehand. The place is the one that it led to last.
+struct C82PpJump {
+    C82PpStop stop;
+    jit::RecentPlaces<uint32_t, C82PpPlace::no_pc, 8, 8> recent;  // by pc
+    bool interrupts_let_in = false;                               // before
+};
+
+// What translated code works on, apart from the registers.
+struct C82PpFrame {
+    int32_t cycles_left = 0;
+    uint32_t flags = 0;      // as the host has them
+    uint64_t addresses = 0;  // of the executing instruction's transfers, the first one lower
+    uint32_t jumps = 0;      // the last cycle that was not written inline did, to:
+    uint32_t target = 0;
+
+    C82PpStop* stop = nullptr;
+    enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;  // Steps: the cycle is the interpreter's
+    uint64_t end = 0;                                                // of the run
+    C82PpTranslator* translator = nullptr;
+};
+
+// Written once, for all blocks.
+struct C82PpSharedCode {
+    std::array<const uint8_t*, 3> leave{};  // with a C82PpStop in RAX, and why
+    const uint8_t* cycle = nullptr;         // carries out the one at the C82PpStop in ESI
+    const uint8_t* jump = nullptr;          // to the address in ECX, from the C82PpJump in RAX
+};
+
+class C82PpTranslator final : public jit::Translator<C82PpPlace, C82PpPlace::Hash> {
+public:
+    explicit C82PpTranslator(C82::Pp& pp);
+    ~C82PpTranslator();
+
+    // Runs translated code until a time. False: the next cycle is the interpreter's.
+    bool run(uint64_t end);
+    // When its time is up, a run leaves pc, SR's flags and the pipeline as they were. This brings them up to
+    // date.
+    void catch_up();
+
+private:
+    friend class C82PpCodeWriter;
+
+    void write_shared() override;
+    const uint8_t* write_block(const C82PpPlace& begin, Links& links) override;
+    const uint8_t* write_exit(const C82PpPlace& place) override;
+
+    const uint8_t* code_ahead() const;
+    const uint8_t* find();
+    const uint8_t* code_behind(C82PpStop& stop);
+    bool stands_at(const C82PpPlace& place) const;
+    C82PpPlace place();
+    C82PpLoops loops() const;
+    void leave(const C82PpPlace& place);
+    void give_instructions_back();
+
+    // --- For who writes blocks
+    C82& chip() { return pp_.chip_; }
+    C82::Pp& pp() { return pp_; }
+    const C82PpInstruction& own(uint64_t word);
+    const C82PpLoops& own(const C82PpLoops& loops) { return *loops_.insert(loops).first; }
+    const uint8_t* program_at(uint32_t pc);  // null where the board has to be asked
+    static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);
+
+    C82::Pp& pp_;
+    void (*enter_)(C82PpRegisters*, const uint8_t* code, C82PpFrame*) = nullptr;
+    C82PpSharedCode shared_;
+    C82PpFrame frame_;
+
+    std::unordered_map<uint64_t, C82PpInstruction> instructions_;  // by their words
+    std::set<C82PpLoops> loops_;
+    std::deque<C82PpStop> stops_;
+    std::deque<C82PpJump> jumps_;
+
+    C82PpStop* last_stop_ = nullptr;  // of a run that took all its time
+    bool is_ahead_ = false;           // the processor stands there, but does not know it yet
+    // Where pc is when the program did not jump. Else there may be code.
+    uint32_t straight_on_ = C82PpPlace::no_pc;
+};
+
+}  // namespace ivra

@@ -1,0 +1,83 @@
+// Writes a block of a parallel processor's program as x86-64 code.
+//
+// A block ends where the interpreter has to carry out a cycle, where a loop closes, after a jump, and where
+// there is code already.
+#pragma once
+
+#include <deque>
+#include <optional>
+
+#include "machine/chips/c82/pp/inline.h"
+#include "machine/chips/c82/pp/translator.h"
+
+namespace ivra {
+
+class C82PpCodeWriter : public C82PpInlineForms {
+public:
+    using Links = C82PpTranslator::Links;
+
+    explicit C82PpCodeWriter(C82PpTranslator& translator);
+
+    void write_entry();  // void entry(registers, code, frame)
+    void write_leave(C82PpFrame::Why why);
+    void write_call_cycle();
+    void write_jump();
+    void write_block(const C82PpPlace& begin, Links& links);
+    void write_exit(const C82PpPlace& place);
+
+private:
+    struct Exit {
+        jit::Label label;
+        C82PpStop* stop;
+        C82PpFrame::Why why;
+    };
+    // A cycle whose inline form does not fit after all.
+    struct SlowCycle {
+        jit::Label begin, back;
+        C82PpStop* stop;
+        bool jumps = false;
+    };
+
+    static jit::Mem<32> in_frame(size_t offset);
+    static jit::Mem<32> in_registers(size_t offset);
+
+    // --- translator_code.cpp. A cycle gives where the program goes straight on, or null.
+    C82PpStop* write_cycle(C82PpStop& at, Links& links);
+    void write_stages(C82PpStop& at, const C82PpInstruction& executing);
+    void call_cycle(C82PpStop& at);
+    void store_addresses();
+
+    bool pay(C82PpStop& next);
+    void go_to(const C82PpPlace& next, Links& links);
+    void link(C82PpStop& to, Links& links);
+    C82PpStop& stop_at(const C82PpPlace& place);
+    jit::Label& exit_to(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
+    void leave_at(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
+
+    // --- translator_flow.cpp
+    static bool is_for_interpreter(const C82PpInstruction& i);
+    static bool can_jump(const C82PpInstruction& i);
+    static bool sets_up_loop(const C82PpInstruction& i);
+
+    // These two tell whether the program may go straight on.
+    bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links);
+    bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
+    void write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links);
+    void take_target(const C82PpPlace& here);
+    void jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next);
+
+    // An instruction that sets up a loop. Gives the loops that are on then. Nothing: they can't be known
+    // beforehand, and nothing was written.
+    std::optional<C82PpLoops> write_loop_register(C82PpStop& at);
+    C82PpLoops loops_after(uint8_t place, uint32_t value, C82PpStop& at);
+    void begin_loop(uint8_t place, const C82PpPlace& here);
+    uint32_t rely_on(uint8_t place, C82PpStop& at);
+
+    C82PpTranslator& translator_;
+    const C82PpSharedCode& shared_;
+    std::deque<SlowCycle> slow_cycles_;
+    std::deque<Exit> exits_;
+    std::array<uint32_t, 8> starts_and_ends_{};  // LS, and from 4 on LE, as last seen
+};
+
+}  // namespace ivra

@@ -1,0 +1,197 @@
+// A parallel processor's instruction word, taken apart as it is written. The decoder, the disassembler and
+// the assembler all go by visit_word(), which tells where each number lies.
+//
+// The upper half names an operation of the data unit, the lower one what is done beside it: up to two
+// transfers between registers and memory, one by each address unit, or a move between registers.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "machine/chips/c82/pp/registers.h"
+
+namespace ivra {
+
+struct C82PpWord {
+    enum class Unit : uint8_t { Illegal, Multiply, Alu };
+    enum class Source2 : uint8_t { Small, Register, Long };
+
+    struct Transfer {
+        uint8_t mode = 0;  // how the address is made, see below
+        bool load = false;
+        bool sign_or_address = false;  // a load extends the sign; else the register gets the address itself
+        uint8_t size = 0;              // 0 a byte, 1 a halfword, 2 and 3 a word
+        bool scaled = false;
+        uint8_t data, base;   // codes of registers
+        uint8_t place = 0;    // 2 from dba, 3 from pba, else from the base register
+        uint16_t offset = 0;  // or the number of an index register
+
+        bool is_there() const { return mode >= 4; }
+        bool subtracts() const { return mode & 1; }
+        bool has_number() const { return mode & 2; }
+        bool updates_base() const { return mode < 8 || mode >= 12; }
+        bool offset_counts() const { return mode >= 8; }  // for this address, not only for the next
+        bool operator==(const Transfer&) const = default;
+    };
+    // Between registers.
+    struct Move {
+        uint8_t to = 0, from = 0;
+        uint8_t item = 0, size = 0;  // a part of a d register
+        bool sign = false, repeat = false;
+        bool operator==(const Move&) const = default;
+    };
+
+    // --- The data unit
+    Unit unit = Unit::Illegal;
+    uint8_t operation = 0;  // of the ALU: which inputs it takes
+    bool sums = false;      // the ALU: a sum, not a Boolean function
+    uint8_t function = 0;
+    uint8_t destination = c82_pp::d0, source1 = c82_pp::d0;
+    Source2 source2_is = Source2::Small;
+    uint32_t source2 = 0;  // the register's number among d0-d7, or the number itself
+    uint8_t product = 0, factor1 = 0, factor2 = 0;
+
+    // --- Beside it
+    uint8_t layout = 0;                                                          // row of c82_pp_layouts
+    Transfer upper{.data = c82_pp::d0, .base = 0}, lower{.data = 0, .base = 8};  // by a0-a7, and by a8-a15
+    Move move;
+    uint8_t condition = 0;  // for:
+    bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
+    uint8_t kept_flags = 0;  // of SR: N, C, V and Z
+
+    // A sum's function is two numbers, whose bits take turns: what is summed, and how.
+    unsigned sum() const { return every_other_bit(function); }
+    unsigned variant() const { return every_other_bit(function >> 1); }
+
+    bool operator==(const C82PpWord&) const = default;
+
+    bool has_long_number() const { return unit == Unit::Alu && source2_is == Source2::Long; }
+    // A sum that takes no carry and gives nothing: the word only has what stands beside it.
+    bool is_idle() const {
+        return unit == Unit::Alu && sums && operation == 0 && sum() == 0 && source2_is == Source2::Small;
+    }
+
+private:
+    static constexpr unsigned every_other_bit(unsigned value) {
+        return (value & 1) | (value >> 1 & 2) | (value >> 2 & 4) | (value >> 3 & 8);
+    }
+};
+
+// The function of operation 1 that gives source 2 alone: "set d1, 0x1234", "jump 0x40000100".
+constexpr uint8_t c82_pp_gives_number = 0xF0;
+
+// What can stand in a word beside its data unit's operation.
+struct C82PpLayout {
+    uint64_t mask, bits;  // the first row that matches
+    enum Offset : uint8_t { None, Short, Long } upper, lower;
+    enum Rest : uint8_t { Nothing, Move, PartMove, Banks } rest;
+    bool conditional;
+};
+extern const std::span<const C82PpLayout> c82_pp_layouts;
+
+// Each call of the visitor names a number, where its bits begin in the word, how many they are, and where
+// they begin in the number.
+namespace c82_pp {
+
+template <class Visitor>
+void visit_upper(Visitor& v, C82PpWord::Transfer& t, const C82PpLayout& layout) {
+    const bool both = layout.lower != C82PpLayout::None;
+    const bool is_long = layout.upper == C82PpLayout::Long;
+    v(t.mode, 35, 4);
+    v(t.data, 32, 3);
+    if (is_long) v(t.data, 18, 4, 3);
+    v(t.load, both ? 21 : 17, 1);
+    v(t.sign_or_address, 31, 1);
+    v(t.size, 29, 2);
+    v(t.scaled, 28, 1);
+    v(t.base, 25, 3);
+    if (!both && layout.rest != C82PpLayout::PartMove) v(t.place, 22, 2);
+    v(t.offset, 0, is_long ? 15 : 3);
+}
+
+template <class Visitor>
+void visit_lower(Visitor& v, C82PpWord::Transfer& t, const C82PpLayout& layout) {
+    const bool both = layout.upper != C82PpLayout::None;
+    v(t.mode, 13, 4);
+    v(t.data, 10, 3);
+    v(t.data, 18, both ? 3 : 4, 3);
+    v(t.load, 17, 1);
+    v(t.sign_or_address, 9, 1);
+    v(t.size, 7, 2);
+    v(t.scaled, 6, 1);
+    v(t.base, 3, 3);
+    if (!both) v(t.place, 0, 2);
+    v(t.offset, 22, layout.lower == C82PpLayout::Long ? 15 : 3);
+}
+
+template <class Visitor>
+void visit_beside(Visitor& v, C82PpWord& w) {
+    const C82PpLayout& layout = c82_pp_layouts[w.layout];
+    if (layout.upper != C82PpLayout::None) visit_upper(v, w.upper, layout);
+    if (layout.lower != C82PpLayout::None) visit_lower(v, w.lower, layout);
+    switch (layout.rest) {
+        case C82PpLayout::Nothing: break;
+        case C82PpLayout::Move:
+            v(w.move.to, 3, 3);
+            v(w.move.to, 18, 4, 3);
+            v(w.move.from, 10, 3);
+            v(w.move.from, 6, 4, 3);
+            break;
+        case C82PpLayout::PartMove:
+            w.move.from |= d0;
+            v(w.move.from, 10, 3);
+            v(w.move.to, 3, 3);
+            v(w.move.to, 18, 4, 3);
+            v(w.move.item, 22, 2);
+            v(w.move.sign, 9, 1);
+            v(w.move.size, 7, 2);
+            v(w.move.repeat, 6, 1);
+            break;
+        case C82PpLayout::Banks:
+            v(w.destination, 18, 4, 3);
+            v(w.source1, 6, 4, 3);
+            break;
+    }
+    if (!layout.conditional) return;
+    v(w.condition, 32, 4);
+    v(w.condition_for_source, 31, 1);
+    v(w.condition_for_result, 30, 1);
+    if (layout.rest != C82PpLayout::Banks) v(w.condition_for_transfer, 29, 1);
+    v(w.kept_flags, 25, 4);
+}
+
+template <class Visitor>
+void visit_word(Visitor& v, C82PpWord& w) {
+    v(w.destination, 48, 3);
+    v(w.source1, 45, 3);
+    if (w.unit == C82PpWord::Unit::Multiply) {
+        v(w.operation, 57, 4);
+        v(w.factor1, 54, 3);
+        v(w.product, 51, 3);
+        v(w.factor2, 42, 3);
+        v(w.source2, 39, 3);
+        return visit_beside(v, w);
+    }
+    v(w.operation, 60, 3);
+    v(w.sums, 59, 1);
+    v(w.function, 51, 8);
+    switch (w.source2_is) {
+        case C82PpWord::Source2::Small: v(w.source2, 39, 5); break;
+        case C82PpWord::Source2::Register: v(w.source2, 39, 3); break;
+        case C82PpWord::Source2::Long:
+            v(w.source2, 0, 32);
+            v(w.destination, 39, 4, 3);
+            v(w.source1, 36, 3, 3);
+            v(w.condition, 32, 4);  // for the result
+            return;
+    }
+    visit_beside(v, w);
+}
+
+}  // namespace c82_pp
+
+C82PpWord c82_pp_take_apart(uint64_t word);
+uint64_t c82_pp_put_together(C82PpWord parts);
+
+}  // namespace ivra
