@@ -10,6 +10,8 @@ namespace ivra::rollext {
 
 namespace {
 
+constexpr PortBit coin = {3, 0}, test = {0, 3}, service = {0, 1};
+
 // Lines that the program drives. Each but these two turns an output on.
 constexpr unsigned converter_clock = 4, converter_off = 5;
 constexpr unsigned output_lines[] = {0, 1, 2, 6};
@@ -19,8 +21,19 @@ constexpr unsigned output_lines[] = {0, 1, 2, 6};
 // --- What the player does
 
 void Cabinet::begin_frame(const CabinetInputs& inputs) {
+    constexpr uint16_t service_switch = 0x4000;
+    constexpr uint32_t frames_of_a_coin = 6;
     inputs_ = port_inputs(game_, inputs);
-    buttons_.press(inputs, inputs_);
+    const auto close = [&](const PortBit& port) {
+        inputs_.words[port.byte] |= static_cast<uint16_t>(1 << port.bit);
+    };
+    if (inputs.coins[0]) coin_frames_ = frames_of_a_coin;
+    if (coin_frames_ != 0) {
+        close(coin);
+        --coin_frames_;
+    }
+    if (inputs.system & CabinetInputs::system_test) close(test);
+    if (inputs.switches[0] & service_switch) close(service);
     converter_.inputs = inputs_.analog;
 }
 
