@@ -4,20 +4,24 @@
 
 namespace ivra {
 
-const MachineTraits& machine_traits(std::string_view name) {
-    static constexpr MachineTraits other;
+MachineTraits machine_traits(std::string_view name) {
+    using enum PictureKind;
     static constexpr MachineTraits machines[] = {
-        {.name = "hikaru"},
-        {.name = "gaelco3d", .is_gaelco3d = true, .has_ports = true},
-        {.name = "footbpow", .is_gaelco3d = true, .has_ports = true},
-        {.name = "speedup", .is_gaelco3d = true, .has_ports = true, .has_woofer_filter = true},
-        {.name = "surfplnt", .is_gaelco3d = true, .has_ports = true},
-        {.name = "atvtrack", .has_ports = true},
-        {.name = "smashdrv", .has_ports = true, .has_volume_dial = true},
-        {.name = "rollext", .has_ports = true},
+        {.name = "hikaru", .title = "Sega Hikaru", .has_network_board = true},
+        {.name = "gaelco3d", .title = "Gaelco 3D", .picture = Gaelco3d, .has_ports = true},
+        {.name = "footbpow", .title = "Gaelco 3D", .picture = Gaelco3d, .has_ports = true},
+        {.name = "speedup",
+         .title = "Gaelco 3D",
+         .picture = Gaelco3d,
+         .has_ports = true,
+         .has_woofer_filter = true},
+        {.name = "surfplnt", .title = "Gaelco 3D", .picture = Gaelco3d, .has_ports = true},
+        {.name = "atvtrack", .title = "Gaelco ATV Track", .has_ports = true},
+        {.name = "smashdrv", .title = "Gaelco ATV Track", .has_ports = true, .has_volume_dial = true},
+        {.name = "rollext", .title = "Gaelco Rolling Extreme", .picture = RollingExtreme, .has_ports = true},
     };
     const auto found = std::ranges::find(machines, name, &MachineTraits::name);
-    return found != std::end(machines) ? *found : other;
+    return found != std::end(machines) ? *found : MachineTraits{.title = name};
 }
 
 }  // namespace ivra

@@ -1,19 +1,30 @@
-// What a machine's name in the games list says about its games.
+// What a machine's name in the games list says about its games: a row each in machines.cpp.
+//
+//     machine_traits(game.mach).title              // "Sega Hikaru"
+//     machine_traits(game.mach).has_network_board
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 
 namespace ivra {
 
+// What draws a machine's pictures, which decides what the display's settings do to them.
+enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme };
+
 struct MachineTraits {
-    std::string_view name;
-    bool is_gaelco3d = false;        // one of the boards of that family
+    std::string_view name = {};   // in the games list; empty: not known
+    std::string_view title = {};  // as the player sees it
+    PictureKind picture = PictureKind::Usual;
+    bool is_gaelco3d = picture == PictureKind::Gaelco3d;
     bool has_ports = false;          // controls are bits of its input ports; others number them as JVS does
+    bool has_network_board = false;  // for the link. Its games start again by themselves to take their seat
     bool has_woofer_filter = false;  // whatever the cabinet has
     bool has_volume_dial = false;
 };
 
-// Of a name that is not known: nothing out of the ordinary.
-const MachineTraits& machine_traits(std::string_view name);
+// A machine that is not known has nothing out of the ordinary, and is called as the games list calls it: its
+// title lasts as long as the text that was asked for.
+MachineTraits machine_traits(std::string_view name);
 
 }  // namespace ivra

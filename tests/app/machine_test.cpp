@@ -12,6 +12,7 @@
 #include "base/temporary_folder.h"
 #include "host/screen/screenshot.h"
 #include "host/screen/window_test.h"
+#include "library/machines.h"
 
 namespace ivra {
 namespace {
@@ -105,6 +106,11 @@ TEST_F(MachineTest, UnknownOneIsRefused) {
     EXPECT_EQ(run({}), RunEnd::NotStarted);
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 testing::HasSubstr("ERROR: failed to load 'small': it is a small game, not a Hikaru game\n"));
+}
+
+// Or the games list's reader and the menu take its games for a typing mistake's.
+TEST(Machines, ThatRunHaveTheirRow) {
+    for (const MachineKind& kind : machine_kinds()) EXPECT_EQ(machine_traits(kind.name).name, kind.name);
 }
 
 }  // namespace

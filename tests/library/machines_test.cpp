@@ -1,0 +1,26 @@
+#include "library/machines.h"
+
+#include <gtest/gtest.h>
+
+namespace ivra {
+namespace {
+
+// A player's typing mistake, or a machine that only a test has.
+TEST(Machines, OneThatIsNotKnownIsCalledAsItsListCallsIt) {
+    const MachineTraits unknown = machine_traits("hikaro");
+    EXPECT_EQ(unknown.title, "hikaro");
+    EXPECT_EQ(unknown.name, "");
+    EXPECT_EQ(unknown.picture, PictureKind::Usual);
+    EXPECT_FALSE(unknown.is_gaelco3d || unknown.has_ports || unknown.has_network_board);
+}
+
+TEST(Machines, HaveATitleAndTheChoicesOfTheirFamily) {
+    const MachineTraits hikaru = machine_traits("hikaru"), football = machine_traits("footbpow");
+    EXPECT_EQ(hikaru.title, "Sega Hikaru");
+    EXPECT_TRUE(hikaru.has_network_board && !hikaru.has_ports && !hikaru.is_gaelco3d);
+    EXPECT_EQ(football.title, "Gaelco 3D");
+    EXPECT_TRUE(football.is_gaelco3d && football.has_ports && !football.has_network_board);
+}
+
+}  // namespace
+}  // namespace ivra
