@@ -77,17 +77,6 @@ bool read_grounded(const json_t* entry, Game& game) {
     return sound || refuse(place_of(game.name), "\"grounded\" is not a list of switches");
 }
 
-bool fits_board(const GameControl& control, bool has_ports) {
-    if (!has_ports) return control.ball == BallAxis::None && !control.port && !control.span;
-    switch (control.ball) {
-        case BallAxis::Side: return control.low == ControlLow::Left;
-        case BallAxis::Forward: return control.low == ControlLow::Up;
-        case BallAxis::None: break;
-    }
-    if (control.kind == ControlKind::Analog) return control.span && control.channel <= 3;
-    return control.port.has_value();
-}
-
 bool kick_sticks_are_whole(const std::vector<GameControl>& controls) {
     const auto count = [&](uint8_t player, BallAxis axis) {
         return std::ranges::count_if(controls, [&](const GameControl& control) {
@@ -100,21 +89,24 @@ bool kick_sticks_are_whole(const std::vector<GameControl>& controls) {
     });
 }
 
-bool check_controls(const Game& game, const std::vector<GameControl>& controls) {
-    const bool has_ports = machine_traits(game.mach).has_ports;
-    for (const GameControl& control : controls)
-        if (!fits_board(control, has_ports))
-            return refuse(place_of(game.name), "control '%s' does not go where its board takes it",
-                          control.id.c_str());
+bool check_controls(const Game& game, const std::vector<GameControl>& controls, const std::string& place) {
+    for (const GameControl& control : controls) {
+        const std::string fault = board_fault(control, game.mach);
+        if (fault.empty()) continue;
+        refuse(place_of(game.name), "control '%s' does not go where its board takes it", control.id.c_str());
+        tell_fault(place, "control '" + control.id + "'", fault);
+        return false;
+    }
     return kick_sticks_are_whole(controls) ||
            refuse(place_of(game.name), "a stick that kicks has not one side and one forward");
 }
 
 // The cabinets' controls too: each names inputs of the board.
 bool check_inputs(const Game& game) {
-    if (!check_controls(game, game.controls)) return false;
+    const std::string place = place_of(game.name);
+    if (!check_controls(game, game.controls, place)) return false;
     for (const GameCabinet& cabinet : game.cabinets)
-        if (!check_controls(game, cabinet.controls)) return false;
+        if (!check_controls(game, cabinet.controls, place_of_cabinet(game.name, cabinet.id))) return false;
     const bool has_ports = machine_traits(game.mach).has_ports;
     if (has_ports ? game.grounded.empty() : game.grounded_ports.empty()) return true;
     return refuse(place_of(game.name), "\"grounded\" is not of its board");
@@ -173,6 +165,10 @@ std::string place_of(std::string_view game) {
     return "game '" + std::string(game) + "'";
 }
 
+std::string place_of_cabinet(std::string_view game, std::string_view id) {
+    return place_of(game) + ": cabinet '" + std::string(id) + "'";
+}
+
 bool refuse(const std::string& place, const char* format, ...) {
     char reason[512];
     va_list arguments;
@@ -186,8 +182,12 @@ bool refuse(const std::string& place, const char* format, ...) {
 
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault) {
     refuse(place, "%s is not valid", part.c_str());
-    std::fprintf(stderr, "%s: %s: %s\n", place.c_str(), part.c_str(), fault.c_str());
+    tell_fault(place, part, fault);
     return false;
+}
+
+void tell_fault(const std::string& place, const std::string& part, const std::string& fault) {
+    std::fprintf(stderr, "%s: %s: %s\n", place.c_str(), part.c_str(), fault.c_str());
 }
 
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right) {

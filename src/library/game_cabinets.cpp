@@ -96,7 +96,7 @@ bool cabinets_entry(const json_t* entry, Game& game) {
         if (!read_head(value, game, cabinet, fault))
             return refuse_part(place_of(game.name), "cabinet " + std::to_string(game.cabinets.size() + 1),
                                fault);
-        const std::string place = place_of(game.name) + ": cabinet '" + cabinet.id + "'";
+        const std::string place = place_of_cabinet(game.name, cabinet.id);
         if (!read_controls(place, entry, json_object_get(value, "controls"), game.controls, cabinet) ||
             !read_grounded_analog(place, json_object_get(value, "grounded_analog"), cabinet) ||
             !read_setting(place, value, "nand_setting", 0x10000, cabinet.nand_setting) ||

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "library/game_entry.h"
+#include "library/machines.h"
 
 namespace ivra {
 
@@ -73,11 +74,13 @@ std::optional<ControlKind> control_kind(const json_t* entry) {
     return kind;
 }
 
+constexpr const char* right_port = "a byte 0 to 3 and a bit 0 to 7, as in \"3.7\"";
+constexpr const char* right_span = "two numbers of 0 to 255, as in [0, 255]";
+
 bool read_port(const json_t* entry, GameControl& control, std::string& fault) {
     const json_t* port = json_object_get(entry, "port");
     control.port = port_bit_from_text(port);
-    return control.port || !port ||
-           wrong(fault, entry, "port", "a byte 0 to 3 and a bit 0 to 7, as in \"3.7\"");
+    return control.port || !port || wrong(fault, entry, "port", right_port);
 }
 
 bool read_switch(const json_t* entry, GameControl& control, std::string& fault) {
@@ -130,7 +133,7 @@ bool read_analog(const json_t* entry, GameControl& control, std::string& fault) 
         return false;
     }
     control.span = read_span(span);
-    if (span && !control.span) return wrong(fault, entry, "span", "two numbers of 0 to 255, as in [0, 255]");
+    if (span && !control.span) return wrong(fault, entry, "span", right_span);
     const auto axis = json_choice<BallAxis>(ball, ball_axis_names);
     if (ball && !axis) return wrong(fault, entry, "ball", name_choices(ball_axis_names));
     control.ball = axis.value_or(BallAxis::None);
@@ -242,6 +245,30 @@ std::optional<GameControl> control_entry(const json_t* entry, std::string& fault
     }
     if (!read_player(entry, control.player, fault) || !read_kind(entry, control, fault)) return {};
     return control;
+}
+
+std::string board_fault(const GameControl& control, std::string_view mach) {
+    if (!machine_traits(mach).has_ports) {
+        const char* key = control.port                     ? "port"
+                          : control.span                   ? "span"
+                          : control.ball != BallAxis::None ? "ball"
+                                                           : nullptr;
+        return key ? format_text("\"%s\" is not for games whose \"mach\" is %.*s", key,
+                                 static_cast<int>(mach.size()), mach.data())
+                   : "";
+    }
+    if (control.kind != ControlKind::Analog)
+        return control.port ? "" : json_fault(nullptr, "port", right_port);
+    if (control.ball != BallAxis::None) {
+        const ControlLow low = control.ball == BallAxis::Side ? ControlLow::Left : ControlLow::Up;
+        return control.low == low ? ""
+                                  : format_text("\"low\" is \"%s\"; it can be %s where \"ball\" is %s",
+                                                control_low_names[static_cast<size_t>(control.low)],
+                                                control_low_names[static_cast<size_t>(low)],
+                                                ball_axis_names[static_cast<size_t>(control.ball)]);
+    }
+    if (!control.span) return json_fault(nullptr, "span", right_span);
+    return control.channel <= 3 ? "" : format_text("\"analog\" is %u; it can be 0 to 3", control.channel);
 }
 
 std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault) {

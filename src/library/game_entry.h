@@ -15,9 +15,11 @@ namespace ivra {
 // Prints an error line of what is wrong in a place of the list, and gives false.
 [[gnu::format(printf, 2, 3)]] bool refuse(const std::string& place, const char* format, ...);
 std::string place_of(std::string_view game);
+std::string place_of_cabinet(std::string_view game, std::string_view id);
 
 // The same of a part of it that is not valid, with a line of its own for why.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
+void tell_fault(const std::string& place, const std::string& part, const std::string& fault);  // that line
 
 // Notes what is wrong with a member, and what it can be. Gives false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
@@ -56,6 +58,9 @@ std::optional<PortBit> port_bit_from_text(const json_t* text);
 
 std::optional<GameControl> control_entry(const json_t* entry, std::string& fault);
 std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
+
+// Why the inputs of the game's board cannot take a control. Empty where they can.
+std::string board_fault(const GameControl& control, std::string_view mach);
 
 // What a switch can be called.
 inline constexpr const char* right_switch =

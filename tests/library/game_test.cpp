@@ -243,20 +243,9 @@ TEST(Game, AWrongKeyIsToldInOneLine) {
         {gaelco_game, R"("grounded": ["4.0"])", R"("grounded" is not a list of switches)"},
         {hikaru_game, R"("grounded": ["1.3"])", R"("grounded" is not of its board)"},
         {gaelco_game, R"("grounded": ["1P START"])", R"("grounded" is not of its board)"},
-        // Controls and their board.
-        {hikaru_game, R"("mach": "rollext")", "control 'start' does not go where its board takes it"},
-        {gaelco_game, R"("mach": "hikaru")", "control 'start' does not go where its board takes it"},
-        {gaelco_game, R"("controls": [{"name": "A", "id": "a", "analog": 4, "low": "up", "role": "accel",
-                                       "span": [0, 1]}])",
-         "control 'a' does not go where its board takes it"},
-        {gaelco_game, R"("controls": [{"name": "A", "id": "a", "analog": 4, "low": "up", "role": "stick_x",
-                                       "ball": "side"}])",
-         "control 'a' does not go where its board takes it"},
         {gaelco_game, R"("controls": [{"name": "A", "id": "a", "analog": 4, "low": "left", "role": "stick_x",
                                        "ball": "side"}])",
          "a stick that kicks has not one side and one forward"},
-        {gaelco_game, R"("cabinets": [{"id": "b", "name": "B", "controls": {"accel": {"analog": 7}}}])",
-         "control 'accel' does not go where its board takes it"},
         // Cabinets.
         {hikaru_game, R"("cabinets": {})", R"("cabinets" is not a list)"},
         {hikaru_game, R"("cabinets": [{"id": "a", "name": "A"}, {"id": "a", "name": "B"}])",
@@ -459,6 +448,46 @@ TEST(Game, WhatIsWrongIsNamedWithWhatItCanBeAndOnce) {
                   std::string("ERROR: game 'wheels': control 1 is not valid\ngame 'wheels': control 1: ") +
                       fault + "\n");
         EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_description(list, "wheels")); }), "");
+    }
+}
+
+TEST(Game, WhyABoardCannotTakeAControlIsTold) {
+    const std::string stick = R"({"name": "A", "id": "a", "analog": 4, "low": "right", "role": "stick_x")";
+    const auto only = [](const std::string& control) { return R"("controls": [)" + control + "]"; };
+    const struct {
+        const std::string& game;
+        std::string changes;
+        std::string fault;
+    } cases[] = {
+        {hikaru_game, R"("mach": "rollext")",
+         R"(control 'start': "port" is missing; it can be a byte 0 to 3 and a bit 0 to 7, as in "3.7")"},
+        {gaelco_game,
+         only(R"({"name": "A", "id": "a", "role": "gear", "positions": [{"name": "1", "switches": []}]})"),
+         R"(control 'a': "port" is missing; it can be a byte 0 to 3 and a bit 0 to 7, as in "3.7")"},
+        {gaelco_game, only(stick + "}"),
+         R"(control 'a': "span" is missing; it can be two numbers of 0 to 255, as in [0, 255])"},
+        {gaelco_game, only(stick + R"(, "span": [0, 1]})"),
+         R"(control 'a': "analog" is 4; it can be 0 to 3)"},
+        {gaelco_game, only(stick + R"(, "ball": "side"})"),
+         R"(control 'a': "low" is "right"; it can be left where "ball" is side)"},
+        {gaelco_game, only(stick + R"(, "ball": "forward"})"),
+         R"(control 'a': "low" is "right"; it can be up where "ball" is forward)"},
+        {gaelco_game, R"("cabinets": [{"id": "b", "name": "B", "controls": {"accel": {"analog": 7}}}])",
+         R"(cabinet 'b': control 'accel': "analog" is 7; it can be 0 to 3)"},
+        {gaelco_game, R"("mach": "hikaru")",
+         R"(control 'start': "port" is not for games whose "mach" is hikaru)"},
+        {hikaru_game, only(stick + R"(, "span": [0, 1]})"),
+         R"(control 'a': "span" is not for games whose "mach" is hikaru)"},
+        {hikaru_game, only(stick + R"(, "ball": "side"})"),
+         R"(control 'a': "ball" is not for games whose "mach" is hikaru)"},
+    };
+    for (const auto& [game, changes, fault] : cases) {
+        const std::string place = &game == &hikaru_game ? "game 'wheels': " : "game 'kicks': ";
+        const std::string id =
+            fault.substr(fault.find("control '"), fault.find("': \"") + 1 - fault.find("control '"));
+        const std::string cabinets = changes.find("cabinets") == changes.npos ? R"("cabinets": [], )" : "";
+        EXPECT_EQ(errors_of([&] { EXPECT_FALSE(describe(with(game, cabinets + changes))); }),
+                  "ERROR: " + place + id + " does not go where its board takes it\n" + place + fault + "\n");
     }
 }
 
