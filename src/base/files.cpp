@@ -13,19 +13,6 @@ namespace {
 // Far above anything that Ivra reads whole.
 constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
-bool read_up_to(const std::string& path, size_t most, std::vector<uint8_t>& bytes) {
-    // A pipe would keep the reader waiting, for ever when nobody writes.
-    std::error_code ignored;
-    if (!std::filesystem::is_regular_file(path, ignored)) return false;
-    std::ifstream file(path, std::ios::binary);
-    if (!file) return false;
-    bytes.resize(most);
-    file.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(most));
-    if (file.bad()) return false;
-    bytes.resize(static_cast<size_t>(file.gcount()));
-    return true;
-}
-
 // What a link leads to in the end, be it there or not.
 std::string follow_links(std::filesystem::path path) {
     constexpr int longest_way = 40;
@@ -44,10 +31,16 @@ void make_folder_of(const std::string& path) {
 }  // namespace
 
 bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes) {
-    // Folders and devices have no size.
+    // Folders, devices and pipes have no size. A pipe would keep the reader waiting.
     std::error_code error;
     const uintmax_t size = std::filesystem::file_size(path, error);
-    return !error && size <= largest_file && read_up_to(path, size, bytes);
+    if (error || size > largest_file) return false;
+    std::ifstream file(path, std::ios::binary);
+    if (!file) return false;
+    bytes.resize(size);
+    file.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(size));
+    bytes.resize(static_cast<size_t>(file.gcount()));
+    return !file.bad();
 }
 
 std::optional<std::vector<uint8_t>> read_file(const std::string& path) {
@@ -58,14 +51,6 @@ std::optional<std::vector<uint8_t>> read_file(const std::string& path) {
 std::optional<std::string> read_text(const std::string& path) {
     const auto bytes = read_file(path);
     return bytes ? std::optional<std::string>(std::in_place, bytes->begin(), bytes->end()) : std::nullopt;
-}
-
-std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path, size_t size) {
-    std::vector<uint8_t> bytes;
-    if (!read_up_to(path, size + 1, bytes)) return {};
-    if (bytes.size() == size) return bytes;
-    std::fprintf(stderr, "ERROR: '%s' is not %zu bytes long: not loaded\n", path.c_str(), size);
-    return {};
 }
 
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes) {

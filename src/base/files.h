@@ -20,9 +20,6 @@ bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes);
 // The same as a text.
 std::optional<std::string> read_text(const std::string& path);
 
-// As read_file, with one error line for a file of another size.
-std::optional<std::vector<uint8_t>> load_fixed_size_file(const std::string& path, size_t size);
-
 // Writes beside the old file, flushes to the disk and moves it over. A link stays a link, and the file keeps
 // its permissions. On failure, and for a write-protected file, one error line is printed and the old file is
 // as it was.

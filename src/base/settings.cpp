@@ -114,12 +114,6 @@ std::string Settings::edited(std::string text) const {
     return text;
 }
 
-void Settings::put(const std::string& path, std::string_view section, std::string_view key,
-                   const std::optional<std::string>& value) {
-    change({{{std::string(section), std::string(key), value}}});
-    if (!path.empty()) write(path);
-}
-
 std::optional<std::string> Settings::resolve_section(std::string_view name) const {
     const auto section = game_section(name);
     if (!section) return {};

@@ -53,10 +53,6 @@ public:
     bool write(const std::string& path);
     bool is_written() const { return unwritten_.empty(); }
 
-    // Changes and writes one setting. Without a path it lasts until the program ends.
-    void put(const std::string& path, std::string_view section, std::string_view key,
-             const std::optional<std::string>& value);
-
     std::optional<std::string> resolve_section(std::string_view name) const;
     std::vector<std::string> clone_sections(std::string_view name) const;
 

@@ -3,13 +3,13 @@
 #include <zlib.h>
 
 #include <algorithm>
-#include <cstdio>
 #include <filesystem>
-#include <memory>
 #include <utility>
 
+#include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -43,6 +43,11 @@ bool is_closed(const fs::path& folder) {
     return error == std::errc::permission_denied;
 }
 
+bool leads_nowhere(const fs::path& path) {
+    std::error_code ignored;
+    return fs::is_symlink(path, ignored) && !fs::exists(path, ignored);
+}
+
 // What lies where `path` would, and has its name but for capitals.
 std::string named_alike(const fs::path& path) {
     const std::string wanted = lower_ascii(path.filename().string());
@@ -64,23 +69,9 @@ std::optional<GameFile> find_in_folder(const std::string& folder, const ChipEntr
 }  // namespace
 
 std::optional<std::vector<uint8_t>> read_file_exact(const std::string& path, uint64_t size) {
-    if (!has_size(path, size)) return {};
-    const std::unique_ptr<std::FILE, decltype(&std::fclose)> file(std::fopen(path.c_str(), "rb"),
-                                                                  &std::fclose);
-    if (!file) return {};
-    std::vector<uint8_t> bytes(size);
-    const bool whole = std::fread(bytes.data(), 1, size, file.get()) == size && std::fgetc(file.get()) == EOF;
-    if (!whole) return {};
+    auto bytes = has_size(path, size) ? read_file(path) : std::nullopt;
+    if (bytes && bytes->size() != size) bytes.reset();  // it was written meanwhile
     return bytes;
-}
-
-bool game_folder_probe(const std::string& folder, std::string_view set) {
-    if (folder.empty()) return false;
-    const std::string stem = join(folder, set);
-    std::error_code ignored;
-    for (const char* suffix : archive_suffixes)
-        if (fs::exists(stem + suffix, ignored)) return true;
-    return fs::is_directory(stem, ignored);
 }
 
 RomFinder::RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir)
@@ -167,7 +158,11 @@ std::vector<std::string> RomFinder::explain(std::string_view game, const std::ve
     };
     const auto note_place = [&](const Place& place) {
         std::error_code ignored;
-        if (is_closed(place.above)) {
+        if (leads_nowhere(place.above)) {
+            tell(place.above, "is a link that leads nowhere");
+        } else if (leads_nowhere(place.path)) {
+            tell(place.path, "is a link that leads nowhere");
+        } else if (is_closed(place.above)) {
             tell(place.above, "cannot be read");
         } else if (is_closed(place.path)) {
             tell(place.path, "cannot be read");

@@ -67,7 +67,4 @@ private:
 // The file, if it has exactly that size.
 std::optional<std::vector<uint8_t>> read_file_exact(const std::string& path, uint64_t size);
 
-// Whether a folder has a set's archive or sub-folder, whatever it holds.
-bool game_folder_probe(const std::string& folder, std::string_view set);
-
 }  // namespace ivra

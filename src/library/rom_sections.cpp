@@ -157,8 +157,8 @@ void tell_troubles(RomFinder& finder) {
         std::fprintf(stderr, "ERROR: %s\n", trouble.c_str());
 }
 
-// A line for each missing chip and each unreadable archive. True when no chip is missing.
-bool tell_missing_chips(const GameList& list, RomFinder& finder, const std::string& game) {
+// A line for each missing chip, and for each archive that could not be read.
+void tell_missing_chips(const GameList& list, RomFinder& finder, const std::string& game) {
     const std::vector<ChipEntry> missing = game_missing_chips(list, finder, game);
     tell_troubles(finder);
     for (const ChipEntry& chip : missing) {
@@ -169,7 +169,6 @@ bool tell_missing_chips(const GameList& list, RomFinder& finder, const std::stri
     }
     for (const std::string& line : finder.explain(game, missing))
         std::fprintf(stderr, "'%s': %s\n", game.c_str(), line.c_str());
-    return missing.empty();
 }
 
 }  // namespace
@@ -217,10 +216,6 @@ std::vector<ChipEntry> game_missing_chips(const GameList& list, RomFinder& finde
             missing.push_back(loader.entry(chip).value_or(ChipEntry{"?", 0, {}, {}, {}}));
     }
     return missing;
-}
-
-bool game_files_complete(const GameList& list, RomFinder& finder, std::string_view name) {
-    return check_entry(list, name) && tell_missing_chips(list, finder, std::string(name));
 }
 
 }  // namespace ivra

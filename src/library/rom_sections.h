@@ -19,9 +19,4 @@ std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std:
 // The chips that a game needs and the player does not have. Looks for files, reads none and prints nothing.
 std::vector<ChipEntry> game_missing_chips(const GameList& list, RomFinder& finder, std::string_view name);
 
-// Tells the player what is wrong with a game's entry in the list, or a line for each missing chip and each
-// unreadable archive. True when there is nothing to tell. What is damaged inside an archive shows only when
-// the game is loaded.
-bool game_files_complete(const GameList& list, RomFinder& finder, std::string_view name);
-
 }  // namespace ivra

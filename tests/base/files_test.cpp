@@ -91,18 +91,6 @@ TEST(Files, NothingToReadInFoldersPipesAndEndlessDevices) {
     for (const std::string& path :
          {folder.path(), folder / "missing", folder / "pipe", std::string("/dev/zero")}) {
         EXPECT_EQ(read_file(path), std::nullopt) << path;
-        EXPECT_EQ(load_fixed_size_file(path, 64), std::nullopt) << path;
-    }
-}
-
-TEST(Files, FixedSizeIsExact) {
-    const TemporaryFolder folder;
-    for (const size_t size : {0, 63, 64, 65, 1000}) {
-        const std::string path = folder.write("eeprom", std::string(size, 'e'));
-        testing::internal::CaptureStderr();
-        EXPECT_EQ(load_fixed_size_file(path, 64).has_value(), size == 64) << size;
-        EXPECT_EQ(testing::internal::GetCapturedStderr(),
-                  size == 64 ? "" : "ERROR: '" + path + "' is not 64 bytes long: not loaded\n");
     }
 }
 

@@ -38,6 +38,13 @@ class SettingsFile : public testing::Test {
 protected:
     void write(std::string_view text) const { folder.write("ivra.ini", text); }
     std::string written() const { return folder.read("ivra.ini"); }
+    // As the menu does it. Without a path nothing is written.
+    static void put(Settings& settings, const std::string& file, std::string_view section,
+                    std::string_view key, const std::optional<std::string>& value) {
+        const SettingChange change{std::string(section), std::string(key), value};
+        settings.change({&change, 1});
+        if (!file.empty()) settings.write(file);
+    }
 
     const TemporaryFolder folder;
     const std::string path = folder / "ivra.ini";
@@ -220,7 +227,7 @@ TEST_F(SettingsFile, ThatCannotBeReadIsLeftAlone) {
         testing::internal::CaptureStderr();
         EXPECT_FALSE(settings.load(path));
         settings.complete_file(path);
-        settings.put(path, "sound", "volume", "6");
+        put(settings, path, "sound", "volume", "6");
         EXPECT_EQ(testing::internal::GetCapturedStderr(), line + line + line);
         EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "6"}}));  // it was chosen all the same
     };
@@ -287,7 +294,7 @@ TEST_F(SettingsFile, ClonesShareTheirParentsSettings) {
         EXPECT_EQ(settings.section("display.c"), (SettingPairs{{"a", "4"}}));
         EXPECT_TRUE(settings.section("players.c").empty());
 
-        settings.put(in_file ? path : "", "controls.c", "a", "3");
+        put(settings, in_file ? path : "", "controls.c", "a", "3");
         EXPECT_EQ(settings.sections["controls.c"], (SettingPairs{{"c", "2"}}));
         const SettingPairs parent =
             in_file ? SettingPairs{{"a", "3"}, {"b", "1"}} : SettingPairs{{"b", "1"}, {"a", "3"}};
@@ -300,9 +307,9 @@ TEST_F(SettingsFile, ClonesShareTheirParentsSettings) {
 TEST_F(SettingsFile, ShowsTheDefaultOfASettingThatIsSetBack) {
     Settings settings;
     settings.defaults = known;
-    settings.put(path, "sound", "volume", "50");
+    put(settings, path, "sound", "volume", "50");
     EXPECT_EQ(written(), "[sound]\nvolume = 50\n");
-    settings.put(path, "sound", "volume", {});
+    put(settings, path, "sound", "volume", {});
     EXPECT_EQ(written(), "[sound]\n# volume = 100\n");
     EXPECT_TRUE(settings.section("sound").empty());
 }
@@ -314,7 +321,7 @@ TEST_F(SettingsFile, KeepsWhatSeveralIvrasChangeAtOnce) {
         settings.defaults = known;
         settings.complete_file(path);
         for (int i = 0; i < changes; ++i) {
-            settings.put(path, "ivra" + std::to_string(writer), "key" + std::to_string(i), "1");
+            put(settings, path, "ivra" + std::to_string(writer), "key" + std::to_string(i), "1");
         }
         return true;
     });
@@ -346,8 +353,8 @@ TEST_F(SettingsFile, RefusesWhatWouldNotReadBack) {
     Settings settings;
     testing::internal::CaptureStderr();
     for (const auto& c : cases) {
-        settings.put(path, c.section, c.key, c.value);
-        settings.put("", c.section, c.key, c.value);
+        put(settings, path, c.section, c.key, c.value);
+        put(settings, "", c.section, c.key, c.value);
     }
     testing::internal::GetCapturedStderr();
     EXPECT_FALSE(std::filesystem::exists(path));

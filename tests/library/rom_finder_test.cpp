@@ -51,16 +51,5 @@ TEST(RomFinder, FilesOfAnotherSizeAreNotTaken) {
     EXPECT_TRUE(read_file_exact(folder / "race/ic1", 5));
 }
 
-TEST(RomFinder, ProbeTakesAnArchiveOrAFolder) {
-    const TemporaryFolder folder;
-    std::filesystem::create_directories(folder / "a");
-    folder.write("b.7z", "");
-    folder.write("c", "");
-    EXPECT_TRUE(game_folder_probe(folder.path(), "a"));
-    EXPECT_TRUE(game_folder_probe(folder.path(), "b"));
-    EXPECT_FALSE(game_folder_probe(folder.path(), "c"));
-    EXPECT_FALSE(game_folder_probe("", "a"));
-}
-
 }  // namespace
 }  // namespace ivra

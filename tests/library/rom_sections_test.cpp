@@ -110,26 +110,32 @@ TEST(RomSections, MissingChipsAreNamed) {
         "' has 3 bytes, not 8\n'race': searched: '" + (folder / "race") + "'\n'race': not there: '" +
         (folder / "race.zip") + "', '" + (folder / "race.7z") + "', '" + (folder / "gone") + "', '" +
         (folder / "board.zip") + "', '" + (folder / "board.7z") + "', '" + (folder / "board") + "'\n";
-    EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_files_complete(list, finder, "race")); }), lines);
     EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_load_roms(list, finder, "race")); }), lines);
 }
 
-TEST(RomSections, MisnamedSetsAreNamed) {
+TEST(RomSections, WhyASetIsNotFoundIsTold) {
     const TemporaryFolder folder;
     const std::string archive = folder.write("Race.ZIP", "");
+    const std::string link = folder / "links/race.zip", linked_folder = folder / "links/games";
+    std::filesystem::create_directory(folder / "links");
+    std::filesystem::create_symlink("/not/mounted/race.zip", link);
+    std::filesystem::create_symlink("/not/mounted", linked_folder);
     GameList list;
     ASSERT_TRUE(load_text(
         list, list_of(game_row(R"({"name":"a","type":"concatenate","data":[{"name":"ic1","size":8}]})"))));
     for (const auto& [games, line] :
-         {std::pair{folder.path(), "'race': '" + archive + "' must be called 'race.zip'\n"},
-          {archive, "'race': '" + archive + "' is no folder\n"}}) {
+         {std::pair{folder.path(), "'" + archive + "' must be called 'race.zip'\n"},
+          {archive, "'" + archive + "' is no folder\n"},
+          {folder / "links", "'" + link + "' is a link that leads nowhere\n"},
+          {linked_folder, "'" + linked_folder + "' is a link that leads nowhere\n"}}) {
         RomFinder finder(games, "");
-        EXPECT_THAT(errors_of([&] { EXPECT_FALSE(game_files_complete(list, finder, "race")); }),
-                    testing::HasSubstr(line));
+        const std::string told = errors_of([&] { EXPECT_FALSE(game_load_roms(list, finder, "race")); });
+        EXPECT_THAT(told, testing::HasSubstr("'race': " + line));
+        EXPECT_EQ(told.find("must be called") == told.npos, games != folder.path()) << told;
     }
 }
 
-TEST(RomSections, AWrongEntryIsToldBeforeAndAtTheLoad) {
+TEST(RomSections, AWrongEntryIsTold) {
     const TemporaryFolder folder;
     std::filesystem::create_directories(folder / "race");
     folder.write("race/ic1", "12345678");
@@ -164,9 +170,6 @@ TEST(RomSections, AWrongEntryIsToldBeforeAndAtTheLoad) {
         ASSERT_TRUE(load_text(list, list_of(game_row(c.section, c.more))));
         RomFinder finder(folder.path(), "");
         const std::string line = c.fault.empty() ? "" : "ERROR: game 'race': " + c.fault + "\n";
-        EXPECT_EQ(errors_of([&] { EXPECT_EQ(game_files_complete(list, finder, "race"), line.empty()); }),
-                  line);
-        ASSERT_TRUE(load_text(list, list_of(game_row(c.section, c.more))));  // a game is described once
         EXPECT_EQ(
             errors_of([&] { EXPECT_EQ(game_load_roms(list, finder, "race").has_value(), line.empty()); }),
             line);

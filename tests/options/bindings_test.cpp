@@ -123,7 +123,9 @@ TEST(Bindings, EveryKeySurvivesTheSettingsFile) {
     const std::string path = folder / "ivra.ini";
     const BindingList keys = all_keys();
     ASSERT_GT(keys.size(), 200u);
-    Settings().put(path, "controls.game", "1p_start", bindings_text(keys));
+    Settings chosen;
+    chosen.change({{{"controls.game", "1p_start", bindings_text(keys)}}});
+    ASSERT_TRUE(chosen.write(path));
 
     Settings settings;
     ASSERT_TRUE(settings.load(path));
