@@ -7,6 +7,8 @@
 #include <span>
 #include <string>
 
+#include "platform/c_pointer.h"
+
 namespace ivra {
 
 class WavFile {
@@ -28,7 +30,7 @@ private:
     uint32_t rate_;
     uint32_t most_bytes_;  // of samples
     uint32_t bytes_ = 0;
-    std::unique_ptr<std::FILE, decltype(&std::fclose)> file_;  // null once it has ended
+    CPointer<std::FILE, std::fclose> file_;  // null once it has ended
 };
 
 // The file that IVRA_WAV names, if it names one.

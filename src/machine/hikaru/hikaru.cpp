@@ -42,8 +42,8 @@ uint64_t fingerprint_of(std::span<const uint8_t> bytes) {
     return fingerprint.value();
 }
 
-std::unique_ptr<std::FILE, decltype(&std::fclose)> open_trace(const std::string& path, const char* end) {
-    return {path.empty() ? nullptr : std::fopen((path + end).c_str(), "w"), &std::fclose};
+CPointer<std::FILE, std::fclose> open_trace(const std::string& path, const char* end) {
+    return CPointer<std::FILE, std::fclose>(path.empty() ? nullptr : std::fopen((path + end).c_str(), "w"));
 }
 
 }  // namespace

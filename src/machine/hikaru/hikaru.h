@@ -37,6 +37,7 @@
 #include "machine/hikaru/options.h"
 #include "machine/hikaru/part_times.h"
 #include "machine/hikaru/sound_board.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -188,7 +189,7 @@ private:
     std::array<bool, 2> unmapped_registers_{};
     uint64_t empty_sockets_ = 0;  // of the ROM board, a bit each
 
-    using TraceFile = std::unique_ptr<std::FILE, decltype(&std::fclose)>;
+    using TraceFile = CPointer<std::FILE, std::fclose>;
     Side running_ = Master;
     std::array<TraceFile, 2> core_traces_, arm7_files_;
     std::array<Arm7Trace, 2> arm7_traces_;

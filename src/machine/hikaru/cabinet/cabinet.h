@@ -26,6 +26,7 @@
 #include "machine/hikaru/cabinet/io_837_13551.h"
 #include "machine/hikaru/cabinet/io_837_13741.h"
 #include "machine/hikaru/cabinet/mie_board.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 class StateFile;
@@ -152,7 +153,7 @@ private:
     uint32_t time_ahead_ = 0;  // how far its last instruction went beyond what it was to run
     uint32_t time_rest_ = 0;   // what the conversion from the SH-4s' clock left
 
-    std::unique_ptr<std::FILE, decltype(&std::fclose)> mie_trace_{nullptr, &std::fclose};
+    CPointer<std::FILE, std::fclose> mie_trace_;
     bool traced_grant_ = false;
 };
 

@@ -54,7 +54,7 @@ Bytes compile_io_rom(const std::string& board) {
     return rom;
 }
 
-const Bytes& io_rom(const std::string& board) {
+const Bytes& io_rom(const char* board) {
     static std::map<std::string, Bytes> roms;
     Bytes& rom = roms[board];
     if (rom.empty()) rom = compile_io_rom(board);
