@@ -16,7 +16,7 @@
 #include "base/text.h"
 #include "base/version.h"
 #include "host/render/renderer_fatal.h"
-#include "host/ui/library.h"
+#include "host/ui/library/library.h"
 #include "options/command_line.h"
 #include "options/known_settings.h"
 #include "platform/signals.h"

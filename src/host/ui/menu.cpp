@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "host/ui/pages.h"
+#include "host/ui/pages/pages.h"
 #include "host/ui/player_pad.h"
 
 namespace ivra {

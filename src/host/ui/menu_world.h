@@ -10,7 +10,7 @@
 #include "host/input/outputs_server.h"
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
-#include "host/ui/binding_editor.h"
+#include "host/ui/controls/binding_editor.h"
 #include "host/ui/edited_game.h"
 #include "host/ui/requests.h"
 #include "library/game.h"

@@ -1,0 +1,319 @@
+#include "host/ui/controls/binding_capture.h"
+
+#include <SDL3/SDL_video.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "options/hotkeys.h"
+
+namespace ivra {
+
+namespace {
+
+using Kind = Binding::Kind;
+using Part = Binding::Part;
+
+constexpr uint64_t time_for_each = 6'000'000'000;  // ns
+constexpr uint64_t time_to_skip = 1'000'000'000;
+constexpr int half_pushed = 0x3fff;
+constexpr float far_moved = 0.2f;  // of the window
+
+bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
+    for (size_t i = 0; i < hotkey_count; ++i) {
+        const auto hotkey = static_cast<Hotkey>(i);
+        if (hotkey == Hotkey::Test || hotkey == Hotkey::Service) continue;
+        for (const HotkeyKey& own : hotkeys[hotkey].keys)
+            if (own.key == key && own.modifiers == 0) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+// --- What is asked for
+
+void BindingCapture::ask_for(const Places& places, uint64_t now) {
+    const bool is_asked_already = asked_ && !places.empty() && places.front() == *asked_;
+    if (is_asked_already && asks_for_all()) return skip(now);
+    stop();
+    if (!is_asked_already && !places.empty()) begin(places, now);
+}
+
+void BindingCapture::ask_for_all(const Places& places, uint64_t now) {
+    stop();
+    if (places.empty()) return;
+    all_ = places;
+    number_ = 0;
+    begin({places.front()}, now);
+}
+
+void BindingCapture::begin(const Places& places, uint64_t now) {
+    players_.look();
+    asked_ = places.front();
+    next_.assign(places.begin() + 1, places.end());
+    owner_ = owner();
+    began_ = now;
+    pointer_.reset();
+    note_axes();
+}
+
+void BindingCapture::stop() {
+    asked_.reset();
+    next_.clear();
+    all_.clear();
+    held_press_.reset();
+}
+
+BindingCapture::Owner BindingCapture::owner() {
+    const size_t player = control().player;
+    return {game_.game().name, player, players_[player].plays_with};
+}
+
+// The present one is bound, or its time is over.
+void BindingCapture::go_on(uint64_t now) {
+    asked_.reset();
+    pointer_.reset();
+    if (!next_.empty()) {
+        asked_ = next_.front();
+        next_.pop_front();
+    } else if (asks_for_all() && ++number_ < all_.size()) {
+        asked_ = all_[number_];
+        began_ = now;
+    } else {
+        stop();
+    }
+}
+
+void BindingCapture::skip(uint64_t now) {
+    next_.clear();
+    go_on(now);
+}
+
+void BindingCapture::look(uint64_t now) {
+    if (!asked_) return;
+    players_.look();
+    if (asked_->control >= editor_.table().size() || owner() != owner_) return stop();
+    if (!asks_for_all()) return;
+    const bool is_held = skip_held(now) >= 1;
+    if (is_held) held_press_->has_skipped = true;
+    if (is_held || time_left(now) == 0) skip(now);
+}
+
+uint64_t BindingCapture::time_left(uint64_t now) const {
+    const uint64_t end = began_ + time_for_each;
+    return end > now ? end - now : 0;
+}
+
+double BindingCapture::skip_held(uint64_t now) const {
+    if (!held_press_ || held_press_->has_skipped || now < held_press_->since) return 0;
+    return std::min(static_cast<double>(now - held_press_->since) / time_to_skip, 1.0);
+}
+
+// --- Events
+
+bool BindingCapture::take_event(const SDL_Event& event) {
+    players_.look();
+    if (asked_ && (asked_->control >= editor_.table().size() || owner() != owner_)) stop();
+    if (!asked_) return false;
+    switch (event.type) {
+        case SDL_EVENT_KEY_DOWN:
+        case SDL_EVENT_KEY_UP: return take_key(event.key);
+        case SDL_EVENT_MOUSE_MOTION: return take_motion(event.motion);
+        case SDL_EVENT_GAMEPAD_AXIS_MOTION:
+        case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
+        case SDL_EVENT_GAMEPAD_BUTTON_UP:
+        case SDL_EVENT_JOYSTICK_AXIS_MOTION:
+        case SDL_EVENT_JOYSTICK_HAT_MOTION:
+        case SDL_EVENT_JOYSTICK_BUTTON_DOWN:
+        case SDL_EVENT_JOYSTICK_BUTTON_UP: break;
+        default: return false;
+    }
+    controls_.handle_event(event);  // which knows what is held when the menu closes
+    if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION)
+        take_pad_axis(event.gaxis);
+    else if (event.type == SDL_EVENT_GAMEPAD_BUTTON_DOWN || event.type == SDL_EVENT_GAMEPAD_BUTTON_UP)
+        take_pad_button(event.gbutton);
+    else
+        take_joystick(event);
+    return true;
+}
+
+bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
+    const Hotkeys hotkeys = Hotkeys::load(choices_.settings());
+    const bool is_new = key.down && !key.repeat, is_hotkey = is_left_to_hotkeys(hotkeys, key.key);
+    if (is_new && is_hotkey && key.key != SDLK_ESCAPE) {
+        const auto hotkey = hotkeys.match({key.key, key.mod});
+        if (hotkey == Hotkey::FullScreen || hotkey == Hotkey::Quit) return false;
+    }
+    SDL_Event event{};
+    event.key = key;
+    controls_.handle_event(event);
+    if (!is_new) return true;
+    if (key.key == SDLK_ESCAPE)
+        stop();
+    else if (!is_hotkey)
+        take_switch({.kind = Kind::Key, .number = key.key}, key.timestamp);
+    return true;
+}
+
+// --- The mouse
+
+bool BindingCapture::take_motion(const SDL_MouseMotionEvent& event) {
+    const GameControl& wanted = control();
+    const bool is_moved =
+        wanted.mouse || wanted.role == ControlRole::GunX || wanted.role == ControlRole::GunY;
+    if (!wants_whole_axis() || !is_moved || owner_.device != DeviceKind::Keyboard) return false;
+    if (!pointer_) pointer_ = {event.x, event.y};
+    int width = 0, height = 0;
+    SDL_GetWindowSize(SDL_GetWindowFromID(event.windowID), &width, &height);
+    const float right = std::abs(event.x - pointer_->first) / static_cast<float>(std::max(width, 1));
+    const float down = std::abs(event.y - pointer_->second) / static_cast<float>(std::max(height, 1));
+    if (std::max(right, down) < far_moved) return false;
+    bind({.kind = Kind::Mouse, .part = Part::Axis, .number = right >= down ? 0u : 1u}, event.timestamp);
+    return true;
+}
+
+void BindingCapture::take_click(uint8_t button, uint64_t now) {
+    if (!asked_ || button < SDL_BUTTON_LEFT || button > SDL_BUTTON_X2) return;
+    take_switch({.kind = Kind::Mouse, .number = button - 1u}, now);
+}
+
+// --- Axes. Each counts only from where it rests.
+
+void BindingCapture::note_axes() {
+    axes_.clear();
+    const auto note = [&](SDL_JoystickID device, size_t axis, int16_t rest, int value) {
+        axes_[{device, static_cast<uint8_t>(axis)}] = {rest, std::abs(value - rest) > half_pushed};
+    };
+    const Devices& devices = controls_.devices();
+    for (const auto& pad : devices.pads()) {
+        const auto& axes = pad->state().axes;
+        for (size_t axis = 0; axis < axes.size(); ++axis) note(pad->device().id, axis, 0, axes[axis]);
+    }
+    for (const auto& joystick : devices.joysticks()) {
+        const auto& axes = joystick->state().axes;
+        for (size_t axis = 0; axis < axes.size(); ++axis) {
+            const int16_t rest = joystick->rest_of(axis);
+            note(joystick->device().id, axis, rest, axes[axis] ? axes[axis]->value : rest);
+        }
+    }
+}
+
+// How far an axis was just pushed from its rest; nothing if that is not far enough, or not new.
+std::optional<int> BindingCapture::pushed(SDL_JoystickID device, uint8_t axis, int16_t rest, int16_t value) {
+    // `rest` is news of a device that was plugged in just now.
+    AxisRest& known = axes_.try_emplace({device, axis}, AxisRest{.rest = rest}).first->second;
+    const int way = value - known.rest;
+    const bool is_away = std::abs(way) > half_pushed, was_away = std::exchange(known.is_away, is_away);
+    return is_away && !was_away ? std::optional(way) : std::nullopt;
+}
+
+bool BindingCapture::wants_whole_axis() {
+    return control().kind == ControlKind::Analog && asked_->list == MainList;
+}
+
+// --- Pads
+
+void BindingCapture::take_pad_axis(const SDL_GamepadAxisEvent& event) {
+    const auto way = pushed(event.which, event.axis, 0, event.value);
+    if (!way) return;
+    const bool is_trigger = event.axis >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
+    Part part = Part::Axis;
+    if (!is_trigger && wants_whole_axis())
+        part = control().is_pedal() && *way < 0 ? Part::InvertedAxis : Part::Axis;
+    else if (!is_trigger)
+        part = *way < 0 ? Part::NegativeHalf : Part::PositiveHalf;
+    bind({.kind = Kind::Pad, .part = part, .number = event.axis}, event.timestamp);
+}
+
+void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
+    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // only together with others
+    const bool is_held_press =
+        held_press_ && held_press_->pad == event.which && held_press_->button == event.button;
+    Binding binding = {.kind = Kind::Pad, .number = event.button};
+    if (!event.down) {
+        if (!is_held_press) return;
+        const bool has_skipped = std::exchange(held_press_, {})->has_skipped;
+        if (!has_skipped) take_switch(binding, event.timestamp);
+        return;
+    }
+    const auto& pads = controls_.devices().pads();
+    const auto pad = std::ranges::find(pads, event.which, [](const auto& one) { return one->device().id; });
+    if (pad != pads.end() && (*pad)->state().buttons.is_down(SDL_GAMEPAD_BUTTON_GUIDE))
+        binding.held = SDL_GAMEPAD_BUTTON_GUIDE;
+    const BindingList& press = choices_.menu().bindings[static_cast<size_t>(MenuStep::Press)];
+    if (asks_for_all() && std::ranges::count(press, binding) != 0)
+        held_press_ = {event.which, event.button, event.timestamp};
+    else
+        take_switch(binding, event.timestamp);
+}
+
+// --- Joysticks
+
+void BindingCapture::take_joystick(const SDL_Event& event) {
+    const SDL_JoystickID id = event.jdevice.which;  // which all of these events have there
+    const auto& joysticks = controls_.devices().joysticks();
+    const auto found = std::ranges::find(joysticks, id, [](const auto& one) { return one->device().id; });
+    if (found == joysticks.end()) return;
+    const Joystick* const joystick = found->get();
+    Binding binding = {.kind = Kind::Joystick};
+    if (joystick != players_[owner_.player].joystick) {
+        if (players_.has_two() && joystick == players_[1 - owner_.player].joystick) return;
+        binding.joystick = joystick->device().guid;
+    }
+
+    switch (event.type) {
+        case SDL_EVENT_JOYSTICK_BUTTON_DOWN:
+            binding.number = event.jbutton.button;
+            return take_switch(binding, event.jbutton.timestamp);
+        case SDL_EVENT_JOYSTICK_HAT_MOTION: {
+            constexpr std::pair<uint8_t, Part> directions[] = {{SDL_HAT_UP, Part::HatUp},
+                                                               {SDL_HAT_RIGHT, Part::HatRight},
+                                                               {SDL_HAT_DOWN, Part::HatDown},
+                                                               {SDL_HAT_LEFT, Part::HatLeft}};
+            binding.number = event.jhat.hat;
+            for (const auto& [bit, part] : directions) {
+                if (!(event.jhat.value & bit)) continue;
+                binding.part = part;
+                return take_switch(binding, event.jhat.timestamp);
+            }
+            return;
+        }
+        case SDL_EVENT_JOYSTICK_AXIS_MOTION: {
+            const auto way =
+                pushed(id, event.jaxis.axis, joystick->rest_of(event.jaxis.axis), event.jaxis.value);
+            if (!way) return;
+            const bool is_inverted = control().is_pedal() && *way < 0;
+            binding.number = event.jaxis.axis;
+            if (wants_whole_axis())
+                binding.part = is_inverted ? Part::InvertedAxis : Part::Axis;
+            else
+                binding.part = *way < 0 ? Part::NegativeHalf : Part::PositiveHalf;
+            return bind(binding, event.jaxis.timestamp);
+        }
+        default: return;
+    }
+}
+
+// --- Bindings
+
+// A key or a button pushes a whole analog control only in one direction, so the other one is asked for next.
+void BindingCapture::take_switch(Binding binding, uint64_t now) {
+    if (wants_whole_axis() && control().is_pedal()) {
+        asked_->list = SecondList;
+    } else if (wants_whole_axis()) {
+        asked_->list = FirstList;
+        next_.push_front({asked_->control, SecondList});
+    }
+    bind(binding, now);
+}
+
+void BindingCapture::bind(const Binding& binding, uint64_t now) {
+    const BindingPlace place = *asked_;
+    go_on(now);
+    editor_.bind(place, binding);
+}
+
+}  // namespace ivra

@@ -1,0 +1,109 @@
+// Asks the player for bindings: what they press, push or move next plays the control that was asked for.
+//
+//     capture.ask_for({steer, gas}, now);  // one after the other; or ask_for_all(), with a time for each
+//     while (capture.asked()) {
+//         capture.take_event(event);
+//         ...
+//         capture.look(now);  // once a frame
+//     }
+//
+// Who steers with keys or buttons is asked for both directions. Another game, player or device ends it.
+#pragma once
+
+#include <SDL3/SDL_events.h>
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "host/ui/controls/binding_editor.h"
+#include "host/ui/controls/edited_players.h"
+
+namespace ivra {
+
+class BindingCapture {
+public:
+    using Places = std::vector<BindingPlace>;
+
+    BindingCapture(BindingEditor& editor, EditedPlayers& players, EditedGame& game, const Choices& choices,
+                   Controls& controls)
+        : editor_(editor), players_(players), game_(game), choices_(choices), controls_(controls) {}
+
+    // Times are in ns. Asking for what is asked for already ends it, or goes on to the next of all.
+    void ask_for(const Places& places, uint64_t now);
+    void ask_for_all(const Places& places, uint64_t now);
+    void stop();
+    const std::optional<BindingPlace>& asked() const { return asked_; }
+
+    // Every event while something is asked for. False: it is somebody else's.
+    bool take_event(const SDL_Event& event);
+    // A click is the menu's where it hits something. Whoever knows that it did not brings it here.
+    void take_click(uint8_t button, uint64_t now);
+    void look(uint64_t now);
+
+    // --- While all are asked for
+    bool asks_for_all() const { return !all_.empty(); }
+    size_t number() const { return number_; }  // of the present one, from 0
+    size_t count() const { return all_.size(); }
+    uint64_t time_left(uint64_t now) const;
+    double skip_held(uint64_t now) const;  // 0 to 1: as long as the pad's button must be held for that
+    void skip(uint64_t now);
+
+private:
+    struct AxisRest {
+        int16_t rest = 0;
+        bool is_away = false;  // so it does not count before it was back
+    };
+    struct HeldPress {  // of the button that also presses things in the menu
+        SDL_JoystickID pad;
+        uint8_t button;
+        uint64_t since;
+        bool has_skipped = false;
+    };
+    struct Owner {
+        std::string game;
+        size_t player;
+        DeviceKind device;
+        bool operator==(const Owner&) const = default;
+    };
+
+    const GameControl& control() { return editor_.table()[asked_->control].control; }
+    Owner owner();
+    void begin(const Places& places, uint64_t now);
+    void note_axes();
+    void go_on(uint64_t now);
+
+    bool take_key(const SDL_KeyboardEvent& event);
+    bool take_motion(const SDL_MouseMotionEvent& event);
+    void take_pad_axis(const SDL_GamepadAxisEvent& event);
+    void take_pad_button(const SDL_GamepadButtonEvent& event);
+    void take_joystick(const SDL_Event& event);
+    std::optional<int> pushed(SDL_JoystickID device, uint8_t axis, int16_t rest, int16_t value);
+    bool wants_whole_axis();
+
+    void take_switch(Binding binding, uint64_t now);
+    void bind(const Binding& binding, uint64_t now);
+
+    BindingEditor& editor_;
+    EditedPlayers& players_;
+    EditedGame& game_;
+    const Choices& choices_;
+    Controls& controls_;
+
+    std::optional<BindingPlace> asked_;
+    std::deque<BindingPlace> next_;
+    Owner owner_;  // while something is asked for
+    Places all_;
+    size_t number_ = 0;
+    uint64_t began_ = 0;  // the present one of all
+
+    std::map<std::pair<SDL_JoystickID, uint8_t>, AxisRest> axes_;
+    std::optional<std::pair<float, float>> pointer_;  // where it was when the present one was asked for
+    std::optional<HeldPress> held_press_;
+};
+
+}  // namespace ivra

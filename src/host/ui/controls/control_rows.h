@@ -1,0 +1,51 @@
+// What a player can bind in the edited game, as the Input page lists it: the parts of each control, then
+// coins, service and test.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/ui/controls/binding_capture.h"
+#include "host/ui/controls/binding_names.h"
+#include "host/ui/controls/control_test.h"
+
+namespace ivra {
+
+struct ControlRow {
+    BindingPlace place;
+    std::string label;          // "STEER LEFT"
+    BindingList bindings = {};  // of the player's device
+    bool is_lit = false;
+    bool is_mappable = true;   // this device can play it
+    bool is_optional = false;  // another row already plays it all, so it is not asked for by itself
+};
+using ControlRows = std::vector<ControlRow>;
+ControlRows control_rows(const BindingTable& table, size_t player, const EditedPlayer& plays,
+                         const ControlTest& test);
+
+// The rows of one control. Each part of a lever is a group by itself.
+struct ControlGroup {
+    std::string name;
+    std::vector<size_t> rows = {};
+    bool is_lit = false;
+    bool is_marked = false;  // it is asked for, or has the focus
+    float level = 0;         // how far it is moved, up to 1
+    uint64_t moved = 0;      // see ControlTest::moved()
+};
+std::vector<ControlGroup> control_groups(const BindingTable& table, const ControlRows& rows,
+                                         const ControlTest& test, const std::optional<BindingPlace>& marked);
+
+// What is asked for when they are all to be bound.
+BindingCapture::Places places_to_ask_for(const ControlRows& rows);
+BindingCapture::Places places_to_ask_for(const ControlRows& rows, const ControlGroup& group);
+
+// Joysticks that the rows name, by GUID, in their order.
+std::vector<std::string> named_joysticks(const ControlRows& rows);
+
+// "LB, Button 3", "-" where nothing plays it, and "press..." where that is asked for.
+std::string bindings_label(const ControlRow& row, const std::optional<BindingPlace>& asked,
+                           const BindingNaming& naming);
+
+}  // namespace ivra

@@ -1,0 +1,81 @@
+#include "host/ui/controls/control_test.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ivra {
+
+namespace {
+
+constexpr float half_pushed = 0.5f;
+constexpr float real_move = 0.1f;  // less is a stick's trembling
+
+bool is_any_pressed(const BindingList& list, const PlayerDevices& devices) {
+    return std::ranges::any_of(list, [&](const Binding& binding) { return is_pressed(devices, binding); });
+}
+
+// From -1, at the left or at the top, to 1; a pedal has 0 to 1.
+float shown_axis(const GameControl& control, uint16_t value) {
+    const float grown = static_cast<float>(cabinet_value(control.low, value)) / 0xffff;
+    return control.is_pedal() ? grown : 2 * grown - 1;
+}
+
+// Sets the axis to what is pushed farthest. True: a device other than the mouse is pushed half-way.
+bool read_axis(const BoundControl& bound, const std::vector<bool>& held, const PlayerDevices& devices,
+               double turning, ControlValue& value) {
+    const GameControl& control = bound.control;
+    if (held[FirstList] != held[SecondList])
+        value.axis = held[SecondList] ? 1.0f : control.is_pedal() ? 0 : -1;
+    bool is_pushed = false;
+    for (const Binding& binding : bound.lists[MainList]) {
+        const auto found = analog_value(devices, binding, control, turning);
+        if (!found) continue;
+        const float axis = shown_axis(control, *found);
+        if (std::abs(axis) > std::abs(value.axis)) value.axis = axis;
+        is_pushed |= binding.kind != Binding::Kind::Mouse && std::abs(axis) >= half_pushed;
+    }
+    return is_pushed;
+}
+
+}  // namespace
+
+void ControlTest::look(const BindingTable& table, const EditedPlayers& players) {
+    if (tested_.size() != table.size()) tested_.assign(table.size(), {});
+    values_.assign(table.size(), {});
+    const std::array<PlayerDevices, 2> devices = {players.devices(0), players.devices(1)};
+    for (size_t i = 0; i < table.size(); ++i) {
+        const BoundControl& bound = table[i];
+        ControlValue& value = values_[i];
+        std::vector<bool> held;
+        for (const BindingList& list : bound.lists)
+            held.push_back(is_any_pressed(list, devices[bound.control.player]));
+        value.is_on = std::ranges::count(held, true) != 0;
+        if (bound.control.kind == ControlKind::Analog)
+            value.is_on |=
+                read_axis(bound, held, devices[bound.control.player], players.settings().turning(), value);
+
+        Tested& before = tested_[i];
+        before.held.resize(held.size());
+        before.is_lever = bound.control.kind == ControlKind::Positions;
+        if (before.is_lever) move_lever(bound.control, held, before, value);
+        const bool is_moved = value.is_on && std::abs(value.axis - before.axis) > real_move;
+        if ((held != before.held && value.is_on) || is_moved) before.moved = ++moves_;
+        if (is_moved || !value.is_on) before.axis = value.axis;
+        before.held = std::move(held);
+    }
+}
+
+// It stays where it was put last.
+void ControlTest::move_lever(const GameControl& control, const std::vector<bool>& held, Tested& before,
+                             ControlValue& value) {
+    value.is_down = held[FirstList];
+    value.is_up = held[SecondList];
+    if (value.is_down && !before.held[FirstList] && before.position > 0) --before.position;
+    if (value.is_up && !before.held[SecondList] && before.position + 1 < control.positions.size())
+        ++before.position;
+    for (size_t position = 0; position + PositionList < held.size(); ++position)
+        if (held[PositionList + position]) before.position = position;
+    value.position = before.position;
+}
+
+}  // namespace ivra

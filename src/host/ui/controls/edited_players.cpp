@@ -1,0 +1,109 @@
+#include "host/ui/controls/edited_players.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace ivra {
+
+namespace {
+
+std::optional<size_t> player_of(const PlayerIds& ids, uint32_t id) {
+    const auto found = std::ranges::find(ids, id);
+    return found == ids.end() ? std::nullopt : std::optional(static_cast<size_t>(found - ids.begin()));
+}
+
+template <class Device>
+const Device* find_device(const std::vector<std::unique_ptr<Device>>& devices,
+                          const std::vector<ListedDevice>& listed, size_t player) {
+    const auto own = std::ranges::find(listed, player, &ListedDevice::player);
+    if (own == listed.end()) return nullptr;
+    const auto found =
+        std::ranges::find(devices, own->device.id, [](const auto& device) { return device->device().id; });
+    return found == devices.end() ? nullptr : found->get();
+}
+
+}  // namespace
+
+std::vector<Binding::Kind> EditedPlayer::kinds() const {
+    using Kind = Binding::Kind;
+    if (plays_with == DeviceKind::Pad) return {Kind::Pad};
+    if (plays_with == DeviceKind::Joystick) return {Kind::Joystick};
+    // The buttons of a light gun may come as any of them.
+    if (gun) return {Kind::Key, Kind::Mouse, Kind::Joystick, Kind::Pad};
+    return {Kind::Key, Kind::Mouse};
+}
+
+bool EditedPlayers::has_role(ControlRole role, std::optional<size_t> player) const {
+    return std::ranges::any_of(game_.game().controls, [&](const GameControl& control) {
+        return control.role == role && control.player == player.value_or(control.player);
+    });
+}
+
+void EditedPlayers::look() {
+    if (Seen now = seen_now(); now != seen_) {
+        seen_ = std::move(now);
+        settings_ = player_settings(choices_.settings(), seen_.game);
+        has_two_ = !seen_.game.empty() && has_second_player(game_.game());
+        list_devices();
+        if (!game_.runs()) give_devices();
+    }
+    joystick_states_.clear();
+    for (const auto& joystick : controls_.devices().joysticks())
+        joystick_states_.push_back(&joystick->state());
+    const PictureGeometry::Area window = {0, 0, width_, height_};
+    const Aims aims = controls_.pointers().aims_at_rest(
+        {.window_width = width_, .window_height = height_, .picture = window, .display = window});
+    for (size_t player = 0; player < players_.size(); ++player) {
+        take_up(player);
+        players_[player].aim = aims[player];
+    }
+}
+
+EditedPlayers::Seen EditedPlayers::seen_now() {
+    const Devices& devices = controls_.devices();
+    Seen seen = {game_.game().name, choices_.version(), {}};
+    for (const auto& pad : devices.pads()) seen.devices.push_back(pad->device().id);
+    for (const auto& joystick : devices.joysticks()) seen.devices.push_back(joystick->device().id);
+    for (size_t player = 0; player < players_.size(); ++player) {
+        seen.devices.push_back(devices.pad(player) ? devices.pad(player)->device().id : 0);
+        seen.devices.push_back(devices.joystick(player) ? devices.joystick(player)->device().id : 0);
+    }
+    return seen;
+}
+
+void EditedPlayers::list_devices() {
+    pads_ = listed_pads(controls_.devices());
+    joysticks_ = listed_joysticks(controls_.devices());
+}
+
+void EditedPlayers::give_devices() {
+    const PlayerIds pads = controls_.devices().pads_in(settings_);
+    const PlayerIds joysticks = controls_.devices().joysticks_in(settings_, has_role(ControlRole::Steer));
+    for (ListedDevice& pad : pads_) pad.player = player_of(pads, pad.device.id);
+    for (ListedDevice& joystick : joysticks_) joystick.player = player_of(joysticks, joystick.device.id);
+}
+
+void EditedPlayers::take_up(size_t number) {
+    EditedPlayer& player = players_[number];
+    const Devices& devices = controls_.devices();
+    player.pad = find_device(devices.pads(), pads_, number);
+    player.pad_kind = player.pad ? pad_kind(*player.pad) : 0;
+    player.joystick = find_device(devices.joysticks(), joysticks_, number);
+    const ChosenDevices& chosen = settings_.devices[number];
+    player.plays_with = device_in_hand(chosen, player.pad, player.joystick, has_role(ControlRole::Steer));
+    player.gun.reset();
+    if (chosen.gun.empty()) return;
+    for (const PointerDevice& pointer : controls_.pointers().devices().list())
+        if (pointer.key_name == chosen.gun) player.gun = pointer;
+}
+
+PlayerDevices EditedPlayers::devices(size_t player) const {
+    const EditedPlayer& own = players_[player];
+    return {.keyboard = keyboard_,
+            .pad = own.pad ? &own.pad->state() : nullptr,
+            .joystick = own.joystick ? &own.joystick->state() : nullptr,
+            .joysticks = joystick_states_,
+            .aim = own.aim};
+}
+
+}  // namespace ivra

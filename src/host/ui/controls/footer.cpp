@@ -1,0 +1,182 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "host/ui/controls/page_parts.h"
+#include "host/ui/player_pad.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr std::string_view skip = "Skip ›", stop = "Stop";
+
+bool plays_with_buttons(const EditedPlayer& player) {
+    return player.plays_with != DeviceKind::Keyboard || player.gun.has_value();
+}
+
+// What to press or to move for a row.
+std::string prompt_for(const EditedPlayer& player, const GameControl& control, size_t list) {
+    const std::string word = plays_with_buttons(player) ? "button" : "key", press = "Press the " + word;
+    if (control.kind == ControlKind::Positions) {
+        if (list >= PositionList) return press + " for gear " + control.positions[list - PositionList].name;
+        return press + (list == SecondList ? " that shifts up" : " that shifts down");
+    }
+    if (control.kind == ControlKind::Switch) return press + " you want";
+    if (control.is_pedal())
+        return list == MainList ? "Press the trigger or pedal you want" : press + " you want";
+    if (list != MainList) {
+        const bool is_upright = control.low == ControlLow::Up || control.low == ControlLow::Down;
+        const bool is_first = list == FirstList;
+        return press + " for " + (is_upright ? is_first ? "forward" : "back" : is_first ? "left" : "right");
+    }
+    const std::string move = player.plays_with == DeviceKind::Joystick ? "Move an axis"
+                             : player.plays_with == DeviceKind::Pad    ? "Move a stick"
+                             : player.gun                              ? "Aim the light gun"
+                                                                       : "Move the mouse";
+    return move + " the same way, or press a " + word + " for each direction";
+}
+
+// Texts and key caps one after the other, as far as there is room.
+class Line {
+public:
+    Line(WidgetContext& widgets, const Box& area)
+        : widgets_(widgets),
+          x_(area.min.x),
+          right_(area.max.x),
+          middle_((area.min.y + area.max.y) / 2),
+          gap_(widgets.scaled(10)) {}
+
+    float room() const { return std::max(right_ - x_, 0.0f); }
+    float text_top() const { return std::round(middle_ - ImGui::GetFontSize() / 2); }
+
+    // `reserved`: for what follows.
+    void text(Colour colour, std::string_view text, float reserved = 0) {
+        const std::string fitted = ellipsize_text(text, std::max(room() - reserved, 0.0f));
+        x_ += draw_text(window_list(), {x_, text_top()}, colour, fitted) + gap_;
+    }
+    void keycap(std::string_view text) {
+        const ImVec2 size = widgets_.keycap_size(text);
+        widgets_.draw_keycap({x_, std::round(middle_ - size.y / 2)}, text);
+        x_ += size.x + widgets_.scaled(4);
+    }
+    // `filled`: how much of it, up to 1.
+    bool button(std::string_view label, double filled = 0) {
+        const ImVec2 size = widgets_.button_size(label), place = {x_, std::round(middle_ - size.y / 2)};
+        const bool clicked = widgets_.draw_button(label, place);
+        if (filled > 0)
+            window_list().AddRectFilled(place,
+                                        {place.x + static_cast<float>(filled) * size.x, place.y + size.y},
+                                        faded(widgets_.colours.control, 0.35f));
+        x_ += size.x + gap_;
+        return clicked;
+    }
+    // A text in a frame that is filled from the left.
+    void box(std::string_view text, float level) {
+        const ThemeColours& colours = widgets_.colours;
+        const float inset = widgets_.scaled(7), width = std::min(room(), text_width(text) + 2 * inset);
+        const Box box = {{x_, text_top() - widgets_.scaled(2)},
+                         {x_ + width, text_top() + ImGui::GetFontSize() + widgets_.scaled(2)}};
+        ImDrawList& list = window_list();
+        if (level > 0.01f) {
+            list.PushClipRect(box.min, {box.min.x + level * width, box.max.y}, true);
+            list.AddRectFilled(box.min, box.max, faded(colours.accent, 0.55f), widgets_.scaled(5));
+            list.PopClipRect();
+        }
+        list.AddRect(box.min, box.max, colours.strong_outline, widgets_.scaled(5), ImDrawFlags_None,
+                     widgets_.hairline());
+        draw_text(list, {x_ + inset, text_top()}, colours.text,
+                  ellipsize_text(text, std::max(width - 2 * inset, 0.0f)));
+        x_ += width + gap_;
+    }
+    void hint(const std::string& button, std::string_view word) {
+        const float width = widgets_.keycap_size(button).x + widgets_.scaled(4) + text_width(word);
+        if (button.empty() || width > room()) return;
+        keycap(button);
+        text(widgets_.colours.soft_text, word);
+    }
+
+private:
+    WidgetContext& widgets_;
+    float x_;
+    const float right_, middle_, gap_;
+};
+
+void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, const ControlRow& row) {
+    const ThemeColours& colours = widgets.colours;
+    BindingCapture& capture = input.capture;
+    const bool asks_for_all = capture.asks_for_all();
+    const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
+    const std::string press = asks_for_all && has_pad ? step_label(input.world, MenuStep::Press) : "";
+    const float gap = widgets.scaled(10);
+    float reserved = gap + text_width(asks_for_all ? "6 s" : "Esc cancels");
+    if (asks_for_all) reserved += 2 * gap + widgets.button_size(skip).x + widgets.button_size(stop).x;
+    if (!press.empty()) reserved += widgets.keycap_size(press).x + widgets.scaled(4);
+
+    if (asks_for_all)
+        line.text(colours.accent,
+                  std::to_string(capture.number() + 1) + " / " + std::to_string(capture.count()));
+    line.text(colours.accent, row.label, std::max(reserved, line.room() / 2));
+    constexpr double period = 1.6e9;  // ns, of the pulse
+    const double wave =
+        std::cos(2 * std::numbers::pi * std::fmod(static_cast<double>(input.now), period) / period);
+    line.text(faded(colours.accent, static_cast<float>(0.725 + 0.275 * wave)),
+              prompt_for(input.plays(), input.table[row.place.control].control, row.place.list), reserved);
+    if (!asks_for_all) return line.text(colours.dim_text, "Esc cancels");
+
+    constexpr uint64_t second = 1'000'000'000;
+    const uint64_t left = (capture.time_left(input.now) + second - 1) / second;
+    line.text(colours.dim_text, std::to_string(left) + " s");
+    if (!press.empty()) line.keycap(press);
+    if (line.button(skip, capture.skip_held(input.now))) capture.skip(input.now);
+    if (line.button(stop)) capture.stop();
+}
+
+void draw_group(WidgetContext& widgets, const InputContext& input, Line line, const ControlGroup& group) {
+    std::string bindings;
+    for (const size_t row : group.rows)
+        bindings += (bindings.empty() ? "" : "  ") +
+                    bindings_label(input.rows[row], input.capture.asked(), input.naming());
+    line.text(widgets.colours.accent, group.name,
+              std::min(text_width(bindings) + widgets.scaled(24), line.room() / 2));
+    line.box(bindings, group.level);
+    if (!group.is_marked) return;
+    line.hint(step_label(input.world, MenuStep::Press), "change");
+    line.hint(step_label(input.world, MenuStep::Clear), "clear");
+    line.hint(step_label(input.world, MenuStep::Default), "reset");
+}
+
+// What has the focus, what the pointer is on, or what was moved last.
+const ControlGroup* group_to_show(const InputContext& input, const InputFooter& footer) {
+    const auto marked = std::ranges::find(input.groups, true, &ControlGroup::is_marked);
+    if (marked != input.groups.end()) return &*marked;
+    if (footer.hovered && *footer.hovered < input.groups.size()) return &input.groups[*footer.hovered];
+    const ControlGroup* last = nullptr;
+    for (const ControlGroup& group : input.groups)
+        if (group.is_lit && (!last || group.moved > last->moved)) last = &group;
+    return last;
+}
+
+}  // namespace
+
+std::string input_hint(const InputFooter& footer) {
+    if (footer.is_test) return "Testing: each control lights up, the menu stays still.";
+    return std::string("Press or move a control to see it light up. Click a ") +
+           (footer.shows_keys ? "key" : "name") + " to change it.";
+}
+
+void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,
+                       const InputFooter& footer) {
+    const Line line(widgets, area);
+    if (const auto& asked = input.capture.asked()) {
+        const auto row = std::ranges::find(input.rows, *asked, &ControlRow::place);
+        if (row != input.rows.end()) return draw_asked(widgets, input, line, *row);
+    }
+    if (const ControlGroup* const group = group_to_show(input, footer))
+        return draw_group(widgets, input, line, *group);
+    const std::string hint = input_hint(footer);
+    const float width = area.size().x, top = area.min.y + (area.size().y - wrapped_height(hint, width)) / 2;
+    draw_wrapped_text(window_list(), {area.min.x, top}, widgets.colours.soft_text, hint, width);
+}
+
+}  // namespace ivra

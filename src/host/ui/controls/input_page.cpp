@@ -1,0 +1,376 @@
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "host/ui/controls/page_parts.h"
+#include "host/ui/pages/game_strip.h"
+#include "host/ui/pages/pages.h"
+
+namespace ivra {
+
+namespace {
+
+class InputPage : public MenuPage {
+public:
+    explicit InputPage(MenuWorld& world)
+        : world_(world),
+          editor_(world.edited, world.choices, world.cleared),
+          players_(world.edited, world.choices, world.controls, world.keyboard),
+          capture_(editor_, players_, world.edited, world.choices, world.controls) {}
+
+    void draw(WidgetContext& widgets, const PageSteps& steps) override;
+    std::string hint() const override { return input_hint(footer_); }
+    bool draw_footer(WidgetContext& widgets, const Box& footer) override;
+    float footer_height(const WidgetContext& widgets) const override { return widgets.button_size("").y; }
+    bool fills_footer() const override;
+
+    bool needs_frame() override;
+    bool take_event(const SDL_Event& event) override {
+        return capture_.asked() && capture_.take_event(event);
+    }
+    bool watches_pads() const override { return true; }
+    bool keeps_still() const override { return footer_.is_test; }
+    bool step_back() override;
+    void leave() override;
+
+private:
+    // What stands below the players' devices.
+    enum class View : uint8_t { Controls, Options, Cabinet };
+
+    void look();
+    void take_rows(InputContext& input);
+    void act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps);
+    void draw_body(WidgetContext& widgets, InputContext& input, const Box& area);
+    void draw_controls(WidgetContext& widgets, InputContext& input, const Box& area);
+    void draw_cabinet(WidgetContext& widgets, const InputContext& input, const Box& area, PanelFrame frame);
+    float draw_cabinet_button(WidgetContext& widgets, const Box& header);
+    float header_height(const WidgetContext& widgets, const InputContext& input) const;
+    void draw_header(WidgetContext& widgets, InputContext& input, const Box& header);
+    float toolbar(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width, bool acts);
+    bool shows_list(const InputContext& input) const {
+        return world_.choices.menu().classic || input.plays().plays_with == DeviceKind::Joystick;
+    }
+
+    MenuWorld& world_;
+    BindingEditor editor_;
+    EditedPlayers players_;
+    ControlTest test_;
+    BindingCapture capture_;
+    GameStrip strip_{StripGames::All, true};
+    DeviceOptions options_;
+
+    View view_ = View::Controls;
+    size_t player_ = 0;
+    std::string game_;                     // whose controls the test knows
+    std::optional<InputContext> drawn_;    // in the last frame
+    std::optional<BindingPlace> focused_;  // in this frame
+    int32_t focus_rows_ = 0;               // that could have it in the last frame
+    InputFooter footer_;
+    bool offered_undo_ = false;
+    bool hides_cabinet_ = false;  // the window has no room for it beside the controls
+};
+
+void InputPage::look() {
+    const uint64_t now = SDL_GetTicksNS();
+    const ImVec2 size = ImGui::GetIO().DisplaySize;
+    players_.set_window(size.x, size.y);
+    players_.look();
+    if (std::exchange(game_, world_.edited.game().name) != game_) test_ = {};
+    if (!players_.has_two()) player_ = 0;
+    capture_.look(now);
+    test_.look(editor_.table(), players_);
+    offered_undo_ = editor_.can_undo(now);
+}
+
+bool InputPage::needs_frame() {
+    return strip_.is_moving() || capture_.asked() || offered_undo_ != editor_.can_undo(SDL_GetTicksNS());
+}
+
+bool InputPage::step_back() {
+    const bool is_open = footer_.is_test || view_ == View::Options;
+    if (footer_.is_test)
+        footer_.is_test = false;
+    else if (view_ == View::Options)
+        view_ = View::Controls;
+    return is_open;
+}
+
+void InputPage::leave() {
+    capture_.stop();
+    footer_.is_test = false;
+    drawn_.reset();
+}
+
+// --- A frame
+
+void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
+    const ImVec2 corner = ImGui::GetCursorScreenPos(), size = ImGui::GetContentRegionAvail();
+    const float gap = widgets.scaled(6), bottom = corner.y + size.y - widgets.scaled(4);
+    strip_.draw(widgets, world_, steps);
+    drawn_.reset();
+    look();
+    if (editor_.table().empty()) return;
+    InputContext& input = drawn_.emplace(InputContext{.world = world_,
+                                                      .players = players_,
+                                                      .capture = capture_,
+                                                      .test = test_,
+                                                      .table = editor_.table(),
+                                                      .now = SDL_GetTicksNS(),
+                                                      .player = player_});
+    float top = draw_player_devices(widgets, input, ImGui::GetCursorScreenPos(), size.x) + gap;
+    if (players_.has_role(ControlRole::GunX))
+        top = draw_light_guns(widgets, input, {corner.x, top}, size.x) + gap;
+    take_rows(input);
+    focused_.reset();
+    if (view_ != View::Options) act_on_focused(widgets, input, steps);
+    take_rows(input);
+
+    draw_body(widgets, input, {{corner.x, top}, {corner.x + size.x, std::max(bottom, top + 1)}});
+    player_ = input.player;
+    ImGui::SetCursorScreenPos(corner);
+    ImGui::Dummy({size.x, std::max(bottom - corner.y, 1.0f)});
+}
+
+void InputPage::take_rows(InputContext& input) {
+    editor_.table();  // read anew where it was just changed
+    input.marked = capture_.asked() ? capture_.asked() : focused_;
+    input.rows = control_rows(input.table, input.player, input.plays(), test_);
+    input.groups = control_groups(input.table, input.rows, test_, input.marked);
+}
+
+// Keys and pads reach the controls wherever the page shows them.
+void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps) {
+    const auto can_have_focus = [](const ControlRow& row) {
+        return !row.is_optional || !row.bindings.empty();
+    };
+    const auto count = static_cast<int32_t>(std::ranges::count_if(input.rows, can_have_focus));
+    const int32_t before = std::exchange(focus_rows_, count);
+    // What stands behind them keeps the focus when some come or go.
+    if (widgets.focus && widgets.focus->item >= widgets.focus->drawn + before)
+        widgets.focus->item += count - before;
+    for (const ControlRow& row : input.rows) {
+        if (!can_have_focus(row) || !widgets.focus_item()) continue;
+        focused_ = row.place;
+        if (widgets.focus->press && row.is_mappable)
+            input.ask_for({row.place});
+        else if (steps.clear)
+            editor_.clear(row.place, input.plays().kinds());
+        else if (steps.standard)
+            editor_.set_default(row.place, input.plays().kinds());
+    }
+}
+
+// --- Below the devices
+
+void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box& area) {
+    const Game& game = world_.edited.game();
+    const ImVec2 window = ImGui::GetIO().DisplaySize;
+    const bool has_cabinet = has_panel_picture(game) || !game.cabinets.empty();
+    const bool is_wide = window.x >= 1.5f * window.y;
+    hides_cabinet_ = has_cabinet && !is_wide;
+    if (view_ == View::Cabinet && !hides_cabinet_) view_ = View::Controls;
+
+    Box left = area;
+    if (has_cabinet && is_wide) {
+        constexpr float part = 7.0f / 12;
+        const float gap = widgets.scaled(6);
+        left.max.x = area.min.x + std::round((area.size().x - gap) * part);
+        draw_cabinet(widgets, input, {{left.max.x + gap, area.min.y}, area.max}, {});
+    }
+    outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
+    footer_.hovered.reset();
+    switch (view_) {
+        case View::Controls: draw_controls(widgets, input, left); break;
+        case View::Options:
+            if (!options_.draw(widgets, input, left)) view_ = View::Controls;
+            break;
+        case View::Cabinet:
+            draw_cabinet(
+                widgets, input, left,
+                {.is_titled = false, .beside_cabinets = left.max.x - draw_cabinet_button(widgets, left)});
+            break;
+    }
+}
+
+void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, const Box& area,
+                             PanelFrame frame) {
+    const Game& game = world_.edited.game();
+    PanelState state = {.values = std::span(test_.values()).first(game.controls.size())};
+    for (size_t i = 0; i < input.table.size(); ++i) {
+        const GameControl& control = input.table[i].control;
+        const bool is_marked = input.marked && input.marked->control == i;
+        const auto look = [&](bool& is_pressed, std::string_view name) {
+            is_pressed |= test_.values()[i].is_on;
+            if (is_marked) state.highlight = name;
+        };
+        // Player 2's are not on the panel.
+        if (control.role == ControlRole::Coin1)
+            look(state.coin, "coin");
+        else if (control.role == ControlRole::Service && control.player == 0)
+            look(state.service, "service");
+        else if (control.role == ControlRole::Test)
+            look(state.test, "test");
+        else if (is_marked)
+            state.highlight = control.id;
+    }
+    frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
+    const std::string section = "players." + game.name, usual = game.default_cabinet;
+    const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
+    if (chosen) world_.choices.change({{section, "cabinet", *chosen == usual ? std::nullopt : chosen}});
+}
+
+void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const Box& area) {
+    const float margin = widgets.scaled(10), width = area.size().x - 2 * margin;
+    const float rule = area.max.y - toolbar(widgets, input, {}, width, false);
+    const float header = header_height(widgets, input);
+    const Box room = {{area.min.x + margin, area.min.y + header + widgets.scaled(8)},
+                      {area.max.x - margin, rule - widgets.scaled(4)}};
+    const bool is_device = input.plays().plays_with != DeviceKind::Keyboard || input.plays().gun;
+    footer_.shows_keys = !shows_list(input) && !is_device;
+    if (shows_list(input))
+        footer_.hovered = draw_control_list(widgets, input, room);
+    else if (is_device)
+        draw_device_view(widgets, input, room);
+    else
+        draw_keyboard(widgets, input, room);
+    draw_header(widgets, input, {area.min, {area.max.x, area.min.y + header}});
+    window_list().AddRectFilled({area.min.x + 1, rule}, {area.max.x - 1, rule + widgets.hairline()},
+                                widgets.colours.divider);
+    toolbar(widgets, input, {area.min.x + margin, rule}, width, true);
+}
+
+// Where the cabinet and the controls take turns. Returns the place left of it.
+float InputPage::draw_cabinet_button(WidgetContext& widgets, const Box& header) {
+    const float gap = widgets.scaled(6);
+    if (!hides_cabinet_) return header.max.x - gap;
+    const bool is_shown = view_ == View::Cabinet;
+    const std::string_view label = is_shown ? "Device" : "Cabinet";
+    const float left = header.max.x - gap - widgets.button_size(label, Icon::Swap).x;
+    if (widgets.button(label, {left, header.min.y + widgets.scaled(5)}, {.icon = Icon::Swap}))
+        view_ = is_shown ? View::Controls : View::Cabinet;
+    return left - gap;
+}
+
+float InputPage::header_height(const WidgetContext& widgets, const InputContext& input) const {
+    const bool has_list = input.plays().plays_with != DeviceKind::Joystick;
+    const bool is_there =
+        has_list || input.players.has_two() || footer_.is_test || !named_joysticks(input.rows).empty();
+    return is_there ? widgets.button_size("List", Icon::List).y + widgets.scaled(5) : 0;
+}
+
+void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const Box& header) {
+    const ThemeColours& colours = widgets.colours;
+    const float gap = widgets.scaled(6), top = header.min.y + widgets.scaled(5);
+    float left = header.min.x + gap, right = draw_cabinet_button(widgets, header);
+    if (input.players.has_two()) {
+        for (size_t player = 0; player < 2; ++player) {
+            const std::string label = std::to_string(player + 1) + "P";
+            if (widgets.button(label, {left, top}, {.highlighted = input.player == player}))
+                input.choose_player(player);
+            left += widgets.button_size(label).x + widgets.scaled(4);
+        }
+    }
+    if (input.plays().plays_with != DeviceKind::Joystick) {
+        const bool is_list = world_.choices.menu().classic;
+        right -= widgets.button_size("List", Icon::List).x;
+        if (widgets.button("List", {right, top}, {.icon = Icon::List, .highlighted = is_list})) {
+            const std::optional<std::string> value =
+                is_list ? std::nullopt : std::optional<std::string>("on");
+            world_.choices.change({{"menu", "classic", value}});
+        }
+    }
+    if (footer_.is_test) {
+        const ImVec2 size = widgets.button_size("Test mode");
+        fill_box(window_list(), {{left, top}, {left + size.x, top + size.y}}, widgets.scaled(3),
+                 colours.accent);
+        draw_text(window_list(), {left + widgets.scaled(8), top + widgets.scaled(4)}, colours.on_accent,
+                  "Test mode");
+        left += size.x + widgets.scaled(8);
+    }
+    std::string legend;
+    const std::vector<std::string> joysticks = named_joysticks(input.rows);
+    for (size_t i = 0; i < joysticks.size(); ++i)
+        legend += (i == 0 ? "" : "   ") + circled_number(i) + " " +
+                  joystick_label(joysticks[i], input.players.joysticks());
+    draw_text(window_list(), {left, top + widgets.scaled(4)}, colours.soft_text,
+              ellipsize_text(legend, std::max(right - left - widgets.scaled(8), 0.0f)));
+}
+
+// Returns its height. It goes on below where it is too narrow.
+float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width,
+                         bool acts) {
+    const float gap = widgets.scaled(5);
+    ImVec2 cursor = {0, 0};
+    float height = 0;
+    const auto button = [&](std::string_view label, const ButtonLook& look) {
+        const ImVec2 size = widgets.button_size(label, look.icon);
+        if (cursor.x > 0 && cursor.x + size.x > width) cursor = {0, cursor.y + size.y + gap};
+        const ImVec2 corner = {place.x + cursor.x, place.y + gap + cursor.y};
+        cursor.x += size.x + widgets.scaled(12);
+        height = cursor.y + gap + size.y + widgets.scaled(6);
+        return acts && widgets.button(label, corner, look);
+    };
+
+    if (button("Test", {.icon = Icon::Pad, .highlighted = footer_.is_test})) {
+        capture_.stop();
+        footer_.is_test = !footer_.is_test;
+    }
+    if (button("Options", {.icon = Icon::Gear})) {
+        capture_.stop();
+        footer_.is_test = false;
+        view_ = View::Options;
+    }
+    if (button("Defaults", {.icon = Icon::Reload})) {
+        capture_.stop();
+        editor_.set_defaults(input.player);
+    }
+    if (offered_undo_) {
+        if (button("Undo", {.icon = Icon::Undo, .kind = ButtonKind::Quiet})) editor_.undo();
+    } else if (button("Clear all", {.icon = Icon::Close, .kind = ButtonKind::Danger})) {
+        capture_.stop();
+        editor_.clear_all(input.player, input.now);
+    }
+    if (!capture_.asks_for_all() && button("Map all", {.icon = Icon::StepForward}))
+        capture_.ask_for_all(places_to_ask_for(input.rows), input.now);
+    return height;
+}
+
+// --- The footer
+
+// With what is asked for, has the focus, was moved or is under the pointer.
+bool InputPage::fills_footer() const {
+    if (!drawn_) return false;
+    if (capture_.asked()) return true;
+    // A mouse that plays the game lights up its control also while it clicks on a way out.
+    if (ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left))
+        return false;
+    return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
+               return group.is_lit || group.is_marked;
+           });
+}
+
+bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
+    if (!drawn_) return true;
+    draw_input_footer(widgets, *drawn_, footer, footer_);
+
+    // A click that hits nothing of the menu is the answer to what is asked for. Only now can that be told.
+    constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},
+                                                                {ImGuiMouseButton_Middle, SDL_BUTTON_MIDDLE},
+                                                                {ImGuiMouseButton_Right, SDL_BUTTON_RIGHT},
+                                                                {3, SDL_BUTTON_X1},
+                                                                {4, SDL_BUTTON_X2}};
+    for (const auto& [clicked, button] : buttons)
+        if (ImGui::IsMouseClicked(clicked) && !widgets.is_mouse_on_item())
+            capture_.take_click(button, drawn_->now);
+    return true;
+}
+
+}  // namespace
+
+std::unique_ptr<MenuPage> make_input_page(MenuWorld& world) {
+    return std::make_unique<InputPage>(world);
+}
+
+}  // namespace ivra

@@ -1,0 +1,95 @@
+// The parts of the Input page. Each is a function in a file of its own, which shows what the page has found
+// out for this frame and changes bindings and settings at once.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "host/menu_kit/widgets.h"
+#include "host/ui/controls/binding_capture.h"
+#include "host/ui/controls/control_rows.h"
+#include "host/ui/menu_world.h"
+#include "host/ui/setting_rows.h"
+
+namespace ivra {
+
+struct InputContext {
+    MenuWorld& world;
+    EditedPlayers& players;
+    BindingCapture& capture;
+    const ControlTest& test;
+    const BindingTable& table;
+
+    uint64_t now;   // ns
+    size_t player;  // whose controls are shown; another one may be chosen
+    ControlRows rows = {};
+    std::vector<ControlGroup> groups = {};
+    std::optional<BindingPlace> marked = {};  // is asked for, or has the focus
+
+    const EditedPlayer& plays() const { return players[player]; }
+    BindingNaming naming() const {
+        return {.pad_kind = plays().pad_kind, .joysticks = players.joysticks(), .numbered = {}};
+    }
+    void ask_for(const BindingCapture::Places& places) const { capture.ask_for(places, now); }
+    void choose_player(size_t chosen) {
+        capture.stop();
+        player = chosen;
+    }
+};
+
+// --- Who plays with what. They return where the next part may begin.
+float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
+float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
+
+// --- The player's controls, on a picture or as a list. All of them can be clicked.
+// Returns the group that the pointer is on.
+std::optional<size_t> draw_control_list(WidgetContext& widgets, const InputContext& input, const Box& area);
+void draw_keyboard(WidgetContext& widgets, const InputContext& input, const Box& area);
+void draw_device_view(WidgetContext& widgets, const InputContext& input, const Box& area);  // a pad or a gun
+
+// What a picture of a device does not show stands below it.
+struct UnseenControls {
+    struct Line {
+        size_t row;
+        std::string text;  // "HORN · Mouse left"
+    };
+    std::vector<Line> lines;
+    std::vector<size_t> unmapped;  // rows that nothing on the device plays
+};
+// From the area's lower edge upwards, and never over more than half of it: many of them scroll.
+float unseen_height(const WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
+                    const ImVec2& area);
+void draw_unseen(WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
+                 const Box& area);
+
+// --- What is asked for, or what was moved last
+struct InputFooter {
+    std::optional<size_t> hovered;  // the group that the pointer is on
+    bool is_test = false;
+    bool shows_keys = false;  // that can be clicked
+};
+std::string input_hint(const InputFooter& footer);
+void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,
+                       const InputFooter& footer);
+
+// --- What belongs to the player's device, in place of the controls
+class DeviceOptions {
+public:
+    // False: it is closed.
+    bool draw(WidgetContext& widgets, InputContext& input, const Box& area);
+
+private:
+    void draw_force(WidgetContext& widgets, const InputContext& input);
+    void draw_turned(WidgetContext& widgets, const InputContext& input);
+    void draw_pointer(WidgetContext& widgets, const InputContext& input);
+    void draw_tuning(WidgetContext& widgets, const InputContext& input);
+    std::string explanation(const InputContext& input) const;
+
+    std::optional<SettingRows> rows_;    // of the game
+    std::optional<SettingRows> tuning_;  // of the pad
+    std::string rows_of_, tuning_of_;
+    std::vector<std::string> own_;  // options of the game that are shown
+};
+
+}  // namespace ivra

@@ -1,0 +1,105 @@
+// A screen that two players aim at with fire hoses.
+#include <string>
+
+#include "host/ui/controls/panels/panel.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr ImVec2 screen_corner = {112, 196}, screen_size = {476, 357};
+
+// Standing beside the screen; drawn as if it lay along the x axis.
+void draw_nozzle(Panel& panel, const std::string& player, float x) {
+    const std::string fog = player + "_fog", water = player + "_water";
+    const Canvas::Kept place = panel.keep_place();
+    panel.move({x, 762});
+    panel.turn(-90, {0, 0});
+    panel.line(curve({64, 12}, {86, 4}, {104, 22}, {128, 6}), Canvas::Faint, 10);
+    panel.shape(rounded_box({128, -20}, {24, 40}, 6), Canvas::Part);
+    panel.shape(rounded_box({150, -15}, {300, 30}, 11), Canvas::Body);
+    panel.shape(rounded_box({448, -18}, {14, 36}, 5), Canvas::Part);
+
+    panel.look_at(fog);
+    const Path collar = rounded_box({462, -24}, {90, 48}, 11);
+    panel.shape(collar, Canvas::Part);
+    if (panel.is_pressed(fog)) panel.shape(collar, Canvas::Lit, 0.3f);
+    panel.ridges(476, -18, 36, 7, 11);
+    panel.look_away();
+
+    panel.shape({{552, -14},
+                 {640, -24},
+                 {646.7f, -24},
+                 {650, -20.7f},
+                 {650, 20.7f},
+                 {646.7f, 24},
+                 {640, 24},
+                 {552, 14}},
+                Canvas::Body);
+    panel.shape(ellipse({650, 0}, 6, 22), Canvas::Part);
+
+    panel.look_at(water);
+    const bool is_open = panel.is_pressed(water);
+    panel.shape(ellipse({310, is_open ? -13.0f : -15.0f}, 16, 7), is_open ? Canvas::Lit : Canvas::Part);
+    panel.look_away();
+    if (player != "1p") return;
+    panel.label({310, -32}, "DRAINAGE", {.turns = true});
+    panel.label({507, -34}, "FOG STREAM SW", {.turns = true});
+}
+
+void draw_aim(Panel& panel, const std::string& player, const ImVec2& note) {
+    const std::string x_id = player + "_sight_x", y_id = player + "_sight_y";
+    const std::string outside = player + "_out_of_screen";
+    const bool is_outside = panel.is_pressed(outside);
+    if (is_outside || panel.is_highlighted(outside)) {
+        panel.look_at(outside);
+        panel.label(note, player == "1p" ? "1P OUT OF SCREEN" : "2P OUT OF SCREEN", Canvas::Right);
+    }
+    if (!is_outside) {
+        panel.look_at_any({x_id, y_id});
+        const float x = screen_corner.x + screen_size.x * (panel.axis(x_id) + 1) / 2;
+        const float y = screen_corner.y + screen_size.y * (panel.axis(y_id) + 1) / 2;
+        panel.shape(ellipse({x, y}, 14), Canvas::Ink);
+        for (const ImVec2& way : {ImVec2{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+            panel.line({{x + 22 * way.x, y + 22 * way.y}, {x + 8 * way.x, y + 8 * way.y}}, Canvas::Ink);
+        panel.label({x + 18, y - 14}, player.substr(0, 1), {.align = Canvas::Left, .is_bright = true});
+    }
+    panel.look_away();
+}
+
+}  // namespace
+
+void draw_braveff_panel(Panel& panel) {
+    panel.look_at_any({"1p_sight_x", "1p_sight_y", "2p_sight_x", "2p_sight_y"});
+    const auto& [left, top] = screen_corner;
+    const auto& [width, height] = screen_size;
+    panel.shape(rounded_box(screen_corner, screen_size, 8), Canvas::Body);
+    for (const float part : {0.25f, 0.5f, 0.75f}) {
+        panel.line({{left + part * width, top + 6}, {left + part * width, top + height - 6}}, Canvas::Guide,
+                   1);
+        panel.line({{left + 6, top + part * height}, {left + width - 6, top + part * height}}, Canvas::Guide,
+                   1);
+    }
+    panel.look_away();
+
+    const struct {
+        std::string player;
+        std::string_view caption;
+        float x, start_x;
+        Canvas::Align start_align;
+        ImVec2 note;  // when the player aims past the screen
+    } players[] = {{"1p", "1P", 56, 86, Canvas::Left, {588, 577}},
+                   {"2p", "2P", 644, 614, Canvas::Right, {588, 597}}};
+    for (const auto& [player, caption, x, start_x, start_align, note] : players) {
+        draw_nozzle(panel, player, x);
+        panel.label({x + 4, 722}, caption, {.size = 24});
+        panel.round_button(player + "_start", {x, 788}, 13, "", Panel::Below);
+        panel.look_at(player + "_start");
+        panel.label({start_x, 794}, "START", start_align);
+        panel.look_away();
+    }
+    for (const auto& player : players) draw_aim(panel, player.player, player.note);
+    panel.label({112, 184}, "AIM", Canvas::Left);
+}
+
+}  // namespace ivra

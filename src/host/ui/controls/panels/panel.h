@@ -1,0 +1,77 @@
+// A canvas that knows what the player does with the game's controls, and how those look that many cabinets
+// have. A panel's drawing asks it for each control, whether the game has that or not:
+//
+//     panel.look_at("gear");  // what follows lights up with it
+//     panel.shape(rounded_box({426, 168}, {120, 164}, 14), Panel::Body);
+//     panel.label({486, 154}, "SHIFT LEVER");
+//     panel.look_away();
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "host/menu_kit/canvas.h"
+#include "host/ui/controls/panels/panel_picture.h"
+
+namespace ivra {
+
+class Panel : public Canvas {
+public:
+    Panel(const WidgetContext& widgets, const Game& game, const PanelState& state);
+
+    // --- Controls by their ids; "coin", "service" and "test" are the cabinet's own. While the picture is
+    // measured all of them are at rest, so its size does not change with what moves.
+    const GameControl* control(std::string_view id) const;  // none: the game lacks it
+    bool has(std::string_view id) const { return control(id) != nullptr; }
+    ControlValue value(std::string_view id) const;
+    bool is_pressed(std::string_view id) const { return value(id).is_on; }
+    float axis(std::string_view id) const;  // -1 to 1
+    bool is_highlighted(std::string_view id) const;
+    std::string_view cabinet() const { return game_.cabinet; }
+
+    void look_at(std::string_view id) { look_at_any({id}); }
+    void look_at_any(std::initializer_list<std::string_view> ids);
+    void look_away() { set_look({}); }
+
+    // --- What many panels have. These look away at their end, and leave out buttons that the game lacks.
+    enum Side : uint8_t { Above, Below, Beside };
+    void round_button(std::string_view id, const ImVec2& middle, float size, std::string_view label,
+                      Side side);
+    void key_button(std::string_view id, const ImVec2& middle, std::string_view label, Side side);
+    void stick(const std::string& prefix, const ImVec2& middle);  // in four directions
+    void hand_lever(std::string_view id, const ImVec2& start, float length);
+    void kick_ball(const std::string& prefix, const ImVec2& middle, float top);
+    void service_buttons(const ImVec2& first);
+    float service_buttons_middle() const;  // how far it is from the first of them
+
+    // --- These light up with what is looked at.
+    void pedal(const Box& box, float amount, std::string_view label);      // 0 to 1
+    void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // of a button
+    void ridges(float x, float y, float height, int count, float step);    // of a grip
+    // "TRIGGER" and "TURBO", each with the mark that the picture has for it.
+    void trigger_legend(const ImVec2& middle, std::string_view trigger, std::string_view button);
+
+private:
+    const Game& game_;
+    const PanelState& state_;
+};
+
+// --- The panels
+void draw_boat_panel(Panel& panel);
+void draw_sgnascar_panel(Panel& panel);
+void draw_smashdrv_panel(Panel& panel);
+void draw_speedup_panel(Panel& panel);
+void draw_atvtrack_panel(Panel& panel);
+void draw_radikalb_panel(Panel& panel);
+void draw_gfootbal_panel(Panel& panel);
+void draw_footbpow_panel(Panel& panel);
+void draw_swracer_panel(Panel& panel);
+void draw_von4_panel(Panel& panel);
+void draw_surfplnt_panel(Panel& panel);
+void draw_airtrix_panel(Panel& panel);
+void draw_braveff_panel(Panel& panel);
+void draw_pharrier_panel(Panel& panel);
+void draw_rollext_panel(Panel& panel);
+
+}  // namespace ivra

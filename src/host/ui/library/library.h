@@ -1,0 +1,75 @@
+// The games library: where Ivra starts, and comes back to when a game is closed.
+//
+//     const ChosenGame chosen = Library(world, last_game, failed_game).run();
+//     if (chosen.name.empty()) ... the player has quit ...
+#pragma once
+
+#include <SDL3/SDL_events.h>
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/ui/file_dialog.h"
+#include "host/ui/library/games.h"
+#include "host/ui/menu.h"
+#include "host/ui/menu_bar.h"
+#include "host/ui/opened_game.h"
+
+namespace ivra {
+
+class Library {
+public:
+    // `selected`: the game played last; `failed`: one that did not start. Both may be empty.
+    Library(const MenuWorld& world, std::string selected, std::string failed);
+
+    ChosenGame run();
+
+private:
+    static constexpr int32_t frames_after_event = 3;
+    enum class FolderButton : uint8_t { Games, Bios };
+
+    // --- library.cpp
+    void take_events();
+    void take_event(const SDL_Event& event);
+    void take_step(MenuStep step);
+    void carry_out(const Request& request);
+    void open_menu(std::optional<MenuTab> tab = {});
+    void take_dialog_answer();
+    void pick_folder(FolderButton folder);
+    void look_for_games();
+    void choose_shown();
+    void play();
+    std::vector<FolderButton> folder_buttons() const;
+    const LibraryGame* selected() const;
+
+    // --- library_screen.cpp
+    void draw();
+    void draw_games(WidgetContext& widgets, const Box& area);
+    void draw_tile(WidgetContext& widgets, const Box& box, const LibraryGame& game);
+    void draw_details(WidgetContext& widgets, const Box& area);
+    void draw_folders(WidgetContext& widgets, const Box& area);
+
+    MenuWorld world_;
+    Menu menu_;
+    MenuBar bar_;
+    std::optional<LibraryGames> games_;
+    std::vector<const LibraryGame*> shown_;
+    std::string selected_, failed_;
+
+    FileDialog dialog_;
+    std::optional<FolderButton> asked_folder_;  // that the dialog is for; none: a game
+
+    // Where keys and pads are: on the games, or on one of the buttons below them.
+    std::optional<size_t> button_;
+    size_t columns_ = 1;                             // of the games, as they were drawn
+    int32_t frames_to_scroll_ = frames_after_event;  // to the selected game: ImGui learns late how far it is
+    MenuSteps steps_;                                // for an open menu of the bar
+
+    uint32_t choices_taken_ = 0;
+    int32_t frames_left_ = 0;
+    std::optional<ChosenGame> chosen_;
+};
+
+}  // namespace ivra

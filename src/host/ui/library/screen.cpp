@@ -1,0 +1,236 @@
+// How the library looks: the games as tiles, and below them what there is to know of the selected one.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "host/ui/library/library.h"
+#include "host/ui/player_pad.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr float tile_shape = 0.75f;  // height for a width of 1
+
+// The games' places: in rows, each as wide as all others, and in the middle where one row is enough.
+struct Tiles {
+    size_t columns;
+    float width, height, gap;
+    float left;
+
+    float total_height(size_t games) const {
+        return static_cast<float>((games + columns - 1) / columns) * (height + gap);
+    }
+};
+
+// As wide as that many columns let them be.
+Tiles tiles_in(float columns, const WidgetContext& widgets, float room, size_t games) {
+    const float gap = widgets.scaled(12);
+    const float width = std::min(std::floor((room + gap) / columns - gap), widgets.scaled(480));
+    const float used = std::min(static_cast<float>(games), columns) * (width + gap) - gap;
+    return {static_cast<size_t>(columns), width,
+            std::round(width * tile_shape) + ImGui::GetFontSize() + widgets.scaled(6), gap,
+            std::floor((room - used) / 2)};
+}
+
+// By itself the largest size at which all games are seen at once, or else the smallest.
+Tiles tiles_for(LibrarySize size, const WidgetContext& widgets, const ImVec2& room, size_t games) {
+    const auto columns_of = [&](float width) {
+        const float gap = widgets.scaled(12);
+        return std::max(std::floor((room.x + gap) / (widgets.scaled(width) + gap)), 1.0f);
+    };
+    const float most = columns_of(140);
+    if (size == LibrarySize::Large) return tiles_in(columns_of(200), widgets, room.x, games);
+    if (size == LibrarySize::Huge) return tiles_in(columns_of(290), widgets, room.x, games);
+    for (float columns = 1; columns < most; ++columns) {
+        const Tiles tiles = tiles_in(columns, widgets, room.x, games);
+        if (tiles.total_height(games) <= room.y) return tiles;
+    }
+    return tiles_in(most, widgets, room.x, games);
+}
+
+// As large as it can be in the middle of the box.
+Box fitted(const Image& image, const Box& box) {
+    const ImVec2 room = box.size();
+    const float scale =
+        std::min(room.x / static_cast<float>(image.width), room.y / static_cast<float>(image.height));
+    const ImVec2 half = {scale * static_cast<float>(image.width) / 2,
+                         scale * static_cast<float>(image.height) / 2};
+    const ImVec2 middle = {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2};
+    return {{middle.x - half.x, middle.y - half.y}, {middle.x + half.x, middle.y + half.y}};
+}
+
+// As many chips as there is room for.
+std::string missing_text(const std::vector<std::string>& chips, float width, float height) {
+    std::string text = "Missing: " + chips.front();
+    for (size_t i = 1; i < chips.size(); ++i) {
+        const std::string longer = text + ", " + chips[i];
+        if (wrapped_height(longer + ", ...", width) > height) return text + ", ...";
+        text = longer;
+    }
+    return text;
+}
+
+std::string system_name(const std::string& machine) {
+    if (machine == "hikaru") return "Sega Hikaru";
+    if (machine == "rollext") return "Gaelco Rolling Extreme";
+    if (machine == "atvtrack" || machine == "smashdrv") return "Gaelco ATV Track";
+    return "Gaelco 3D";
+}
+
+}  // namespace
+
+void Library::draw() {
+    MenuKit& kit = menu_.kit();
+    choose_shown();
+    WidgetContext widgets = kit.begin_frame(
+        {.theme = &menu_theme(world_.choices.menu().theme), .steps = std::exchange(steps_, {})});
+    const ImVec2 size = ImGui::GetIO().DisplaySize;
+    ImGui::SetNextWindowPos({0, 0});
+    ImGui::SetNextWindowSize(size);
+    ImGui::Begin("Library", nullptr,
+                 ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoBackground |
+                     ImGuiWindowFlags_NoBringToFrontOnFocus | ImGuiWindowFlags_NoSavedSettings);
+    window_list().AddRectFilled({0, 0}, size, widgets.colours.background | 0xFF000000);
+
+    const float line = ImGui::GetFontSize(), margin = widgets.scaled(14);
+    const float top = line + widgets.scaled(16), folders = size.y - margin - line - widgets.scaled(10);
+    const float details = folders - 3 * line - widgets.scaled(24);
+    draw_games(widgets, {{margin, top}, {size.x - margin, details}});
+    window_list().AddRectFilled({0, details}, {size.x, details + widgets.hairline()},
+                                widgets.colours.divider);
+    draw_details(widgets,
+                 {{margin, details + widgets.scaled(8)}, {size.x - margin, folders - widgets.scaled(8)}});
+    draw_folders(widgets, {{margin, folders}, {size.x - margin, size.y - margin}});
+    ImGui::End();
+    bar_.draw_in(widgets, {});
+    world_.display.show_menu(kit.end_frame());
+}
+
+void Library::draw_games(WidgetContext& widgets, const Box& area) {
+    ImGui::SetCursorScreenPos(area.min);
+    ImGui::BeginChild("games", area.size());
+    if (shown_.empty()) {
+        draw_wrapped_text(
+            window_list(), area.min, widgets.colours.soft_text,
+            games_->all().empty() ? "The games list names no game." : "The filter hides every game.",
+            area.size().x);
+        ImGui::EndChild();
+        return;
+    }
+    const ImVec2 origin = ImGui::GetCursorScreenPos(), room = ImGui::GetContentRegionAvail();
+    const float inset = widgets.scaled(4);  // for the ring around the selected one
+    const Tiles tiles = tiles_for(world_.choices.library().size, widgets,
+                                  {room.x - 2 * inset, room.y - 2 * inset}, shown_.size());
+    columns_ = tiles.columns;
+    for (size_t i = 0; i < shown_.size(); ++i) {
+        const ImVec2 corner = {
+            origin.x + inset + tiles.left + static_cast<float>(i % tiles.columns) * (tiles.width + tiles.gap),
+            origin.y + inset + static_cast<float>(i / tiles.columns) * (tiles.height + tiles.gap)};
+        draw_tile(widgets, {corner, {corner.x + tiles.width, corner.y + tiles.height}}, *shown_[i]);
+    }
+    if (frames_to_scroll_ > 0) --frames_to_scroll_;
+    ImGui::SetCursorScreenPos(origin);
+    ImGui::Dummy({room.x, tiles.total_height(shown_.size()) + inset});
+    ImGui::EndChild();
+}
+
+void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGame& game) {
+    const ThemeColours& colours = widgets.colours;
+    const bool is_selected = game.name == selected_;
+    ImGui::PushID(&game);
+    ImGui::SetCursorScreenPos(box.min);
+    if (ImGui::InvisibleButton("tile", box.size())) {
+        if (is_selected) play();
+        selected_ = game.name;
+        button_.reset();
+    }
+    const bool is_hovered = ImGui::IsItemHovered();
+    if (is_selected && frames_to_scroll_ > 0) ImGui::SetScrollHereY();
+    ImGui::PopID();
+
+    ImDrawList& list = window_list();
+    const float line = ImGui::GetFontSize();
+    const Box frame = {box.min, {box.max.x, box.max.y - line - widgets.scaled(6)}};
+    const bool lacks_chips = game.missing && !game.missing->empty();
+    const float opacity = lacks_chips ? 0.4f : 1;
+    widgets.draw_box(frame, widgets.scaled(6), is_hovered ? colours.hover : colours.window, colours.outline);
+    if (game.picture) {
+        widgets.draw_image(fitted(game.picture->image, frame.grown(-widgets.scaled(4))), game.picture,
+                           opacity);
+    } else {
+        const float width = frame.size().x - widgets.scaled(16);
+        const float height = std::min(wrapped_height(game.title, width), frame.size().y - widgets.scaled(8));
+        list.PushClipRect(frame.min, frame.max, true);
+        draw_centred_text(list,
+                          {frame.min.x + widgets.scaled(8), frame.min.y + (frame.size().y - height) / 2},
+                          faded(colours.title, opacity), game.title, width);
+        list.PopClipRect();
+    }
+    if (is_selected && !button_)
+        outline_box(list, frame.grown(widgets.scaled(2)), widgets.scaled(7), colours.accent,
+                    2 * widgets.hairline());
+    if (game.name == failed_) {
+        draw_icon(list, Icon::Close, {frame.max.x - widgets.scaled(24), frame.min.y + widgets.scaled(6)},
+                  widgets.scaled(18), colours.warning);
+    }
+    if (!game.picture) return;  // its title stands there already
+    const std::string title = ellipsize_text(game.title, box.size().x);
+    draw_text(list, {box.min.x + (box.size().x - text_width(title)) / 2, frame.max.y + widgets.scaled(4)},
+              is_selected   ? colours.text
+              : lacks_chips ? colours.dim_text
+                            : colours.soft_text,
+              title);
+}
+
+void Library::draw_details(WidgetContext& widgets, const Box& area) {
+    const LibraryGame* const game = selected();
+    if (!game) return;
+    const ThemeColours& colours = widgets.colours;
+    ImDrawList& list = window_list();
+    const float line = ImGui::GetFontSize() + widgets.scaled(2), width = area.size().x;
+    const std::string button = step_label(world_, MenuStep::Press);
+    const std::string keys = "Enter" + (button.empty() ? "" : " or " + button) + ": play";
+    const float keys_left = area.max.x - text_width(keys);
+    draw_text(list, area.min, colours.title,
+              ellipsize_text(game->title + "  ·  " + system_name(game->system),
+                             keys_left - area.min.x - widgets.scaled(14)));
+    draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);
+
+    float y = area.min.y + line;
+    if (game->name == failed_) {
+        draw_text(list, {area.min.x, y}, colours.warning, "It failed to start: see ivra.log for why.");
+        y += line;
+    }
+    if (game->missing && !game->missing->empty())
+        draw_wrapped_text(list, {area.min.x, y}, colours.soft_text,
+                          missing_text(*game->missing, width, area.max.y - y), width);
+}
+
+void Library::draw_folders(WidgetContext& widgets, const Box& area) {
+    const RunOptions& run = world_.choices.run();
+    float right = area.max.x;
+    const std::vector<FolderButton> buttons = folder_buttons();
+    if (button_ && *button_ >= buttons.size()) button_.reset();
+    for (size_t i = buttons.size(); i-- > 0;) {
+        const char* const label = buttons[i] == FolderButton::Games ? "Games folder..." : "BIOS folder...";
+        const ImVec2 size = widgets.button_size(label, Icon::Folder);
+        right -= size.x;
+        const ImVec2 place = {right, area.min.y + (area.size().y - size.y) / 2};
+        if (widgets.draw_button(label, place, {.icon = Icon::Folder})) pick_folder(buttons[i]);
+        if (button_ == i)
+            outline_box(window_list(),
+                        Box{place, {place.x + size.x, place.y + size.y}}.grown(widgets.scaled(3)),
+                        widgets.scaled(5), widgets.colours.accent, 2 * widgets.hairline());
+        right -= widgets.scaled(10);
+    }
+    const std::string text =
+        run.rom_dir.empty()
+            ? "Choose your games folder: one folder, zip or 7z per game, named as in MAME."
+            : "Searched in " + run.rom_dir + (run.bios_dir.empty() ? "" : " and " + run.bios_dir);
+    const float width = right - area.min.x;  // two lines where it is narrow
+    draw_wrapped_text(window_list(), {area.min.x, area.max.y - wrapped_height(text, width)},
+                      widgets.colours.dim_text, text, width);
+}
+
+}  // namespace ivra

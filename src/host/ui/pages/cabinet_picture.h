@@ -1,0 +1,24 @@
+// A cabinet seen from above and behind the player, with its speakers, woofer and shakers.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+
+#include "host/menu_kit/widgets.h"
+#include "host/ui/pages/hearing.h"
+
+namespace ivra {
+
+enum class SpeakerLook : uint8_t { Silent, Heard, PointedAt };
+
+// An octagon with its cone. The colours are the theme's.
+void draw_speaker(const WidgetContext& widgets, const ImVec2& middle, float radius, bool is_woofer,
+                  SpeakerLook look);
+
+// `speaker`: of the player, that the pointer is on; `part`: of the cabinet, by its place in hearing.parts().
+// Both light up what belongs to them. Returns the part that the pointer is on now.
+std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room, const Hearing& hearing,
+                                   bool is_seated, std::optional<size_t> part, uint32_t speaker);
+
+}  // namespace ivra

@@ -1,0 +1,54 @@
+#include "host/ui/pages/cabinet_sound.h"
+
+#include <algorithm>
+
+#include "library/machines.h"
+
+namespace ivra {
+
+namespace {
+
+// Speakers in the seat, say, and not only something that shakes.
+bool has_optional_speaker(const Game& game) {
+    return std::ranges::any_of(game.sound_parts, [&](const SoundPart& part) {
+        return part.is_optional && part.part == SoundPartKind::Speaker &&
+               (part.cabinet.empty() || part.cabinet == game.cabinet);
+    });
+}
+
+std::string_view mode_lock(const RunOptions& run, const Game& game) {
+    if (run.sound_mode_given) return "set on the command line: -o";
+    if (!game.cabinet_woofer) return "no woofer on this cabinet";
+    return optional_board_unwired(game) ? "not wired on this cabinet" : "";
+}
+
+}  // namespace
+
+CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs) {
+    RunOptions run = world.choices.run();
+    game_sound_settings(run, game, world.choices.settings());
+    const MachineTraits& machine = machine_traits(game.mach);
+    CabinetSound sound;
+    sound.has_modes = game.woofer || game.optional_speakers || game.optional_vibration;
+    sound.has_woofer_filter = game.woofer || machine.has_woofer_filter;
+    sound.has_volume_dial = machine.has_volume_dial;
+    sound.mode = run.sound_mode.value_or(SoundMode::Main);
+    sound.lock = mode_lock(run, game);
+    sound.plays_all = game.cabinet_woofer && !optional_board_unwired(game);
+    const bool is_other_cabinet = runs && world.game->cabinet != game.cabinet;
+    const bool is_other_pair =
+        runs && world.sound && (world.sound->mode() == SoundMode::Quad) != (sound.mode == SoundMode::Quad);
+    sound.waits_for_reset = is_other_cabinet || is_other_pair;
+    sound.second = game.woofer ? "Woofer" : has_optional_speaker(game) ? "Seat speakers" : "Panel shaker";
+    sound.level = game.woofer ? "woofer_level" : "option_level";
+    return sound;
+}
+
+std::string_view sound_lock(const MenuWorld& world) {
+    const RunOptions& run = world.choices.run();
+    if (run.sound_mode_given && !run.sound_mode) return "set on the command line: -o off";
+    if (!world.game || world.sound) return "";
+    return world.started_with->unthrottled ? "no sound at unlimited speed (Display page)" : "no sound device";
+}
+
+}  // namespace ivra

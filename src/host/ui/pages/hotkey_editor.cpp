@@ -1,0 +1,145 @@
+#include "host/ui/pages/hotkey_editor.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "host/input/keyboard.h"
+
+namespace ivra {
+
+namespace {
+
+constexpr uint64_t long_press = 999'000'000;  // ns; a shorter one on Esc leaves all as it was
+
+}  // namespace
+
+const Hotkeys& HotkeyEditor::hotkeys() {
+    if (std::exchange(version_, choices_.version()) != choices_.version())
+        hotkeys_ = Hotkeys::load(choices_.settings());
+    return hotkeys_;
+}
+
+void HotkeyEditor::ask_for(const Asked& asked) {
+    stop_asking();
+    move_.reset();
+    asked_ = asked;
+    navigation_.emplace(choices_.menu(), hotkeys());
+}
+
+void HotkeyEditor::stop_asking() {
+    asked_.reset();
+    escape_.reset();
+    held_on_ = 0;
+    is_held_alone_ = false;
+}
+
+bool HotkeyEditor::take_event(const SDL_Event& event) {
+    if (!asked_) return false;
+    switch (event.type) {
+        case SDL_EVENT_KEY_DOWN:
+        case SDL_EVENT_KEY_UP: take_key(event.key); return true;
+        case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
+        case SDL_EVENT_GAMEPAD_BUTTON_UP:
+        case SDL_EVENT_GAMEPAD_AXIS_MOTION: take_pad(event); return true;
+        default: return false;
+    }
+}
+
+// --- Keys
+
+void HotkeyEditor::take_key(const SDL_KeyboardEvent& event) {
+    const bool wants_key = asked_->place != HotkeyPlace::Pad;
+    if (event.key == SDLK_ESCAPE && wants_key) return take_escape(event);
+    if (!event.down || event.repeat) return;
+    if (event.key == SDLK_ESCAPE) return stop_asking();
+    if (event.key == SDLK_DELETE || event.key == SDLK_BACKSPACE)
+        return wants_key ? give_key({}) : give_pad({});
+    if (wants_key && event.key != SDLK_MODE && modifier_of(event.key) == 0) give_key({event.key, event.mod});
+}
+
+// A short press leaves, a long one is the key itself.
+void HotkeyEditor::take_escape(const SDL_KeyboardEvent& event) {
+    if (event.down && !event.repeat) {
+        escape_ = event;
+        return;
+    }
+    if (!escape_) return;
+    if (event.timestamp - escape_->timestamp > long_press)
+        give_key({escape_->key, escape_->mod});
+    else if (!event.down)
+        stop_asking();
+}
+
+void HotkeyEditor::give_key(HotkeyKey key) {
+    Hotkeys changed = hotkeys();
+    const Asked asked = *asked_;
+    const size_t which = asked.place == HotkeyPlace::FirstKey ? 0 : 1;
+    const auto from = changed.assign(asked.hotkey, which, key);
+    stop_asking();
+    move_.reset();
+    if (from) move_ = {*from, asked.hotkey, changed[asked.hotkey].keys[which], {}};
+    keep(changed);
+}
+
+// --- Pads
+
+void HotkeyEditor::take_pad(const SDL_Event& event) {
+    const std::vector<MenuStep> steps = navigation_->steps_of(event);
+    const auto pad = pad_hotkey(event);
+    const auto asks_for = [&](MenuStep step) { return std::ranges::count(steps, step) != 0; };
+    if (pad && asked_->place == HotkeyPlace::Pad)
+        give_pad(*pad);
+    else if (asks_for(MenuStep::Back))
+        stop_asking();
+    else if (asks_for(MenuStep::Clear))
+        asked_->place == HotkeyPlace::Pad ? give_pad({}) : give_key({});
+}
+
+// A button that is pressed while the hotkey button is held, or that one after it was pressed alone.
+std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
+    if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION) return {};
+    const SDL_GamepadButtonEvent& button = event.gbutton;
+    if (button.button == hotkeys().pad_button) {
+        const bool was_alone = std::exchange(is_held_alone_, button.down);
+        held_on_ = button.down ? button.which : 0;
+        return !button.down && was_alone ? std::optional(Hotkeys::guide_button) : std::nullopt;
+    }
+    if (!button.down || held_on_ != button.which) return {};
+    is_held_alone_ = false;
+    return button.button;
+}
+
+void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
+    Hotkeys changed = hotkeys();
+    // Another hotkey button than the guide one also has a meaning in the menu, so it is none alone.
+    if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) pad.reset();
+    const Hotkey hotkey = asked_->hotkey;
+    const auto from = changed.assign_pad(hotkey, pad);
+    stop_asking();
+    move_.reset();
+    if (from) move_ = {*from, hotkey, {}, pad};
+    keep(changed);
+}
+
+// --- All of them
+
+void HotkeyEditor::set_defaults() {
+    stop_asking();
+    move_.reset();
+    keep(Hotkeys::defaults(Hotkeys::guide_button));
+}
+
+void HotkeyEditor::set_pad_button(uint8_t button) {
+    Hotkeys changed = hotkeys();
+    changed.pad_conflicts(button);
+    stop_asking();
+    move_.reset();
+    keep(changed);
+}
+
+void HotkeyEditor::keep(const Hotkeys& changed) {
+    choices_.change(hotkey_changes(changed));
+}
+
+}  // namespace ivra

@@ -1,0 +1,163 @@
+#include <cstdio>
+#include <cstdlib>
+
+#include "base/environment.h"
+#include "base/folders.h"
+#include "host/ui/file_dialog.h"
+#include "host/ui/pages/pages.h"
+#include "host/ui/setting_rows.h"
+#include "options/hotkeys.h"
+
+namespace ivra {
+
+namespace {
+
+std::string set_by(const char* variable) {
+    return std::getenv(variable) ? std::string("set by ") + variable : std::string();
+}
+
+std::string shown(const std::string& path, const char* otherwise) {
+    return path.empty() ? otherwise : path;
+}
+
+class PathsPage : public MenuPage {
+public:
+    explicit PathsPage(MenuWorld& world)
+        : world_(world), paths_(world.choices, paths_section()), log_(world.choices, log_section()) {}
+
+    void draw(WidgetContext& widgets, const PageSteps&) override;
+    std::string hint() const override;
+    bool needs_frame() override;
+
+private:
+    // A row whose button opens the system's dialog for the folder. `setting`: of the section "paths".
+    void folder_row(WidgetContext& widgets, const char* setting, RowText text, const std::string& path);
+    void draw_log(WidgetContext& widgets);
+
+    MenuWorld& world_;
+    SettingRows paths_, log_;
+    FileDialog dialog_;
+    std::string asked_;  // the setting that the dialog is for
+    bool has_no_dialog_ = false;
+    bool was_open_ = false;  // as the page was drawn
+};
+
+// "F2 saves a state, F4 loads it."
+std::string states_help(const Hotkeys& hotkeys) {
+    const auto key_of = [&](Hotkey hotkey) {
+        const HotkeyKey& key = hotkeys[hotkey].keys[0];
+        return key.key == 0 ? "" : hotkey_key_text(key);
+    };
+    const std::string save = key_of(Hotkey::SaveState), load = key_of(Hotkey::LoadState);
+    std::string text = save.empty() ? "" : save + " saves a state";
+    if (!load.empty())
+        text += (save.empty() ? "" : ", ") + load + (save.empty() ? " loads a state" : " loads it");
+    return text.empty() ? text : text + ".";
+}
+
+void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
+    const RunOptions& run = world_.choices.run();
+    was_open_ = dialog_.is_open();
+
+    widgets.begin_panel("GAMES");
+    folder_row(widgets, "roms",
+               {.label = "Games (ROMs)",
+                .help = "One zip, 7z or folder per game, named as in MAME.",
+                .help_line = "at the next launch"},
+               shown(run.rom_dir, "not set"));
+    folder_row(widgets, "bios",
+               {.label = "BIOS",
+                .help = "hikaru and mie for the Hikaru games, tms320c31 for the Gaelco 3D ones, named as in "
+                        "MAME; jvs13551, 18wheelr and srally2 are optional.",
+                .help_line = "at the next launch"},
+               shown(run.bios_dir, "the games folder"));
+    const std::string artwork_set = set_by("IVRA_ARTWORK");
+    folder_row(widgets, "artwork",
+               {.label = "Artwork",
+                .help = "Files named after the game's MAME name: swracer_title.png for the library "
+                        "(swracer_logo.png instead, if there is one), swracer_bezel.png for the bezel.",
+                .note = artwork_set},
+               shown(env_path("IVRA_ARTWORK", run.artwork_dir, "artwork"), "none"));
+    widgets.end_panel();
+
+    widgets.begin_panel("SAVES");
+    const std::string saves_set = set_by("IVRA_SAVES");
+    folder_row(widgets, "saves",
+               {.label = "Game saves",
+                .help = "EEPROM, cards and operator settings, one folder per game.",
+                .help_line = "at the next launch",
+                .note = saves_set},
+               shown(env_path("IVRA_SAVES", run.saves_dir, "saves"), "none"));
+    const std::string help = states_help(Hotkeys::load(world_.choices.settings()));
+    folder_row(widgets, "states", {.label = "Save states", .help = help},
+               shown(paths_.value("states"), "the folder Ivra was started from"));
+    widgets.end_panel();
+
+    widgets.begin_panel("IVRA FILES");
+    widgets.row_value({.label = "Configuration",
+                       .help = "ivra.ini, where this menu saves your settings. Another one: start Ivra with "
+                               "-c <file>."},
+                      shown(world_.choices.file(), "none: IVRA_CONFIG=none"));
+    widgets.row_value({.label = "Shader lists",
+                       .help = "The shaders each game uses, listed so Ivra can prepare them when the game "
+                               "starts."},
+                      shown(path_join(cache_dir(), "programs"), "none"), "READ ONLY");
+    widgets.end_panel();
+    draw_log(widgets);
+}
+
+void PathsPage::draw_log(WidgetContext& widgets) {
+    const RunOptions& run = world_.choices.run();
+    widgets.begin_panel("LOG");
+    const std::string log_set = set_by("IVRA_LOG"), chosen = path_join(run.log_dir, "ivra.log");
+    const bool waits = log_set.empty() && !chosen.empty() && chosen != run.log_file;
+    folder_row(widgets, "log",
+               {.label = "Log file",
+                .help = "Ivra's messages since it started. The previous run's are in ivra-previous.log.",
+                .help_line = waits ? "at the next launch" : "",
+                .note = log_set},
+               shown(waits ? chosen : run.log_file, "none: IVRA_LOG=none"));
+    log_.choice(widgets, "verbose",
+                {.label = "Detailed log",
+                 .help = "Logs every access of the board, to the terminal and the log file.",
+                 .help_line = "much slower · at the next launch"},
+                {"Off", "On"});
+    widgets.end_panel();
+}
+
+void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText text,
+                           const std::string& path) {
+    if (!paths_.lock(setting).empty()) text.note = paths_.lock(setting);
+    if (was_open_)
+        widgets.row_value(text, path);
+    else if (widgets.row_button(text, path, "Change...")) {
+        asked_ = setting;
+        has_no_dialog_ = false;
+        dialog_.ask_for_folder(world_.display.sdl_window(), path);
+    }
+}
+
+bool PathsPage::needs_frame() {
+    if (const auto answer = dialog_.take_answer()) {
+        has_no_dialog_ = !answer->error.empty();
+        if (has_no_dialog_) std::fprintf(stderr, "ERROR: no folder picker: %s\n", answer->error.c_str());
+        if (!answer->path.empty()) paths_.put(asked_, answer->path);
+        return true;
+    }
+    return was_open_ != dialog_.is_open();
+}
+
+std::string PathsPage::hint() const {
+    if (has_no_dialog_)
+        return "No folder picker on this system: set the folders in the [paths] section of ivra.ini.";
+    if (dialog_.is_open()) return "Pick the folder in the window that opened.";
+    return ended_hint("These paths apply to every game", world_.choices);
+}
+
+}  // namespace
+
+std::unique_ptr<MenuPage> make_paths_page(MenuWorld& world) {
+    return std::make_unique<PathsPage>(world);
+}
+
+}  // namespace ivra

@@ -1,0 +1,455 @@
+// The bindings of a game as the Input page shows, asks for and changes them. Every input that is captured is
+// then looked for by the control test, so that each checks the other.
+#include <gmock/gmock.h>
+
+#include <deque>
+#include <random>
+
+#include "base/temporary_folder.h"
+#include "host/input/key_event.h"
+#include "host/input/virtual_device.h"
+#include "host/ui/controls/binding_capture.h"
+#include "host/ui/controls/control_rows.h"
+#include "library/game_fixture.h"
+
+namespace ivra {
+namespace {
+
+using testing::ElementsAre;
+using Kind = Binding::Kind;
+
+constexpr const char* games =
+    R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
+        {"name": "STEER", "id": "steer", "analog": 0, "low": "left", "role": "steer"},
+        {"name": "GAS", "id": "gas", "analog": 1, "low": "released", "role": "accel"},
+        {"name": "Aim", "id": "aim", "analog": 2, "low": "left", "role": "gun_x"},
+        {"name": "Gear", "id": "gear", "role": "gear", "shifter": true, "positions": [
+            {"name": "N", "switches": []}, {"name": "1", "switches": []}, {"name": "2", "switches": []}]},
+        {"name": "2P Fire", "id": "fire2", "switch": "2P PUSH1", "role": "button1", "player": 2}]},
+       {"name": "other", "title": "Other", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"}]})";
+constexpr BindingPlace fire = {0}, steer = {1}, gas = {2}, aim = {3}, gear_2 = {4, PositionList + 2};
+constexpr uint64_t second = 1'000'000'000;
+
+const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
+const VirtualDevice::Kind big_joystick = {.name = "Cockpit",
+                                          .type = SDL_JOYSTICK_TYPE_FLIGHT_STICK,
+                                          .vendor = 0x1234,
+                                          .product = 0x5678,
+                                          .axes = 16,
+                                          .buttons = 128,
+                                          .hats = 2};
+
+class BindingsTest : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(load_text(list_, list_of(games)));
+        running_ = game_description(list_, "drive").value();
+        edited_.emplace(list_, choices_, &running_);
+        controls_.emplace(keyboard_, gamepads_, running_, settings_);
+        editor_.emplace(*edited_, choices_, cleared_);
+        players_.emplace(*edited_, choices_, *controls_, keyboard_);
+        players_->set_window(1000, 1000);
+        capture_.emplace(*editor_, *players_, *edited_, choices_, *controls_);
+        take_events();
+    }
+
+    // As the menu does it.
+    void take(const SDL_Event& event) {
+        if (!capture_->asked() || !capture_->take_event(event)) controls_->handle_event(event);
+        if (std::exchange(version_, choices_.version()) != choices_.version()) controls_->reload();
+    }
+    void take_events() {
+        for (SDL_Event event; SDL_PollEvent(&event);) take(event);
+    }
+    void press(SDL_Keycode key, bool down = true) { take(key_event(key, down)); }
+    void tap(SDL_Keycode key) {
+        press(key);
+        press(key, false);
+    }
+    void change_device(const std::function<void()>& change) {
+        change();
+        take_events();
+    }
+
+    void ask_for(const BindingCapture::Places& places) { capture_->ask_for(places, 0); }
+    std::string bound(const BindingPlace& place) {
+        return bindings_text(editor_->table()[place.control].lists[place.list]);
+    }
+    bool is_lit(const BindingPlace& place) {
+        controls_->rest();
+        players_->look();
+        test_.look(editor_->table(), *players_);
+        return test_.is_lit(place);
+    }
+    std::string labels(size_t player) {
+        players_->look();
+        test_.look(editor_->table(), *players_);
+        std::string text;
+        for (const ControlRow& row : control_rows(editor_->table(), player, (*players_)[player], test_))
+            text += row.label + (row.is_optional ? "?" : "") + (row.is_mappable ? "," : "!,");
+        return text;
+    }
+    void play_with(DeviceKind kind) {
+        constexpr const char* kinds[] = {"keyboard", "pad", "joystick"};
+        choices_.change({{"players.drive", "device1", kinds[static_cast<size_t>(kind)]}});
+        controls_->reload();
+    }
+
+    GameList list_;
+    Settings settings_;
+    Choices choices_{settings_, "", {}};
+    Game running_;
+    Keyboard keyboard_;
+    GamepadSystem gamepads_;
+    std::deque<VirtualDevice> devices_;
+    std::optional<EditedGame> edited_;
+    std::optional<Controls> controls_;
+    std::optional<ClearedBindings> cleared_;
+    std::optional<BindingEditor> editor_;
+    std::optional<EditedPlayers> players_;
+    std::optional<BindingCapture> capture_;
+    ControlTest test_;
+    uint32_t version_ = 0;
+};
+
+// --- What is pressed is bound, and then lights the control
+
+TEST_F(BindingsTest, EveryKeyPlays) {
+    int keys = 0;
+    for (int place = 0; place < SDL_SCANCODE_COUNT; ++place) {
+        const SDL_Keycode key = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(place), 0, true);
+        if (key == SDLK_UNKNOWN) continue;
+        ask_for({fire});
+        tap(key);
+        // Ivra's own keys stay its own, but for the cabinet's two buttons.
+        const bool is_ivras = key == SDLK_F10 || key == SDLK_P || key == SDLK_F2 || key == SDLK_F4 ||
+                              key == SDLK_F11 || key == SDLK_F6 || key == SDLK_F7;
+        EXPECT_EQ(capture_->asked().has_value(), is_ivras) << key_name(key);
+        capture_->stop();
+        if (is_ivras || key == SDLK_ESCAPE) continue;
+        ++keys;
+        EXPECT_THAT(bound(fire), testing::EndsWith(", key:" + key_name(key)));
+        EXPECT_FALSE(is_lit(fire));
+        press(key);
+        EXPECT_TRUE(is_lit(fire)) << key_name(key);
+        press(key, false);
+    }
+    EXPECT_GT(keys, 100);
+}
+
+TEST_F(BindingsTest, EveryPartOfAPadPlays) {
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    take_events();
+    const auto try_out = [&](const std::string& told, const std::function<void(bool)>& use) {
+        ask_for({fire});
+        change_device([&] { use(true); });
+        EXPECT_FALSE(capture_->asked()) << told;
+        EXPECT_THAT(bound(fire), testing::HasSubstr(told));
+        EXPECT_TRUE(is_lit(fire)) << told;
+        change_device([&] { use(false); });
+        EXPECT_FALSE(is_lit(fire)) << told;
+    };
+    for (int button = 0; button < 15; ++button) {
+        if (button == SDL_GAMEPAD_BUTTON_GUIDE) continue;
+        try_out("pad:" + pad_button_name(static_cast<uint8_t>(button)),
+                [&](bool down) { pad.button(button, down); });
+    }
+    for (int axis = 0; axis < 4; ++axis) {
+        for (const int way : {-32768, 32767})
+            try_out(way < 0 ? "pad:-" : "pad:+", [&](bool pushed) { pad.axis(axis, pushed ? way : 0); });
+    }
+    for (const int trigger : {4, 5})
+        try_out("trigger", [&](bool pulled) { pad.axis(trigger, pulled ? 32767 : -32768); });
+
+    // With the guide button held, both together; and that one is over when it is let go.
+    change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_GUIDE, true); });
+    try_out("pad:guide+a", [&](bool down) { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, down); });
+    ask_for({fire, gear_2});
+    change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, true); });
+    change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, false); });
+    SDL_Event let_go{};  // SDL itself would tell of it a quarter of a second later
+    let_go.type = SDL_EVENT_GAMEPAD_BUTTON_UP;
+    let_go.gbutton.which = pad.id();
+    let_go.gbutton.button = SDL_GAMEPAD_BUTTON_GUIDE;
+    take(let_go);
+    change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_EAST, true); });
+    EXPECT_EQ(bound(gear_2), "pad:b");
+}
+
+TEST_F(BindingsTest, EveryPartOfAJoystickPlays) {
+    VirtualDevice& joystick = devices_.emplace_back(big_joystick);
+    take_events();
+    for (int axis = 0; axis < 16; ++axis) {  // SDL has heard of all of them, and they rest in the middle
+        change_device([&] { joystick.axis(axis, 500); });
+        change_device([&] { joystick.axis(axis, 0); });
+    }
+    const auto try_out = [&](const std::string& told, const std::function<void(bool)>& use) {
+        ask_for({fire});
+        change_device([&] { use(true); });
+        EXPECT_FALSE(capture_->asked()) << told;
+        EXPECT_THAT(bound(fire), testing::EndsWith("joy:" + told));
+        EXPECT_TRUE(is_lit(fire)) << told;
+        change_device([&] { use(false); });
+        EXPECT_FALSE(is_lit(fire)) << told;
+    };
+    for (int button = 0; button < 128; ++button)
+        try_out("button" + std::to_string(button), [&](bool down) { joystick.button(button, down); });
+    for (int axis = 0; axis < 16; ++axis) {
+        try_out("+axis" + std::to_string(axis), [&](bool on) { joystick.axis(axis, on ? 32767 : 0); });
+        try_out("-axis" + std::to_string(axis), [&](bool on) { joystick.axis(axis, on ? -32768 : 0); });
+    }
+    constexpr std::pair<uint8_t, const char*> directions[] = {
+        {SDL_HAT_UP, "_up"}, {SDL_HAT_RIGHT, "_right"}, {SDL_HAT_DOWN, "_down"}, {SDL_HAT_LEFT, "_left"}};
+    for (const int hat : {0, 1}) {
+        for (const auto& [bit, name] : directions)
+            try_out("hat" + std::to_string(hat) + name,
+                    [&, way = bit](bool on) { joystick.hat(hat, on ? way : uint8_t{SDL_HAT_CENTERED}); });
+    }
+}
+
+TEST_F(BindingsTest, TheMousePlays) {
+    constexpr const char* buttons[] = {"left", "middle", "right", "side", "extra"};
+    for (uint8_t button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_X2; ++button) {
+        ask_for({fire});
+        capture_->take_click(button, 0);
+        EXPECT_THAT(bound(fire), testing::EndsWith(std::string("mouse:") + buttons[button - 1]));
+    }
+
+    // It must go a fifth of the window, and begins anew each time.
+    const auto move = [&](float x, float y) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.x = x;
+        event.motion.y = y;
+        take(event);
+    };
+    choices_.change({{"controls.drive", "aim", ""}});
+    ask_for({aim});
+    move(10, 10);
+    capture_->stop();
+    ask_for({aim});
+    move(900, 500);
+    EXPECT_TRUE(capture_->asked());
+    move(901, 900);
+    EXPECT_EQ(bound(aim), "mouse:y");
+}
+
+// --- Analog controls
+
+TEST_F(BindingsTest, KeysSteerBothWays) {
+    play_with(DeviceKind::Keyboard);
+    ask_for({steer, gas, fire});
+    for (const SDL_Keycode key : {SDLK_A, SDLK_D, SDLK_W, SDLK_S}) tap(key);
+    EXPECT_EQ(bound({1, FirstList}) + bound({1, SecondList}) + bound({2, SecondList}) + bound(fire),
+              "key:Akey:Dkey:Wpad:a, mouse:left, key:S");
+}
+
+TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    take_events();
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // it chose the row
+    ask_for({steer, gas, fire});
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 30000); });
+    EXPECT_EQ(*capture_->asked(), steer);
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 0); });
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTX, -32768); });
+    EXPECT_THAT(bound(steer), testing::EndsWith("pad:leftx"));
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTX, -30000); });  // still held
+    EXPECT_EQ(*capture_->asked(), gas);
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_RIGHTY, -32768); });  // forward is gas
+    EXPECT_THAT(bound(gas), testing::EndsWith("pad:righty:invert"));
+    EXPECT_TRUE(is_lit(gas));
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_RIGHTX, 32767); });
+    EXPECT_THAT(bound(fire), testing::EndsWith("pad:+rightx"));
+}
+
+TEST_F(BindingsTest, ADigitalJoysticksFirstPushCounts) {
+    VirtualDevice& joystick = devices_.emplace_back(big_joystick);
+    take_events();
+    ask_for({fire});
+    change_device([&] { joystick.axis(0, -32768); });
+    change_device([&] { joystick.axis(0, 0); });
+    EXPECT_THAT(bound(fire), testing::EndsWith("joy:-axis0"));
+}
+
+// --- All of them
+
+TEST_F(BindingsTest, EachOfAllHasItsTime) {
+    capture_->ask_for_all({fire, steer, gear_2}, 0);
+    capture_->look(5 * second);
+    tap(SDLK_X);
+    EXPECT_EQ(*capture_->asked(), steer);
+    SDL_Event event = key_event(SDLK_A, true);
+    event.key.timestamp = 6 * second;
+    take(event);
+    EXPECT_EQ(*capture_->asked(), (BindingPlace{1, SecondList}));
+    capture_->look(100 * second);
+    EXPECT_EQ(*capture_->asked(), gear_2);
+    EXPECT_EQ(capture_->number(), 2u);
+    ask_for({gear_2});  // asks no longer for this one
+    EXPECT_FALSE(capture_->asks_for_all());
+    EXPECT_EQ(bound({1, FirstList}), "key:A");
+}
+
+TEST_F(BindingsTest, ALongPressOfThePadsOwnButtonSkips) {
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    take_events();
+    const auto button = [&](bool down, uint64_t time) {
+        SDL_Event event{};
+        event.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
+        event.gbutton.which = pad.id();
+        event.gbutton.down = down;
+        event.gbutton.timestamp = time;
+        take(event);
+    };
+    const std::string before = bound(fire);
+    capture_->ask_for_all({fire, steer, gas}, 0);
+    button(true, second);
+    EXPECT_DOUBLE_EQ(capture_->skip_held(second * 3 / 2), 0.5);
+    EXPECT_EQ(*capture_->asked(), fire);
+    capture_->look(second * 2);
+    EXPECT_EQ(*capture_->asked(), steer);
+    button(false, second * 3);
+    EXPECT_EQ(*capture_->asked(), steer);
+    EXPECT_EQ(bound(fire), before);
+    button(true, second * 3);
+    button(false, second * 3);
+    EXPECT_EQ(*capture_->asked(), (BindingPlace{1, SecondList}));
+}
+
+TEST_F(BindingsTest, AnotherGameOrDeviceEndsTheAsking) {
+    const auto ask = [&] { capture_->ask_for_all({fire, steer}, 0); };
+    ask();
+    tap(SDLK_ESCAPE);
+    EXPECT_FALSE(capture_->asked());
+    ask();
+    edited_->choose(1);
+    tap(SDLK_X);
+    EXPECT_FALSE(capture_->asked());
+    EXPECT_EQ(settings_.section("controls.other"), SettingPairs());
+    edited_->choose(0);
+
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    take_events();
+    ask();
+    change_device([&] { pad.unplug(); });
+    capture_->look(0);
+    EXPECT_FALSE(capture_->asked());
+}
+
+// --- Edits
+
+TEST_F(BindingsTest, AfterManyEditsTheFileSaysWhatHolds) {
+    std::mt19937 random(1);
+    const auto number = [&](size_t below) { return random() % below; };
+    const std::vector<const char*> inputs = {
+        "key:X",       "key:Comma",  "pad:a",    "pad:guide+b", "mouse:off",       "joy:button7",
+        "joy:hat0_up", "pad:+lefty", "key:Ctrl", "mouse:left",  "joy:paddle_left", "pad:lefttrigger"};
+    for (int edit = 0; edit < 1000; ++edit) {
+        const size_t control = number(editor_->table().size());
+        const BoundControl& bound = editor_->table()[control];
+        const BindingPlace place = {control, number(bound.lists.size())};
+        const auto binding = parse_binding(inputs[number(inputs.size())]);
+        const bool is_switch = bound.control.kind != ControlKind::Analog || place.list != MainList;
+        switch (number(20)) {
+            case 0: editor_->clear_all(number(2), 0); break;
+            case 1: editor_->set_defaults(number(2)); break;
+            case 2: editor_->undo(); break;
+            case 3: editor_->clear(place, {Kind::Key, Kind::Mouse}); break;
+            case 4: editor_->set_default(place, {Kind::Pad}); break;
+            default:
+                if (binding && is_switch && works_as_switch(*binding)) editor_->bind(place, *binding);
+        }
+    }
+    const TemporaryFolder folder;
+    ASSERT_TRUE(settings_.write(folder / "ivra.ini"));
+    Settings read;
+    ASSERT_TRUE(read.load(folder / "ivra.ini"));
+    const BindingTable again = load_controls(running_.controls, read, "drive");
+    ASSERT_EQ(again.size(), editor_->table().size());
+    for (size_t i = 0; i < again.size(); ++i) EXPECT_EQ(again[i].lists, editor_->table()[i].lists) << i;
+}
+
+TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
+    const SettingPairs before = {{"fire", "key:X"}, {"steer", "pad:leftx, key:"}, {"coin1", ""}};
+    settings_.sections["controls.drive"] = before;
+    choices_.change({{"menu", "classic", "on"}});
+    const auto lines = [&] { return settings_.section("controls.drive"); };
+    editor_->clear_all(0, 0);
+    EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
+    EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
+    EXPECT_FALSE(editor_->can_undo(5 * second));
+    // Too late: it was "Clear all" again.
+    editor_->clear_all(0, 6 * second);
+    EXPECT_TRUE(editor_->can_undo(7 * second));
+    editor_->undo();
+    EXPECT_THAT(lines(), testing::UnorderedElementsAreArray(before));
+
+    editor_->clear_all(0, 0);
+    editor_->bind(fire, *parse_binding("key:Y"));
+    EXPECT_FALSE(editor_->can_undo(0));
+    editor_->set_defaults(0);
+    EXPECT_THAT(lines(), ElementsAre());
+}
+
+TEST_F(BindingsTest, AJoystickKeepsWhatAnotherOnePlays) {
+    const std::string one = "joy@" + std::string(32, '1'), other = "joy@" + std::string(32, '2');
+    choices_.change({{"controls.drive", "fire", "key:X, " + one + ":button1"}});
+    editor_->bind(fire, *parse_binding(other + ":button2"));
+    editor_->bind(fire, *parse_binding(one + ":button3"));
+    EXPECT_EQ(bound(fire), "key:X, " + other + ":button2, " + one + ":button3");
+}
+
+// --- What the page lists
+
+TEST_F(BindingsTest, RowsAreWhatTheDeviceCanPlay) {
+    EXPECT_EQ(labels(0),
+              "Fire,STEER LEFT,STEER RIGHT,GAS,Aim,Aim LEFT?,Aim RIGHT?,GEAR UP,GEAR DOWN,GEAR N,GEAR 1,"
+              "GEAR 2,COIN,SERVICE,TEST,");
+    EXPECT_EQ(labels(1), "2P Fire,COIN,SERVICE,");
+    devices_.emplace_back(usual_pad);
+    take_events();
+    EXPECT_THAT(labels(0), testing::StartsWith("Fire,STEER,STEER LEFT?,STEER RIGHT?,GAS,GAS (button)?,Aim,"));
+    edited_->choose(1);
+    EXPECT_EQ(labels(0), "Fire,COIN,SERVICE,TEST,");
+}
+
+TEST_F(BindingsTest, ALeverStaysWhereItWasPut) {
+    choices_.change({{"controls.drive", "gear_2", "key:X"}});
+    EXPECT_FALSE(is_lit(gear_2));
+    press(SDLK_X);
+    EXPECT_TRUE(is_lit(gear_2));
+    press(SDLK_X, false);
+    EXPECT_FALSE(is_lit(gear_2));
+    EXPECT_EQ(test_.values()[4].position, 2u);
+}
+
+TEST(BindingNames, AreWhatStandsOnTheDevice) {
+    const std::string guid(32, '1');
+    const std::vector<ListedDevice> joysticks = {{{1, guid, "", "Stick"}, "", 0, {}, {}}};
+    const std::vector<std::string> numbered = {"", guid};
+    const BindingNaming xbox = {.pad_kind = SDL_GAMEPAD_TYPE_XBOX360, .joysticks = joysticks};
+    const BindingNaming in_list = {.joysticks = joysticks, .numbered = numbered};
+    const auto label = [](const std::string& text, const BindingNaming& naming) {
+        return binding_label(parse_binding(text).value(), naming);
+    };
+    EXPECT_EQ(label("pad:guide+a", xbox), "Guide + A");
+    EXPECT_EQ(label("key:Return", xbox), "Enter");
+    EXPECT_EQ(label("key:Left", xbox), "←");
+    EXPECT_EQ(label("mouse:off", xbox), "Mouse off-screen");
+    EXPECT_EQ(label("joy:-axis2", xbox), "Axis 2 −");
+    EXPECT_EQ(label("joy@" + guid + ":button3", xbox), "Button 3 · Stick");
+    EXPECT_EQ(label("joy@" + std::string(32, '2') + ":hat0_up", xbox), "Hat 0 ↑ · unplugged");
+    EXPECT_EQ(label("joy@" + guid + ":button3", in_list), "② Button 3");
+    EXPECT_EQ(circled_number(9), "(10)");
+
+    EXPECT_EQ(joined_labels({"HORN"}), "HORN");
+    EXPECT_EQ(joined_labels({"STEER ←", "STEER →"}), "STEER");
+    EXPECT_EQ(joined_labels({"BRAKE LEFT", "BRAKE RIGHT"}), "BRAKE LEFT · RIGHT");
+    EXPECT_EQ(joined_labels({"COIN", "START"}), "COIN · START");
+}
+
+}  // namespace
+}  // namespace ivra

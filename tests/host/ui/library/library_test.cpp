@@ -1,0 +1,140 @@
+#include "host/ui/library/library.h"
+
+#include <gmock/gmock.h>
+
+#include "base/temporary_folder.h"
+#include "host/input/key_event.h"
+#include "host/screen/window_test.h"
+
+namespace ivra {
+namespace {
+
+// Six games in a real window. Of the third a chip is there.
+class LibraryTest : public WindowTest {
+protected:
+    void SetUp() override {
+        WindowTest::SetUp();
+        if (IsSkipped() || HasFatalFailure()) return;
+        std::string list;
+        for (const char* name : {"a", "b", "c", "d", "e", "f"})
+            list +=
+                std::string(list.empty() ? "" : ",") + R"({"name": ")" + name + R"(", "title": "Game )" +
+                name +
+                R"( %s ##", "mach": "hikaru", "controls": [{"name": "Start", "id": "start", "role": "start",
+                    "switch": "1P START"}], "sections": [{"name": "eprom", "type": "concatenate",
+                    "data": [{"name": "chip", "size": 4}]}]})";
+        ASSERT_TRUE(games_.load(folder_.write("list", R"({"version": 2, "roms": [)" + list + "]}")));
+        std::filesystem::create_directories(folder_ / "roms/c");
+        folder_.write("roms/c/chip", "abcd");
+        choices_.change({{"paths", "roms", folder_ / "roms"}, {"library", "size", "huge"}});
+        display_ = make_display(choices_.run());
+        ASSERT_TRUE(display_);
+    }
+    ChosenGame choose(const std::string& selected = "", const std::string& failed = "") {
+        no_game_.is_played = false;
+        Controls controls(keyboard_, gamepads_, no_game_, settings_);
+        Requests requests;
+        return Library({games_, choices_, *display_, keyboard_, controls, requests}, selected, failed).run();
+    }
+    static void press(SDL_Keycode key, SDL_Keymod modifiers = 0) {
+        for (const bool down : {true, false}) {
+            SDL_Event event = key_event(key, down, modifiers);
+            SDL_PushEvent(&event);
+        }
+    }
+
+    const TemporaryFolder folder_;
+    GameList games_;
+    Settings settings_;
+    Choices choices_{settings_, "", {}};
+    Keyboard keyboard_;
+    GamepadSystem gamepads_;
+    Game no_game_;
+    std::unique_ptr<Display> display_;
+};
+
+TEST_F(LibraryTest, KeysChooseAndPlay) {
+    press(SDLK_RETURN);
+    EXPECT_EQ(choose("d").name, "d");
+    press(SDLK_RIGHT);
+    press(SDLK_RIGHT);
+    press(SDLK_LEFT);
+    press(SDLK_RETURN);
+    EXPECT_EQ(choose("b", "b").name, "c");
+    press(SDLK_Q, SDL_KMOD_LCTRL);
+    EXPECT_EQ(choose().name, "");
+}
+
+TEST_F(LibraryTest, PadsDoToo) {
+    for (const SDL_GamepadButton button :
+         {SDL_GAMEPAD_BUTTON_DPAD_RIGHT, SDL_GAMEPAD_BUTTON_DPAD_RIGHT, SDL_GAMEPAD_BUTTON_SOUTH}) {
+        for (const bool down : {true, false}) {
+            SDL_Event event{};
+            event.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
+            event.gbutton.which = 1;
+            event.gbutton.button = static_cast<Uint8>(button);
+            event.gbutton.down = down;
+            SDL_PushEvent(&event);
+        }
+    }
+    EXPECT_EQ(choose("a").name, "c");
+}
+
+TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
+    const TemporaryFolder folder;
+    GameList list;
+    ASSERT_TRUE(list.load(folder.write("list", R"({"version": 2, "roms": [
+        {"name": "z", "title": "alpha", "mach": "hikaru", "controls": [{"name": "S", "id": "s", "role": "start",
+         "switch": "1P START"}], "sections": [{"name": "eprom", "type": "concatenate",
+         "data": [{"name": "chip", "size": 4}]}]},
+        {"name": "y", "title": "Beta", "parent": "z", "mach": "gaelco3d", "sections": [
+         {"name": "eprom", "type": "concatenate", "data": [{"name": "other", "size": 4}]}]}]})")));
+    std::filesystem::create_directories(folder / "roms/z");
+    folder.write("roms/z/chip", "abcd");
+    folder.write("z_title.png", "no picture");
+    testing::internal::CaptureStderr();
+    LibraryGames games(list, {folder / "roms", "", folder.path()});
+    const auto names = [&](const LibrarySettings& settings) {
+        std::vector<std::string> shown;
+        for (const LibraryGame* game : games.shown(settings)) shown.push_back(game->name);
+        return shown;
+    };
+    EXPECT_THAT(names({}), testing::ElementsAre("z", "y"));
+    while (!games.all()[0].missing || !games.all()[1].missing) games.take_news();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("ERROR: library: "));
+    EXPECT_TRUE(games.all()[0].is_owned());
+    EXPECT_FALSE(games.all()[0].picture);
+    EXPECT_THAT(*games.all()[1].missing, testing::ElementsAre("other (4 bytes)"));
+    LibrarySettings owned, originals, others;
+    owned.owned_only = true;
+    originals.variants = false;
+    others.systems = {"gaelco3d"};
+    EXPECT_THAT(names(owned), testing::ElementsAre("z"));
+    EXPECT_THAT(names(originals), testing::ElementsAre("z"));
+    EXPECT_THAT(names(others), testing::ElementsAre("y"));
+}
+
+TEST(OpenedGame, IsNamedAsItsArchive) {
+    const TemporaryFolder folder;
+    GameList list;
+    ASSERT_TRUE(
+        list.load(folder.write("list", R"({"version": 2, "roms": [{"name": "race", "mach": "hikaru"}]})")));
+    const struct {
+        FileDialog::Answer answer;
+        std::optional<ChosenGame> game;
+        const char* message;
+    } cases[] = {{{"/games/Race.ZIP", ""}, ChosenGame{"race", "/games"}, ""},
+                 {{"/games/race (1).zip", ""}, {}, "race (1).zip: not a game Ivra knows"},
+                 {{"", ""}, {}, ""},
+                 {{"", "no zenity"}, {}, "No file picker on this system"}};
+    for (const auto& [answer, game, message] : cases) {
+        std::string said;
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(opened_game(answer, list, said), game);
+        EXPECT_EQ(said, message);
+        EXPECT_EQ(testing::internal::GetCapturedStderr().empty(), said.empty());
+    }
+}
+
+}  // namespace
+}  // namespace ivra

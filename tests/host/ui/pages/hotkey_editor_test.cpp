@@ -1,0 +1,118 @@
+#include "host/ui/pages/hotkey_editor.h"
+
+#include <gmock/gmock.h>
+
+#include "base/temporary_folder.h"
+#include "host/input/key_event.h"
+
+namespace ivra {
+namespace {
+
+class HotkeyEditorTest : public testing::Test {
+protected:
+    void key(SDL_Keycode code, SDL_Keymod modifiers = 0, uint64_t milliseconds = 10) {
+        SDL_Event event = key_event(code, true, modifiers);
+        event.key.timestamp = now_;
+        editor_.take_event(event);
+        event = key_event(code, false, modifiers);
+        event.key.timestamp = now_ += milliseconds * 1'000'000;
+        editor_.take_event(event);
+    }
+    void pad(uint8_t button, bool down) {
+        SDL_Event event{};
+        event.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
+        event.gbutton.which = 1;
+        event.gbutton.button = button;
+        event.gbutton.down = down;
+        editor_.take_event(event);
+    }
+    // As the next start reads them.
+    Hotkeys kept() {
+        Settings anew;
+        EXPECT_TRUE(anew.load(file_));
+        return Hotkeys::load(anew);
+    }
+    std::string written() const { return folder_.read("ivra.ini"); }
+
+    const TemporaryFolder folder_;
+    const std::string file_ = folder_ / "ivra.ini";
+    Settings settings_;
+    Choices choices_{settings_, file_, {}};
+    HotkeyEditor editor_{choices_};
+    uint64_t now_ = 1;
+};
+
+TEST_F(HotkeyEditorTest, AKeyMovesFromOneHotkeyToAnother) {
+    editor_.ask_for({Hotkey::Pause, HotkeyPlace::FirstKey});
+    key(SDLK_LCTRL, SDL_KMOD_LCTRL);
+    ASSERT_TRUE(editor_.asked()) << "a modifier alone is no key";
+    key(SDLK_F2);
+    EXPECT_FALSE(editor_.asked());
+    ASSERT_TRUE(editor_.last_move());
+    EXPECT_EQ(editor_.last_move()->from, Hotkey::SaveState);
+    EXPECT_EQ(editor_.last_move()->to, Hotkey::Pause);
+    EXPECT_EQ(kept()[Hotkey::Pause].keys[0].key, SDLK_F2);
+    EXPECT_EQ(kept()[Hotkey::SaveState].keys[0].key, 0u);
+
+    editor_.set_defaults();
+    EXPECT_EQ(written(), "[hotkeys]\n");
+    EXPECT_FALSE(editor_.last_move());
+}
+
+TEST_F(HotkeyEditorTest, EscapeLeavesUnlessItIsHeld) {
+    editor_.ask_for({Hotkey::Reset, HotkeyPlace::FirstKey});
+    key(SDLK_ESCAPE);
+    EXPECT_FALSE(editor_.asked());
+    EXPECT_EQ(folder_.entries(), 0u);
+    editor_.ask_for({Hotkey::Reset, HotkeyPlace::FirstKey});
+    key(SDLK_ESCAPE, 0, 1000);
+    EXPECT_EQ(kept()[Hotkey::Reset].keys[0].key, SDLK_ESCAPE);
+    EXPECT_EQ(kept()[Hotkey::Menu].keys[0].key, SDLK_F10);
+
+    editor_.ask_for({Hotkey::Reset, HotkeyPlace::FirstKey});
+    key(SDLK_DELETE);
+    EXPECT_THAT(written(), testing::HasSubstr("reset = none\n"));
+}
+
+TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
+    editor_.ask_for({Hotkey::Reset, HotkeyPlace::Pad});
+    pad(SDL_GAMEPAD_BUTTON_START, true);
+    pad(SDL_GAMEPAD_BUTTON_START, false);
+    ASSERT_TRUE(editor_.asked());
+    pad(SDL_GAMEPAD_BUTTON_GUIDE, true);
+    pad(SDL_GAMEPAD_BUTTON_START, true);
+    EXPECT_EQ(kept()[Hotkey::Reset].pad, SDL_GAMEPAD_BUTTON_START);
+    EXPECT_EQ(kept()[Hotkey::Quit].pad, std::nullopt);
+    EXPECT_EQ(editor_.last_move()->from, Hotkey::Quit);
+
+    editor_.ask_for({Hotkey::Reset, HotkeyPlace::Pad});
+    pad(SDL_GAMEPAD_BUTTON_GUIDE, true);
+    pad(SDL_GAMEPAD_BUTTON_GUIDE, false);
+    EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
+
+    // The menu's own button for "back", and the one for "clear".
+    editor_.ask_for({Hotkey::Reset, HotkeyPlace::Pad});
+    pad(SDL_GAMEPAD_BUTTON_EAST, true);
+    EXPECT_FALSE(editor_.asked());
+    EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
+    editor_.ask_for({Hotkey::Reset, HotkeyPlace::Pad});
+    pad(SDL_GAMEPAD_BUTTON_WEST, true);
+    EXPECT_EQ(kept()[Hotkey::Reset].pad, std::nullopt);
+}
+
+TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
+    settings_.defaults = {{"hotkeys", "pause", "P, pad:guide+back"}};
+    editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
+    EXPECT_EQ(kept().pad_button, SDL_GAMEPAD_BUTTON_BACK);
+    EXPECT_EQ(kept()[Hotkey::Pause].pad, std::nullopt);
+    EXPECT_EQ(settings_.defaults[0].value, "P");
+
+    // Alone it would be the menu's or the game's.
+    editor_.ask_for({Hotkey::Pause, HotkeyPlace::Pad});
+    pad(SDL_GAMEPAD_BUTTON_BACK, true);
+    pad(SDL_GAMEPAD_BUTTON_BACK, false);
+    EXPECT_EQ(kept()[Hotkey::Pause].pad, std::nullopt);
+}
+
+}  // namespace
+}  // namespace ivra

@@ -1,0 +1,179 @@
+#include "host/ui/pages/pages.h"
+
+#include <cstring>
+#include <set>
+
+#include "base/shell.h"
+#include "base/temporary_folder.h"
+#include "host/input/key_event.h"
+#include "host/menu_kit/menu_test.h"
+#include "host/vk/validated_vulkan.h"
+#include "library/game_fixture.h"
+
+namespace ivra {
+namespace {
+
+// With a woofer, a motor and a place in a link, so that the pages have all that they can show.
+constexpr const char* game =
+    R"({"name": "river", "title": "River", "mach": "hikaru", "sections": [{}], "woofer": true,
+        "controls": [{"name": "Trigger", "id": "trigger", "switch": "1P PUSH1", "role": "button1"},
+                     {"name": "X", "id": "x", "analog": 0, "low": "left", "role": "gun_x"},
+                     {"name": "Y", "id": "y", "analog": 1, "low": "up", "role": "gun_y"}],
+        "outputs": [{"name": "Motor", "id": "motor", "output": 1, "role": "rumble"}],
+        "link": {"cabinets": 4, "seat": {"in": "mie", "byte": "0010"}}})";
+
+// Ivra as it is after a start with these settings, in its library.
+class Start {
+public:
+    Start(const GameList& games, Display& display, const std::string& file) {
+        EXPECT_TRUE(settings.load(file));
+        no_game_.is_played = false;
+        choices.emplace(settings, file, RunOptions());
+        controls_.emplace(keyboard_, gamepads_, no_game_, settings);
+        world.emplace(MenuWorld{games, *choices, display, keyboard_, *controls_, requests_});
+    }
+
+    Settings settings;
+    std::optional<Choices> choices;
+    std::optional<MenuWorld> world;
+
+private:
+    Game no_game_;
+    Keyboard keyboard_;
+    GamepadSystem gamepads_;
+    std::optional<Controls> controls_;
+    Requests requests_;
+};
+
+// "[section]key=value", a line each.
+std::string text_of(const Settings& settings) {
+    std::string text;
+    for (const auto& [section, pairs] : settings.sections)
+        for (const auto& [key, value] : pairs) text += "[" + section + "]" + key + "=" + value + "\n";
+    return text;
+}
+
+constexpr const char* python_reader = R"(import configparser, sys
+for file in sys.argv[1:]:
+    ini = configparser.ConfigParser(interpolation=None, delimiters="=", comment_prefixes="#")
+    ini.optionxform = str
+    ini.read(file, encoding="utf-8")
+    lines = "".join(f"[{s}]{k}={v}\n" for s in sorted(ini.sections()) for k, v in ini[s].items())
+    assert lines == open(file + ".told", encoding="utf-8").read(), file + ": " + lines
+)";
+
+class PagesTest : public MenuTest {
+protected:
+    void SetUp() override {
+        MenuTest::SetUp();
+        if (IsSkipped() || HasFatalFailure()) return;
+        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");  // whatever speakers this computer has
+        ASSERT_TRUE(load_text(games_, list_of(game)));
+        display_ = make_display({});
+        ASSERT_TRUE(display_);
+        keep_vulkan();  // the Display page asks for its cards
+        folder_.write("ivra.ini", "[menu]\nanimations = off\n[network]\nboard = ring\n");
+    }
+    void TearDown() override {
+        display_.reset();
+        if (kit_) testing::internal::GetCapturedStderr(), testing::internal::CaptureStderr();
+        MenuTest::TearDown();
+    }
+
+    std::shared_ptr<const MenuPicture> show(MenuPage& page, const MenuSteps& steps = {}) {
+        const auto draw = [&](WidgetContext& widgets) { page.draw(widgets, {}); };
+        frame(draw, steps);
+        for (int i = 0; i < 2; ++i) frame(draw);
+        return frame(draw);
+    }
+
+    // Another reader finds the same in the file, and Ivra shows the same after a new start.
+    void check_file(Start& now, std::unique_ptr<MenuPage> (*make)(MenuWorld&)) {
+        const std::string copy = std::to_string(files_.size()) + ".ini";
+        folder_.write(copy, folder_.read("ivra.ini"));
+        folder_.write(copy + ".told", text_of(now.settings));
+        files_ += " " + copy;
+
+        Start later(games_, *display_, folder_ / "ivra.ini");
+        const auto page_now = make(*now.world), page_later = make(*later.world);
+        const auto shown = show(*page_now), shown_later = show(*page_later);
+        ASSERT_EQ(shown->vertices.size(), shown_later->vertices.size());
+        EXPECT_EQ(std::memcmp(shown->vertices.data(), shown_later->vertices.data(),
+                              shown->vertices.size() * sizeof(MenuVertex)),
+                  0);
+    }
+
+    const TemporaryFolder folder_;
+    GameList games_;
+    std::unique_ptr<Display> display_;
+    std::string files_;
+};
+
+// Each row of each page with the keyboard alone: its choices, and back to what it was.
+TEST_F(PagesTest, EveryRowIsSetAndKept) {
+    const struct {
+        const char* name;
+        std::unique_ptr<MenuPage> (*make)(MenuWorld&);
+        size_t choices;  // at least
+    } pages[] = {{"display", make_display_page, 34}, {"audio", make_audio_page, 25},
+                 {"hotkeys", make_hotkeys_page, 12}, {"outputs", make_outputs_page, 1},
+                 {"link", make_link_page, 14},       {"paths", make_paths_page, 1},
+                 {"about", make_about_page, 0}};
+    for (const auto& [name, make, least] : pages) {
+        SCOPED_TRACE(name);
+        Start start(games_, *display_, folder_ / "ivra.ini");
+        const auto page = make(*start.world);
+        const std::string before = text_of(start.settings);
+        focus_ = {};
+        move_mouse(1, 1, [&](WidgetContext& widgets) { page->draw(widgets, {}); });  // away from the rows
+        show(*page);
+        std::set<std::string> seen = {before};
+        for (int32_t item = 0; item < focus_.items; ++item) {
+            SCOPED_TRACE(item);
+            focus_.item = item;
+            const size_t seen_before = seen.size();
+            const auto look = [&] {
+                if (seen.insert(text_of(start.settings)).second && seen.size() == seen_before + 1)
+                    check_file(start, make);
+            };
+            const auto try_steps = [&](const MenuSteps& steps) {
+                const std::string now = text_of(start.settings);
+                show(*page, steps);
+                look();
+                return text_of(start.settings) != now;
+            };
+            while (try_steps({.right = 1})) {
+            }
+            while (try_steps({.right = -1})) {
+            }
+            for (int32_t i = 0; i < 30 && text_of(start.settings) != before; ++i) try_steps({.right = 1});
+
+            // A list that opens, or a hotkey. Folders are for the system's own dialog.
+            const bool is_list = seen.size() == seen_before && std::string_view(name) != "paths";
+            for (int32_t entry = 0; is_list && entry < 12; ++entry) {
+                try_steps({.press = true});
+                if (!kit_->has_popup()) {
+                    page->take_event(key_event(SDLK_F12, true));
+                    start.world->controls.handle_event(key_event(SDLK_F12, false));
+                    look();
+                    break;
+                }
+                try_steps({.down = entry < 10 ? 1 : -1});
+                try_steps({.press = true});
+                if (entry > 0 && text_of(start.settings) == before) break;
+            }
+            if (text_of(start.settings) != before) {
+                start.settings.sections.clear();
+                folder_.write("ivra.ini", "[menu]\nanimations = off\n[network]\nboard = ring\n");
+                start.choices->change({{"menu", "animations", "off"}});
+            }
+        }
+        EXPECT_GT(seen.size(), least);
+    }
+    if (!missing_program({"python3"}).empty()) GTEST_SKIP() << "no python3 to read the files with";
+    folder_.write("read.py", python_reader);
+    EXPECT_TRUE(run_in(folder_, "python3 read.py" + files_));
+}
+
+}  // namespace
+}  // namespace ivra
