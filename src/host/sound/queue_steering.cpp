@@ -1,45 +1,71 @@
 #include "host/sound/queue_steering.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace ivra {
 
-// Some devices take a tenth of a second at once, whatever they tell. More has to wait for them.
-void QueueSteering::see_what_was_taken(uint32_t waiting, double now) {
-    constexpr double usual = 16, longest = 250;  // ms
-    constexpr double forgotten = 0.9995;         // from frame to frame
-    const double taken = in_ms(queued_ - std::min(waiting, queued_));
-    const double at_once = taken - (now - queued_at_) * 1000;
-    more_taken_ = std::clamp(at_once - usual, more_taken_ * forgotten, longest);
-}
-
 QueueSteering::Step QueueSteering::step(uint32_t waiting, uint32_t pairs, double now) {
     constexpr double empty = 1;  // ms
-    see_what_was_taken(waiting, now);
+    const double frame = in_ms(pairs);
+    const bool ran_dry = in_ms(waiting) < empty;
+    double since = (now - queued_at_) * 1000;
+    if (!ran_dry && since * speed_ > in_ms(queued_)) since = frame;  // the device was paused
+
+    see_what_was_taken(waiting, since);
+    std::shift_left(frame_times_.begin(), frame_times_.end(), 1);
+    frame_times_.back() = since;
     Step step{};
-    if (in_ms(waiting) < empty) {
+    if (ran_dry) {
         const auto usual = static_cast<uint32_t>(rate_ * (usual_delay + more_taken_) / 1000);
         step.silence = usual - std::min(usual, waiting + pairs);
         waiting += step.silence;
+        counted_ = delay_ = usual_delay;
     }
     step.dropped = in_ms(waiting + pairs) > longest_delay + more_taken_;
-    if (!step.dropped) steer(in_ms(waiting + pairs / 2) - more_taken_ / 2);
+    if (!step.dropped) {
+        if (!ran_dry) count(frame, in_ms(waiting + pairs / 2) - more_taken_ / 2, since);
+        steer(newest_pace(frame));
+    }
     step.speed = speed_;
     queued_ = waiting + (step.dropped ? 0 : pairs);
     queued_at_ = now;
     return step;
 }
 
-// What is always the same, such as a slow game, becomes part of the pace, so that the usual delay comes back.
-void QueueSteering::steer(double delay) {
-    constexpr double shortest = 55, longest = 90;  // ms, as far as clocks alone lead
-    constexpr double slowest = 0.4, fastest = 1.1;
+// Some devices take a tenth of a second at once, whatever they tell. More has to wait for them.
+void QueueSteering::see_what_was_taken(uint32_t waiting, double since) {
+    constexpr double usual = 16, longest = 250;  // ms
+    constexpr double forgotten = 0.9995;         // from frame to frame
+    const double taken = in_ms(queued_ - std::min(waiting, queued_));
+    more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
+}
 
-    delay_ += (delay - delay_) / (8 + more_taken_);
+// When a frame came is known at once; how fast the device plays shows only in what it took over some time.
+void QueueSteering::count(double added, double waiting, double since) {
+    counted_ += added - since * speed_;
+    counted_ += (waiting - counted_) / (8 + more_taken_);
+    delay_ += (counted_ - delay_) / 3;
+}
+
+// A single long frame is a stall, which the queue outlasts.
+double QueueSteering::newest_pace(double frame) const {
+    const double longest = std::ranges::max(frame_times_);
+    const double time = std::accumulate(frame_times_.begin(), frame_times_.end(), -longest);
+    return frame * (frame_times_.size() - 1) / std::max(time, frame);
+}
+
+// What lasts, as another clock does, becomes part of the pace, so that the usual delay comes back.
+void QueueSteering::steer(double newest_pace) {
+    constexpr double shortest = 55, longest = 100;  // ms, as far as clocks alone lead
+    constexpr double slowest = 0.4, fastest = 1.1;
+    constexpr double too_slow = 0.9;  // no clock is so far off: this computer does not keep up
+
     const double unheard = (delay_ - usual_delay) * 0.0002;
     const double heard = (delay_ - std::clamp(delay_, shortest, longest)) * 0.01;
-    pace_ = std::clamp(pace_ + unheard / 256 + heard / 64, slowest, fastest);
-    speed_ = std::clamp(pace_ + unheard + heard, slowest, fastest);
+    const bool keeps_up = newest_pace >= too_slow;
+    if (keeps_up) pace_ = std::clamp(pace_ + unheard / 256 + heard / 64, slowest, fastest);
+    speed_ = std::clamp((keeps_up ? pace_ : newest_pace) + unheard + heard, slowest, fastest);
 }
 
 }  // namespace ivra

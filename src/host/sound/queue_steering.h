@@ -3,6 +3,7 @@
 // this computer is too slow for a game, it sounds as slow as it runs, for holes would be worse.
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 namespace ivra {
@@ -19,19 +20,24 @@ public:
     // Before a frame of so many pairs is queued, while others still wait. `now` in seconds.
     Step step(uint32_t waiting, uint32_t pairs, double now);
 
-    static constexpr uint32_t usual_delay = 75, longest_delay = 120;  // ms
+    static constexpr uint32_t usual_delay = 75, longest_delay = 150;  // ms
 
 private:
     double in_ms(uint32_t pairs) const { return pairs * 1000.0 / rate_; }
-    void see_what_was_taken(uint32_t waiting, double now);
-    void steer(double delay);
+    // `since`: ms since the step before.
+    void see_what_was_taken(uint32_t waiting, double since);
+    void count(double added, double waiting, double since);
+    double newest_pace(double frame) const;
+    void steer(double newest_pace);
 
-    uint32_t rate_;               // pairs a second
-    uint32_t queued_ = 0;         // pairs, after the step before
-    double queued_at_ = 0;        // seconds
-    double more_taken_ = 0;       // ms that the device takes at once beyond what most devices do
-    double delay_ = usual_delay;  // ms of a frame's samples, on average
-    double pace_ = 1;             // of the game, as far as it is known to differ from the device's
+    uint32_t rate_;                         // pairs a second
+    uint32_t queued_ = 0;                   // pairs, after the step before
+    double queued_at_ = 0;                  // seconds
+    std::array<double, 12> frame_times_{};  // ms, the newest last
+    double more_taken_ = 0;                 // ms that the device takes at once beyond what most devices do
+    double counted_ = usual_delay;          // ms of a frame's samples, as far as is known
+    double delay_ = usual_delay;            // the same, on average
+    double pace_ = 1;                       // of the game, as far as it is known to differ from the device's
     double speed_ = 1;
 };
 

@@ -15,6 +15,7 @@ struct Play {
     double seconds = 600;
     double device_block = 1024;  // pairs that it takes at once
     double settled_after = 1;    // seconds
+    double slow_frames = 0;      // a second, for five seconds of every fifteen
 
     // What came of it, the beginning apart.
     uint32_t holes = 0, dropped = 0;
@@ -26,10 +27,13 @@ void run(Play& play) {
     constexpr double rate = 44100, frame_pairs = 734.06;
     const double device_block = play.device_block;
     QueueSteering steering(rate);
-    double queue = 0, made = 0, device_time = 0, speed = 1;
-    for (int frame = 0; frame < play.seconds * play.frames_a_second; ++frame) {
+    double queue = 0, made = 0, device_time = 0, speed = 1, due = 0;
+    for (int frame = 0; due < play.seconds; ++frame) {
+        const bool is_slow = play.slow_frames != 0 && std::fmod(due, 15) > 10;
+        const double frame_time = 1 / (is_slow ? play.slow_frames : play.frames_a_second);
         // The first two come at once, the others up to 8 ms late.
-        const double time = (std::max(frame - 1, 0) + frame * 7 % 16 / 32.0) / play.frames_a_second;
+        const double time = due + frame * 7 % 16 / 32.0 * frame_time;
+        if (frame != 0) due += frame_time;
         const bool settled = time > play.settled_after;
         for (; device_time < time; device_time += device_block / play.device_rate) {
             play.holes += settled && queue < device_block * speed;
@@ -89,11 +93,34 @@ TEST(QueueSteering, SlowGamesAndDevicesChangeThePitchInsteadOfCrackling) {
     }
 }
 
+TEST(QueueSteering, ComputerThatIsTooSlowForSecondsCausesNoCrackling) {
+    for (const double device_block : {1024, 4096})
+        for (const double slow_frames : {57, 51, 45, 39}) {
+            Play play{.frames_a_second = 60,
+                      .device_block = device_block,
+                      .settled_after = 6,
+                      .slow_frames = slow_frames};
+            run(play);
+            EXPECT_EQ(play.holes, 0U) << slow_frames << " Hz, " << device_block << " pairs at once";
+            EXPECT_EQ(play.dropped, 0U) << slow_frames << " Hz, " << device_block << " pairs at once";
+        }
+}
+
 TEST(QueueSteering, SlowDeviceIsNeverFarBehind) {
     for (const double device_rate : {44100 * 0.95, 44100 * 0.5, 0.001}) {
         Play play{.frames_a_second = 60, .device_rate = device_rate, .seconds = 60};
         run(play);
-        EXPECT_LE(play.longest_delay, 125) << device_rate;
+        EXPECT_LE(play.longest_delay, QueueSteering::longest_delay + 5) << device_rate;
+    }
+}
+
+TEST(QueueSteering, PausesChangeNoPitch) {
+    QueueSteering steering(44100);
+    steering.step(0, 735, 100);
+    double now = 100;
+    for (const double pause : {0.0, 60.0, 0.0, 1.0, 0.0, 0.5, 0.0}) {
+        now += 1 / 60.0 + pause;
+        EXPECT_NEAR(steering.step(3307 - 735, 735, now).speed, 1, 0.01);
     }
 }
 
