@@ -7,7 +7,7 @@
 #include "library/game.h"
 #include "library/settings_block.h"
 #include "machine/hikaru/hikaru.h"
-#include "options/known_settings.h"
+#include "options/net_link_settings.h"
 
 namespace ivra::hikaru {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "library/game.h"
-#include "options/known_settings.h"
+#include "options/net_link_settings.h"
 
 namespace ivra {
 

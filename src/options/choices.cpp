@@ -47,7 +47,7 @@ void Choices::forget_states() {
 }
 
 void Choices::read() {
-    run_ = make_game_settings(command_line_, settings_);
+    run_ = with_settings(command_line_, settings_);
     library_ = library_settings(settings_);
     menu_ = menu_settings(settings_);
     link_ = read_net_link_settings(settings_);

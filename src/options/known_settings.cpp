@@ -119,7 +119,7 @@ void report_game_settings(const Settings& settings, const Game& game) {
     report_controls(settings, game);
 }
 
-RunOptions make_game_settings(const RunOptions& command_line, const Settings& settings) {
+RunOptions with_settings(const RunOptions& command_line, const Settings& settings) {
     SettingRecords records;
     records.run = command_line;
     for (const KnownSection& section : {paths_section(), log_section(), display_section(), sound_section()}) {

@@ -13,6 +13,7 @@
 #include "library/game.h"
 #include "library/game_list.h"
 #include "options/bindings.h"
+#include "options/net_link_settings.h"
 #include "options/run_options.h"
 #include "options/setting_values.h"
 
@@ -33,7 +34,7 @@ std::string options_document();
 // Readers, which never print. The last value that a setting accepts counts.
 
 // The command line completed with the settings.
-RunOptions make_game_settings(const RunOptions& command_line, const Settings& settings);
+RunOptions with_settings(const RunOptions& command_line, const Settings& settings);
 
 struct GameSound {
     double level_db = 0;        // of the optional sound board or the woofer
@@ -80,14 +81,6 @@ struct MenuSettings {
 };
 MenuSettings menu_settings(const Settings& settings);
 
-enum class NetBoardMode : uint8_t { None, Loop, Ring };
-struct NetLinkSettings {
-    NetBoardMode board = NetBoardMode::None;
-    uint16_t port = standard_link_port;
-    std::string next;  // "address" or "address:port" of the next cabinet
-    uint8_t cabinet = 1;
-    bool operator==(const NetLinkSettings&) const = default;
-};
 NetLinkSettings read_net_link_settings(const Settings& settings);
 
 enum class DeviceKind : uint8_t { Keyboard, Pad, Joystick };

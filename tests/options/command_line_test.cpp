@@ -80,7 +80,7 @@ TEST(CommandLine, HomeFolderIsWrittenAsInAShell) {
     EXPECT_EQ(options.load_state, "~you/state");
     Settings settings;
     settings.sections["paths"] = {{"saves", "~/mine"}};
-    EXPECT_EQ(make_game_settings({}, settings).saves_dir, "/home/me/mine");
+    EXPECT_EQ(with_settings({}, settings).saves_dir, "/home/me/mine");
 }
 
 TEST(CommandLine, StopsAtWhatEndsIt) {

@@ -226,11 +226,11 @@ TEST(SettingsReaders, FillTheOptionsOfARun) {
     display.gpu = "card";
     display.upscale_mode = UpscaleMode::Native;
     display.aspect = Aspect::Screen;
-    EXPECT_EQ(errors_of([&] { EXPECT_EQ(make_game_settings({}, settings), expected); }), "");
+    EXPECT_EQ(errors_of([&] { EXPECT_EQ(with_settings({}, settings), expected); }), "");
 
     settings.sections["display"] = {
         {"window", "1280x720"}, {"window", "2"}, {"filter", "tube"}, {"filter", "none"}};
-    display = make_game_settings({}, settings).display;
+    display = with_settings({}, settings).display;
     EXPECT_EQ(display.window_scale, 2);
     EXPECT_EQ(display.window_width + display.window_height, 0u);
     EXPECT_EQ(display.filter, "");
@@ -261,7 +261,7 @@ TEST(SettingsReaders, KeepWhatWasThereWhereAValueIsNotRightWhichIsToldOnce) {
                 Settings settings;
                 settings.sections[c.section] = {{key, value}};
                 const std::string read = errors_of([&] {
-                    EXPECT_EQ(make_game_settings({}, settings), RunOptions());
+                    EXPECT_EQ(with_settings({}, settings), RunOptions());
                     EXPECT_EQ(library_settings(settings), LibrarySettings());
                     EXPECT_EQ(read_net_link_settings(settings), NetLinkSettings());
                 });
@@ -306,7 +306,7 @@ TEST(SettingsReaders, LeaveWhatTheCommandLineGave) {
     given.scale_given = given.rom_dir_given = true;
     Settings settings;
     settings.sections = {{"display", {{"scale", "5"}, {"scale", "9"}}}, {"paths", {{"roms", "/other"}}}};
-    EXPECT_EQ(make_game_settings(given, settings), given);
+    EXPECT_EQ(with_settings(given, settings), given);
 }
 
 TEST(SettingsReaders, FindFoldersBesideTheProgram) {
@@ -314,7 +314,7 @@ TEST(SettingsReaders, FindFoldersBesideTheProgram) {
     std::filesystem::create_directory(folder / "roms");
     folder.write("bios", "no folder");
     const EnvironmentVariable packaged("APPIMAGE", (folder / "ivra.AppImage").c_str());
-    const RunOptions options = make_game_settings({}, {});
+    const RunOptions options = with_settings({}, {});
     EXPECT_EQ(options.rom_dir, folder / "roms");
     EXPECT_EQ(options.bios_dir, "");
 }

@@ -80,7 +80,7 @@ int main() {
         watch.lap("known settings");
         settings.complete_file(settings_path);
         watch.lap("completing the file");
-        make_game_settings({}, settings);
+        with_settings({}, settings);
         watch.lap("options of a run");
     }
     std::printf("%ju bytes of settings\n", std::filesystem::file_size(settings_path));

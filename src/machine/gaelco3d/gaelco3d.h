@@ -40,7 +40,7 @@
 #include "machine/gaelco3d/wheel_motor.h"
 #include "machine/gaelco3d/widescreen.h"
 #include "machine/host_times.h"
-#include "options/known_settings.h"
+#include "options/net_link_settings.h"
 
 namespace ivra {
 

@@ -5,7 +5,7 @@
 #include <span>
 
 #include "library/game.h"
-#include "options/known_settings.h"
+#include "options/net_link_settings.h"
 
 namespace ivra::gaelco3d {
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "options/known_settings.h"
+#include "options/net_link_settings.h"
 
 namespace ivra::hikaru {
 

@@ -14,7 +14,7 @@
 #include "machine/board.h"
 #include "machine/hikaru/cabinet/network_runner.h"
 #include "machine/link/net_cable.h"
-#include "options/known_settings.h"
+#include "options/net_link_settings.h"
 
 namespace ivra::hikaru {
 

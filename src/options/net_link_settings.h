@@ -1,0 +1,20 @@
+// How this cabinet is linked to others, as the player chose it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "options/setting_values.h"
+
+namespace ivra {
+
+enum class NetBoardMode : uint8_t { None, Loop, Ring };
+struct NetLinkSettings {
+    NetBoardMode board = NetBoardMode::None;
+    uint16_t port = standard_link_port;
+    std::string next;  // "address" or "address:port" of the next cabinet
+    uint8_t cabinet = 1;
+    bool operator==(const NetLinkSettings&) const = default;
+};
+
+}  // namespace ivra
