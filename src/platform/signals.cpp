@@ -1,6 +1,10 @@
 #include "platform/signals.h"
 
+#include <pthread.h>
+#include <sys/prctl.h>
+
 #include <csignal>
+#include <initializer_list>
 
 namespace ivra {
 
@@ -18,6 +22,12 @@ void take_signals() {
 
 bool end_asked() {
     return end_was_asked != 0;
+}
+
+void end_when_asked() {
+    for (const int signal : {SIGHUP, SIGINT, SIGTERM})
+        if (std::signal(signal, SIG_DFL) == SIG_IGN) std::signal(signal, SIG_IGN);
+    ::pthread_atfork(nullptr, nullptr, [] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
 }
 
 }  // namespace ivra

@@ -26,6 +26,33 @@ void write_to_nobody() {
     std::exit(write(ends[1], "x", 1) == -1 ? 0 : 1);
 }
 
+// Takes the signal while a child, which has the pipe's end too, waits for ever.
+void be_asked_with_a_child(int signal, const int (&ends)[2]) {
+    take_signals();
+    std::signal(SIGTERM, [](int) {});  // as SDL does
+    end_when_asked();
+    if (fork() == 0) {
+        write(ends[1], "x", 1);
+        while (true) pause();
+    }
+    char there;
+    read(ends[0], &there, 1);
+    std::raise(signal);
+    std::exit(0);
+}
+
+TEST(Signals, AProgramThatOnlyWaitsEndsWithItsChildren) {
+    for (const int signal : {SIGHUP, SIGTERM}) {
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        EXPECT_EXIT(be_asked_with_a_child(signal, ends), testing::KilledBySignal(signal), "");
+        close(ends[1]);
+        char nothing;
+        EXPECT_EQ(read(ends[0], &nothing, 1), 0) << "nobody has the other end any more";
+        close(ends[0]);
+    }
+}
+
 TEST(Signals, AClosedTerminalAsksForTheEnd) {
     EXPECT_EXIT(close_terminal(false), testing::ExitedWithCode(1), "");
     EXPECT_EXIT(close_terminal(true), testing::ExitedWithCode(0), "");
