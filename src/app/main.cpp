@@ -41,6 +41,7 @@ ChosenGame choose_game(const Host& host, const std::string& last, const std::str
 }
 
 void show_fatal_box(const char* text) {
+    end_when_asked();
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 
