@@ -18,13 +18,10 @@ inline bool is_index_prefix(uint8_t opcode) {
 inline unsigned condition_number(uint8_t opcode) {
     return opcode >> 3 & (opcode < 0x40 ? 3 : 7);
 }
-inline uint8_t condition_mask(unsigned number) {
-    constexpr uint8_t masks[4] = {flag_z, flag_c, flag_pv, flag_s};
-    return masks[number >> 1];
-}
 inline bool condition(Z80Core& z80, uint8_t opcode) {
+    constexpr uint8_t flags[4] = {flag_z, flag_c, flag_pv, flag_s};
     const unsigned number = condition_number(opcode);
-    return ((z80.regs.f() & condition_mask(number)) != 0) == (number & 1);
+    return ((z80.regs.f() & flags[number >> 1]) != 0) == (number & 1);
 }
 
 inline void jump_to(Z80Core& z80, uint16_t address) {

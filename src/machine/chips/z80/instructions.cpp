@@ -22,25 +22,19 @@ void index_prefix(Z80Core& z80, uint8_t prefix);
 // mode.
 
 using enum Z80Hl;
-using enum Z80BranchKind::Role;
 using Regs = Z80Registers;
 
-constexpr uint16_t B = 1 << 0, A = 1 << 7;
-constexpr uint16_t Source = 1 << 8, Destination = 1 << 9;  // registers that the opcode names
-constexpr uint16_t All = 0xFF, AllButC = 0xFE;
-constexpr uint16_t Condition = 1 << 8;  // the flag that the opcode's condition looks at
-
 constexpr Z80Instruction base_table[] = {
-    {0xFF, 0x00, "NOP", 4, Unused, nop, {Ordinary}},
+    {0xFF, 0x00, "NOP", 4, Unused, nop},
     {0xFF, 0x76, "HALT", 4, Unused, halt},
     {0xC7, 0x46, "LD d,(HL)", 7, Memory, load_register<at_hl>},
     {0xF8, 0x70, "LD (HL),s", 7, Memory, store_at_hl},
-    {0xC0, 0x40, "LD d,s", 4, Register, load_register<source>, {Ordinary, Source, Destination}},
+    {0xC0, 0x40, "LD d,s", 4, Register, load_register<source>},
     {0xFF, 0x36, "LD (HL),n", 10, Memory, store_immediate_at_hl},
     {0xC7, 0x06, "LD d,n", 7, Register, load_register<immediate>},
     {0xFF, 0x0A, "LD A,(BC)", 7, Unused, load_a_at<&Regs::bc>},
     {0xFF, 0x1A, "LD A,(DE)", 7, Unused, load_a_at<&Regs::de>},
-    {0xFF, 0x3A, "LD A,(nn)", 13, Unused, load_a, {Ordinary, 0, A}},
+    {0xFF, 0x3A, "LD A,(nn)", 13, Unused, load_a},
     {0xFF, 0x02, "LD (BC),A", 7, Unused, store_a_at<&Regs::bc>},
     {0xFF, 0x12, "LD (DE),A", 7, Unused, store_a_at<&Regs::de>},
     {0xFF, 0x32, "LD (nn),A", 13, Unused, store_a},
@@ -60,7 +54,7 @@ constexpr Z80Instruction base_table[] = {
     {0xFF, 0xEB, "EX DE,HL", 4, Unused, exchange_de_hl},
     {0xFF, 0xD9, "EXX", 4, Unused, exchange_sets},
     {0xFF, 0xE3, "EX (SP),HL", 19, Register, exchange_stack_hl},
-    {0xFF, 0xDB, "IN A,(n)", 11, Unused, in_a, {Ordinary, A, A}},
+    {0xFF, 0xDB, "IN A,(n)", 11, Unused, in_a},
     {0xFF, 0xD3, "OUT (n),A", 11, Unused, out_a},
 
     {0xFF, 0x86, "ADD A,(HL)", 7, Memory, with_a<add, at_hl>},
@@ -71,38 +65,26 @@ constexpr Z80Instruction base_table[] = {
     {0xFF, 0xAE, "XOR (HL)", 7, Memory, with_a<xor_, at_hl>},
     {0xFF, 0xB6, "OR (HL)", 7, Memory, with_a<or_, at_hl>},
     {0xFF, 0xBE, "CP (HL)", 7, Memory, with_a<cp, at_hl>},
-    {0xF8, 0x80, "ADD A,s", 4, Register, with_a<add, source>, {Ordinary, A | Source, A, 0, All}},
-    {0xF8, 0x88, "ADC A,s", 4, Register, with_a<adc, source>, {Ordinary, A | Source, A, flag_c, All}},
-    {0xF8, 0x90, "SUB s", 4, Register, with_a<sub, source>, {Ordinary, A | Source, A, 0, All}},
-    {0xF8, 0x98, "SBC A,s", 4, Register, with_a<sbc, source>, {Ordinary, A | Source, A, flag_c, All}},
-    {0xF8, 0xA0, "AND s", 4, Register, with_a<and_, source>, {Ordinary, A | Source, A, 0, All}},
-    {0xF8, 0xA8, "XOR s", 4, Register, with_a<xor_, source>, {Ordinary, A | Source, A, 0, All}},
-    {0xF8, 0xB0, "OR s", 4, Register, with_a<or_, source>, {Ordinary, A | Source, A, 0, All}},
-    {0xF8, 0xB8, "CP s", 4, Register, with_a<cp, source>, {Ordinary, A | Source, 0, 0, All}},
-    {0xFF, 0xC6, "ADD A,n", 7, Unused, with_a<add, immediate>, {Ordinary, A, A, 0, All}},
-    {0xFF, 0xCE, "ADC A,n", 7, Unused, with_a<adc, immediate>, {Ordinary, A, A, flag_c, All}},
-    {0xFF, 0xD6, "SUB n", 7, Unused, with_a<sub, immediate>, {Ordinary, A, A, 0, All}},
-    {0xFF, 0xDE, "SBC A,n", 7, Unused, with_a<sbc, immediate>, {Ordinary, A, A, flag_c, All}},
-    {0xFF, 0xE6, "AND n", 7, Unused, with_a<and_, immediate>, {Ordinary, A, A, 0, All}},
-    {0xFF, 0xEE, "XOR n", 7, Unused, with_a<xor_, immediate>, {Ordinary, A, A, 0, All}},
-    {0xFF, 0xF6, "OR n", 7, Unused, with_a<or_, immediate>, {Ordinary, A, A, 0, All}},
-    {0xFF, 0xFE, "CP n", 7, Unused, with_a<cp, immediate>, {Ordinary, A, 0, 0, All}},
+    {0xF8, 0x80, "ADD A,s", 4, Register, with_a<add, source>},
+    {0xF8, 0x88, "ADC A,s", 4, Register, with_a<adc, source>},
+    {0xF8, 0x90, "SUB s", 4, Register, with_a<sub, source>},
+    {0xF8, 0x98, "SBC A,s", 4, Register, with_a<sbc, source>},
+    {0xF8, 0xA0, "AND s", 4, Register, with_a<and_, source>},
+    {0xF8, 0xA8, "XOR s", 4, Register, with_a<xor_, source>},
+    {0xF8, 0xB0, "OR s", 4, Register, with_a<or_, source>},
+    {0xF8, 0xB8, "CP s", 4, Register, with_a<cp, source>},
+    {0xFF, 0xC6, "ADD A,n", 7, Unused, with_a<add, immediate>},
+    {0xFF, 0xCE, "ADC A,n", 7, Unused, with_a<adc, immediate>},
+    {0xFF, 0xD6, "SUB n", 7, Unused, with_a<sub, immediate>},
+    {0xFF, 0xDE, "SBC A,n", 7, Unused, with_a<sbc, immediate>},
+    {0xFF, 0xE6, "AND n", 7, Unused, with_a<and_, immediate>},
+    {0xFF, 0xEE, "XOR n", 7, Unused, with_a<xor_, immediate>},
+    {0xFF, 0xF6, "OR n", 7, Unused, with_a<or_, immediate>},
+    {0xFF, 0xFE, "CP n", 7, Unused, with_a<cp, immediate>},
     {0xFF, 0x34, "INC (HL)", 11, Memory, change_at_hl<inc>},
     {0xFF, 0x35, "DEC (HL)", 11, Memory, change_at_hl<dec>},
-    {0xC7,
-     0x04,
-     "INC d",
-     4,
-     Register,
-     change_register<inc, 3>,
-     {Ordinary, Destination, Destination, 0, AllButC}},
-    {0xC7,
-     0x05,
-     "DEC d",
-     4,
-     Register,
-     change_register<dec, 3>,
-     {Decrement, Destination, Destination, 0, AllButC}},
+    {0xC7, 0x04, "INC d", 4, Register, change_register<inc, 3>},
+    {0xC7, 0x05, "DEC d", 4, Register, change_register<dec, 3>},
     {0xFF, 0x07, "RLCA", 4, Unused, rotate_a<rlc>},
     {0xFF, 0x0F, "RRCA", 4, Unused, rotate_a<rrc>},
     {0xFF, 0x17, "RLA", 4, Unused, rotate_a<rl>},
@@ -115,12 +97,12 @@ constexpr Z80Instruction base_table[] = {
     {0xCF, 0x03, "INC pp", 6, Register, change_pair<1>},
     {0xCF, 0x0B, "DEC pp", 6, Register, change_pair<-1>},
 
-    {0xFF, 0xC3, "JP nn", 10, Unused, jp, {Ordinary}},
-    {0xC7, 0xC2, "JP cc,nn", 10, Unused, jp_condition, {Ordinary, 0, 0, Condition}},
+    {0xFF, 0xC3, "JP nn", 10, Unused, jp},
+    {0xC7, 0xC2, "JP cc,nn", 10, Unused, jp_condition},
     {0xFF, 0xE9, "JP (HL)", 4, Register, jp_hl},
-    {0xFF, 0x18, "JR e", 12, Unused, jr, {Ordinary}},
-    {0xE7, 0x20, "JR cc,e", 7, Unused, jr_condition, {Ordinary, 0, 0, Condition}},
-    {0xFF, 0x10, "DJNZ e", 8, Unused, djnz, {DecrementAndJump, B, B}},
+    {0xFF, 0x18, "JR e", 12, Unused, jr},
+    {0xE7, 0x20, "JR cc,e", 7, Unused, jr_condition},
+    {0xFF, 0x10, "DJNZ e", 8, Unused, djnz},
     {0xFF, 0xCD, "CALL nn", 17, Unused, call},
     {0xC7, 0xC4, "CALL cc,nn", 10, Unused, call_condition},
     {0xC7, 0xC7, "RST t", 11, Unused, rst},
@@ -155,7 +137,7 @@ constexpr Z80Instruction bit_table[] = {
     {0xF8, 0x28, "SRA s", 8, Unused, change_register<sra, 0>},
     {0xF8, 0x30, "SLL s", 8, Unused, change_register<sll, 0>},
     {0xF8, 0x38, "SRL s", 8, Unused, change_register<srl, 0>},
-    {0xC0, 0x40, "BIT b,s", 8, Unused, bit_register, {Ordinary, Source, 0, 0, AllButC}},
+    {0xC0, 0x40, "BIT b,s", 8, Unused, bit_register},
     {0xC0, 0x80, "RES b,s", 8, Unused, change_register<res, 0>},
     {0xC0, 0xC0, "SET b,s", 8, Unused, change_register<set, 0>},
 };
@@ -275,21 +257,6 @@ const Z80Instruction& z80_instruction(Z80Group group, uint8_t opcode) {
 
 void Z80Core::execute(uint8_t opcode) {
     run(*this, z80_instruction(Z80Group::Base, opcode), opcode);
-}
-
-// --- Idle loops
-
-Z80BranchKind z80_branch_kind(uint8_t opcode, uint8_t next) {
-    const bool bits = opcode == 0xCB;
-    if (bits) opcode = next;
-    Z80BranchKind kind = z80_instruction(bits ? Z80Group::Bits : Z80Group::Base, opcode).branch_kind;
-    for (uint16_t* registers : {&kind.reads, &kind.writes}) {
-        if (*registers & Source) *registers |= 1 << (opcode & 7);
-        if (*registers & Destination) *registers |= 1 << (opcode >> 3 & 7);
-        *registers &= 0xFF;
-    }
-    if (kind.flags_read & Condition) kind.flags_read = condition_mask(condition_number(opcode));
-    return kind;
 }
 
 }  // namespace ivra

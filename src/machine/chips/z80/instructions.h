@@ -1,5 +1,4 @@
-// One table of Z80 instructions for each group of opcodes. Execution, the disassembler and the skipping of
-// idle loops read its rows.
+// One table of Z80 instructions for each group of opcodes. Execution and the disassembler read its rows.
 #pragma once
 
 #include <cstdint>
@@ -19,17 +18,6 @@ enum class Z80Hl : uint8_t {
     Memory,    // (IX+d) stands in for (HL)
 };
 
-// What an instruction means to a loop that a board may skip.
-struct Z80BranchKind {
-    enum class Role : uint8_t { Unknown, Ordinary, Decrement, DecrementAndJump };
-
-    Role role = Role::Unknown;
-    uint16_t reads = 0, writes = 0;              // bit n: the register that opcodes give the number n
-    uint16_t flags_read = 0, flags_written = 0;  // masks of F
-
-    bool tests_z() const { return flags_read == z80::flag_z; }
-};
-
 struct Z80Instruction {
     uint8_t mask;
     uint8_t value;
@@ -37,12 +25,9 @@ struct Z80Instruction {
     uint8_t cycles;    // T-states, a CB or ED prefix among them; a branch that is taken adds its own
     Z80Hl hl;
     void (*execute)(Z80Core&, uint8_t opcode);
-    Z80BranchKind branch_kind = {};  // with operands by their role; z80_branch_kind names them
 };
 
 // The first row that matches an opcode is its instruction.
 const Z80Instruction& z80_instruction(Z80Group group, uint8_t opcode);
-
-Z80BranchKind z80_branch_kind(uint8_t opcode, uint8_t next);
 
 }  // namespace ivra

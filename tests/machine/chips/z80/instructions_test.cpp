@@ -3,9 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <random>
-#include <set>
-
 #include "machine/chips/z80/z80_machine.h"
 
 namespace ivra {
@@ -62,76 +59,6 @@ TEST(Z80Instructions, OnlyLdARTellsThatRWasRead) {
     EXPECT_FALSE(machine.core.r_was_read);
     machine.core.step();
     EXPECT_TRUE(machine.core.r_was_read);
-}
-
-// --- What lap skipping is told
-
-Z80Registers run_from(const Z80Registers& start, uint8_t opcode, uint8_t next) {
-    Z80Machine machine{opcode, next};
-    machine.core.regs = start;
-    machine.core.step();
-    return machine.core.regs;
-}
-
-// Runs an instruction to see that it touches nothing else than is said of it.
-void expect_true(const Z80BranchKind& kind, Z80Registers start, uint8_t opcode, uint8_t next) {
-    Z80Registers end = run_from(start, opcode, next);
-    EXPECT_EQ((end.f() ^ start.f()) & ~kind.flags_written, 0) << "writes flags";
-    Z80Registers other_flags = start;
-    other_flags.f() ^= 0xFF & ~kind.flags_read;
-    Z80Registers other_end = run_from(other_flags, opcode, next);
-    EXPECT_EQ((end.f() ^ other_end.f()) & kind.flags_written, 0) << "reads flags";
-    EXPECT_EQ(end.pc, other_end.pc) << "reads flags";
-
-    for (const unsigned reg : {0, 1, 2, 3, 4, 5, 7}) {
-        SCOPED_TRACE(reg);
-        const bool reads = kind.reads >> reg & 1, writes = kind.writes >> reg & 1;
-        if (!writes) {
-            EXPECT_EQ(end.byte(reg), start.byte(reg)) << "writes the register";
-        }
-        if (reads) continue;
-        Z80Registers other = start;
-        other.byte(reg) ^= 0xFF;
-        other_end = run_from(other, opcode, next);
-        if (!writes) other_end.byte(reg) = end.byte(reg);
-        other_end.wz = end.wz;
-        EXPECT_EQ(end, other_end) << "reads the register";
-    }
-}
-
-TEST(Z80BranchKind, TellsAllThatAnInstructionReadsAndWrites) {
-    std::mt19937 random(1);
-    const auto known = [&](uint8_t opcode, uint8_t next) {
-        const Z80BranchKind kind = z80_branch_kind(opcode, next);
-        if (kind.role == Z80BranchKind::Role::Unknown) return false;
-        SCOPED_TRACE(testing::Message() << std::hex << int{opcode} << " " << int{next});
-        for (int turn = 0; turn < 10; ++turn) {
-            Z80Registers start{};
-            start.pc = 0x8000;
-            for (uint16_t* pair : {&start.af, &start.bc, &start.de, &start.hl})
-                *pair = static_cast<uint16_t>(random());
-            expect_true(kind, start, opcode, next);
-        }
-        return true;
-    };
-    unsigned known_opcodes = 0;
-    for (unsigned opcode = 0; opcode < 256; ++opcode)
-        if (opcode != 0xCB) known_opcodes += known(static_cast<uint8_t>(opcode), 2);
-    EXPECT_EQ(known_opcodes, 145u);
-    for (unsigned next = 0; next < 256; ++next)
-        EXPECT_EQ(known(0xCB, static_cast<uint8_t>(next)), next >> 6 == 1 && (next & 7) != 6) << next;
-}
-
-TEST(Z80BranchKind, KnowsTheEndsOfCountedLoops) {
-    using enum Z80BranchKind::Role;
-    EXPECT_EQ(z80_branch_kind(0x10, 0).role, DecrementAndJump);
-    EXPECT_EQ(z80_branch_kind(0x3D, 0).role, Decrement);  // DEC A
-    EXPECT_EQ(z80_branch_kind(0x3D, 0).writes, 0x80);
-    EXPECT_EQ(z80_branch_kind(0x3C, 0).role, Ordinary);  // INC A
-    std::set<unsigned> tests_z;
-    for (unsigned opcode = 0; opcode < 256; ++opcode)
-        if (z80_branch_kind(static_cast<uint8_t>(opcode), 0).tests_z()) tests_z.insert(opcode);
-    EXPECT_EQ(tests_z, (std::set<unsigned>{0x20, 0x28, 0xC2, 0xCA}));
 }
 
 }  // namespace
