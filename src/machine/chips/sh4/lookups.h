@@ -18,7 +18,7 @@ struct Sh4Lookups {
 
     // A page's entry is its host address less its own: adding an address to it gives the host's. 0 for none.
     std::array<uintptr_t, pages> read;
-    std::array<uintptr_t, pages> write;  // without pages that hold decoded code or are tracked
+    std::array<uintptr_t, pages> write;  // without pages that hold decoded code
 
     void set_write(size_t page, uintptr_t entry) {
         write[page] = entry;

@@ -107,21 +107,9 @@ void Sh4Core::mark_shared_code(uint32_t address, uint32_t bytes, bool on) {
     memory_changed();
 }
 
-void Sh4Core::track_writes(uint32_t address) {
-    if (Frame* frame = page(address).frame) {
-        frame->tracked = true;
-        update_write_table(*frame);
-    }
-}
-
-bool Sh4Core::written_since_tracked(uint32_t address) const {
-    const Frame* frame = page(address).frame;
-    return frame && !frame->tracked;
-}
-
 void Sh4Core::update_write_table(const Frame& frame) {
     for (const uint32_t number : frame.pages) {
-        const bool direct = pages_[number].writable && !frame.tracked && !frame.has_code;
+        const bool direct = pages_[number].writable && !frame.has_code;
         set_write_entries(number, direct ? frame.memory : nullptr);
     }
 }
@@ -148,9 +136,7 @@ const uint8_t* Sh4Core::memory_at(uint32_t address) const {
 
 uint8_t* Sh4Core::writable_memory_at(uint32_t address) {
     if (in_area_7(address) || !page(address).writable) return nullptr;
-    Frame& frame = *page(address).frame;
-    if (std::exchange(frame.tracked, false)) update_write_table(frame);
-    return frame.memory + address % page_size;
+    return page(address).frame->memory + address % page_size;
 }
 
 // --- Code in memory
@@ -237,11 +223,7 @@ void Sh4Core::code_changed(Frame& frame) {
 
 void Sh4Core::store_in_frame(Frame& frame, uint32_t offset, uint32_t size, uint64_t value) {
     std::memcpy(frame.memory + offset, &value, size);
-    const bool was_tracked = std::exchange(frame.tracked, false);
-    if (frame.has_code_at(offset, size))
-        code_changed(frame);
-    else if (was_tracked)
-        update_write_table(frame);
+    if (frame.has_code_at(offset, size)) code_changed(frame);
 }
 
 uint16_t Sh4Core::fetch(uint32_t pc) {

@@ -104,8 +104,6 @@ public:
     // Others wrote there, or anywhere: code that was there is compared before it runs again.
     void memory_changed(uint32_t address, uint32_t bytes);
     void memory_changed();
-    void track_writes(uint32_t address);  // from now on, for the page of the address
-    bool written_since_tracked(uint32_t address) const;
 
     // Memory as the program sees it.
     uint64_t read(uint32_t address, uint32_t size);
@@ -149,7 +147,6 @@ private:
     // 4 KiB of the board's memory, seen at one physical page or more.
     struct Frame {
         uint8_t* memory;
-        bool tracked = false;  // and not written since
         bool has_code = false;
         std::array<uint64_t, 32> code{};  // a bit for every halfword that was decoded
         std::vector<uint32_t> pages{};

@@ -72,25 +72,6 @@ TEST(Sh4Memory, QuietDevicesDoNotEndAStep) {
     EXPECT_EQ(machine.core.load<uint32_t>(device + 0x1000).flow, Sh4Flow::Stop);
 }
 
-TEST(Sh4Memory, FirstWriteOfATrackedPageIsSeen) {
-    Sh4Machine machine;
-    std::span<uint8_t> second(&machine.memory[0x2000], 0x1000);
-    machine.core.map(0, second);  // the same memory at another address
-    const uint32_t page = ram + 0x2000;
-    machine.core.track_writes(page);
-    machine.core.load<uint32_t>(page);
-    machine.core.store<uint32_t>(page + 0x1000, 1);
-    EXPECT_FALSE(machine.core.written_since_tracked(page));
-    machine.core.store<uint32_t>(0xA0000010, 0x1234);
-    EXPECT_TRUE(machine.core.written_since_tracked(page));
-    EXPECT_EQ(machine.word(page + 0x10), 0x1234u);
-
-    machine.core.track_writes(page);
-    EXPECT_FALSE(machine.core.written_since_tracked(page));
-    machine.core.writable_memory_at(page);
-    EXPECT_TRUE(machine.core.written_since_tracked(page));
-}
-
 TEST(Sh4Memory, CodeIsGuardedAtEveryAddressOfItsMemory) {
     constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
     Sh4Machine machine;
@@ -179,11 +160,6 @@ TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
     EXPECT_EQ(machine.word(ram + 0x120), value);
     store_twice(0);
     EXPECT_EQ(machine.word(ram + 0x100), value);
-
-    core.track_writes(ram);
-    store_twice(0);
-    EXPECT_EQ(machine.word(ram + 0x100), value);
-    EXPECT_TRUE(core.written_since_tracked(ram));
 
     machine.put(ram + 0x100, {0x7101, 0xAFFD, nop});
     core.regs.pc = ram + 0x100;
