@@ -57,13 +57,14 @@ void LinkPort::send(uint16_t word) {
 
 void LinkPort::deliver() {
     while (!interrupt_ && !loops_back_ && no_byte_waits_ && status_seen_) {
-        const auto word = under_way_.received.take();
-        if (!word) return;
+        const auto next = under_way_.received.take();
+        if (!next) return;
+        const uint16_t word = next->value;
         auto& low_lines = under_way_.low_lines;
-        low_lines[*word >> sender_place] = !(*word & line_word);
+        low_lines[word >> sender_place] = !(word & line_word);
         all_lines_ = std::ranges::none_of(low_lines, std::identity());
-        if (!(*word & byte_word)) continue;
-        received_ = static_cast<uint8_t>(*word);
+        if (!(word & byte_word)) continue;
+        received_ = static_cast<uint8_t>(word);
         no_byte_waits_ = status_seen_ = false;
         interrupt_ = true;
     }
@@ -98,20 +99,20 @@ void LinkPort::take_words() {
     }
 }
 
-void LinkPort::take_word(uint16_t word) {
-    const unsigned sender = word >> sender_place;
+void LinkPort::take_word(LinkWord word) {
+    const unsigned sender = word.value >> sender_place;
     if (number_ != 0 && sender == number_) return;  // it has gone round
-    if (word & frame_word) {
+    if (word.value & frame_word) {
         // After a pause this cabinet has much to catch up with. It still waits for the other one at once.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;
     }
-    if (number_ != 0) cable_->send_word(word);
+    if (number_ != 0) cable_->pass_on(word);
     if (!under_way_.has_written) return;
     LinkWords& unfinished = under_way_.unfinished[sender];
     unfinished.add(word);
-    if (!(word & line_word)) return;
+    if (!(word.value & line_word)) return;
     while (const auto whole = unfinished.take()) under_way_.received.add(*whole);
 }
 

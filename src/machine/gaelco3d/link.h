@@ -50,7 +50,7 @@ private:
     static constexpr unsigned most_cabinets = 16;
 
     void take_words();
-    void take_word(uint16_t word);
+    void take_word(LinkWord word);
     void deliver();
     void send(uint16_t word);
 

@@ -7,6 +7,10 @@
 
 namespace ivra {
 
+namespace {
+constexpr uint64_t most_other_cabinets = 15;
+}
+
 std::unique_ptr<GaelcoLink> GaelcoLink::open(const Game& game, const NetLinkSettings& settings) {
     const auto next = parse_host_port(settings.next, settings.port);
     if (!next) {
@@ -26,18 +30,28 @@ std::unique_ptr<GaelcoLink> GaelcoLink::open(const Game& game, const NetLinkSett
 }
 
 void GaelcoLink::send_word(uint16_t word) {
-    NetFrame frame{.bytes = std::vector<uint8_t>(sizeof word)};
-    store_le<uint16_t>(frame.bytes.data(), word);
+    send({word});
+}
+
+void GaelcoLink::pass_on(LinkWord word) {
+    if (word.times_passed_on < most_other_cabinets) send({word.value, word.times_passed_on + 1});
+}
+
+// These boards have no clock to tell a frame's start by: it counts how often the word was passed on.
+void GaelcoLink::send(LinkWord word) {
+    NetFrame frame{std::vector<uint8_t>(sizeof word.value), word.times_passed_on, word.times_passed_on};
+    store_le<uint16_t>(frame.bytes.data(), word.value);
     cable_->send(std::move(frame));
 }
 
 void GaelcoLink::arrive(NetFrame frame) {
     const std::lock_guard hold(lock_);
-    for (size_t i = 0; i + 1 < frame.bytes.size(); i += 2) words_.add(load_le<uint16_t>(&frame.bytes[i]));
+    for (size_t i = 0; i + 1 < frame.bytes.size(); i += 2)
+        words_.add({load_le<uint16_t>(&frame.bytes[i]), frame.start});
     arrived_.notify_one();
 }
 
-std::optional<uint16_t> GaelcoLink::take_word() {
+std::optional<LinkWord> GaelcoLink::take_word() {
     const std::lock_guard hold(lock_);
     return words_.take();
 }

@@ -16,18 +16,23 @@
 
 namespace ivra {
 
+struct LinkWord {
+    uint16_t value;
+    uint64_t times_passed_on = 0;  // by cabinets that it was not from
+};
+
 // Words that wait to be taken. When there are too many, the newest stay.
 class LinkWords {
 public:
     static constexpr size_t most = 4096;
 
-    void add(uint16_t word) {
+    void add(LinkWord word) {
         if (words_.size() == most) words_.pop_front();
         words_.push_back(word);
     }
-    std::optional<uint16_t> take() {
+    std::optional<LinkWord> take() {
         if (words_.empty()) return {};
-        const uint16_t word = words_.front();
+        const LinkWord word = words_.front();
         words_.pop_front();
         return word;
     }
@@ -35,7 +40,7 @@ public:
     void clear() { words_.clear(); }
 
 private:
-    std::deque<uint16_t> words_;
+    std::deque<LinkWord> words_;
 };
 
 class GaelcoLink : private NetArrivals {
@@ -45,15 +50,18 @@ public:
     // None, after an error line, when the settings name no cabinet or the port is taken.
     static std::unique_ptr<GaelcoLink> open(const Game& game, const NetLinkSettings& settings);
 
-    void send_word(uint16_t word);  // lost while the next cabinet is not there
-    std::optional<uint16_t> take_word();
+    // Both are lost while the next cabinet is not there.
+    void send_word(uint16_t word);
+    void pass_on(LinkWord word);  // ends it after 15 times: its sender is not in the ring any more
+    std::optional<LinkWord> take_word();
     bool wait_for_word(Clock::time_point end);  // false when none has come until then
     void drop_words();
     LinkStatus status() const;
 
 private:
     GaelcoLink() = default;
-    // What a cabinet sent before it was started anew would go round for ever if it now has another number.
+    void send(LinkWord word);
+    // What a cabinet sent before it was started anew would go round if it now has another number.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 

@@ -37,7 +37,7 @@ struct LinkedPort {
         wait_until([&] {
             port->begin_frame();
             while (const auto word = other->take_word())
-                if (*word == mark) return true;
+                if (word->value == mark) return true;
             return false;
         });
     }
@@ -55,9 +55,9 @@ struct LinkedPort {
         }
     }
     uint16_t next_word() {  // of the port
-        std::optional<uint16_t> word;
+        std::optional<LinkWord> word;
         wait_until([&] { return (word = other->take_word()).has_value(); });
-        return word.value_or(0);
+        return word.value_or(LinkWord{}).value;
     }
 
     static constexpr uint16_t mark = 0xF000;  // of another cabinet, whose line stays low
@@ -139,7 +139,28 @@ TEST(Gaelco3dLink, PassesOnWhatOthersSend) {
         linked.port->begin_frame();
         return linked.other->wait_for_word(GaelcoLink::Clock::now());
     });
-    EXPECT_EQ(linked.other->take_word(), word) << "neither its own nor a frame's";
+    EXPECT_EQ(linked.next_word(), word) << "neither its own nor a frame's";
+}
+
+// Its sender was started anew under another number, and the other cabinet passes on everything, too.
+TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
+    LinkedPort linked;
+    const uint16_t lost = 3 << 12 | byte_word | line_word;
+    linked.other->send_word(lost);
+    unsigned times_seen = 0;
+    for (unsigned round = 0; round < 20; ++round) {
+        linked.other->send_word(LinkedPort::mark);
+        wait_until([&] {
+            linked.port->begin_frame();
+            while (const auto word = linked.other->take_word()) {
+                if (word->value == LinkedPort::mark) return true;
+                ++times_seen;
+                linked.other->pass_on(*word);
+            }
+            return false;
+        });
+    }
+    EXPECT_EQ(times_seen, 8u) << "and passed on seven times here";
 }
 
 // What one sends for ever without raising its line is not kept for ever.
@@ -188,7 +209,7 @@ TEST(Gaelco3dLink, ForgetsWhatACabinetSentBeforeItWasStartedAnew) {
     };
     ASSERT_TRUE(send_from(start_neighbour(), 0x3101));
     ASSERT_TRUE(send_from(start_neighbour(), 0x4102));
-    EXPECT_EQ(paused->take_word(), 0x4102);
+    EXPECT_EQ(paused->take_word().value_or(LinkWord{}).value, 0x4102);
 }
 
 TEST(Gaelco3dLink, TellsWhetherItIsThere) {

@@ -231,11 +231,11 @@ TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
     const auto link = GaelcoLink::open(game, settings);
     ASSERT_TRUE(link);
     wait_until([&] { return link->status().next_connected; });
-    EXPECT_EQ(link->take_word(), std::nullopt);
+    EXPECT_FALSE(link->take_word());
     link->send_word(0x1234);
-    std::optional<uint16_t> word;
+    std::optional<LinkWord> word;
     wait_until([&] { return (word = link->take_word()).has_value(); });
-    EXPECT_EQ(word, 0x1234);
+    EXPECT_EQ(word->value, 0x1234);
 
     Caller caller(settings.port);
     Bytes words = joined(joined(hello("race"), frame_header(12 + 10'001)), Bytes(10'001));
@@ -245,7 +245,7 @@ TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
     int count = 1, last = 0;
     while ((word = link->take_word())) {
         ++count;
-        if (*word != 0) last = count;
+        if (word->value != 0) last = count;
     }
     EXPECT_EQ(count, 4096);
     EXPECT_EQ(last, 4095);
