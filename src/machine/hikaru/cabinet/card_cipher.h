@@ -1,6 +1,6 @@
 // How games that name their players protect new cards: a 64-bit block cipher of DES's shape in cipher
-// feedback mode, and a fixed new order of the bytes. The tables of both are the game's own. The menu will
-// make such cards.
+// feedback mode, and a fixed new order of the bytes. The tables of both are the game's own. Nothing makes
+// such cards yet.
 //
 // Bits are counted from the highest of the first byte.
 #pragma once
