@@ -160,7 +160,7 @@ TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
             return false;
         });
     }
-    EXPECT_EQ(times_seen, 8u) << "and passed on seven times here";
+    EXPECT_EQ(times_seen, 8u) << "of 15 times, every second one from the port";
 }
 
 // What one sends for ever without raising its line is not kept for ever.

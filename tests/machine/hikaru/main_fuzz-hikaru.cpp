@@ -16,6 +16,7 @@
 #include <random>
 #include <string>
 
+#include "base/files.h"
 #include "base/state_file.h"
 #include "machine/chips/sh4/sh4_machine.h"
 #include "machine/hikaru/scripted_board.h"
@@ -136,10 +137,11 @@ public:
         ScriptedBoard test(some_devices());
         test.run_frames(2);
         StateFile state;
-        if (!test.board.save_state(state, nullptr) || !state.save(path_)) std::abort();
-        std::ifstream file(path_, std::ios::binary);
-        for (uint32_t at = 32, size = 0; file.seekg(at) && file.read(reinterpret_cast<char*>(&size), 4);
-             at += 4 + size) {
+        if (!test.board.save_state(state, nullptr)) std::abort();
+        const std::vector<uint8_t> bytes = std::move(state).take_memory();  // without a checksum
+        if (!replace_file(path_, bytes)) std::exit(2);
+        for (uint32_t at = 32, size = 0; at < bytes.size(); at += 4 + size) {
+            size = load_le<uint32_t>(&bytes[at]);
             if (size < 4 << 20) items_.emplace_back(at + 4, size);
         }
     }
@@ -161,8 +163,11 @@ public:
         for (const auto& [at, byte] : was) file.seekp(at).put(byte);
         file.flush();
         board = std::make_unique<ScriptedBoard>(some_devices());
-        if (state && board->board.load_state(*state, nullptr)) board->run_frames(2);
+        if (!state || !board->board.load_state(*state, nullptr)) return;
+        ++taken_;
+        board->run_frames(2);
     }
+    unsigned taken() const { return taken_; }
 
 private:
     static Script some_devices() {
@@ -174,6 +179,7 @@ private:
     const std::string path_ =
         std::filesystem::temp_directory_path() / ("fuzz-hikaru-" + std::to_string(std::random_device()()));
     std::vector<std::pair<uint32_t, uint32_t>> items_;
+    unsigned taken_ = 0;
 };
 
 int run(const std::string& what, int seconds, uint32_t seed) {
@@ -191,6 +197,7 @@ int run(const std::string& what, int seconds, uint32_t seed) {
     }
     for (const auto& [text, count] : endings)
         std::fprintf(stderr, "%u times: %s\n", count, text.empty() ? "no end" : text.c_str());
+    if (saved) std::fprintf(stderr, "%u states were taken\n", saved->taken());
     return 0;
 }
 
