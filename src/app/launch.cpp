@@ -31,14 +31,7 @@ std::optional<Game> load_game(const GameList& games, const RunOptions& options, 
 
 void choose_cabinet(Game& game, const Settings& settings) {
     const std::string cabinet = player_settings(settings, game.name).cabinet.value_or(game.default_cabinet);
-    if (!cabinet_choose(game, cabinet)) {
-        settings_error("players." + game.name, "cabinet", cabinet);
-        std::string known = "standard";
-        for (const GameCabinet& other : game.cabinets) known += ", " + other.id;
-        std::fprintf(stderr, "settings: [players.%s]: cabinet can be %s\n", game.name.c_str(), known.c_str());
-    } else if (cabinet != "standard") {
-        std::printf("cabinet: %s\n", cabinet.c_str());
-    }
+    if (cabinet_choose(game, cabinet) && cabinet != "standard") std::printf("cabinet: %s\n", cabinet.c_str());
 }
 
 bool load_first_state(const std::string& path, Board& board, Display& display) {
@@ -148,7 +141,7 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
     std::optional<Game> game = load_game(host.games, options, name);
     if (!game) return RunEnd::NotStarted;
     choose_cabinet(*game, host.choices.settings());
-    report_game_settings(host.choices.settings(), *game);
+    report_game_settings(host.choices.settings(), *game, host.games);
     RunOptions run_options = options;
     const GameSound sound = game_sound_settings(run_options, *game, host.choices.settings());
     const RunEnd end = run_machine({host, run_options, sound, *game});

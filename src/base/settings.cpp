@@ -114,6 +114,14 @@ std::string Settings::edited(std::string text) const {
     return text;
 }
 
+SettingPlace Settings::place_of(std::string_view section, const SettingPairs::value_type& line) const {
+    const auto shared = resolve_section(section);
+    if (!shared) return {std::string(section), true};
+    const auto found = sections.find(*shared);
+    const bool is_there = found != sections.end() && std::ranges::count(found->second, line) != 0;
+    return {is_there ? *shared : std::string(section), is_there};
+}
+
 std::optional<std::string> Settings::resolve_section(std::string_view name) const {
     const auto section = game_section(name);
     if (!section) return {};

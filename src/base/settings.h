@@ -29,6 +29,12 @@ struct SettingChange {
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
                                    std::string_view key);
 
+// Where a line of a game's section stands in the file.
+struct SettingPlace {
+    std::string section;
+    bool is_shared;  // other games read it, too
+};
+
 class Settings {
 public:
     SettingSections sections;
@@ -53,6 +59,7 @@ public:
     bool write(const std::string& path);
     bool is_written() const { return unwritten_.empty(); }
 
+    SettingPlace place_of(std::string_view section, const SettingPairs::value_type& line) const;
     std::optional<std::string> resolve_section(std::string_view name) const;
     std::vector<std::string> clone_sections(std::string_view name) const;
 

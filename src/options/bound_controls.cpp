@@ -197,7 +197,7 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
     return read_controls(game_controls, settings, game).table;
 }
 
-void report_controls(const Settings& settings, const Game& game) {
+void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing) {
     LoadedControls loaded = read_controls(game.controls, settings, game.name);
     for (const std::string& trouble : loaded.wrong_defaults) std::fprintf(stderr, "%s\n", trouble.c_str());
     std::map<uint32_t, std::set<std::string>> players_of;
@@ -210,11 +210,17 @@ void report_controls(const Settings& settings, const Game& game) {
             std::printf("controls: %s: key:%s plays %s\n", game.name.c_str(), key_name(key).c_str(),
                         controls.c_str());
     }
-    for (const auto& [key, value] : loaded.wrong_lines) {
-        const char* const name = game.name.c_str();
-        std::fprintf(stderr, "ERROR: controls: [controls.%s]: not right: %s = %s\n", name, key.c_str(),
+    for (const auto& line : loaded.wrong_lines) {
+        const auto& [key, value] = line;
+        const auto& [section, is_shared] = settings.place_of("controls." + game.name, line);
+        const auto takes_line = [&](const Game& other) {
+            BindingTable table = load_controls(other.controls, {}, other.name);
+            return read_line(table, key, value);
+        };
+        if (is_shared && std::ranges::any_of(sharing, takes_line)) continue;
+        std::fprintf(stderr, "ERROR: controls: [%s]: not right: %s = %s\n", section.c_str(), key.c_str(),
                      value.c_str());
-        std::fprintf(stderr, "controls: [controls.%s]: %s\n", name,
+        std::fprintf(stderr, "controls: [%s]: %s\n", section.c_str(),
                      fault_of_line(loaded.table, game, key, value).c_str());
     }
 }

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -42,8 +43,8 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
                            std::string_view game);
 
 // Tells the lines that are not right, the defaults of the games list that are none, and keys that games list
-// or player give to two controls.
-void report_controls(const Settings& settings, const Game& game);
+// or player give to two controls. What one of the games can use that share the section is right.
+void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The section as it stands by default.
 SettingPairs control_defaults(const Game& game);

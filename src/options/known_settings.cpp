@@ -1,41 +1,14 @@
 #include "options/known_settings.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <filesystem>
 
 #include "base/folders.h"
-#include "options/bound_controls.h"
-#include "options/hotkeys.h"
 #include "options/setting_table.h"
 
 namespace ivra {
 
 namespace {
-
-// "`on` or `off`" as it is read in a log.
-std::string without_marks(std::string text) {
-    std::erase(text, '`');
-    return text;
-}
-
-void report_section(const KnownSection& section, const Settings& settings) {
-    SettingRecords records;
-    for (const auto& [key, value] : read_section(section, settings, records)) {
-        settings_error(section.name, key, value);
-        const auto known = std::ranges::find(section.settings, key, &KnownSetting::key);
-        if (known == section.settings.end())
-            std::fprintf(stderr, "settings: [%s]: there is no %s\n", section.name.c_str(), key.c_str());
-        else if (!known->value.is_used)
-            std::fprintf(stderr, "settings: [%s]: the game has no use for %s\n", section.name.c_str(),
-                         key.c_str());
-        else
-            std::fprintf(stderr, "settings: [%s]: %s can be %s\n", section.name.c_str(), key.c_str(),
-                         without_marks(known->value.told).c_str());
-    }
-}
-
-constexpr std::string_view own_pad = "gamepad.";  // and its GUID text
 
 // Folders beside the program serve where nothing else is said.
 void find_folder(std::string& folder, std::string_view name) {
@@ -46,14 +19,15 @@ void find_folder(std::string& folder, std::string_view name) {
 
 }  // namespace
 
+bool read_line(const KnownSection& section, const SettingPairs::value_type& line, SettingRecords& records) {
+    const auto known = std::ranges::find(section.settings, line.first, &KnownSetting::key);
+    return known != section.settings.end() && (!known->value.read || known->value.read(records, line.second));
+}
+
 SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records) {
     SettingPairs refused;
-    for (const auto& [key, value] : settings.section(section.name)) {
-        const auto known = std::ranges::find(section.settings, key, &KnownSetting::key);
-        const bool is_right =
-            known != section.settings.end() && (!known->value.read || known->value.read(records, value));
-        if (!is_right) refused.emplace_back(key, value);
-    }
+    for (const auto& line : settings.section(section.name))
+        if (!read_line(section, line, records)) refused.push_back(line);
     return refused;
 }
 
@@ -74,49 +48,6 @@ std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotk
         if (game && game->parent.empty()) add(game_sections(*game, texts));
     }
     return defaults;
-}
-
-void report_settings(const Settings& settings) {
-    std::vector<std::string> names;
-    for (const KnownSection& section : common_sections(Hotkeys::guide_button)) {
-        report_section(section, settings);
-        names.push_back(section.name);
-    }
-    std::vector<std::string> beginnings = {std::string(own_pad)};
-    BindingTexts texts;
-    for (const KnownSection& section : game_sections({}, texts)) beginnings.push_back(section.name);
-
-    for (const auto& [name, pairs] : settings.sections) {
-        const auto begins_name = [&](const std::string& text) { return name.starts_with(text); };
-        if (name.empty()) {
-            for (const auto& [key, value] : pairs) settings_error(name, key, value);
-        } else if (name.starts_with(own_pad)) {
-            KnownSection section = gamepads_section();
-            section.name = name;
-            report_section(section, settings);
-        } else if (!std::ranges::count(names, name) && std::ranges::none_of(beginnings, begins_name)) {
-            std::fprintf(stderr, "ERROR: settings: there is no section [%s]\n", name.c_str());
-        }
-    }
-}
-
-void report_game_settings(const Settings& settings, const Game& game) {
-    report_section(game_sound_section(game), settings);
-    const KnownSection players = game_players_section(game);
-    report_section(players, settings);
-    std::string invertible;
-    for (const GameControl& control : game.controls) {
-        if (control.invertible) invertible += (invertible.empty() ? "" : ", ") + control.id;
-    }
-    for (const std::string& id : read_invert_list(settings, game.name)) {
-        const auto is_it = [&](const GameControl& control) { return control.invertible && control.id == id; };
-        if (std::ranges::any_of(game.controls, is_it)) continue;
-        settings_error(players.name, "invert", id);
-        std::fprintf(stderr, "settings: [%s]: controls that can be turned round: %s\n", players.name.c_str(),
-                     invertible.empty() ? "none" : invertible.c_str());
-    }
-    report_section(game_outputs_section(game), settings);
-    report_controls(settings, game);
 }
 
 RunOptions with_settings(const RunOptions& command_line, const Settings& settings) {
@@ -194,11 +125,11 @@ PadTunings::PadTunings(const Settings& settings) {
     read_section(section, settings, records);
     common_ = records.pad;
     for (const auto& [name, pairs] : settings.sections) {
-        if (!name.starts_with(own_pad)) continue;
+        if (!name.starts_with(own_pad_section)) continue;
         section.name = name;
         records.pad = common_;
         read_section(section, settings, records);
-        own_[name.substr(own_pad.size())] = records.pad;
+        own_[name.substr(own_pad_section.size())] = records.pad;
     }
 }
 

@@ -24,9 +24,9 @@ namespace ivra {
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
 // What is not right, and what it may be, is told once: at Ivra's start, and at that of a game. The sections
-// of a game that the list lacks are left alone.
+// of a game that the list lacks are left alone, and so is what a game can use that shares this one's.
 void report_settings(const Settings& settings);
-void report_game_settings(const Settings& settings, const Game& game);
+void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 
 // The text of OPTIONS.md.
 std::string options_document();

@@ -80,8 +80,13 @@ KnownSection game_sound_section(const Game& game);
 KnownSection game_players_section(const Game& game);
 KnownSection game_outputs_section(const Game& game);
 
-// Returns the pairs that the table does not know or whose values it does not accept.
+// Reads a line into the records. False when the section does not have it or its value is not right.
+bool read_line(const KnownSection& section, const SettingPairs::value_type& line, SettingRecords& records);
+
+// Reads all lines of the section, and returns those that are not right.
 SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records);
+
+inline constexpr std::string_view own_pad_section = "gamepad.";  // of one pad: its GUID text follows
 
 // Every section, in the order of the player's file: first those that hold for all games.
 std::vector<KnownSection> common_sections(uint8_t hotkey_button);

@@ -25,7 +25,7 @@ std::string report_of(const std::vector<GameControl>& controls, const Settings& 
     described.controls = controls;
     testing::internal::CaptureStderr();
     testing::internal::CaptureStdout();
-    report_controls(settings, described);
+    report_controls(settings, described, {});
     const std::string told = testing::internal::GetCapturedStdout();
     return told + testing::internal::GetCapturedStderr();
 }

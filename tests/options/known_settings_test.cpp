@@ -294,7 +294,7 @@ TEST(SettingsReaders, WhatASettingCanBeIsToldWithTheWrongValue) {
               "rightshoulder, misc1 or touchpad\n");
     Game game = game_named("abc");
     game.woofer = true;
-    EXPECT_EQ(errors_of([&] { report_game_settings(settings, game); }),
+    EXPECT_EQ(errors_of([&] { report_game_settings(settings, game, {}); }),
               "ERROR: settings: [sound.abc]: not right: option_level = 3\n"
               "settings: [sound.abc]: the game has no use for option_level\n");
 }
@@ -369,7 +369,7 @@ TEST(SettingsReaders, SettleTheSoundOfAGame) {
         RunOptions options;
         GameSound sound;
         EXPECT_EQ(errors_of([&] { sound = game_sound_settings(options, c.game, settings); }), "");
-        const std::string told = errors_of([&] { report_game_settings(settings, c.game); });
+        const std::string told = errors_of([&] { report_game_settings(settings, c.game, {}); });
         EXPECT_EQ(options.sound_mode, c.mode);
         EXPECT_EQ(sound, c.sound);
         EXPECT_EQ(told.empty(), *c.told == '\0') << told;
@@ -454,7 +454,7 @@ TEST(SettingsReaders, ReadThePlayersDevicesAndTellWhatIsNotRight) {
     EXPECT_EQ(read, "");
     EXPECT_EQ(errors_of([&] {
                   report_settings(settings);
-                  report_game_settings(settings, game);
+                  report_game_settings(settings, game, {});
               }),
               "ERROR: settings: [outputs]: not right: network = yes\n"
               "settings: [outputs]: network can be on or off\n"
@@ -472,6 +472,52 @@ TEST(SettingsReaders, ReadThePlayersDevicesAndTellWhatIsNotRight) {
               "settings: [outputs.abc]: seat can be gun1, gun2, gun1 recoil, gun2 recoil or none\n"
               "ERROR: settings: [outputs.abc]: not right: lamp = gun1\n"
               "settings: [outputs.abc]: there is no lamp\n");
+}
+
+// The menu writes what each of them has into the sections of their parent.
+TEST(SettingsReaders, WhatAnotherVariantOfAGameUsesIsRight) {
+    const auto variant = [](const std::string& name, const std::string& more) {
+        return entry(name, "hikaru", R"(, "parent": "boat")" + more);
+    };
+    GameList games;
+    ASSERT_TRUE(load_text(
+        games,
+        list_of(
+            entry("boat", "hikaru", controls(start) + R"(, "cabinets": [{"id": "twin", "name": "Twin"}])") +
+            "," + variant("sail", R"(, "cabinets": [], "outputs": [{"name": "M", "id": "mast", "output": 1,
+                                           "role": "rumble"}])") +
+            "," + variant("oars", controls(R"({"name": "Oar", "id": "oar", "analog": 0, "low": "left",
+                                                   "role": "steer", "invertible": true})")))));
+    Settings settings;
+    settings.aliases = {{"sail", "boat"}, {"oars", "boat"}};
+    settings.sections = {
+        {"controls.boat", {{"oar", "pad:leftx"}, {"oar_left", "key:A"}, {"oar", "key:A"}, {"ore", "key:A"}}},
+        {"controls.sail", {{"oar", "pad:rightx"}}},
+        {"outputs.boat", {{"mast", "gun1"}, {"must", "gun1"}}},
+        {"players.boat", {{"invert", "oar, ore"}, {"cabinet", "twin"}, {"wheel_rotation", "900"}}},
+    };
+    const std::string controls_told =
+        "but start, 1p_service, 2p_service, coin1, coin2, test, board_test, "
+        "board_service\n";
+    EXPECT_EQ(errors_of([&] { report_game_settings(settings, *game_description(games, "sail"), games); }),
+              "ERROR: settings: [players.boat]: not right: invert = ore\n"
+              "settings: [players.boat]: controls that can be turned round: none\n"
+              "ERROR: settings: [outputs.boat]: not right: must = gun1\n"
+              "settings: [outputs.boat]: there is no must\n"
+              "ERROR: controls: [controls.boat]: not right: oar = key:A\n"
+              "controls: [controls.boat]: there is no oar, " +
+                  controls_told +
+                  "ERROR: controls: [controls.boat]: not right: ore = key:A\n"
+                  "controls: [controls.boat]: there is no ore, " +
+                  controls_told +
+                  "ERROR: controls: [controls.sail]: not right: oar = pad:rightx\n"
+                  "controls: [controls.sail]: there is no oar, " +
+                  controls_told);
+
+    settings.sections = {{"players.boat", {{"cabinet", "triple"}}}};
+    EXPECT_EQ(errors_of([&] { report_game_settings(settings, *game_description(games, "boat"), games); }),
+              "ERROR: settings: [players.boat]: not right: cabinet = triple\n"
+              "settings: [players.boat]: cabinet can be standard, twin\n");
 }
 
 TEST(SettingsReaders, ReadTheLibraryAndTheLink) {
