@@ -165,10 +165,10 @@ const C82PpInstruction* C82::Pp::decode(uint32_t address, uint64_t word) {
     for (const C82PpInstruction& place : places) {
         if (place.word == word) return &place;
     }
-    C82PpInstruction* free = nullptr;  // an empty one where there is one
+    C82PpInstruction* free = nullptr;  // the first, or the first empty one where there is one
     for (C82PpInstruction& place : places) {
         const bool is_needed = &place == addressing_->instruction || &place == executing_->instruction;
-        if (!is_needed && (!free || place.word == 0)) free = &place;
+        if (!is_needed && (!free || (place.word == 0 && free->word != 0))) free = &place;
     }
     *free = c82_pp_decode(word);
     return free;
@@ -449,6 +449,8 @@ void C82::Pp::visit_state(Visitor& v) {
         if (!v.keeps()) continue;
         const bool has_step = is_step && word < sequence_steps.size();
         stage->instruction = has_step ? &sequence_steps[word] : decode(stage->pc, word);
+        // An illegal one never comes so far that it is executed.
+        if (stage == executing_ && !stage->instruction->is_legal) stage->instruction = &sequence_steps[0];
     }
 }
 template void C82::Pp::visit_state(StateWriter&);
