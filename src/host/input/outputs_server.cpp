@@ -55,8 +55,10 @@ void OutputsServer::serve() {
 }
 
 void OutputsServer::accept_clients() {
-    while (Descriptor socket = socket_accept(listener_))
+    while (Descriptor socket = socket_accept(listener_)) {
+        if (clients_.size() == most_clients) clients_.erase(clients_.begin());
         clients_.push_back({std::move(socket), "mame_start = " + game_ + "\r" + drive_line()});
+    }
 }
 
 std::string OutputsServer::drive_line() const {

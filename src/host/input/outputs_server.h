@@ -25,6 +25,7 @@ class OutputsServer {
 public:
     static constexpr uint16_t port = 8000;
     static constexpr size_t longest_wait = 16384;  // bytes; a client that leaves more unread is given up
+    static constexpr size_t most_clients = 32;     // then the oldest is given up
 
     OutputsServer(Descriptor listener, const Game& game);
     ~OutputsServer();  // tells the clients, and ends their connections

@@ -86,5 +86,16 @@ TEST_F(OutputsServerTest, ClientsThatStallVanishOrTalkHoldUpNobody) {
     EXPECT_TRUE(read(stalled, "gone").ends_with("gone"));
 }
 
+TEST_F(OutputsServerTest, OneClientTooManyTakesTheOldestsPlace) {
+    start(driving_game());
+    std::vector<Descriptor> clients;
+    for (size_t i = 0; i <= OutputsServer::most_clients; ++i) clients.push_back(connect());
+    EXPECT_EQ(server_->clients(), OutputsServer::most_clients);
+    server_->publish(Outputs{0x80, 0});
+    EXPECT_EQ(read(clients.front(), "gone"), "mame_start = drive;gone");
+    for (const Descriptor* client : {&clients[1], &clients.back()})
+        EXPECT_EQ(read(*client, "FF;"), "mame_start = drive;start_lamp = 1;m3ffb = FF;");
+}
+
 }  // namespace
 }  // namespace ivra
