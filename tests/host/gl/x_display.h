@@ -30,6 +30,7 @@ public:
 private:
     XDisplay() {
         start_xvfb();
+        setenv("SDL_VIDEO_DRIVER", "x11", 1);  // whatever the developer's desktop or shell wants
         name_ = std::getenv("DISPLAY");
     }
     ~XDisplay() {

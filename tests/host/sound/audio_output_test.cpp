@@ -22,6 +22,11 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::UnorderedElementsAre;
 
+// Whatever SDL_AUDIO_DRIVER says.
+void use_driver(const char* name) {
+    SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, name, SDL_HINT_OVERRIDE);
+}
+
 // SDL's disk driver, which writes what it plays into a pipe.
 class DiskDevice {
 public:
@@ -29,8 +34,8 @@ public:
 
     DiskDevice() {
         mkfifo(path_.c_str(), 0600);
-        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "disk");
-        SDL_SetHint(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, path_.c_str());
+        use_driver("disk");
+        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, path_.c_str(), SDL_HINT_OVERRIDE);
         reader_ = std::async(std::launch::async, [this] { read(); });
     }
     ~DiskDevice() {
@@ -84,7 +89,7 @@ TEST_F(AudioOutputTest, TakesAnotherModeWhileItPlays) {
 }
 
 TEST_F(AudioOutputTest, WithoutADriverThereIsNone) {
-    SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "none such");
+    use_driver("none such");
     testing::internal::CaptureStderr();
     EXPECT_FALSE(AudioOutput::open({}));
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("ERROR: sound: "));
@@ -104,7 +109,7 @@ void play_a_second(AudioOutput& output) {
 TEST_F(AudioOutputTest, PlaysElsewhereWhileItsDeviceIsAway) {
     SoundServer server;
     if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";
-    SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "pulseaudio");
+    use_driver("pulseaudio");
     server.add("Speakers");
     const std::string headphones = server.add("Headphones");
     const auto output = AudioOutput::open({.device = "Headphones"});

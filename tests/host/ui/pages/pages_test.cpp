@@ -67,7 +67,7 @@ protected:
     void SetUp() override {
         MenuTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
-        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");  // whatever speakers this computer has
+        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "dummy", SDL_HINT_OVERRIDE);
         ASSERT_TRUE(load_text(games_, list_of(game)));
         display_ = make_display({});
         ASSERT_TRUE(display_);
