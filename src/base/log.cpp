@@ -169,6 +169,11 @@ public:
         ++texts;
         return true;
     }
+    bool tells_again() {
+        const std::lock_guard hold(lock_);
+        if (!tell_all_) ++left_out_;
+        return tell_all_;
+    }
     void reset(bool tell_all) {
         const std::lock_guard hold(lock_);
         tell_all_ = tell_all;
@@ -216,6 +221,9 @@ int log_once_printf(std::FILE* stream, const char* format, ...) {
 
 bool log_once_check(const char* format, std::string_view text) {
     return repeat_filter().tells(format, text);
+}
+bool log_tells_again() {
+    return repeat_filter().tells_again();
 }
 void log_once_reset(bool tell_all) {
     repeat_filter().reset(tell_all);

@@ -18,6 +18,10 @@ bool log_start(const std::string& path);
 // The same test for a text that the caller prints itself. A format is known by its address.
 bool log_once_check(const char* format, std::string_view text);
 
+// For who knows that a text was told before: whether it is told again. Else it counts as left out, and needs
+// not even be written.
+bool log_tells_again();
+
 // Forgets what was told. With `tell_all` every line is told from now on.
 void log_once_reset(bool tell_all);
 bool log_tells_all();

@@ -27,10 +27,6 @@ void store_value(uint8_t* to, uint64_t value, unsigned bytes) {
     for (unsigned i = bytes; i-- > 0; value >>= 8) to[i] = static_cast<uint8_t>(value);
 }
 
-void tell_nothing_there(const char* access, uint32_t address) {
-    log_once_printf(stderr, "rollext: %s at 0x%08X: nothing there yet\n", access, address);
-}
-
 }  // namespace
 
 // --- Who answers at which address
@@ -79,6 +75,14 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
     status_reads_ = status_reads + times * (status_reads_ - status_reads);
     busy_reads_ = busy_reads + times * (busy_reads_ - busy_reads);
     return value;
+}
+
+// A program may ask all the time, so what was told last is not even written.
+void Bus::tell_nothing_there(const char* access, uint32_t address) {
+    const std::pair asked(access, address);
+    if (std::ranges::find(told_, asked) != told_.end() && !log_tells_again()) return;
+    told_[told_count_++ % told_.size()] = asked;
+    log_once_printf(stderr, "rollext: %s at 0x%08X: nothing there yet\n", access, address);
 }
 
 // --- Time

@@ -10,8 +10,10 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <span>
+#include <utility>
 
 #include "machine/chips/c82/c82.h"
 #include "machine/chips/eeprom_93c46/eeprom_93c46.h"
@@ -81,6 +83,7 @@ private:
     void write_serial_lines(uint16_t lines, uint16_t before, uint64_t time);
     void end_picture(uint64_t time);
 
+    void tell_nothing_there(const char* access, uint32_t address);
     void pass_time(uint64_t time);
     void trace_doubleword(uint32_t address, uint64_t value, uint64_t time);
 
@@ -93,6 +96,8 @@ private:
     uint32_t video_register_ = 0;
     uint32_t flex_clocks_ = 0;  // towards the start of the chips around the 3D chip
 
+    std::array<std::pair<const char*, uint32_t>, 8> told_{};  // accesses that found nothing, the last ones
+    size_t told_count_ = 0;
     uint64_t status_reads_ = 0, busy_reads_ = 0;
     uint64_t doublewords_ = 0;  // given to the 3D chip
     std::array<uint64_t, 12> packet_{};

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "base/log.h"
 #include "machine/rollext/bus.h"
 #include "machine/rollext/rom_images.h"
 
@@ -166,6 +167,28 @@ TEST_F(RollextBus, LatchesSoundAndGivesThe3dChipMemory) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "rollext: a peripheral device read at 0x51000000: nothing there yet\n"
               "rollext: a read of the video register at 0x80010004: nothing there yet\n");
+}
+
+// However often a program asks for the link, which is missing.
+TEST_F(RollextBus, TellsOnceWhatIsMissing) {
+    constexpr uint32_t link = 0xB0000000;
+    const auto ask = [&] {
+        testing::internal::CaptureStderr();
+        for (unsigned i = 0; i < 1000; ++i) {
+            EXPECT_EQ(read(link), 0u);
+            write(link + 2, i);
+        }
+        return testing::internal::GetCapturedStderr();
+    };
+    log_once_reset(false);
+    EXPECT_EQ(ask(),
+              "rollext: a read of the link (not emulated yet) at 0xB0000000: nothing there yet\n"
+              "rollext: a write to the link (not emulated yet) at 0xB0000002: nothing there yet\n");
+    EXPECT_EQ(log_once_take_left_out(), 2 * 999u);
+    log_once_reset(true);
+    const std::string all = ask();
+    EXPECT_EQ(std::ranges::count(all, '\n'), 2000) << "who asks for repeated lines gets them";
+    log_once_reset(false);
 }
 
 }  // namespace
