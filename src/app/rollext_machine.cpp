@@ -55,6 +55,7 @@ private:
 }  // namespace
 
 std::unique_ptr<Machine> make_rollext(const GameStart& start) {
+    if (!Rollext::can_run(start.game)) return nullptr;
     return std::make_unique<RollextMachine>(start);
 }
 

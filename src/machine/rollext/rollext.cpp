@@ -26,6 +26,12 @@ using Count = unsigned long long;
 
 }  // namespace
 
+bool Rollext::can_run(const Game& game) {
+    if (!game_section_data(game, "rom0").empty()) return true;
+    std::fprintf(stderr, "ERROR: '%s' has no program\n", game.name.c_str());
+    return false;
+}
+
 Rollext::Rollext(const Game& game, const Options& options)
     : game_(game),
       tells_outputs_(options.tell_outputs),

@@ -9,8 +9,9 @@
 // The chip runs from one sample of sound to the next, and asks for new ones itself: the board tells it each
 // time that the latch can take them (XPT2).
 //
-//     Rollext board(game, {});   // switched on; the game outlives it
-//     board.restore_memory(...);  // what was kept of board.kept_memories()
+//     if (!Rollext::can_run(game)) return;  // says why not
+//     Rollext board(game, {});              // switched on; the game outlives it
+//     board.restore_memory(...);            // what was kept of board.kept_memories()
 //     board.run_frame(inputs);
 #pragma once
 
@@ -55,6 +56,9 @@ struct TimedParts {
 
 class Rollext : public Board {
 public:
+    // False, after one error line, for a game without a program.
+    static bool can_run(const Game& game);
+
     Rollext(const Game& game, const rollext::Options& options);
 
     const std::string& game_name() const override { return game_.name; }

@@ -8,6 +8,7 @@
 #include "machine/rollext/known_program.h"
 #include "machine/rollext/learned_range.h"
 #include "machine/rollext/output_filter.h"
+#include "machine/rollext/rollext.h"
 #include "machine/rollext/rom_images.h"
 
 namespace ivra::rollext {
@@ -30,6 +31,16 @@ TEST(RollextRoms, LieAsTheBoardSeesThem) {
     EXPECT_EQ(load_be<uint32_t>(&sheet[0]), 0x11221100u);
     EXPECT_EQ(load_be<uint32_t>(&sheet[2048]), 0x00440000u);
     EXPECT_EQ(load_be<uint32_t>(&sheet[2 * 2048]), 0x11000000u);
+}
+
+TEST(RollextRoms, HaveAProgram) {
+    Game game;
+    game.name = "blank";
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(Rollext::can_run(game));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "ERROR: 'blank' has no program\n");
+    game.roms = {{"rom0", {0}}};
+    EXPECT_TRUE(Rollext::can_run(game));
 }
 
 // --- Filters
