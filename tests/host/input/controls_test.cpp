@@ -437,13 +437,15 @@ TEST_F(ControlsTest, DevicesAreListedAndGivenToPlayers) {
     EXPECT_EQ(listed_joysticks(controls_->devices())[0].kind, SDL_JOYSTICK_TYPE_WHEEL);
 
     // Chosen while the game runs.
-    const std::string section = "players." + game_.name;
-    settings_.put({}, section, "p1", listed_pads(controls_->devices())[1].device.guid + " Touch");
-    controls_->reload();
+    const auto choose = [this](const char* player, std::optional<std::string> name) {
+        settings_.change(std::array{SettingChange{"players." + game_.name, player, std::move(name)}});
+        controls_->reload();
+    };
+    const std::string touch_name = listed_pads(controls_->devices())[1].device.guid + " Touch";
+    choose("p1", touch_name);
     EXPECT_THAT(owners(), ElementsAre(std::pair(pad, 1), std::pair(touch_pad, 0)));
-    settings_.put({}, section, "p1", {});
-    settings_.put({}, section, "p2", listed_pads(controls_->devices())[1].device.guid + " Touch");
-    controls_->reload();
+    choose("p1", {});
+    choose("p2", touch_name);
     EXPECT_THAT(owners(), ElementsAre(std::pair(pad, 0), std::pair(touch_pad, 1)));
 }
 
