@@ -28,7 +28,10 @@ std::string home_folder() {
 }  // namespace
 
 std::string start_log(const RunOptions& command_line) {
-    const std::string folder = written_path(peek_setting(settings_path(command_line), "paths", "log"));
+    const std::string settings = settings_path(command_line);
+    log_once_reset(command_line.verbose || peek_setting(settings, "log", "verbose") == "on" ||
+                   env_flag("IVRA_LOG_REPEATS"));
+    const std::string folder = written_path(peek_setting(settings, "paths", "log"));
     const std::string path = env_path("IVRA_LOG", path_join(folder, "ivra.log"), "ivra.log");
     return log_start(path) ? path : std::string();
 }
@@ -56,7 +59,7 @@ bool find_game_list(GameList& games) {
     }
     std::printf("loading game list from '%s'\n", path.c_str());
     if (path != own && !own.empty()) games.add(own);
-    for (const std::string& name : games.names()) game_description(games, name);  // tells what is wrong in them
+    for (const std::string& name : games.names()) game_description(games, name);  // tells what is wrong in it
     return true;
 }
 

@@ -57,6 +57,25 @@ TEST_F(Start, SettingsFileIsCompletedOnce) {
     EXPECT_EQ(here_.read("ivra/ivra.ini"), settings);
 }
 
+TEST_F(Start, AllIsToldFromTheFirstLineOnWhereItIsWanted) {
+    std::string settings = "[log]\nverbose = off\n";
+    constexpr size_t lines = 12;
+    for (size_t i = 0; i < lines; ++i) settings += "nonsense " + std::to_string(i) + "\n";
+    std::filesystem::create_directory(here_ / "ivra");
+    const auto told = [&](const std::string& arguments, const std::string& before = "") {
+        here_.write("ivra/ivra.ini", settings);
+        const std::string said = run(arguments + " -r none", before).said;
+        size_t count = 0;
+        for (size_t at = 0; (at = said.find("not a setting", at)) != said.npos; ++at) ++count;
+        return count;
+    };
+    EXPECT_LT(told(""), lines);
+    EXPECT_EQ(told("-v"), lines);
+    EXPECT_EQ(told("", "IVRA_LOG_REPEATS=1"), lines);
+    settings.replace(settings.find("off"), 3, "on");
+    EXPECT_EQ(told(""), lines);
+}
+
 TEST_F(Start, GameThatCannotRunSaysWhy) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     write_list("a.ic1");
