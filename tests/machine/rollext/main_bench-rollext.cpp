@@ -3,10 +3,10 @@
 //     bench-rollext [FRAMES [SCALE]]
 //
 // First how many times as fast as the real board, with each of the TMS320C82's shortcuts: the test game once
-// it has started, a program that keeps all processors busy, and one in which all of them wait. Then what
-// single instructions cost, and where the main thread's time of the test game's frames goes: "chip" is all of
-// the TMS320C82, "picture" what is left to do when a frame ends. From a scale of 2 on the graphics card would
-// draw it.
+// it has started, a program that keeps all processors busy, one in which all of them wait, and one that the
+// parallel ones change all the time. Then what single instructions cost, and where the main thread's time of
+// the test game's frames goes: "chip" is all of the TMS320C82, "picture" what is left to do when a frame
+// ends. From a scale of 2 on the graphics card would draw it.
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -50,7 +50,10 @@ void compare_speeds(const Game& game) {
     constexpr struct {
         const char* name;
         void (*start)(C82&);
-    } programs[] = {{"test game", play_the_game}, {"all busy", keep_all_busy}, {"all wait", wait_with_all}};
+    } programs[] = {{"test game", play_the_game},
+                    {"all busy", keep_all_busy},
+                    {"all wait", wait_with_all},
+                    {"PPs change", change_programs}};
     std::printf("%-12s %10s %10s %10s %10s\n", "times real", "plain", "waiting", "translated", "all");
     for (const auto& program : programs) {
         std::printf("%-12s", program.name);
@@ -151,7 +154,8 @@ int main(int count, char** arguments) {
     const Game game = slope_game();
     if (game.name.empty()) return 2;
     FrameInputs inputs;
-    if (count > 2) inputs.picture.scale = static_cast<uint32_t>(std::atoi(arguments[2]));
+    if (count > 2)
+        inputs.picture = {.scale = static_cast<uint32_t>(std::atoi(arguments[2])), .largest_texture = 16384};
 
     compare_speeds(game);
     compare_instructions();

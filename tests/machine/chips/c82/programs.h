@@ -180,6 +180,30 @@ inline void turn_corners(C82& chip, unsigned number) {
     chip.pp(number).start(start);
 }
 
+// It counts in its own instructions, so that its program is never the same.
+inline void change_program(C82& chip, unsigned number) {
+    const uint32_t start = memory_address + 0x8000 + (number << 12), loop = start + 2 * 8,
+                   changing = loop + 4 * 8;
+    const std::string program[] = {
+        "set a0, " + hex(changing + 4),  // the number in it
+        "nop",
+        "add d1, d1, 1",  // loop:
+        "nop || st.w d1, [a0] + 0",
+        "nop",
+        "nop",
+        "set d2, 0",  // changing:
+        "jump " + hex(loop),
+        "add d3, d3, d2",
+        "nop",
+    };
+    assemble_pp(chip, start, program);
+    chip.pp(number).start(start);
+}
+
+inline void change_programs(C82& chip) {
+    for (const unsigned number : {0, 1}) change_program(chip, number);
+}
+
 inline void keep_all_busy(C82& chip) {
     divide_points(chip);
     light_texels(chip, 0);

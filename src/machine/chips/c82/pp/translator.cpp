@@ -1,6 +1,7 @@
 #include "machine/chips/c82/pp/translator.h"
 
 #include <bit>
+#include <initializer_list>
 #include <utility>
 
 #include "machine/chips/c82/pp/translator_code.h"
@@ -13,16 +14,18 @@ namespace {
 
 constexpr uint32_t buffer_bytes = 8 << 20;
 
+uint64_t hash_of(std::initializer_list<uint64_t> parts) {
+    uint64_t sum = 0;
+    for (const uint64_t part : parts) sum = (sum ^ sum >> 32) * 0x9E3779B97F4A7C15 + part;
+    return sum ^ sum >> 32;
+}
+
 }  // namespace
 
 size_t C82PpPlace::Hash::operator()(const C82PpPlace& place) const {
-    uint64_t sum = place.pc;
-    for (const uint64_t part :
-         {reinterpret_cast<uint64_t>(place.executing), reinterpret_cast<uint64_t>(place.addressing),
-          reinterpret_cast<uint64_t>(place.loops), uint64_t{place.executing_pc},
-          uint64_t{place.addressing_pc}})
-        sum = (sum ^ sum >> 32) * 0x9E3779B97F4A7C15 + part;
-    return sum ^ sum >> 32;
+    return hash_of({reinterpret_cast<uint64_t>(place.executing), reinterpret_cast<uint64_t>(place.addressing),
+                    reinterpret_cast<uint64_t>(place.loops), place.executing_pc, place.addressing_pc,
+                    place.pc});
 }
 
 C82PpTranslator::C82PpTranslator(C82::Pp& pp) : Translator(buffer_bytes), pp_(pp) {
@@ -175,7 +178,17 @@ const uint8_t* C82PpTranslator::find() {
         straight_on_ = C82PpPlace::no_pc;  // the next cycle may have code
         return nullptr;
     }
-    return jumped && program_at(pc) ? visit(place()) : nullptr;
+    return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
+}
+
+// A program that changes itself all the time comes to ever new places, and it takes longer to remember them
+// than to interpret them. Two that take turns seldom share both rows.
+bool C82PpTranslator::came_before() {
+    const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
+                                   pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
+    const bool in_one = std::exchange(seen_[here % seen_.size()], here) == here;
+    const bool in_other = std::exchange(seen_[(here >> 32) % seen_.size()], here) == here;
+    return in_one || in_other;
 }
 
 // Only a run leaves its own instructions in the pipeline, so all else is the same, too.

@@ -97,6 +97,7 @@ private:
 
     const uint8_t* code_ahead() const;
     const uint8_t* find();
+    bool came_before();
     const uint8_t* code_behind(C82PpStop& stop);
     bool stands_at(const C82PpPlace& place) const;
     C82PpPlace place();
@@ -126,6 +127,7 @@ private:
     bool is_ahead_ = false;           // the processor stands there, but does not know it yet
     // Where pc is when the program did not jump. Else there may be code.
     uint32_t straight_on_ = C82PpPlace::no_pc;
+    std::array<uint64_t, 4096> seen_{};  // hashes of places that the program jumped to
 };
 
 }  // namespace ivra
