@@ -55,6 +55,7 @@ bool find_game_list(GameList& games) {
     }
     if (path.empty() || !games.load(path)) {
         std::fprintf(stderr, "ERROR: failed to load the game list\n");
+        if (!path.empty()) std::fprintf(stderr, "the game list: '%s'\n", path.c_str());
         return false;
     }
     std::printf("loading game list from '%s'\n", path.c_str());

@@ -64,6 +64,16 @@ bool check_ids(const Game& game) {
     return true;
 }
 
+// With what it can be on the game's board.
+bool refuse_grounded(const json_t* entry, const Game& game, const char* why) {
+    refuse(place_of(game.name), "\"grounded\" is not %s", why);
+    const std::string right = machine_traits(game.mach).has_ports
+                                  ? "a list of ports, as in [\"3.7\"]"
+                                  : "a list of switches, as in [\"1P PUSH3\"]";
+    tell_fault(place_of(game.name), json_fault(entry, "grounded", right));
+    return false;
+}
+
 bool read_grounded(const json_t* entry, Game& game) {
     const json_t* list = json_object_get(entry, "grounded");
     bool sound = !list || json_is_array(list);
@@ -74,7 +84,7 @@ bool read_grounded(const json_t* entry, Game& game) {
         if (port) game.grounded_ports.push_back(*port);
         sound = sound && (jvs_switch || port);
     }
-    return sound || refuse(place_of(game.name), "\"grounded\" is not a list of switches");
+    return sound || refuse_grounded(entry, game, "a list of switches");
 }
 
 bool kick_sticks_are_whole(const std::vector<GameControl>& controls) {
@@ -94,7 +104,7 @@ bool check_controls(const Game& game, const std::vector<GameControl>& controls, 
         const std::string fault = board_fault(control, game.mach);
         if (fault.empty()) continue;
         refuse(place_of(game.name), "control '%s' does not go where its board takes it", control.id.c_str());
-        tell_fault(place, "control '" + control.id + "'", fault);
+        tell_fault(place + ": control '" + control.id + "'", fault);
         return false;
     }
     return kick_sticks_are_whole(controls) ||
@@ -102,14 +112,14 @@ bool check_controls(const Game& game, const std::vector<GameControl>& controls, 
 }
 
 // The cabinets' controls too: each names inputs of the board.
-bool check_inputs(const Game& game) {
+bool check_inputs(const json_t* entry, const Game& game) {
     const std::string place = place_of(game.name);
     if (!check_controls(game, game.controls, place)) return false;
     for (const GameCabinet& cabinet : game.cabinets)
         if (!check_controls(game, cabinet.controls, place_of_cabinet(game.name, cabinet.id))) return false;
     const bool has_ports = machine_traits(game.mach).has_ports;
-    if (has_ports ? game.grounded.empty() : game.grounded_ports.empty()) return true;
-    return refuse(place_of(game.name), "\"grounded\" is not of its board");
+    return (has_ports ? game.grounded.empty() : game.grounded_ports.empty()) ||
+           refuse_grounded(entry, game, "of its board");
 }
 
 bool read_flags(const json_t* entry, Game& game) {
@@ -152,7 +162,7 @@ std::optional<Game> read_game(const json_t* entry, std::string_view name) {
     if (read_title(entry, game) &&
         read_list(place, entry, "controls", "control", game.controls, control_entry) &&
         read_list(place, entry, "outputs", "output", game.outputs, output_entry) && check_ids(game) &&
-        read_grounded(entry, game) && cabinets_entry(entry, game) && check_inputs(game) &&
+        read_grounded(entry, game) && cabinets_entry(entry, game) && check_inputs(entry, game) &&
         read_flags(entry, game) && read_optional_board(entry, game) && sound_parts_entry(entry, game) &&
         boards_entry(entry, game) && rom_board_entry(entry, game) && read_default_cabinet(entry, game))
         return game;
@@ -182,12 +192,12 @@ bool refuse(const std::string& place, const char* format, ...) {
 
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault) {
     refuse(place, "%s is not valid", part.c_str());
-    tell_fault(place, part, fault);
+    tell_fault(place + ": " + part, fault);
     return false;
 }
 
-void tell_fault(const std::string& place, const std::string& part, const std::string& fault) {
-    std::fprintf(stderr, "%s: %s: %s\n", place.c_str(), part.c_str(), fault.c_str());
+void tell_fault(const std::string& place, const std::string& fault) {
+    std::fprintf(stderr, "%s: %s\n", place.c_str(), fault.c_str());
 }
 
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right) {

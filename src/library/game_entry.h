@@ -19,7 +19,7 @@ std::string place_of_cabinet(std::string_view game, std::string_view id);
 
 // The same of a part of it that is not valid, with a line of its own for why.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
-void tell_fault(const std::string& place, const std::string& part, const std::string& fault);  // that line
+void tell_fault(const std::string& place, const std::string& fault);  // that line alone
 
 // Notes what is wrong with a member, and what it can be. Gives false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);

@@ -81,8 +81,11 @@ bool complete_clones(const json_t* games) {
         const std::string_view name = json_text(clone, "name");
         const std::string_view parent_name = json_text(clone, "parent");
         json_t* parent = find_game(games, parent_name);
-        if (!parent || parent_name == name || json_object_get(parent, "parent"))
-            return refuse(place_of(name), "\"parent\" is not another game of the list");
+        if (!parent || parent_name == name || json_object_get(parent, "parent")) {
+            refuse(place_of(name), "\"parent\" is not another game of the list");
+            tell_fault(place_of(name), json_fault(clone, "parent", "a game of the list without a parent"));
+            return false;
+        }
         JsonOwner inherited(json_copy(parent));
         json_object_del(inherited.get(), "title");
         json_object_del(inherited.get(), "sections");
@@ -94,7 +97,8 @@ bool complete_clones(const json_t* games) {
 bool check_version(const json_t* root) {
     const json_t* version = json_object_get(root, "version");
     if (!json_is_integer(version)) {
-        std::fprintf(stderr, "ERROR: the game list has no version number\n");
+        std::fprintf(stderr, "ERROR: the game list has no version number\n%s\n",
+                     json_fault(root, "version", std::to_string(list_version)).c_str());
         return false;
     }
     if (json_integer_value(version) == list_version) return true;
@@ -120,7 +124,8 @@ JsonOwner read_list(const std::string& path) {
     if (!check_version(root.get())) return {};
     const json_t* games = json_object_get(root.get(), "roms");
     if (!json_is_array(games)) {
-        std::fprintf(stderr, "ERROR: invalid game list format\n");
+        std::fprintf(stderr, "ERROR: invalid game list format\n%s\n",
+                     json_fault(root.get(), "roms", "a list of games").c_str());
         return {};
     }
     if (!check_games(games) || !complete_clones(games)) return {};

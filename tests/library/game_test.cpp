@@ -491,6 +491,16 @@ TEST(Game, WhyABoardCannotTakeAControlIsTold) {
     }
 }
 
+TEST(Game, WhatCanBeGroundedIsToldByTheBoard) {
+    EXPECT_EQ(
+        errors_of([&] { EXPECT_FALSE(describe(with(hikaru_game, R"("grounded": ["1.3"])"))); }),
+        "ERROR: game 'wheels': \"grounded\" is not of its board\n"
+        "game 'wheels': \"grounded\" is [\"1.3\"]; it can be a list of switches, as in [\"1P PUSH3\"]\n");
+    EXPECT_EQ(errors_of([&] { EXPECT_FALSE(describe(with(gaelco_game, R"("grounded": "1.3")"))); }),
+              "ERROR: game 'kicks': \"grounded\" is not a list of switches\n"
+              "game 'kicks': \"grounded\" is \"1.3\"; it can be a list of ports, as in [\"3.7\"]\n");
+}
+
 TEST(Game, WhatIsNoGameOfTheListGivesNothing) {
     GameList list;
     EXPECT_FALSE(game_description(list, "abc"));
