@@ -225,7 +225,9 @@ KnownSection hotkeys_section(uint8_t hotkey_button) {
             return Hotkeys::accept(key, text);
         };
         section.settings.push_back(
-            row(key, {is_button ? held_button_names() : "keys and a pad button", standard, is_right},
+            row(key,
+                {is_button ? held_button_names() : "keys and a pad button, as in `Ctrl+P, pad:guide+a`",
+                 standard, is_right},
                 is_button ? "The pad button that the others are held with" : hotkey->label));
     }
     return section;
@@ -319,7 +321,7 @@ KnownSection display_section() {
          row("bezel",
              choice(&Run::bezel, {{"off", Bezel::Off}, {"blur", Bezel::Blur}, {"image", Bezel::Image}}),
              "What fills the sides of a wide window: nothing, the game's edges blurred, or its "
-             "bezel, `GAME_bezel.png` in the artwork folder"),
+             "bezel, `GAME_bezel.png` in the artwork folder, whose middle is transparent"),
          row("unthrottled", unless('u', &Run::unthrottled_given, on_off(&Run::unthrottled)),
              "Runs as fast as the computer can, without sound"),
          row("show_speed", on_off(&Display::show_speed), "Shows frames per second in the window's title"),
@@ -418,7 +420,8 @@ KnownSection library_section() {
             {row("owned_only", on_off(&Library::owned_only), "Leaves out the games that you do not have"),
              row("variants", on_off(&Library::variants), "Shows the other versions of a game too"),
              row("systems", parsed("names, parted by commas", &Library::systems, parse_systems),
-                 "The boards whose games are shown. Empty: all"),
+                 "The boards whose games are shown, as `mach` in [the games list](GAMES.md) names them. "
+                 "Empty: all"),
              row("size",
                  choice(&Library::size, {{"auto", LibrarySize::Auto},
                                          {"large", LibrarySize::Large},
@@ -555,7 +558,7 @@ KnownSection game_players_section(const Game& game) {
          row("device2", kind(1), "What player 2 plays with. Empty: what is plugged in"),
          row("gun1", device(0, &Devices::gun), "The light gun of player 1", gun),
          row("hide_cursor", by_default("on", on_off(&Player::hide_cursor)),
-             "Hides the mouse pointer over the window", {gun.is_there}),
+             "Hides the mouse pointer over the window", {gun.is_there}, "`on` where the mouse plays"),
          row("light_gun_mode", on_off(&Player::light_gun_mode), "What `hide_cursor` was called once",
              unlisted),
          row("sinden_border", on_off(&SindenBorder::enabled),

@@ -288,7 +288,7 @@ TEST(SettingsReaders, WhatASettingCanBeIsToldWithTheWrongValue) {
               "ERROR: settings: [display]: not right: vsync = yes\n"
               "settings: [display]: vsync can be off, on or adaptive\n"
               "ERROR: settings: [hotkeys]: not right: pause = ctrl+A\n"
-              "settings: [hotkeys]: pause can be keys and a pad button\n"
+              "settings: [hotkeys]: pause can be keys and a pad button, as in Ctrl+P, pad:guide+a\n"
               "ERROR: settings: [hotkeys]: not right: button = a\n"
               "settings: [hotkeys]: button can be guide, back, start, leftstick, rightstick, leftshoulder, "
               "rightshoulder, misc1 or touchpad\n");
