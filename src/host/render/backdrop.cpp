@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "base/bytes.h"
+#include "host/render/whole_picture.h"
 
 namespace ivra {
 
@@ -21,32 +21,15 @@ struct BackdropBlock {
 
 Backdrop::Backdrop(Drawing& drawing)
     : drawing_(drawing),
-      across_(drawing.make_program(
-          {.name = "backdrop_across", .vertex = "whole_picture.vert", .fragment = "backdrop_blur.frag"})),
-      down_(drawing.make_program({.name = "backdrop_down",
-                                  .defines = "#define ALONG ivec2(0, 1)\n",
-                                  .vertex = "whole_picture.vert",
-                                  .fragment = "backdrop_blur.frag"})),
-      show_(drawing.make_program(
-          {.name = "backdrop", .vertex = "whole_picture.vert", .fragment = "backdrop.frag"})),
-      smooth_(drawing.make_sampler({.filter = Filter::Linear})),
-      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(BackdropBlock))),
-      shrink_(drawing) {}
-
-Backdrop::~Backdrop() {
-    if (kept_.texture != HostTexture::None) drawing_.forget_textures(std::array{kept_.texture, between_});
-    for (const HostProgram program : {across_, down_, show_}) drawing_.forget_program(program);
-    drawing_.forget_sampler(smooth_);
-    drawing_.forget_buffer(block_);
-}
-
-void Backdrop::fit(const PictureInfo& picture) {
-    const uint32_t columns = std::clamp(rows * picture.width / picture.height, 1U, 4 * rows);
-    if (kept_.width == columns) return;
-    if (kept_.texture != HostTexture::None) drawing_.forget_textures(std::array{kept_.texture, between_});
-    kept_ = {drawing_.make_picture(TexelFormat::Rgba8, columns, rows), columns, rows};
-    between_ = drawing_.make_picture(TexelFormat::Rgba8, columns, rows);
-}
+      across_(whole_picture_program(drawing, "backdrop_across", "backdrop_blur.frag")),
+      down_(whole_picture_program(drawing, "backdrop_down", "backdrop_blur.frag",
+                                  "#define ALONG ivec2(0, 1)\n")),
+      show_(whole_picture_program(drawing, "backdrop", "backdrop.frag")),
+      smooth_(drawing, drawing.make_sampler({.filter = Filter::Linear})),
+      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(BackdropBlock))),
+      shrink_(drawing),
+      kept_(drawing, TexelFormat::Rgba8),
+      between_(drawing, TexelFormat::Rgba8) {}
 
 void Backdrop::blur(HostTexture from, HostProgram program, HostTexture to) {
     drawing_.begin_pass({.colour = {to, Begin::Anything}});
@@ -58,17 +41,18 @@ void Backdrop::blur(HostTexture from, HostProgram program, HostTexture to) {
 void Backdrop::keep(const PictureInfo& picture) {
     is_empty_ = picture.texture == HostTexture::None || picture.width <= 1 || picture.height <= 1;
     if (is_empty_) return;
-    fit(picture);
-    shrink_.copy(picture, kept_.texture,
-                 {0, 0, static_cast<int32_t>(kept_.width), static_cast<int32_t>(kept_.height)});
-    blur(kept_.texture, across_, between_);
-    blur(between_, down_, kept_.texture);
+    const uint32_t columns = std::clamp(rows * picture.width / picture.height, 1U, 4 * rows);
+    kept_.set_size(columns, rows);
+    between_.set_size(columns, rows);
+    shrink_.copy(picture, kept_, {0, 0, static_cast<int32_t>(columns), static_cast<int32_t>(rows)});
+    blur(kept_, across_, between_);
+    blur(between_, down_, kept_);
 }
 
 void Backdrop::prepare(const WindowSize& window) {
     if (is_empty_) return;
     const float width = static_cast<float>(window.width), height = static_cast<float>(window.height);
-    const float picture_shape = static_cast<float>(kept_.width) / static_cast<float>(kept_.height);
+    const float picture_shape = static_cast<float>(kept_.info().width) / static_cast<float>(rows);
     const float wider = width / height / picture_shape;  // than the picture
     const BackdropBlock block = {{width, height}, {std::min(wider, 1.0f), std::min(1 / wider, 1.0f)}};
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
@@ -77,7 +61,7 @@ void Backdrop::prepare(const WindowSize& window) {
 void Backdrop::draw() {
     if (is_empty_) return;
     drawing_.bind_block(0, block_, 0, sizeof(BackdropBlock));
-    drawing_.bind_texture(0, kept_.texture, smooth_);
+    drawing_.bind_texture(0, kept_, smooth_);
     drawing_.draw({.program = show_}, 0, 3);
 }
 

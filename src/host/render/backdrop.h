@@ -8,7 +8,9 @@
 
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "host/render/placement.h"
+#include "host/render/sized_picture.h"
 #include "host/render/window_picture.h"
 
 namespace ivra {
@@ -16,25 +18,20 @@ namespace ivra {
 class Backdrop {
 public:
     explicit Backdrop(Drawing& drawing);
-    ~Backdrop();
-    Backdrop(const Backdrop&) = delete;
-    Backdrop& operator=(const Backdrop&) = delete;
 
     void keep(const PictureInfo& picture);  // a picture without texels: nothing is drawn
     void prepare(const WindowSize& window);
     void draw();
 
 private:
-    void fit(const PictureInfo& picture);
     void blur(HostTexture from, HostProgram program, HostTexture to);
 
     Drawing& drawing_;
-    const HostProgram across_, down_, show_;
-    const HostSampler smooth_;
-    const HostBuffer block_;
+    const Owned<HostProgram> across_, down_, show_;
+    const Owned<HostSampler> smooth_;
+    const Owned<HostBuffer> block_;
     WindowPicture shrink_;
-    PictureInfo kept_;  // small and soft
-    HostTexture between_ = HostTexture::None;
+    SizedPicture kept_, between_;  // small and soft
     bool is_empty_ = true;
 };
 

@@ -1,24 +1,17 @@
 #include "host/render/bezel_overlay.h"
 
 #include "base/bytes.h"
+#include "host/render/whole_picture.h"
 
 namespace ivra {
 
 BezelOverlay::BezelOverlay(Drawing& drawing, const BezelPicture& bezel)
     : drawing_(drawing),
       hole_(bezel.hole),
-      program_(
-          drawing.make_program({.name = "bezel", .vertex = "whole_picture.vert", .fragment = "bezel.frag"})),
-      texture_(make_texture(drawing, bezel.image)),
-      smooth_(drawing.make_sampler({.filter = Filter::Trilinear})),
-      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {}
-
-BezelOverlay::~BezelOverlay() {
-    drawing_.forget_program(program_);
-    drawing_.forget_textures({&texture_, 1});
-    drawing_.forget_sampler(smooth_);
-    drawing_.forget_buffer(block_);
-}
+      program_(whole_picture_program(drawing, "bezel", "bezel.frag")),
+      texture_(drawing, make_texture(drawing, bezel.image)),
+      smooth_(drawing, drawing.make_sampler({.filter = Filter::Trilinear})),
+      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {}
 
 void BezelOverlay::prepare(const WindowSize& window) {
     place_ = bezel_area(window, hole_);

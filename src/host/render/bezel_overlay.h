@@ -2,7 +2,7 @@
 #pragma once
 
 #include "host/render/bezel.h"
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "host/render/placement.h"
 
 namespace ivra {
@@ -10,9 +10,6 @@ namespace ivra {
 class BezelOverlay {
 public:
     BezelOverlay(Drawing& drawing, const BezelPicture& bezel);
-    ~BezelOverlay();
-    BezelOverlay(const BezelOverlay&) = delete;
-    BezelOverlay& operator=(const BezelOverlay&) = delete;
 
     void prepare(const WindowSize& window);  // before the window's pass
     void draw();                             // over all that the window shows
@@ -20,10 +17,10 @@ public:
 private:
     Drawing& drawing_;
     const BezelHole hole_;
-    const HostProgram program_;
-    const HostTexture texture_;
-    const HostSampler smooth_;
-    const HostBuffer block_;
+    const Owned<HostProgram> program_;
+    const Owned<HostTexture> texture_;
+    const Owned<HostSampler> smooth_;
+    const Owned<HostBuffer> block_;
     Area place_;
 };
 

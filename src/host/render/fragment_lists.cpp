@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <utility>
 
+#include "host/render/whole_picture.h"
+
 namespace ivra {
 
 namespace {
@@ -16,26 +18,14 @@ constexpr uint32_t below_place = 5;  // in sort.glsl
 FragmentLists::FragmentLists(Drawing& drawing, const Kind& kind)
     : drawing_(drawing),
       node_bytes_(kind.node_bytes),
-      sort_(drawing.make_program({.name = kind.sorting,
-                                  .vertex = "whole_picture.vert",
-                                  .fragment = std::string(kind.sorting) + ".frag"})),
-      counter_(drawing.make_buffer(BufferUse::Storage, sizeof(uint32_t))) {}
-
-FragmentLists::~FragmentLists() {
-    forget_pictures();
-    drawing_.forget_buffer(nodes_);
-    drawing_.forget_buffer(counter_);
-    drawing_.forget_program(sort_);
-}
-
-void FragmentLists::forget_pictures() {
-    drawing_.forget_textures(std::array{heads_, below_});
-}
+      sort_(whole_picture_program(drawing, kind.sorting, (std::string(kind.sorting) + ".frag").c_str())),
+      counter_(drawing, drawing.make_buffer(BufferUse::Storage, sizeof(uint32_t))),
+      heads_(drawing, TexelFormat::R32U),
+      below_(drawing, TexelFormat::Rgba8) {}
 
 void FragmentLists::set_size(uint32_t width, uint32_t height) {
-    forget_pictures();
-    heads_ = drawing_.make_picture(TexelFormat::R32U, width, height);
-    below_ = drawing_.make_picture(TexelFormat::Rgba8, width, height);
+    heads_.set_size(width, height);
+    below_.set_size(width, height);
     drawing_.begin_pass({.colour = {heads_, Begin::Clear}});
     drawing_.end_pass();
     most_bands_ = height;
@@ -46,8 +36,8 @@ void FragmentLists::set_size(uint32_t width, uint32_t height) {
 void FragmentLists::size_fragment_lists(uint32_t fragments, uint32_t most) {
     capacity_ = std::min(most, drawing_.max_storage_bytes() / node_bytes_);
     room_ = {std::min(fragments, capacity_), 1};
-    drawing_.forget_buffer(nodes_);
-    nodes_ = drawing_.make_buffer(BufferUse::Storage, size_t{room_.fragments} * node_bytes_);
+    nodes_.reset();  // first, as the card may have no room for both
+    nodes_ = Owned(drawing_, drawing_.make_buffer(BufferUse::Storage, size_t{room_.fragments} * node_bytes_));
 }
 
 bool FragmentLists::grow_fragment_lists(uint32_t wanted) {

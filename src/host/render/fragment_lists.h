@@ -14,7 +14,8 @@
 #include <functional>
 #include <vector>
 
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
+#include "host/render/sized_picture.h"
 
 namespace ivra {
 
@@ -34,9 +35,6 @@ public:
     };
 
     FragmentLists(Drawing& drawing, const Kind& kind);
-    ~FragmentLists();
-    FragmentLists(const FragmentLists&) = delete;
-    FragmentLists& operator=(const FragmentLists&) = delete;
 
     void set_size(uint32_t width, uint32_t height);
 
@@ -53,13 +51,12 @@ public:
     void blend(HostTexture picture, const Area& area);
 
 private:
-    void forget_pictures();
-
     Drawing& drawing_;
     const uint32_t node_bytes_;
-    HostProgram sort_ = HostProgram::None;
-    HostBuffer nodes_ = HostBuffer::None, counter_ = HostBuffer::None;
-    HostTexture heads_ = HostTexture::None, below_ = HostTexture::None;
+    const Owned<HostProgram> sort_;
+    Owned<HostBuffer> nodes_;
+    const Owned<HostBuffer> counter_;
+    SizedPicture heads_, below_;
     uint32_t most_bands_ = 1;  // a row each
     FragmentRoom room_;
     uint32_t capacity_ = 0;  // of the card

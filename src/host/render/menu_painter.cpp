@@ -22,26 +22,20 @@ constexpr Blending over = {Factor::SourceAlpha, Factor::OneMinusSourceAlpha, Fac
 
 MenuPainter::MenuPainter(Drawing& drawing)
     : drawing_(drawing),
-      program_(drawing.make_program({.name = "menu", .vertex = "menu.vert", .fragment = "menu.frag"})),
-      vertices_(drawing.make_buffer(BufferUse::Vertices, 0)),
-      indices_(drawing.make_buffer(BufferUse::Indices, 0)),
-      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(std::array<float, 4>))),
-      samplers_{drawing.make_sampler({.filter = Filter::Nearest}),
-                drawing.make_sampler({.filter = Filter::Linear}),
-                drawing.make_sampler({.filter = Filter::Trilinear})} {}
-
-MenuPainter::~MenuPainter() {
-    for (const KeptTexture& texture : textures_) drawing_.forget_textures({&texture.texture, 1});
-    drawing_.forget_program(program_);
-    for (const HostBuffer buffer : {vertices_, indices_, block_}) drawing_.forget_buffer(buffer);
-    for (const HostSampler sampler : samplers_) drawing_.forget_sampler(sampler);
-}
+      program_(drawing,
+               drawing.make_program({.name = "menu", .vertex = "menu.vert", .fragment = "menu.frag"})),
+      vertices_(drawing, drawing.make_buffer(BufferUse::Vertices, 0)),
+      indices_(drawing, drawing.make_buffer(BufferUse::Indices, 0)),
+      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(std::array<float, 4>))),
+      samplers_{{drawing, drawing.make_sampler({.filter = Filter::Nearest})},
+                {drawing, drawing.make_sampler({.filter = Filter::Linear})},
+                {drawing, drawing.make_sampler({.filter = Filter::Trilinear})}} {}
 
 void MenuPainter::take(std::shared_ptr<const MenuPicture> picture) {
     if (picture == picture_) return;
     picture_ = std::move(picture);
     bindings_.clear();
-    forget_unused();
+    std::erase_if(textures_, [](const KeptTexture& texture) { return texture.image.use_count() == 1; });
     if (!picture_ || picture_->draws.empty()) return;
     for (const auto& image : picture_->images)
         bindings_.push_back({texture(image), samplers_[static_cast<size_t>(image->filter)]});
@@ -50,14 +44,6 @@ void MenuPainter::take(std::shared_ptr<const MenuPicture> picture) {
     const WindowSize& window = picture_->window;
     const std::array<float, 4> block = {static_cast<float>(window.width), static_cast<float>(window.height)};
     drawing_.write_buffer(block_, bytes_of(block));
-}
-
-void MenuPainter::forget_unused() {
-    std::erase_if(textures_, [&](const KeptTexture& texture) {
-        const bool is_unused = texture.image.use_count() == 1;
-        if (is_unused) drawing_.forget_textures({&texture.texture, 1});
-        return is_unused;
-    });
 }
 
 HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) {
@@ -71,7 +57,7 @@ HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) 
         image->filter == Filter::Trilinear
             ? make_texture(drawing_, *shown)
             : drawing_.make_texture(TexelFormat::Rgba8, shown->width, shown->height, shown->pixels.data());
-    textures_.push_back({image, made});
+    textures_.push_back({image, {drawing_, made}});
     return made;
 }
 

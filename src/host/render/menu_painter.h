@@ -10,17 +10,14 @@
 #include <vector>
 
 #include "host/render/board_picture.h"
-#include "host/render/drawing.h"
 #include "host/render/menu_picture.h"
+#include "host/render/owned.h"
 
 namespace ivra {
 
 class MenuPainter {
 public:
     explicit MenuPainter(Drawing& drawing);
-    ~MenuPainter();
-    MenuPainter(const MenuPainter&) = delete;
-    MenuPainter& operator=(const MenuPainter&) = delete;
 
     // None: nothing is drawn. The same one again costs nothing.
     void take(std::shared_ptr<const MenuPicture> picture);
@@ -31,21 +28,20 @@ public:
 private:
     struct KeptTexture {
         std::shared_ptr<const MenuImage> image;
-        HostTexture texture;
+        Owned<HostTexture> texture;
     };
     struct Binding {
         HostTexture texture;
         HostSampler sampler;
     };
 
-    void forget_unused();
     HostTexture texture(const std::shared_ptr<const MenuImage>& image);
     void draw(const Area& viewport, const std::function<Area(const Area&)>& place);
 
     Drawing& drawing_;
-    const HostProgram program_;
-    const HostBuffer vertices_, indices_, block_;
-    const HostSampler samplers_[3];  // by Filter
+    const Owned<HostProgram> program_;
+    const Owned<HostBuffer> vertices_, indices_, block_;
+    const Owned<HostSampler> samplers_[3];  // by Filter
     std::vector<KeptTexture> textures_;
     std::vector<Binding> bindings_;  // of the picture's images, by their numbers
     std::shared_ptr<const MenuPicture> picture_;

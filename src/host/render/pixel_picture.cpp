@@ -1,7 +1,6 @@
 #include "host/render/pixel_picture.h"
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 namespace ivra {
@@ -11,42 +10,35 @@ void PixelPicture::take(std::shared_ptr<const BoardScene> scene) {
 }
 
 void PixelPicture::prepare(Drawing& drawing, const Progress&) {
-    stretcher_.emplace(drawing);
+    card_.emplace(drawing);
 }
 
-void PixelPicture::release(Drawing& drawing) {
-    drawing.forget_textures(std::array{pixels_.texture, finished_.texture});
-    pixels_ = finished_ = {};
-    stretcher_.reset();
+void PixelPicture::release(Drawing&) {
+    card_.reset();
 }
 
 PictureInfo PixelPicture::draw(Drawing& drawing, const PictureSettings& settings) {
     const uint32_t width = settings.width(), height = settings.height();
-    if (finished_.width != width || finished_.height != height) {
-        drawing.forget_textures({&finished_.texture, 1});
-        finished_ = {drawing.make_picture(TexelFormat::Rgba8, width, height), width, height};
-        drawing.begin_pass({.colour = {finished_.texture, Begin::Clear, {0, 0, 0, 1}}});
+    if (card_->finished.set_size(width, height)) {
+        drawing.begin_pass({.colour = {card_->finished, Begin::Clear, {0, 0, 0, 1}}});
         drawing.end_pass();
     }
-    if (!scene_) return finished_;
+    if (!scene_) return card_->finished.info();
     upload(drawing);
     const auto left = static_cast<int32_t>(settings.scale * settings.widen);
-    stretcher_->copy(pixels_, finished_.texture,
-                     {left, 0, static_cast<int32_t>(width) - 2 * left, static_cast<int32_t>(height)});
-    return finished_;
+    card_->stretcher.copy(card_->pixels.info(), card_->finished,
+                          {left, 0, static_cast<int32_t>(width) - 2 * left, static_cast<int32_t>(height)});
+    return card_->finished.info();
 }
 
 void PixelPicture::upload(Drawing& drawing) {
     const uint32_t width = scene_->width, height = scene_->height;
-    if (pixels_.width != width || pixels_.height != height) {
-        drawing.forget_textures({&pixels_.texture, 1});
-        pixels_ = {drawing.make_picture(TexelFormat::Rgba8, width, height), width, height};
-    }
+    card_->pixels.set_size(width, height);
     std::vector<uint32_t> from_bottom(size_t{width} * height);
     for (uint32_t row = 0; row < height; ++row)
         std::copy_n(&scene_->pixels[size_t{row} * width], width,
                     &from_bottom[size_t{height - 1 - row} * width]);
-    drawing.write_texture(pixels_.texture, from_bottom.data());
+    drawing.write_texture(card_->pixels, from_bottom.data());
 }
 
 }  // namespace ivra

@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "host/render/board_picture.h"
+#include "host/render/sized_picture.h"
 #include "host/render/window_picture.h"
 #include "machine/pixel_scene.h"
 
@@ -27,11 +28,20 @@ public:
     void release(Drawing& drawing) override;
 
 private:
+    struct Card {
+        explicit Card(Drawing& drawing)
+            : stretcher(drawing),
+              pixels(drawing, TexelFormat::Rgba8),
+              finished(drawing, TexelFormat::Rgba8) {}
+
+        WindowPicture stretcher;
+        SizedPicture pixels, finished;
+    };
+
     void upload(Drawing& drawing);
 
     std::shared_ptr<const PixelScene> scene_;
-    std::optional<WindowPicture> stretcher_;
-    PictureInfo pixels_, finished_;
+    std::optional<Card> card_;
 };
 
 }  // namespace ivra

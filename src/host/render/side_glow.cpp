@@ -1,6 +1,9 @@
 #include "host/render/side_glow.h"
 
+#include <array>
+
 #include "base/bytes.h"
+#include "host/render/whole_picture.h"
 
 namespace ivra {
 
@@ -14,33 +17,21 @@ struct GlowBlock {
     std::array<float, 2> band, window;
 };
 
-HostProgram program(Drawing& drawing, const char* name, const char* fragment, const char* defines = "") {
-    return drawing.make_program(
-        {.name = name, .defines = defines, .vertex = "whole_picture.vert", .fragment = fragment});
-}
-
 }  // namespace
 
 SideGlow::SideGlow(Drawing& drawing)
     : drawing_(drawing),
-      near_means_(program(drawing, "glow_near", "glow_means.frag")),
-      far_means_(program(drawing, "glow_far", "glow_means.frag", "#define GRID ivec2(20, 15)\n")),
-      sides_program_(program(drawing, "glow_sides", "glow_sides.frag")),
-      show_program_(program(drawing, "glow_show", "glow_show.frag")),
-      near_(drawing.make_picture(TexelFormat::Rgba8, 40, 30)),
-      far_(drawing.make_picture(TexelFormat::Rgba8, 20, 15)),
-      sides_(drawing.make_picture(TexelFormat::Rgba8, static_cast<uint32_t>(sides_width),
-                                  static_cast<uint32_t>(sides_height))),
-      smooth_(drawing.make_sampler({.filter = Filter::Linear})),
-      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(GlowBlock))) {}
-
-SideGlow::~SideGlow() {
-    for (const HostProgram program : {near_means_, far_means_, sides_program_, show_program_})
-        drawing_.forget_program(program);
-    drawing_.forget_textures(std::array{near_, far_, sides_});
-    drawing_.forget_sampler(smooth_);
-    drawing_.forget_buffer(block_);
-}
+      near_means_(whole_picture_program(drawing, "glow_near", "glow_means.frag")),
+      far_means_(
+          whole_picture_program(drawing, "glow_far", "glow_means.frag", "#define GRID ivec2(20, 15)\n")),
+      sides_program_(whole_picture_program(drawing, "glow_sides", "glow_sides.frag")),
+      show_program_(whole_picture_program(drawing, "glow_show", "glow_show.frag")),
+      near_(drawing, drawing.make_picture(TexelFormat::Rgba8, 40, 30)),
+      far_(drawing, drawing.make_picture(TexelFormat::Rgba8, 20, 15)),
+      sides_(drawing, drawing.make_picture(TexelFormat::Rgba8, static_cast<uint32_t>(sides_width),
+                                           static_cast<uint32_t>(sides_height))),
+      smooth_(drawing, drawing.make_sampler({.filter = Filter::Linear})),
+      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(GlowBlock))) {}
 
 void SideGlow::draw_picture(HostTexture target, HostProgram program, HostTexture from) {
     drawing_.begin_pass({.colour = {target, Begin::Anything}});

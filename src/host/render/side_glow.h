@@ -5,10 +5,8 @@
 //     glow.draw(place, window);  // the picture itself is left alone
 #pragma once
 
-#include <array>
-
 #include "host/render/board_picture.h"
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "host/render/placement.h"
 
 namespace ivra {
@@ -16,9 +14,6 @@ namespace ivra {
 class SideGlow {
 public:
     explicit SideGlow(Drawing& drawing);
-    ~SideGlow();
-    SideGlow(const SideGlow&) = delete;
-    SideGlow& operator=(const SideGlow&) = delete;
 
     void prepare(const PictureInfo& picture, const Area& place, const WindowSize& window);
     void draw(const Area& place, const WindowSize& window);
@@ -27,10 +22,10 @@ private:
     void draw_picture(HostTexture target, HostProgram program, HostTexture from);
 
     Drawing& drawing_;
-    const HostProgram near_means_, far_means_, sides_program_, show_program_;
-    const HostTexture near_, far_, sides_;  // small pictures, from the game's to what is shown
-    const HostSampler smooth_;
-    const HostBuffer block_;
+    const Owned<HostProgram> near_means_, far_means_, sides_program_, show_program_;
+    const Owned<HostTexture> near_, far_, sides_;  // small pictures, from the game's to what is shown
+    const Owned<HostSampler> smooth_;
+    const Owned<HostBuffer> block_;
 };
 
 }  // namespace ivra

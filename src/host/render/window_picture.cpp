@@ -1,24 +1,16 @@
 #include "host/render/window_picture.h"
 
 #include "base/bytes.h"
+#include "host/render/whole_picture.h"
 
 namespace ivra {
 
 WindowPicture::WindowPicture(Drawing& drawing)
     : drawing_(drawing),
-      to_window_(drawing.make_program({.name = "window_picture",
-                                       .defines = "#define INTO_WINDOW 1\n",
-                                       .vertex = "whole_picture.vert",
-                                       .fragment = "window_picture.frag"})),
-      to_picture_(drawing.make_program(
-          {.name = "resized_picture", .vertex = "whole_picture.vert", .fragment = "window_picture.frag"})),
-      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {}
-
-WindowPicture::~WindowPicture() {
-    drawing_.forget_program(to_window_);
-    drawing_.forget_program(to_picture_);
-    drawing_.forget_buffer(block_);
-}
+      to_window_(
+          whole_picture_program(drawing, "window_picture", "window_picture.frag", "#define INTO_WINDOW 1\n")),
+      to_picture_(whole_picture_program(drawing, "resized_picture", "window_picture.frag")),
+      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {}
 
 void WindowPicture::draw(HostProgram program, const PictureInfo& picture) {
     drawing_.bind_block(0, block_, 0, sizeof(PlaceBlock));

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "host/render/board_picture.h"
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "host/render/placement.h"
 
 namespace ivra {
@@ -10,9 +10,6 @@ namespace ivra {
 class WindowPicture {
 public:
     explicit WindowPicture(Drawing& drawing);
-    ~WindowPicture();
-    WindowPicture(const WindowPicture&) = delete;
-    WindowPicture& operator=(const WindowPicture&) = delete;
 
     // The rest of the window becomes black.
     void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
@@ -23,8 +20,8 @@ private:
     void draw(HostProgram program, const PictureInfo& picture);
 
     Drawing& drawing_;
-    const HostProgram to_window_, to_picture_;
-    const HostBuffer block_;
+    const Owned<HostProgram> to_window_, to_picture_;
+    const Owned<HostBuffer> block_;
 };
 
 }  // namespace ivra

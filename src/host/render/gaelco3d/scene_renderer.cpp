@@ -6,6 +6,7 @@
 #include "base/bytes.h"
 #include "base/log.h"
 #include "host/render/gaelco3d/pieces.h"
+#include "host/render/whole_picture.h"
 
 namespace ivra::gaelco3d {
 
@@ -30,40 +31,30 @@ constexpr uint32_t all_lines = 2;
 
 SceneRenderer::SceneRenderer(Drawing& drawing)
     : drawing_(drawing),
-      texels_program_(drawing.make_program(
-          {.name = "gaelco3d_texels", .vertex = "gaelco3d_texels.vert", .fragment = "gaelco3d_texels.frag"})),
-      colours_program_(drawing.make_program(
-          {.name = "gaelco3d_colours", .vertex = "whole_picture.vert", .fragment = "gaelco3d_colours.frag"})),
-      vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
-      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
-      palette_texture_(drawing.make_texture(TexelFormat::R16U, bank_colours, palette_banks,
-                                            std::vector<uint16_t>(palette_entries).data())) {}
-
-SceneRenderer::~SceneRenderer() {
-    forget_pictures();
-    forget_chips();
-    drawing_.forget_textures({&palette_texture_, 1});
-    for (const HostBuffer buffer : {vertices_, block_}) drawing_.forget_buffer(buffer);
-    for (const HostProgram program : {texels_program_, colours_program_}) drawing_.forget_program(program);
-}
-
-void SceneRenderer::forget_chips() {
-    if (roms_) drawing_.forget_textures(std::array{texels_, transparent_});
-}
+      texels_program_(drawing, drawing.make_program({.name = "gaelco3d_texels",
+                                                     .vertex = "gaelco3d_texels.vert",
+                                                     .fragment = "gaelco3d_texels.frag"})),
+      colours_program_(whole_picture_program(drawing, "gaelco3d_colours", "gaelco3d_colours.frag")),
+      vertices_(drawing, drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
+      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
+      palette_texture_(drawing, drawing.make_texture(TexelFormat::R16U, bank_colours, palette_banks,
+                                                     std::vector<uint16_t>(palette_entries).data())),
+      shown_(drawing, TexelFormat::Rg32U),
+      see_through_(drawing, TexelFormat::Rg32U),
+      depths_(drawing, TexelFormat::Depth32F),
+      picture_(drawing, TexelFormat::Rgba8) {}
 
 void SceneRenderer::forget_pictures() {
-    if (has_drawn()) drawing_.forget_textures(std::array{shown_, see_through_, depths_, picture_.texture});
-    picture_ = {};
+    for (SizedPicture* const picture : {&shown_, &see_through_, &depths_, &picture_}) picture->reset();
 }
 
 void SceneRenderer::take_chips(const Scene& scene) {
     if (roms_ != scene.roms) {
-        forget_chips();
         roms_ = scene.roms;
-        texels_ = drawing_.make_texture(TexelFormat::R8U, TextureRoms::row_texels, roms_->rows(),
-                                        roms_->texels.data());
-        transparent_ = drawing_.make_texture(TexelFormat::R8U, TextureRoms::row_texels / 8,
-                                             TextureRoms::page_rows, roms_->transparent.data());
+        texels_ = {drawing_, drawing_.make_texture(TexelFormat::R8U, TextureRoms::row_texels, roms_->rows(),
+                                                   roms_->texels.data())};
+        transparent_ = {drawing_, drawing_.make_texture(TexelFormat::R8U, TextureRoms::row_texels / 8,
+                                                        TextureRoms::page_rows, roms_->transparent.data())};
     }
     if (palette_ != scene.palette) {
         palette_ = scene.palette;
@@ -71,13 +62,10 @@ void SceneRenderer::take_chips(const Scene& scene) {
     }
 }
 
-void SceneRenderer::make_pictures(const PictureSettings& settings) {
+void SceneRenderer::set_size(const PictureSettings& settings) {
     const uint32_t width = settings.width(), height = settings.height();
-    const auto make = [&](TexelFormat format) { return drawing_.make_picture(format, width, height); };
-    shown_ = make(TexelFormat::Rg32U);
-    see_through_ = make(TexelFormat::Rg32U);
-    depths_ = make(TexelFormat::Depth32F);
-    picture_ = {make(TexelFormat::Rgba8), width, height};
+    if (!picture_.set_size(width, height)) return;
+    for (SizedPicture* const picture : {&shown_, &see_through_, &depths_}) picture->set_size(width, height);
     drawing_.begin_pass({.colour = {shown_, Begin::Clear},
                          .second_colour = {see_through_, Begin::Clear},
                          .depth = {.picture = depths_, .begin = Begin::Clear, .clear = 0}});
@@ -87,8 +75,7 @@ void SceneRenderer::make_pictures(const PictureSettings& settings) {
 
 void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     take_chips(scene);
-    if (picture_.width != settings.width() || picture_.height != settings.height()) forget_pictures();
-    if (!has_drawn()) make_pictures(settings);
+    set_size(settings);
 
     const Pieces pieces =
         cut_into_pieces(scene, {.widen = settings.widen,
@@ -123,14 +110,14 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
 }
 
 PictureInfo SceneRenderer::colours() {
-    drawing_.begin_pass({.colour = {picture_.texture, Begin::Anything}});
+    drawing_.begin_pass({.colour = {picture_, Begin::Anything}});
     drawing_.bind_block(0, block_, 0, sizeof(Block));
     const HostTexture textures[] = {shown_, see_through_, texels_, palette_texture_};
     for (uint32_t place = 0; place < std::size(textures); ++place)
         drawing_.bind_texture(place, textures[place], HostSampler::None);
     drawing_.draw({.program = colours_program_}, 0, 3);
     drawing_.end_pass();
-    return picture_;
+    return picture_.info();
 }
 
 }  // namespace ivra::gaelco3d

@@ -7,7 +7,8 @@
 #include <vector>
 
 #include "host/render/board_picture.h"
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
+#include "host/render/sized_picture.h"
 #include "machine/gaelco3d/scene.h"
 
 namespace ivra::gaelco3d {
@@ -15,33 +16,28 @@ namespace ivra::gaelco3d {
 class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
-    ~SceneRenderer();
-    SceneRenderer(const SceneRenderer&) = delete;
-    SceneRenderer& operator=(const SceneRenderer&) = delete;
 
     // Over what the frames before have left, as the board does. The first one draws all lines.
     void draw(const Scene& scene, const PictureSettings& settings);
-    bool has_drawn() const { return picture_.texture != HostTexture::None; }
+    bool has_drawn() const { return picture_ != HostTexture::None; }
     PictureInfo colours();  // of all that was drawn
     void forget_pictures();
 
 private:
     void take_chips(const Scene& scene);
-    void make_pictures(const PictureSettings& settings);
-    void forget_chips();
+    void set_size(const PictureSettings& settings);
 
     Drawing& drawing_;
-    const HostProgram texels_program_, colours_program_;
-    const HostBuffer vertices_, block_;
-    const HostTexture palette_texture_;
-    HostTexture texels_ = HostTexture::None, transparent_ = HostTexture::None;
+    const Owned<HostProgram> texels_program_, colours_program_;
+    const Owned<HostBuffer> vertices_, block_;
+    const Owned<HostTexture> palette_texture_;
+    Owned<HostTexture> texels_, transparent_;
     std::shared_ptr<const TextureRoms> roms_;  // those on the card
     std::shared_ptr<const std::vector<uint16_t>> palette_;
 
     // As large as the finished picture. What they hold stays from frame to frame.
-    HostTexture shown_ = HostTexture::None, see_through_ = HostTexture::None, depths_ = HostTexture::None;
+    SizedPicture shown_, see_through_, depths_, picture_;
     bool are_empty_ = true;
-    PictureInfo picture_;
 };
 
 }  // namespace ivra::gaelco3d

@@ -1,34 +1,22 @@
 #include "host/render/hikaru/depth_peeling.h"
 
+#include "host/render/whole_picture.h"
+
 namespace ivra::hikaru {
 
 DepthPeeling::DepthPeeling(Drawing& drawing)
     : drawing_(drawing),
-      blend_(drawing.make_program(
-          {.name = "peel_blend", .vertex = "whole_picture.vert", .fragment = "peel_blend.frag"})),
-      show_(drawing.make_program(
-          {.name = "peel_show", .vertex = "whole_picture.vert", .fragment = "peel_show.frag"})) {}
-
-DepthPeeling::~DepthPeeling() {
-    forget_pictures();
-    drawing_.forget_program(blend_);
-    drawing_.forget_program(show_);
-}
-
-void DepthPeeling::forget_pictures() {
-    drawing_.forget_textures(std::array{layer_, info_, depth_, blended_[0].colour, blended_[0].last,
-                                        blended_[1].colour, blended_[1].last});
-}
+      blend_(whole_picture_program(drawing, "peel_blend", "peel_blend.frag")),
+      show_(whole_picture_program(drawing, "peel_show", "peel_show.frag")),
+      layer_(drawing, TexelFormat::Rgba32F),
+      info_(drawing, TexelFormat::Rgba32F),
+      depth_(drawing, TexelFormat::Depth32F),
+      blended_{Blended(drawing), Blended(drawing)} {}
 
 void DepthPeeling::set_size(const SceneSize& size) {
-    forget_pictures();
-    const auto make = [&](TexelFormat format) {
-        return drawing_.make_picture(format, size.width(), size.height());
-    };
-    layer_ = make(TexelFormat::Rgba32F);
-    info_ = make(TexelFormat::Rgba32F);
-    depth_ = make(TexelFormat::Depth32F);
-    for (Blended& blended : blended_) blended = {make(TexelFormat::Rgba32F), make(TexelFormat::Rgba32F)};
+    for (SizedPicture* const picture : {&layer_, &info_, &depth_, &blended_[0].colour, &blended_[0].last,
+                                        &blended_[1].colour, &blended_[1].last})
+        picture->set_size(size.width(), size.height());
 }
 
 void DepthPeeling::blend(HostTexture picture, const std::function<void()>& draw) {

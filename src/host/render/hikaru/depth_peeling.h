@@ -5,17 +5,15 @@
 #include <array>
 #include <functional>
 
-#include "host/render/drawing.h"
 #include "host/render/hikaru/scene_blocks.h"
+#include "host/render/owned.h"
+#include "host/render/sized_picture.h"
 
 namespace ivra::hikaru {
 
 class DepthPeeling {
 public:
     explicit DepthPeeling(Drawing& drawing);
-    ~DepthPeeling();
-    DepthPeeling(const DepthPeeling&) = delete;
-    DepthPeeling& operator=(const DepthPeeling&) = delete;
 
     void set_size(const SceneSize& size);
 
@@ -25,16 +23,18 @@ public:
 private:
     // What the layers so far made of the picture, and the last fragment of each pixel.
     struct Blended {
-        HostTexture colour = HostTexture::None, last = HostTexture::None;
+        explicit Blended(Drawing& drawing)
+            : colour(drawing, TexelFormat::Rgba32F), last(drawing, TexelFormat::Rgba32F) {}
+
+        SizedPicture colour, last;
     };
 
-    void forget_pictures();
     uint32_t peel(HostTexture last, const std::function<void()>& draw);  // the count of what was drawn
     void blend_layer(HostTexture below, const Blended& from, const Blended& to);
 
     Drawing& drawing_;
-    HostProgram blend_ = HostProgram::None, show_ = HostProgram::None;
-    HostTexture layer_ = HostTexture::None, info_ = HostTexture::None, depth_ = HostTexture::None;
+    const Owned<HostProgram> blend_, show_;
+    SizedPicture layer_, info_, depth_;
     std::array<Blended, 2> blended_;
 };
 

@@ -14,10 +14,10 @@ namespace {
 
 constexpr uint32_t format_16_bits = 0, format_32_bits = 8;
 
-HostTexture make_layer(Drawing& drawing, uint32_t format) {
+Owned<HostTexture> make_layer(Drawing& drawing, uint32_t format) {
     const std::vector<uint32_t> black(screen_width * screen_height);
-    return drawing.make_texture(format == format_16_bits ? TexelFormat::Rgb5A1 : TexelFormat::Rgb10A2,
-                                screen_width, screen_height, black.data());
+    const TexelFormat texels = format == format_16_bits ? TexelFormat::Rgb5A1 : TexelFormat::Rgb10A2;
+    return {drawing, drawing.make_texture(texels, screen_width, screen_height, black.data())};
 }
 
 // Each row begins with its words. The left one of a word's two pixels lies in the upper half.
@@ -35,18 +35,12 @@ Layers::Layers(Drawing& drawing) : drawing_(drawing) {
     for (Shown& shown : shown_) shown.texture = make_layer(drawing, shown.format);
 }
 
-Layers::~Layers() {
-    drawing_.forget_textures(std::array{shown_[0].texture, shown_[1].texture});
-}
-
 void Layers::upload(uint32_t number, const Layer& layer, std::shared_ptr<const LayerWords> words) {
     if (layer.format != format_16_bits && layer.format != format_32_bits)
         renderer_fatal("a layer of a format that is not known");
     Shown& shown = shown_[number];
-    if (shown.format != layer.format) {
-        drawing_.forget_textures({&shown.texture, 1});
+    if (shown.format != layer.format)
         shown = {.texture = make_layer(drawing_, layer.format), .format = layer.format, .words = {}};
-    }
     if (shown.words == words) return;
     shown.words = std::move(words);
     if (layer.format == format_16_bits)

@@ -4,7 +4,7 @@
 #include <array>
 #include <memory>
 
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "machine/hikaru/gpu/scene.h"
 
 namespace ivra::hikaru {
@@ -12,16 +12,13 @@ namespace ivra::hikaru {
 class Layers {
 public:
     explicit Layers(Drawing& drawing);
-    ~Layers();
-    Layers(const Layers&) = delete;
-    Layers& operator=(const Layers&) = delete;
 
     void upload(uint32_t number, const Layer& layer, std::shared_ptr<const LayerWords> words);
     HostTexture texture(uint32_t number) const { return shown_[number].texture; }  // the top row first
 
 private:
     struct Shown {
-        HostTexture texture = HostTexture::None;
+        Owned<HostTexture> texture;
         uint32_t format = 0;
         std::shared_ptr<const LayerWords> words;  // that the texture holds
     };

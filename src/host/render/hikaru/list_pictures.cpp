@@ -1,9 +1,10 @@
 #include "host/render/hikaru/list_pictures.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "base/bytes.h"
 #include "host/render/renderer_fatal.h"
+#include "host/render/whole_picture.h"
 
 namespace ivra::hikaru {
 
@@ -15,17 +16,9 @@ constexpr Area board = {0, 0, screen_width, screen_height};
 
 ListPictures::ListPictures(Drawing& drawing)
     : drawing_(drawing),
-      merge_(drawing.make_program(
-          {.name = "merged_pictures", .vertex = "whole_picture.vert", .fragment = "merge.frag"})),
-      merge_block_(drawing.make_buffer(BufferUse::Blocks, 0)) {
-    std::ranges::generate(pictures_, [&] { return make_black_picture(); });
-}
-
-ListPictures::~ListPictures() {
-    drawing_.forget_textures(pictures_);
-    drawing_.forget_textures({&unmixed_, 1});
-    drawing_.forget_buffer(merge_block_);
-    drawing_.forget_program(merge_);
+      merge_(whole_picture_program(drawing, "merged_pictures", "merge.frag")),
+      merge_block_(drawing, drawing.make_buffer(BufferUse::Blocks, 0)) {
+    for (auto& picture : pictures_) picture = make_black_picture();
 }
 
 // --- Size
@@ -39,8 +32,8 @@ Area ListPictures::board_area() const {
     return {widen * scale, 0, board.width * scale, board.height * scale};
 }
 
-HostTexture ListPictures::make_black_picture() {
-    const HostTexture picture = drawing_.make_picture(TexelFormat::Rgba8, size_.width(), size_.height());
+Owned<HostTexture> ListPictures::make_black_picture() {
+    Owned picture(drawing_, drawing_.make_picture(TexelFormat::Rgba8, size_.width(), size_.height()));
     drawing_.begin_pass({.colour = {picture, Begin::Clear, {0, 0, 0, 1}}});
     drawing_.end_pass();
     return picture;
@@ -51,14 +44,12 @@ void ListPictures::set_size(const SceneSize& size) {
     const Area old_area = whole();
     const bool same_view = size.widen == size_.widen;
     size_ = size;
-    for (HostTexture& picture : pictures_) {
-        const HostTexture old = picture;
-        picture = make_black_picture();
-        if (same_view) drawing_.copy_picture(old, old_area, picture, whole());
-        drawing_.forget_textures({&old, 1});
+    unmixed_.reset();
+    for (auto& picture : pictures_) {
+        Owned<HostTexture> resized = make_black_picture();
+        if (same_view) drawing_.copy_picture(picture, old_area, resized, whole());
+        picture = std::move(resized);
     }
-    drawing_.forget_textures({&unmixed_, 1});
-    unmixed_ = HostTexture::None;
 }
 
 // --- Kept pictures
@@ -85,24 +76,26 @@ void ListPictures::merge(uint32_t number, uint32_t kept_one, uint32_t rate) {
 
 // --- States
 
+Owned<HostTexture> ListPictures::make_board_picture() {
+    return {drawing_, drawing_.make_picture(TexelFormat::Rgba8, screen_width, screen_height)};
+}
+
 void ListPictures::save(SavedPictures& saved) {
-    const HostTexture small = drawing_.make_picture(TexelFormat::Rgba8, screen_width, screen_height);
+    const Owned<HostTexture> small = make_board_picture();
     for (size_t i = 0; i < pictures_.size(); ++i) {
         drawing_.copy_picture(pictures_[i], board_area(), small, board);
         saved.pictures[i] = drawing_.read_picture(small);
     }
-    drawing_.forget_textures({&small, 1});
 }
 
 void ListPictures::load(const SavedPictures& saved) {
-    const HostTexture small = drawing_.make_picture(TexelFormat::Rgba8, screen_width, screen_height);
+    const Owned<HostTexture> small = make_board_picture();
     for (size_t i = 0; i < pictures_.size(); ++i) {
         if (saved.pictures[i].size() != SavedPictures::picture_bytes)
             renderer_fatal("a save state of another size");
         drawing_.write_texture(small, saved.pictures[i].data());
         drawing_.copy_picture(small, board, pictures_[i], board_area());
     }
-    drawing_.forget_textures({&small, 1});
 }
 
 }  // namespace ivra::hikaru

@@ -5,8 +5,8 @@
 #include <array>
 #include <cstdint>
 
-#include "host/render/drawing.h"
 #include "host/render/hikaru/scene_blocks.h"
+#include "host/render/owned.h"
 #include "machine/hikaru/gpu/scene.h"
 
 namespace ivra::hikaru {
@@ -16,9 +16,6 @@ public:
     static constexpr uint32_t lists = 3, kept = 2;
 
     explicit ListPictures(Drawing& drawing);
-    ~ListPictures();
-    ListPictures(const ListPictures&) = delete;
-    ListPictures& operator=(const ListPictures&) = delete;
 
     // The pictures take on the new size. They become black when they are widened.
     void set_size(const SceneSize& size);
@@ -36,14 +33,15 @@ public:
 private:
     Area whole() const;
     Area board_area() const;  // without the widened sides
-    HostTexture make_black_picture();
+    Owned<HostTexture> make_black_picture();
+    Owned<HostTexture> make_board_picture();
 
     Drawing& drawing_;
-    const HostProgram merge_;
-    const HostBuffer merge_block_;
+    const Owned<HostProgram> merge_;
+    const Owned<HostBuffer> merge_block_;
     SceneSize size_;
-    std::array<HostTexture, kept + lists> pictures_;
-    HostTexture unmixed_ = HostTexture::None;  // made when a game first mixes pictures
+    std::array<Owned<HostTexture>, kept + lists> pictures_;
+    Owned<HostTexture> unmixed_;  // made when a game first mixes pictures
 };
 
 }  // namespace ivra::hikaru

@@ -8,10 +8,6 @@ MeshPrograms::MeshPrograms(Drawing& drawing)
     : drawing_(drawing),
       listed_(drawing, "mesh", [](uint64_t key) { return unpack_mesh_program_key(key).has_value(); }) {}
 
-MeshPrograms::~MeshPrograms() {
-    for (const auto& [key, program] : programs_) drawing_.forget_program(program);
-}
-
 void MeshPrograms::prepare(const std::vector<std::string>& lists, const BoardPicture::Progress& progress,
                            const WarmUp& warm_up) {
     listed_.prepare({}, lists, progress, [&](uint64_t key) {
@@ -37,7 +33,7 @@ HostProgram MeshPrograms::build(uint64_t key, const MeshProgramDesc& desc) {
                                .vertex = "mesh.vert",
                                .fragment = "mesh.frag",
                                .geometry = desc.native_2d ? "mesh.geom" : ""});
-    programs_.emplace(key, program);
+    programs_.try_emplace(key, drawing_, program);
     return program;
 }
 

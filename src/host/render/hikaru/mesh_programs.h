@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "host/render/board_picture.h"
-#include "host/render/drawing.h"
 #include "host/render/hikaru/mesh_program.h"
+#include "host/render/owned.h"
 #include "host/render/program_lists.h"
 
 namespace ivra::hikaru {
@@ -18,9 +18,6 @@ namespace ivra::hikaru {
 class MeshPrograms {
 public:
     explicit MeshPrograms(Drawing& drawing);
-    ~MeshPrograms();
-    MeshPrograms(const MeshPrograms&) = delete;
-    MeshPrograms& operator=(const MeshPrograms&) = delete;
 
     // Builds what the lists name. `warm_up` draws something with each: only then do drivers finish a program.
     using WarmUp = std::function<void(const MeshProgramDesc& desc, HostProgram program)>;
@@ -36,7 +33,7 @@ private:
 
     Drawing& drawing_;
     ListedPrograms listed_;
-    std::unordered_map<uint64_t, HostProgram> programs_;
+    std::unordered_map<uint64_t, Owned<HostProgram>> programs_;
     uint64_t last_key_ = 0;
     HostProgram last_program_ = HostProgram::None;
 };

@@ -48,7 +48,8 @@ void SceneRenderer::draw_scene(DrawnScene& scene, HostTexture picture) {
 
 void SceneRenderer::begin_group(bool families) {
     if (families) {
-        make_family_pictures();
+        for (SizedPicture* const picture : {&plain_eye_, &flagged_eye_, &flagged_depth_})
+            picture->set_size(settings_.size.width(), settings_.size.height());
         drawing_.begin_pass({.colour = {flagged_eye_, Begin::Clear},
                              .second_colour = {plain_eye_, Begin::Clear},
                              .depth = {flagged_depth_, Begin::Clear}});

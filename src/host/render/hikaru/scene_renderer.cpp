@@ -1,7 +1,6 @@
 #include "host/render/hikaru/scene_renderer.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 
 #include "host/render/renderer_fatal.h"
@@ -12,9 +11,13 @@ SceneRenderer::SceneRenderer(Drawing& drawing, StageTimes& times)
     : drawing_(drawing),
       times_(times),
       programs_(drawing),
-      vertices_(drawing.make_buffer(BufferUse::Vertices, 0)),
-      indices_(drawing.make_buffer(BufferUse::Indices, 0)),
-      blocks_(drawing.make_buffer(BufferUse::Blocks, 0)) {
+      vertices_(drawing, drawing.make_buffer(BufferUse::Vertices, 0)),
+      indices_(drawing, drawing.make_buffer(BufferUse::Indices, 0)),
+      blocks_(drawing, drawing.make_buffer(BufferUse::Blocks, 0)),
+      depth_(drawing, TexelFormat::Depth24),
+      plain_eye_(drawing, TexelFormat::Rg32F),
+      flagged_eye_(drawing, TexelFormat::Rg32F),
+      flagged_depth_(drawing, TexelFormat::Depth24) {
     if (drawing.has_fragment_lists())
         lists_.emplace(drawing, FragmentLists::Kind{.sorting = "mesh_sort", .node_bytes = 32});
     else
@@ -23,34 +26,16 @@ SceneRenderer::SceneRenderer(Drawing& drawing, StageTimes& times)
     set_size({});
 }
 
-SceneRenderer::~SceneRenderer() {
-    forget_pictures();
-    for (const HostBuffer buffer : {vertices_, indices_, blocks_}) drawing_.forget_buffer(buffer);
-}
-
 // --- Pictures
 
 void SceneRenderer::set_size(const SceneSize& size) {
     if (size == settings_.size) return;
     if (size.scale == 0) renderer_fatal("a scale of zero");
     settings_.size = size;
-    forget_pictures();
-    depth_ = drawing_.make_picture(TexelFormat::Depth24, size.width(), size.height());
+    for (SizedPicture* const picture : {&plain_eye_, &flagged_eye_, &flagged_depth_}) picture->reset();
+    depth_.set_size(size.width(), size.height());
     if (lists_) lists_->set_size(size.width(), size.height());
     if (peeling_) peeling_->set_size(size);
-}
-
-void SceneRenderer::make_family_pictures() {
-    if (plain_eye_ != HostTexture::None) return;
-    const uint32_t width = settings_.size.width(), height = settings_.size.height();
-    plain_eye_ = drawing_.make_picture(TexelFormat::Rg32F, width, height);
-    flagged_eye_ = drawing_.make_picture(TexelFormat::Rg32F, width, height);
-    flagged_depth_ = drawing_.make_picture(TexelFormat::Depth24, width, height);
-}
-
-void SceneRenderer::forget_pictures() {
-    drawing_.forget_textures(std::array{depth_, plain_eye_, flagged_eye_, flagged_depth_});
-    depth_ = plain_eye_ = flagged_eye_ = flagged_depth_ = HostTexture::None;
 }
 
 void SceneRenderer::size_fragment_lists(uint32_t fragments, uint32_t most) {
@@ -62,9 +47,9 @@ void SceneRenderer::size_fragment_lists(uint32_t fragments, uint32_t most) {
 void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
     // Each draws a triangle without an area. Only then do drivers finish a program.
     constexpr uint32_t side = 16;
-    const HostTexture colour = drawing_.make_picture(TexelFormat::Rgba8, side, side);
-    const HostTexture eye = drawing_.make_picture(TexelFormat::Rg32F, side, side);
-    const HostTexture depth = drawing_.make_picture(TexelFormat::Depth24, side, side);
+    const Owned colour(drawing_, drawing_.make_picture(TexelFormat::Rgba8, side, side));
+    const Owned eye(drawing_, drawing_.make_picture(TexelFormat::Rg32F, side, side));
+    const Owned depth(drawing_, drawing_.make_picture(TexelFormat::Depth24, side, side));
     const std::vector<uint8_t> zeros(std::max(sizeof(LightsBlock), 3 * sizeof(Vertex)));
     drawing_.write_buffer(vertices_, zeros);
     drawing_.write_buffer(blocks_, zeros);
@@ -83,7 +68,6 @@ void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPictu
                               drawing_.draw(mesh_pipeline(drawing_, desc, program, blending), 0, 3);
                           drawing_.end_pass();
                       });
-    drawing_.forget_textures(std::array{colour, eye, depth});
     if (!lists.user.empty()) programs_.open_program_list(lists.user);
 }
 

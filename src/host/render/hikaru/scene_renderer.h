@@ -27,7 +27,9 @@
 #include "host/render/hikaru/mesh_programs.h"
 #include "host/render/hikaru/scene_builder.h"
 #include "host/render/hikaru/stage_times.h"
+#include "host/render/owned.h"
 #include "host/render/program_lists.h"
+#include "host/render/sized_picture.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra::hikaru {
@@ -35,9 +37,6 @@ namespace ivra::hikaru {
 class SceneRenderer {
 public:
     SceneRenderer(Drawing& drawing, StageTimes& times);
-    ~SceneRenderer();
-    SceneRenderer(const SceneRenderer&) = delete;
-    SceneRenderer& operator=(const SceneRenderer&) = delete;
 
     // Builds the programs that a game is known to need.
     void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
@@ -62,8 +61,6 @@ public:
 private:
     enum class Target : uint8_t { None, Scene, PlainFamily, FlaggedFamily };
 
-    void make_family_pictures();
-    void forget_pictures();
     uint32_t take_count(DrawnScene& scene);
     bool gets_more_room(const DrawnScene& scene, uint32_t wanted);
 
@@ -80,12 +77,11 @@ private:
     MeshPrograms programs_;
     SceneSettings settings_;
 
-    HostBuffer vertices_ = HostBuffer::None, indices_ = HostBuffer::None, blocks_ = HostBuffer::None;
-    HostTexture depth_ = HostTexture::None;
+    const Owned<HostBuffer> vertices_, indices_, blocks_;
+    SizedPicture depth_;
     // Of the two depth families: the eye's distance and the depth scale of what is nearest. The flagged one
     // has a depth of its own. Made when a game first has them.
-    HostTexture plain_eye_ = HostTexture::None, flagged_eye_ = HostTexture::None,
-                flagged_depth_ = HostTexture::None;
+    SizedPicture plain_eye_, flagged_eye_, flagged_depth_;
 
     std::optional<FragmentLists> lists_;  // or, where the card has none:
     std::optional<DepthPeeling> peeling_;

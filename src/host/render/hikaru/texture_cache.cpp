@@ -4,6 +4,7 @@
 #include <bit>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "base/bytes.h"
 #include "host/render/hikaru/draw_trace.h"
@@ -70,12 +71,6 @@ TextureCache::TextureCache(Drawing& drawing) : drawing_(drawing) {
     for (auto& bank : banks_) bank.resize(TexelArea::bank_width * TexelArea::bank_height);
 }
 
-TextureCache::~TextureCache() {
-    drop_if([](const Entry&) { return true; });
-    drop_samplers();
-    delete_dropped();
-}
-
 // --- Texture memory
 
 void TextureCache::take(const Texels& texels) {
@@ -103,12 +98,14 @@ void TextureCache::drop_bank(uint32_t bank) {
 
 template <class Condition>
 void TextureCache::drop_if(const Condition& outdated) {
-    std::erase_if(entries_, [&](const auto& keyed) {
-        const Entry& entry = keyed.second;
-        if (!outdated(entry)) return false;
-        dropped_textures_.push_back(entry.texture);
-        return true;
-    });
+    for (auto entry = entries_.begin(); entry != entries_.end();) {
+        if (!outdated(entry->second)) {
+            ++entry;
+            continue;
+        }
+        dropped_textures_.push_back(std::move(entry->second.texture));
+        entry = entries_.erase(entry);
+    }
 }
 
 TextureCache::Levels TextureCache::levels_of(const Texhead& texhead) {
@@ -131,7 +128,7 @@ HostTexture TextureCache::upload(const Texhead& texhead) {
     Entry& entry = place->second;
     if (is_new) {
         entry.levels = levels_of(texhead);
-        entry.texture = make_texture(texhead, entry.levels);
+        entry.texture = {drawing_, make_texture(texhead, entry.levels)};
     }
     return entry.texture;
 }
@@ -180,7 +177,7 @@ void TextureCache::set_mip_levels(bool on) {
 HostSampler TextureCache::sampler(const Texhead& texhead) {
     const uint32_t filter = bits(texhead.word_0C1, 16, 2), bias = bits(texhead.word_0C1, 20, 8);
     const uint32_t wrapping = bits(texhead.word_2C1, 22, 4);
-    HostSampler& sampler = samplers_[wrapping | filter << 4 | bias << 6];
+    Owned<HostSampler>& sampler = samplers_[wrapping | filter << 4 | bias << 6];
     if (sampler != HostSampler::None) return sampler;
 
     const auto wrap = [&](uint32_t repeats, uint32_t mirrors) {
@@ -189,11 +186,12 @@ HostSampler TextureCache::sampler(const Texhead& texhead) {
     };
     static constexpr std::array<Filter, 4> filters = {Filter::Nearest, Filter::Trilinear, Filter::Linear,
                                                       Filter::Trilinear};
-    sampler = drawing_.make_sampler({.wrap_s = wrap(0, 2),
-                                     .wrap_t = wrap(1, 3),
-                                     .filter = filters[filter],
-                                     .lod_bias = static_cast<float>(sign_extend(bias, 8)) * 0.125f - 0.5f,
-                                     .anisotropy = anisotropy_});
+    const SamplerDesc desc = {.wrap_s = wrap(0, 2),
+                              .wrap_t = wrap(1, 3),
+                              .filter = filters[filter],
+                              .lod_bias = static_cast<float>(sign_extend(bias, 8)) * 0.125f - 0.5f,
+                              .anisotropy = anisotropy_};
+    sampler = {drawing_, drawing_.make_sampler(desc)};
     return sampler;
 }
 
@@ -204,14 +202,12 @@ void TextureCache::set_anisotropy(uint32_t anisotropy) {
 }
 
 void TextureCache::drop_samplers() {
-    for (const auto& [key, sampler] : samplers_) dropped_samplers_.push_back(sampler);
+    for (auto& [key, sampler] : samplers_) dropped_samplers_.push_back(std::move(sampler));
     samplers_.clear();
 }
 
 void TextureCache::delete_dropped() {
-    if (!dropped_textures_.empty()) drawing_.forget_textures(dropped_textures_);
     dropped_textures_.clear();
-    for (const HostSampler sampler : dropped_samplers_) drawing_.forget_sampler(sampler);
     dropped_samplers_.clear();
 }
 

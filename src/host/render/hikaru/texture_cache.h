@@ -14,7 +14,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "machine/hikaru/gpu/scene.h"
 
 namespace ivra::hikaru {
@@ -22,9 +22,6 @@ namespace ivra::hikaru {
 class TextureCache {
 public:
     explicit TextureCache(Drawing& drawing);
-    ~TextureCache();
-    TextureCache(const TextureCache&) = delete;
-    TextureCache& operator=(const TextureCache&) = delete;
 
     // --- Texture memory
     void take(const Texels& texels);
@@ -48,7 +45,7 @@ private:
         std::array<TexelArea, 12> areas;  // the largest first
     };
     struct Entry {
-        HostTexture texture = HostTexture::None;
+        Owned<HostTexture> texture;
         Levels levels;
     };
 
@@ -61,10 +58,10 @@ private:
 
     Drawing& drawing_;
     std::array<std::vector<uint16_t>, 2> banks_;
-    std::unordered_map<uint32_t, Entry> entries_;         // by place, size and format
-    std::unordered_map<uint32_t, HostSampler> samplers_;  // by filtering and wrapping
-    std::vector<HostTexture> dropped_textures_;
-    std::vector<HostSampler> dropped_samplers_;
+    std::unordered_map<uint32_t, Entry> entries_;                // by place, size and format
+    std::unordered_map<uint32_t, Owned<HostSampler>> samplers_;  // by filtering and wrapping
+    std::vector<Owned<HostTexture>> dropped_textures_;
+    std::vector<Owned<HostSampler>> dropped_samplers_;
     std::vector<uint32_t> expanded_;  // texels of 4 bits as texels of 16, in pairs
 
     uint32_t anisotropy_ = 1;

@@ -53,10 +53,6 @@ bool is_program_key(uint64_t key) {
 Programs::Programs(Drawing& drawing)
     : drawing_(drawing), listed_(drawing, "pmx", [this](uint64_t key) { return can_have(key); }) {}
 
-Programs::~Programs() {
-    for (const HostProgram program : programs_) drawing_.forget_program(program);
-}
-
 bool Programs::can_have(uint64_t key) const {
     return is_program_key(key) && ((key & native_2d) == 0 || drawing_.has_geometry_shaders()) &&
            ((key & sorted) == 0 || drawing_.has_fragment_lists());
@@ -79,15 +75,16 @@ Pipeline Programs::pipeline(const Batch& batch) {
         seen_.set(key);
         listed_.add(key);
     }
-    HostProgram& program = programs_[key >> 7];
+    Owned<HostProgram>& program = programs_[key >> 7];
     if (program == HostProgram::None) {
         static constexpr const char* names[] = {"pmx1", "pmx1_native", "pmx1_sorted", "pmx1_native_sorted"};
-        program = drawing_.make_program({.name = names[key >> 7],
-                                         .defines = std::string(batch.is_sorted ? "#define SORTED 1\n" : "") +
-                                                    (batch.is_native_2d ? "#define NATIVE_2D 1\n" : ""),
-                                         .vertex = "pmx1.vert",
-                                         .fragment = "pmx1.frag",
-                                         .geometry = batch.is_native_2d ? "pmx1.geom" : ""});
+        const ProgramText text = {.name = names[key >> 7],
+                                  .defines = std::string(batch.is_sorted ? "#define SORTED 1\n" : "") +
+                                             (batch.is_native_2d ? "#define NATIVE_2D 1\n" : ""),
+                                  .vertex = "pmx1.vert",
+                                  .fragment = "pmx1.frag",
+                                  .geometry = batch.is_native_2d ? "pmx1.geom" : ""};
+        program = {drawing_, drawing_.make_program(text)};
     }
     if (batch.is_sorted)
         return {.program = program, .vertices = &layout, .write_colour = false, .write_alpha = false};

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <functional>
 
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "host/render/program_lists.h"
 #include "machine/pmx1/scene.h"
 
@@ -23,9 +23,6 @@ Batch batch_with_key(uint64_t key);
 class Programs {
 public:
     explicit Programs(Drawing& drawing);
-    ~Programs();
-    Programs(const Programs&) = delete;
-    Programs& operator=(const Programs&) = delete;
 
     // `draw` draws something with each kind of batch.
     void prepare(const ProgramLists& lists, const BoardPicture::Progress& progress,
@@ -39,7 +36,7 @@ private:
     Drawing& drawing_;
     ListedPrograms listed_;
     std::bitset<1 << key_bits> seen_;
-    std::array<HostProgram, 4> programs_{};  // by the key's bits 7 and 8
+    std::array<Owned<HostProgram>, 4> programs_;  // by the key's bits 7 and 8
 };
 
 }  // namespace ivra::pmx1

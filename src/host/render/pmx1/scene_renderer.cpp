@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "host/render/blocks.h"
+#include "host/render/whole_picture.h"
 
 namespace ivra::pmx1 {
 
@@ -12,44 +13,30 @@ namespace {
 // Where the shaders find their textures.
 constexpr uint32_t texture_place = 0, fog_place = 1, depth_place = 2;
 
-HostTexture make_fog_texture(Drawing& drawing, const FogTable& table) {
-    return drawing.make_texture(TexelFormat::La8, std::tuple_size_v<FogTable>, 1, table.data());
-}
-
 }  // namespace
 
 SceneRenderer::SceneRenderer(Drawing& drawing)
     : drawing_(drawing),
       programs_(drawing),
       textures_(drawing),
-      vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
-      blocks_(drawing.make_buffer(BufferUse::Blocks, sizeof(SceneBlock))),
-      fog_texture_(make_fog_texture(drawing, fog_table_)) {
+      vertices_(drawing, drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
+      blocks_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(SceneBlock))),
+      fog_texture_(drawing,
+                   drawing.make_texture(TexelFormat::La8, std::tuple_size_v<FogTable>, 1, fog_table_.data())),
+      picture_(drawing, TexelFormat::Rgba8),
+      depth_(drawing, TexelFormat::Depth32F),
+      depth_before_(drawing, TexelFormat::Depth32F) {
     if (!drawing.has_fragment_lists()) return;
     lists_.emplace(drawing, FragmentLists::Kind{.sorting = "pmx1_sort", .node_bytes = 20});
-    depth_program_ = drawing.make_program(
-        {.name = "pmx1_depth", .vertex = "whole_picture.vert", .fragment = "pmx1_depth.frag"});
-}
-
-SceneRenderer::~SceneRenderer() {
-    forget_pictures();
-    drawing_.forget_textures({&fog_texture_, 1});
-    for (const HostBuffer buffer : {vertices_, blocks_}) drawing_.forget_buffer(buffer);
-    drawing_.forget_program(depth_program_);
-}
-
-void SceneRenderer::forget_pictures() {
-    drawing_.forget_textures(std::array{picture_.texture, depth_, depth_before_});
+    depth_program_ = whole_picture_program(drawing, "pmx1_depth", "pmx1_depth.frag");
 }
 
 void SceneRenderer::set_size(const PictureSettings& settings) {
     const uint32_t width = settings.width(), height = settings.height();
-    if (picture_.width == width && picture_.height == height) return;
-    forget_pictures();
-    picture_ = {drawing_.make_picture(TexelFormat::Rgba8, width, height), width, height};
-    depth_ = drawing_.make_picture(TexelFormat::Depth32F, width, height);
+    if (!picture_.set_size(width, height)) return;
+    depth_.set_size(width, height);
     if (!lists_) return;
-    depth_before_ = drawing_.make_picture(TexelFormat::Depth32F, width, height);
+    depth_before_.set_size(width, height);
     lists_->set_size(width, height);
 }
 
@@ -89,13 +76,13 @@ PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& se
         }
         const Begin begin = run.first == 0 ? Begin::Clear : Begin::Keep;
         const bool is_last = &run == &runs.back();
-        drawing_.begin_pass({.colour = {picture_.texture, begin, {0, 0, 0, 1}},
+        drawing_.begin_pass({.colour = {picture_, begin, {0, 0, 0, 1}},
                              .depth = {.picture = depth_, .begin = begin, .clear = 0, .keep = !is_last}});
         draw_batches(run);
         drawing_.end_pass();
     }
     drawing_.check_errors("a scene");
-    return picture_;
+    return picture_.info();
 }
 
 // The first one is not sorted, and may be empty: it clears the picture.
@@ -150,13 +137,13 @@ void SceneRenderer::draw_batches(const Run& run) {
 void SceneRenderer::draw_sorted(const Run& run, const SortedPixels& pixels) {
     make_room(pixels);
     for (const Area& band : lists_->bands_of(pixels.area())) {
-        lists_->gather(picture_.texture, [&] {
+        lists_->gather(picture_, [&] {
             drawing_.set_scissor(band);
             drawing_.bind_texture(depth_place, depth_, HostSampler::None);
             draw_batches(run);
         });
         if (run.leaves_depth) leave_depth(band);
-        lists_->blend(picture_.texture, band);
+        lists_->blend(picture_, band);
     }
 }
 

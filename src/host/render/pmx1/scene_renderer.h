@@ -8,12 +8,13 @@
 #include <vector>
 
 #include "host/render/board_picture.h"
-#include "host/render/drawing.h"
 #include "host/render/fragment_lists.h"
+#include "host/render/owned.h"
 #include "host/render/pmx1/programs.h"
 #include "host/render/pmx1/scene_blocks.h"
 #include "host/render/pmx1/sorted_pixels.h"
 #include "host/render/pmx1/textures.h"
+#include "host/render/sized_picture.h"
 #include "machine/pmx1/scene.h"
 
 namespace ivra::pmx1 {
@@ -21,9 +22,6 @@ namespace ivra::pmx1 {
 class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
-    ~SceneRenderer();
-    SceneRenderer(const SceneRenderer&) = delete;
-    SceneRenderer& operator=(const SceneRenderer&) = delete;
 
     void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
     void take_images(const PmxScene& scene) { textures_.take(scene); }  // also of scenes that are never drawn
@@ -45,7 +43,6 @@ private:
     };
 
     void set_size(const PictureSettings& settings);
-    void forget_pictures();
 
     // --- What the scene's draws need
     std::vector<Run> runs_of(std::span<const Batch> batches) const;
@@ -61,17 +58,16 @@ private:
     Programs programs_;
     Textures textures_;
     std::optional<FragmentLists> lists_;
-    HostProgram depth_program_ = HostProgram::None;
-    const HostBuffer vertices_, blocks_;
+    Owned<HostProgram> depth_program_;
+    const Owned<HostBuffer> vertices_, blocks_;
 
     FogTable fog_table_{};
-    const HostTexture fog_texture_;
+    const Owned<HostTexture> fog_texture_;
 
     std::vector<Draw> draws_;
     std::vector<uint8_t> block_bytes_;
 
-    HostTexture depth_ = HostTexture::None, depth_before_ = HostTexture::None;
-    PictureInfo picture_;
+    SizedPicture picture_, depth_, depth_before_;
 };
 
 }  // namespace ivra::pmx1

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <unordered_map>
 
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "machine/pmx1/scene.h"
 
 namespace ivra::pmx1 {
@@ -13,9 +13,6 @@ namespace ivra::pmx1 {
 class Textures {
 public:
     explicit Textures(Drawing& drawing);
-    ~Textures();
-    Textures(const Textures&) = delete;
-    Textures& operator=(const Textures&) = delete;
 
     void take(const PmxScene& scene);  // what it deletes and brings
 
@@ -24,13 +21,10 @@ public:
     void set_anisotropy(uint32_t anisotropy);
 
 private:
-    void drop(uint32_t key);
-    void forget_samplers();
-
     Drawing& drawing_;
-    const HostTexture black_;
-    std::unordered_map<uint32_t, HostTexture> textures_;
-    std::array<HostSampler, 36> samplers_{};  // both wraps, filtering, levels
+    const Owned<HostTexture> black_;
+    std::unordered_map<uint32_t, Owned<HostTexture>> textures_;
+    std::array<Owned<HostSampler>, 36> samplers_;  // both wraps, filtering, levels
     uint32_t anisotropy_ = 1;
 };
 

@@ -39,9 +39,10 @@ std::vector<Number> joined(const std::vector<Snapshot<Number, size>>& snapshots)
     return all;
 }
 
-HostProgram make_program(Drawing& drawing, const std::string& name, const std::string& defines) {
-    return drawing.make_program(
-        {.name = name, .defines = defines, .vertex = "d3plus.vert", .fragment = "d3plus.frag"});
+Owned<HostProgram> make_program(Drawing& drawing, const char* name, const char* defines) {
+    return {drawing,
+            drawing.make_program(
+                {.name = name, .defines = defines, .vertex = "d3plus.vert", .fragment = "d3plus.frag"})};
 }
 
 }  // namespace
@@ -51,34 +52,23 @@ SceneRenderer::SceneRenderer(Drawing& drawing)
       program_(make_program(drawing, "d3plus", "")),
       late_program_(make_program(drawing, "d3plus_late", "#define LATE 1\n")),
       panels_program_(make_program(drawing, "d3plus_panels", "#define PANELS 1\n")),
-      vertices_(drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
-      block_(drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
-      palette_texture_(drawing.make_texture(TexelFormat::R16U, row_colours,
-                                            palette_rows * Scene::most_snapshots,
-                                            joined(std::vector<PaletteSnapshot>()).data())),
-      table_texture_(drawing.make_texture(TexelFormat::R8U, table_texture_side, table_texture_side,
-                                          joined(std::vector<TableSnapshot>()).data())) {}
-
-SceneRenderer::~SceneRenderer() {
-    forget_pictures();
-    if (sheet_) drawing_.forget_textures({&sheet_texture_, 1});
-    drawing_.forget_textures(std::array{palette_texture_, table_texture_});
-    for (const HostBuffer buffer : {vertices_, block_}) drawing_.forget_buffer(buffer);
-    for (const HostProgram program : {program_, late_program_, panels_program_})
-        drawing_.forget_program(program);
-}
-
-void SceneRenderer::forget_pictures() {
-    if (picture_.width != 0)
-        drawing_.forget_textures(std::array{picture_.texture, before_late_, depths_, unsorted_depths_});
-}
+      vertices_(drawing, drawing.make_buffer(BufferUse::Vertices, sizeof(Vertex))),
+      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(Block))),
+      palette_texture_(
+          drawing, drawing.make_texture(TexelFormat::R16U, row_colours, palette_rows * Scene::most_snapshots,
+                                        joined(std::vector<PaletteSnapshot>()).data())),
+      table_texture_(drawing, drawing.make_texture(TexelFormat::R8U, table_texture_side, table_texture_side,
+                                                   joined(std::vector<TableSnapshot>()).data())),
+      picture_(drawing, TexelFormat::Rgba8),
+      before_late_(drawing, TexelFormat::Rgba8),
+      depths_(drawing, TexelFormat::Depth32F),
+      unsorted_depths_(drawing, TexelFormat::Depth32F) {}
 
 void SceneRenderer::take_memories(const Scene& scene) {
     if (sheet_ != scene.sheet) {
-        if (sheet_) drawing_.forget_textures({&sheet_texture_, 1});
         sheet_ = scene.sheet;
-        sheet_texture_ =
-            drawing_.make_texture(TexelFormat::R8U, texture_columns, texture_rows, sheet_->data());
+        sheet_texture_ = {
+            drawing_, drawing_.make_texture(TexelFormat::R8U, texture_columns, texture_rows, sheet_->data())};
     }
     if (palettes_ != scene.palettes) {
         palettes_ = scene.palettes;
@@ -90,20 +80,11 @@ void SceneRenderer::take_memories(const Scene& scene) {
     }
 }
 
-void SceneRenderer::set_size(const PictureSettings& settings) {
-    const uint32_t width = settings.width(), height = settings.height();
-    if (picture_.width == width && picture_.height == height) return;
-    forget_pictures();
-    const auto make = [&](TexelFormat format) { return drawing_.make_picture(format, width, height); };
-    picture_ = {make(TexelFormat::Rgba8), width, height};
-    before_late_ = make(TexelFormat::Rgba8);
-    depths_ = make(TexelFormat::Depth32F);
-    unsorted_depths_ = make(TexelFormat::Depth32F);
-}
-
 PictureInfo SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     take_memories(scene);
-    set_size(settings);
+    const uint32_t width = settings.width(), height = settings.height();
+    for (SizedPicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
+        picture->set_size(width, height);
 
     const uint32_t wide_columns = wide_columns_of(settings.widen);
     const Triangles triangles =
@@ -111,8 +92,8 @@ PictureInfo SceneRenderer::draw(const Scene& scene, const PictureSettings& setti
     if (!triangles.complete)
         log_once_printf(stderr, "d3plus: a picture has more pieces than can be drawn; some are missing\n");
     const float half_width = static_cast<float>(picture_columns / 2 + wide_columns);
-    const Block block = {.step = {2 * half_width / static_cast<float>(picture_.width),
-                                  static_cast<float>(picture_rows) / static_cast<float>(picture_.height)},
+    const Block block = {.step = {2 * half_width / static_cast<float>(width),
+                                  static_cast<float>(picture_rows) / static_cast<float>(height)},
                          .half_width = half_width};
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
     if (!triangles.vertices.empty()) drawing_.write_buffer(vertices_, bytes_of(triangles.vertices));
@@ -128,7 +109,7 @@ PictureInfo SceneRenderer::draw(const Scene& scene, const PictureSettings& setti
     draw_early(triangles);
     if (has(DrawKind::Late)) draw_late(triangles);
     if (has(DrawKind::Panel)) draw_panels(triangles);
-    return picture_;
+    return picture_.info();
 }
 
 void SceneRenderer::draw_ranges(const Triangles& triangles, DrawKind kind, const Pipeline& pipeline) {
@@ -137,7 +118,7 @@ void SceneRenderer::draw_ranges(const Triangles& triangles, DrawKind kind, const
 }
 
 void SceneRenderer::draw_early(const Triangles& triangles) {
-    drawing_.begin_pass({.colour = {picture_.texture, Begin::Clear, {0, 0, 0, 1}},
+    drawing_.begin_pass({.colour = {picture_, Begin::Clear, {0, 0, 0, 1}},
                          .depth = {.picture = depths_, .begin = Begin::Clear}});
     for (const Triangles::Range& range : triangles.ranges) {
         if (range.kind >= DrawKind::Late) break;
@@ -154,9 +135,10 @@ void SceneRenderer::draw_early(const Triangles& triangles) {
 }
 
 void SceneRenderer::draw_late(const Triangles& triangles) {
-    const Area all = {0, 0, static_cast<int32_t>(picture_.width), static_cast<int32_t>(picture_.height)};
-    drawing_.copy_picture(picture_.texture, all, before_late_, all);
-    drawing_.begin_pass({.colour = {picture_.texture}, .depth = {depths_}});
+    const auto [texture, width, height] = picture_.info();
+    const Area all = {0, 0, static_cast<int32_t>(width), static_cast<int32_t>(height)};
+    drawing_.copy_picture(picture_, all, before_late_, all);
+    drawing_.begin_pass({.colour = {picture_}, .depth = {depths_}});
     drawing_.bind_texture(3, before_late_, HostSampler::None);
     draw_ranges(triangles, DrawKind::Late,
                 {.program = late_program_,
@@ -172,7 +154,7 @@ void SceneRenderer::draw_panels(const Triangles& triangles) {
     draw_ranges(triangles, DrawKind::Unsorted, depth_alone());
     drawing_.end_pass();
 
-    drawing_.begin_pass({.colour = {picture_.texture}});
+    drawing_.begin_pass({.colour = {picture_}});
     drawing_.bind_texture(3, depths_, HostSampler::None);
     drawing_.bind_texture(4, unsorted_depths_, HostSampler::None);
     draw_ranges(

@@ -10,8 +10,9 @@
 #include <vector>
 
 #include "host/render/board_picture.h"
-#include "host/render/drawing.h"
+#include "host/render/owned.h"
 #include "host/render/rollext/triangles.h"
+#include "host/render/sized_picture.h"
 #include "machine/rollext/scene.h"
 
 namespace ivra::rollext {
@@ -19,16 +20,11 @@ namespace ivra::rollext {
 class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
-    ~SceneRenderer();
-    SceneRenderer(const SceneRenderer&) = delete;
-    SceneRenderer& operator=(const SceneRenderer&) = delete;
 
     PictureInfo draw(const Scene& scene, const PictureSettings& settings);
 
 private:
     void take_memories(const Scene& scene);
-    void set_size(const PictureSettings& settings);
-    void forget_pictures();
     void draw_early(const Triangles& triangles);
     void draw_late(const Triangles& triangles);
     void draw_panels(const Triangles& triangles);
@@ -36,20 +32,18 @@ private:
     void draw_ranges(const Triangles& triangles, DrawKind kind, const Pipeline& pipeline);
 
     Drawing& drawing_;
-    const HostProgram program_, late_program_, panels_program_;
-    const HostBuffer vertices_, block_;
+    const Owned<HostProgram> program_, late_program_, panels_program_;
+    const Owned<HostBuffer> vertices_, block_;
 
     // The memories on the card, and of which snapshots they are.
-    const HostTexture palette_texture_, table_texture_;
-    HostTexture sheet_texture_ = HostTexture::None;
+    const Owned<HostTexture> palette_texture_, table_texture_;
+    Owned<HostTexture> sheet_texture_;
     std::shared_ptr<const ZeroedVector<uint8_t>> sheet_;
     std::vector<PaletteSnapshot> palettes_;
     std::vector<TableSnapshot> tables_;
 
     // As large as the finished picture.
-    HostTexture before_late_ = HostTexture::None;
-    HostTexture depths_ = HostTexture::None, unsorted_depths_ = HostTexture::None;
-    PictureInfo picture_;
+    SizedPicture picture_, before_late_, depths_, unsorted_depths_;
 };
 
 }  // namespace ivra::rollext

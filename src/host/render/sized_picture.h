@@ -1,0 +1,34 @@
+// A picture on the graphics card whose size changes with the player's settings.
+#pragma once
+
+#include "host/render/board_picture.h"
+#include "host/render/owned.h"
+
+namespace ivra {
+
+class SizedPicture {
+public:
+    SizedPicture(Drawing& drawing, TexelFormat format) : drawing_(drawing), format_(format) {}
+
+    // False: it has this size already, and shows what it did. A new one may hold anything.
+    bool set_size(uint32_t width, uint32_t height) {
+        if (texture_ != HostTexture::None && width == width_ && height == height_) return false;
+        texture_.reset();  // first, as the card may have no room for both
+        texture_ = Owned(drawing_, drawing_.make_picture(format_, width, height));
+        width_ = width;
+        height_ = height;
+        return true;
+    }
+    void reset() { texture_.reset(); }
+
+    operator HostTexture() const { return texture_; }
+    PictureInfo info() const { return {texture_, width_, height_}; }
+
+private:
+    Drawing& drawing_;
+    const TexelFormat format_;
+    Owned<HostTexture> texture_;
+    uint32_t width_ = 0, height_ = 0;
+};
+
+}  // namespace ivra

@@ -1,0 +1,18 @@
+// Programs that compute every pixel of a picture, or of the area that is drawn to:
+//
+//     const Owned<HostProgram> program = whole_picture_program(drawing, "bezel", "bezel.frag");
+//     drawing.draw({.program = program}, 0, 3);
+#pragma once
+
+#include "host/render/owned.h"
+
+namespace ivra {
+
+inline Owned<HostProgram> whole_picture_program(Drawing& drawing, const char* name, const char* fragment,
+                                                const char* defines = "") {
+    return {drawing,
+            drawing.make_program(
+                {.name = name, .defines = defines, .vertex = "whole_picture.vert", .fragment = fragment})};
+}
+
+}  // namespace ivra
