@@ -29,21 +29,31 @@ uint16_t rest_value(const GameControl& control) {
 
 }  // namespace
 
-CabinetPanel::CabinetPanel(BindingTable table, double turning) : turning_(turning) {
+CabinetPanel::CabinetPanel(BindingTable table, double turning, const std::vector<Lever>& levers)
+    : turning_(turning) {
     controls_.reserve(table.size());
     for (BoundControl& bound : table) {
         Control control;
         control.key_value = rest_value(bound.control);
         control.sources.assign(bound.lists[MainList].size() + 1, {.value = control.key_value});
-        control.was_chosen.assign(bound.lists.size() - PositionList, false);
+        if (controls_.size() < levers.size()) control.lever = levers[controls_.size()];
         control.bound = std::move(bound);
         controls_.push_back(std::move(control));
     }
 }
 
-CabinetInputs CabinetPanel::read(const std::array<PlayerDevices, 2>& players) {
-    for (size_t player = 0; player < players.size(); ++player)
-        follow_pointer(pointers_[player], players[player].aim);
+std::vector<Lever> CabinetPanel::levers() const {
+    std::vector<Lever> levers;
+    for (const Control& control : controls_) levers.push_back(control.lever);
+    return levers;
+}
+
+CabinetInputs CabinetPanel::read(std::array<PlayerDevices, 2> players) {
+    for (size_t player = 0; player < players.size(); ++player) {
+        std::optional<Aim>& aim = players[player].aim;
+        follow_pointer(pointers_[player], aim);
+        if (aim) aim->off_screen &= pointers_[player].drives;
+    }
 
     CabinetInputs inputs;
     for (Control& control : controls_) {
@@ -53,8 +63,8 @@ CabinetInputs CabinetPanel::read(const std::array<PlayerDevices, 2>& players) {
             case ControlKind::Switch: read_switch(control, devices, inputs); break;
             case ControlKind::Analog: inputs.analog[described.channel] = read_analog(control, devices); break;
             case ControlKind::Positions:
-                read_lever(control, devices);
-                for (const JvsSwitch& closed : described.positions[control.position].switches)
+                control.lever.read(control.bound, devices);
+                for (const JvsSwitch& closed : described.positions[control.lever.position()].switches)
                     inputs.switches[closed.player] |= closed.mask;
                 break;
         }
@@ -64,18 +74,8 @@ CabinetInputs CabinetPanel::read(const std::array<PlayerDevices, 2>& players) {
     return inputs;
 }
 
-bool CabinetPanel::plays(const Binding& binding, const Control& control, const PlayerDevices& devices) const {
-    const Pointer& pointer = pointers_[control.bound.control.player];
-    return is_pressed(devices, binding) && (binding.part != Part::OffScreen || pointer.drives);
-}
-
-bool CabinetPanel::is_any_pressed(const Control& control, size_t list, const PlayerDevices& devices) const {
-    return std::ranges::any_of(control.bound.lists[list],
-                               [&](const Binding& binding) { return plays(binding, control, devices); });
-}
-
 void CabinetPanel::read_switch(Control& control, const PlayerDevices& devices, CabinetInputs& inputs) const {
-    const bool is_pressed = is_any_pressed(control, MainList, devices);
+    const bool is_pressed = is_any_pressed(devices, control.bound.lists[MainList]);
     const bool was_pressed = std::exchange(control.was_pressed, is_pressed);
     if (!is_pressed) return;
 
@@ -125,8 +125,8 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
 
 void CabinetPanel::move_key_value(Control& control, const PlayerDevices& devices) {
     const GameControl& described = control.bound.control;
-    const bool first = is_any_pressed(control, FirstList, devices);
-    const bool second = is_any_pressed(control, SecondList, devices);
+    const bool first = is_any_pressed(devices, control.bound.lists[FirstList]);
+    const bool second = is_any_pressed(devices, control.bound.lists[SecondList]);
     const uint16_t rest = rest_value(described);
     uint16_t target = rest;
     if (first != second) {
@@ -136,35 +136,6 @@ void CabinetPanel::move_key_value(Control& control, const PlayerDevices& devices
             target = first ? rest : static_cast<uint16_t>(~rest);
     }
     control.key_value = towards(control.key_value, target, key_speed);
-}
-
-void CabinetPanel::read_lever(Control& control, const PlayerDevices& devices) {
-    const size_t last = control.bound.control.positions.size() - 1;
-    const bool down = is_any_pressed(control, FirstList, devices);
-    const bool up = is_any_pressed(control, SecondList, devices);
-    const auto was_shifted = std::exchange(control.was_shifted, {down, up});
-    if (down && !was_shifted[0] && control.position > 0) --control.position;
-    if (up && !was_shifted[1] && control.position < last) ++control.position;
-
-    // A key or a button shifts and leaves the lever there. A lever of the player's own is in neutral when it
-    // stands nowhere.
-    std::optional<size_t> stands;
-    for (size_t position = 0; position < control.was_chosen.size(); ++position) {
-        bool is_chosen = false;
-        for (const Binding& binding : control.bound.lists[PositionList + position]) {
-            if (binding.kind != Kind::Joystick)
-                is_chosen |= plays(binding, control, devices);
-            else if (stands_in(devices, binding))
-                stands = position;
-        }
-        if (is_chosen && !control.was_chosen[position]) control.position = position;
-        control.was_chosen[position] = is_chosen;
-    }
-    if (stands)
-        control.position = *stands;
-    else if (control.stands_in_position)
-        control.position = 0;
-    control.stands_in_position = stands.has_value();
 }
 
 void CabinetPanel::follow_pointer(Pointer& pointer, const std::optional<Aim>& aim) {

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "host/input/lever.h"
 #include "host/input/player_devices.h"
 #include "machine/frame_inputs.h"
 #include "options/bound_controls.h"
@@ -14,11 +15,15 @@ namespace ivra {
 
 class CabinetPanel {
 public:
-    // `turning`: how many times farther the cabinet's wheel turns than the player's.
-    CabinetPanel(BindingTable table, double turning);
+    // `turning`: how many times farther the cabinet's wheel turns than the player's. `levers`: as the same
+    // game's panel had them before.
+    CabinetPanel(BindingTable table, double turning, const std::vector<Lever>& levers = {});
 
     // Once a frame.
-    CabinetInputs read(const std::array<PlayerDevices, 2>& players);
+    CabinetInputs read(std::array<PlayerDevices, 2> players);
+
+    // Control by control, as in the table, whether it is one or not.
+    std::vector<Lever> levers() const;
 
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
@@ -33,10 +38,7 @@ private:
         uint16_t key_value = 0;       // moves as long as a key is held
         std::vector<Source> sources;  // first the keys
         size_t driver = 0;            // the source that it follows
-        size_t position = 0;          // of a lever
-        std::array<bool, 2> was_shifted{};
-        std::vector<bool> was_chosen;     // position by position
-        bool stands_in_position = false;  // a lever of the player's own holds it there
+        Lever lever;
     };
     struct Pointer {
         std::optional<Aim> last;
@@ -44,12 +46,9 @@ private:
         bool drives = false;  // all that it can play follows it
     };
 
-    bool plays(const Binding& binding, const Control& control, const PlayerDevices& devices) const;
-    bool is_any_pressed(const Control& control, size_t list, const PlayerDevices& devices) const;
     void read_switch(Control& control, const PlayerDevices& devices, CabinetInputs& inputs) const;
     uint16_t read_analog(Control& control, const PlayerDevices& devices);
     void move_key_value(Control& control, const PlayerDevices& devices);
-    void read_lever(Control& control, const PlayerDevices& devices);
     void follow_pointer(Pointer& pointer, const std::optional<Aim>& aim);
     bool is_driven_by_pointer(uint8_t player) const;
 

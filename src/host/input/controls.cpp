@@ -94,7 +94,8 @@ void Controls::load_bindings() {
         }
     }
     hotkeys_.leave_to_game(game_keys_);
-    panel_.emplace(std::move(table), player_settings_.turning());
+    const std::vector<Lever> levers = panel_ ? panel_->levers() : std::vector<Lever>();
+    panel_.emplace(std::move(table), player_settings_.turning(), levers);
 }
 
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {

@@ -78,6 +78,8 @@ public:
     void show_or_hide_cursor() const;
     bool mouse_plays() const { return mouse_plays_; }  // by the bindings
 
+    std::vector<Lever> levers() const { return panel_->levers(); }
+
     // What a player plays with; the menu changes it.
     DeviceKind device_of(size_t player) const;
     Devices& devices() { return devices_; }

@@ -59,8 +59,13 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
     state_.wheel_parts = known_wheel_parts(SDL_GetJoystickVendor(handle), SDL_GetJoystickProduct(handle));
     state_.axes.resize(axes);
     rests_.resize(axes);
-    for (int axis = 0; axis < axes; ++axis) axes_.push_back(SDL_GetJoystickAxis(handle, axis));
-    found_axes_ = axes_;
+    for (int axis = 0; axis < axes; ++axis) {
+        const int16_t found = SDL_GetJoystickAxis(handle, axis);
+        const auto known = known_rest(state_.wheel_parts, axis);
+        if (known) rests_[axis] = known;
+        axes_.push_back(found);
+        starts_.push_back(known || std::abs(found) > half_pushed ? rests_[axis].value_or(found) : found);
+    }
     for (int button = 0; button < buttons; ++button)
         button_event(static_cast<uint8_t>(button), SDL_GetJoystickButton(handle, button));
     for (int hat = 0; hat < hats; ++hat)
@@ -74,6 +79,7 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
     if (axis >= state_.axes.size()) return;
     auto& known = state_.axes[axis];
     if (!known && value == axes_[axis]) return;  // SDL tells first what it found
+    starts_[axis] = start_of(axis, value);
     if (!rests_[axis]) rests_[axis] = first_rest(axis, value);
     if (!known) known = {*rests_[axis], *rests_[axis]};
     known->value = is_away_ ? towards_rest(known->value, known->rest, value) : value;
@@ -82,7 +88,6 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
 
 // Of an unknown device the first value that it sends tells, which is wrong when somebody stands on the pedal.
 int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
-    if (const auto rest = known_rest(state_.wheel_parts, axis)) return *rest;
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     for (const int16_t middle : {first_value, axes_[axis]}) {
@@ -91,10 +96,15 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     return -0x8000;  // a pedal that is half down: its binding tells which way it goes
 }
 
-int16_t Joystick::rest_of(size_t axis) const {
-    const int16_t found = found_axes_[axis];
-    if (std::abs(found) <= half_pushed) return found;
-    return state_.axes[axis] ? state_.axes[axis]->rest : found;
+// Many devices tell nothing before they are touched, and SDL finds their axes at an end or in the middle. So
+// a pedal starts where its first report has it. A stick may be pushed by then, and jumps back when it is let
+// go.
+int16_t Joystick::start_of(uint8_t axis, int16_t value) const {
+    const int16_t start = starts_[axis];
+    const bool is_at_end = std::abs(start) > half_pushed;
+    if (!state_.axes[axis]) return is_at_end || is_wheel() ? rests_[axis].value_or(value) : start;
+    const bool is_let_go = std::abs(value) <= off_middle && std::abs(axes_[axis]) > half_pushed;
+    return is_at_end && is_let_go ? value : start;
 }
 
 void Joystick::set_away(bool away) {

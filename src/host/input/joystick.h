@@ -26,8 +26,8 @@ public:
 
     const PluggedDevice& device() const { return device_; }
     const JoystickState& state() const { return state_; }
-    // Where an axis rests as far as its bindings go: in the middle if it stood there when this was opened.
-    int16_t rest_of(size_t axis) const;
+    // How far an axis is pushed, for whoever asks the player to push one.
+    int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis] : 0; }
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
 
     void axis_event(uint8_t axis, int16_t value);
@@ -50,12 +50,13 @@ private:
 
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
     int16_t first_rest(uint8_t axis, int16_t first_value) const;
+    int16_t start_of(uint8_t axis, int16_t value) const;
 
     const std::unique_ptr<SDL_Joystick, Close> handle_;
     const PluggedDevice device_;
     JoystickState state_;
-    std::vector<int16_t> axes_;        // as SDL told them last
-    std::vector<int16_t> found_axes_;  // as they stood when this was opened
+    std::vector<int16_t> axes_;    // as SDL told them last
+    std::vector<int16_t> starts_;  // from where they are pushed
     AxisRests& rests_;
     bool is_away_ = false;
 

@@ -150,6 +150,11 @@ bool is_pressed(const PlayerDevices& devices, const Binding& binding) {
     return joystick && is_joystick_pressed(*joystick, binding, &Buttons::is_held);
 }
 
+bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings) {
+    return std::ranges::any_of(bindings,
+                               [&](const Binding& binding) { return is_pressed(devices, binding); });
+}
+
 bool stands_in(const PlayerDevices& devices, const Binding& binding) {
     if (binding.kind != Kind::Joystick) return is_pressed(devices, binding);
     const JoystickState* const joystick = joystick_of(devices, binding);

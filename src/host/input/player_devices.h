@@ -55,6 +55,7 @@ struct PlayerDevices {
 };
 
 bool is_pressed(const PlayerDevices& devices, const Binding& binding);
+bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings);
 
 // The same for a lever's position: it also counts when it stood there before the game began.
 bool stands_in(const PlayerDevices& devices, const Binding& binding);

@@ -183,31 +183,23 @@ void BindingCapture::take_click(uint8_t button, uint64_t now) {
 // --- Axes. Each counts only from where it rests.
 
 void BindingCapture::note_axes() {
-    axes_.clear();
-    const auto note = [&](SDL_JoystickID device, size_t axis, int16_t rest, int value) {
-        axes_[{device, static_cast<uint8_t>(axis)}] = {rest, std::abs(value - rest) > half_pushed};
-    };
+    pushed_axes_.clear();
     const Devices& devices = controls_.devices();
     for (const auto& pad : devices.pads()) {
         const auto& axes = pad->state().axes;
-        for (size_t axis = 0; axis < axes.size(); ++axis) note(pad->device().id, axis, 0, axes[axis]);
+        for (size_t axis = 0; axis < axes.size(); ++axis) is_newly_pushed(pad->device().id, axis, axes[axis]);
     }
     for (const auto& joystick : devices.joysticks()) {
-        const auto& axes = joystick->state().axes;
-        for (size_t axis = 0; axis < axes.size(); ++axis) {
-            const int16_t rest = joystick->rest_of(axis);
-            note(joystick->device().id, axis, rest, axes[axis] ? axes[axis]->value : rest);
-        }
+        for (size_t axis = 0; axis < joystick->state().axes.size(); ++axis)
+            is_newly_pushed(joystick->device().id, axis, joystick->push_of(axis));
     }
 }
 
-// How far an axis was just pushed from its rest; nothing if that is not far enough, or not new.
-std::optional<int> BindingCapture::pushed(SDL_JoystickID device, uint8_t axis, int16_t rest, int16_t value) {
-    // `rest` is news of a device that was plugged in just now.
-    AxisRest& known = axes_.try_emplace({device, axis}, AxisRest{.rest = rest}).first->second;
-    const int way = value - known.rest;
-    const bool is_away = std::abs(way) > half_pushed, was_away = std::exchange(known.is_away, is_away);
-    return is_away && !was_away ? std::optional(way) : std::nullopt;
+bool BindingCapture::is_newly_pushed(SDL_JoystickID device, size_t axis, int push) {
+    const std::pair place = {device, axis};
+    if (std::abs(push) > half_pushed) return pushed_axes_.insert(place).second;
+    pushed_axes_.erase(place);
+    return false;
 }
 
 bool BindingCapture::wants_whole_axis() {
@@ -217,14 +209,13 @@ bool BindingCapture::wants_whole_axis() {
 // --- Pads
 
 void BindingCapture::take_pad_axis(const SDL_GamepadAxisEvent& event) {
-    const auto way = pushed(event.which, event.axis, 0, event.value);
-    if (!way) return;
+    if (!is_newly_pushed(event.which, event.axis, event.value)) return;
     const bool is_trigger = event.axis >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
     Part part = Part::Axis;
     if (!is_trigger && wants_whole_axis())
-        part = control().is_pedal() && *way < 0 ? Part::InvertedAxis : Part::Axis;
+        part = control().is_pedal() && event.value < 0 ? Part::InvertedAxis : Part::Axis;
     else if (!is_trigger)
-        part = *way < 0 ? Part::NegativeHalf : Part::PositiveHalf;
+        part = event.value < 0 ? Part::NegativeHalf : Part::PositiveHalf;
     bind({.kind = Kind::Pad, .part = part, .number = event.axis}, event.timestamp);
 }
 
@@ -282,15 +273,14 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
             return;
         }
         case SDL_EVENT_JOYSTICK_AXIS_MOTION: {
-            const auto way =
-                pushed(id, event.jaxis.axis, joystick->rest_of(event.jaxis.axis), event.jaxis.value);
-            if (!way) return;
-            const bool is_inverted = control().is_pedal() && *way < 0;
+            const int push = joystick->push_of(event.jaxis.axis);
+            if (!is_newly_pushed(id, event.jaxis.axis, push)) return;
+            const bool is_inverted = control().is_pedal() && push < 0;
             binding.number = event.jaxis.axis;
             if (wants_whole_axis())
                 binding.part = is_inverted ? Part::InvertedAxis : Part::Axis;
             else
-                binding.part = *way < 0 ? Part::NegativeHalf : Part::PositiveHalf;
+                binding.part = push < 0 ? Part::NegativeHalf : Part::PositiveHalf;
             return bind(binding, event.jaxis.timestamp);
         }
         default: return;

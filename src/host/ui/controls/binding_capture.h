@@ -14,8 +14,8 @@
 
 #include <cstdint>
 #include <deque>
-#include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -54,10 +54,6 @@ public:
     void skip(uint64_t now);
 
 private:
-    struct AxisRest {
-        int16_t rest = 0;
-        bool is_away = false;  // so it does not count before it was back
-    };
     struct HeldPress {  // of the button that also presses things in the menu
         SDL_JoystickID pad;
         uint8_t button;
@@ -82,7 +78,7 @@ private:
     void take_pad_axis(const SDL_GamepadAxisEvent& event);
     void take_pad_button(const SDL_GamepadButtonEvent& event);
     void take_joystick(const SDL_Event& event);
-    std::optional<int> pushed(SDL_JoystickID device, uint8_t axis, int16_t rest, int16_t value);
+    bool is_newly_pushed(SDL_JoystickID device, size_t axis, int push);
     bool wants_whole_axis();
 
     void take_switch(Binding binding, uint64_t now);
@@ -101,7 +97,7 @@ private:
     size_t number_ = 0;
     uint64_t began_ = 0;  // the present one of all
 
-    std::map<std::pair<SDL_JoystickID, uint8_t>, AxisRest> axes_;
+    std::set<std::pair<SDL_JoystickID, size_t>> pushed_axes_;  // they count again when they were back
     std::optional<std::pair<float, float>> pointer_;  // where it was when the present one was asked for
     std::optional<HeldPress> held_press_;
 };

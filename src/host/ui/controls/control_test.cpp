@@ -10,10 +10,6 @@ namespace {
 constexpr float half_pushed = 0.5f;
 constexpr float real_move = 0.1f;  // less is a stick's trembling
 
-bool is_any_pressed(const BindingList& list, const PlayerDevices& devices) {
-    return std::ranges::any_of(list, [&](const Binding& binding) { return is_pressed(devices, binding); });
-}
-
 // From -1, at the left or at the top, to 1; a pedal has 0 to 1.
 float shown_axis(const GameControl& control, uint16_t value) {
     const float grown = static_cast<float>(cabinet_value(control.low, value)) / 0xffff;
@@ -39,6 +35,10 @@ bool read_axis(const BoundControl& bound, const std::vector<bool>& held, const P
 
 }  // namespace
 
+ControlTest::ControlTest(const std::vector<Lever>& levers) : tested_(levers.size()) {
+    for (size_t i = 0; i < levers.size(); ++i) tested_[i].lever = levers[i];
+}
+
 void ControlTest::look(const BindingTable& table, const EditedPlayers& players) {
     if (tested_.size() != table.size()) tested_.assign(table.size(), {});
     values_.assign(table.size(), {});
@@ -48,7 +48,7 @@ void ControlTest::look(const BindingTable& table, const EditedPlayers& players) 
         ControlValue& value = values_[i];
         std::vector<bool> held;
         for (const BindingList& list : bound.lists)
-            held.push_back(is_any_pressed(list, devices[bound.control.player]));
+            held.push_back(is_any_pressed(devices[bound.control.player], list));
         value.is_on = std::ranges::count(held, true) != 0;
         if (bound.control.kind == ControlKind::Analog)
             value.is_on |=
@@ -57,25 +57,17 @@ void ControlTest::look(const BindingTable& table, const EditedPlayers& players) 
         Tested& before = tested_[i];
         before.held.resize(held.size());
         before.is_lever = bound.control.kind == ControlKind::Positions;
-        if (before.is_lever) move_lever(bound.control, held, before, value);
+        if (before.is_lever) {
+            before.lever.read(bound, devices[bound.control.player]);
+            value.position = before.lever.position();
+            value.is_down = held[FirstList];
+            value.is_up = held[SecondList];
+        }
         const bool is_moved = value.is_on && std::abs(value.axis - before.axis) > real_move;
         if ((held != before.held && value.is_on) || is_moved) before.moved = ++moves_;
         if (is_moved || !value.is_on) before.axis = value.axis;
         before.held = std::move(held);
     }
-}
-
-// It stays where it was put last.
-void ControlTest::move_lever(const GameControl& control, const std::vector<bool>& held, Tested& before,
-                             ControlValue& value) {
-    value.is_down = held[FirstList];
-    value.is_up = held[SecondList];
-    if (value.is_down && !before.held[FirstList] && before.position > 0) --before.position;
-    if (value.is_up && !before.held[SecondList] && before.position + 1 < control.positions.size())
-        ++before.position;
-    for (size_t position = 0; position + PositionList < held.size(); ++position)
-        if (held[PositionList + position]) before.position = position;
-    value.position = before.position;
 }
 
 }  // namespace ivra

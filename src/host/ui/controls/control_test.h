@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "host/input/lever.h"
 #include "host/ui/controls/binding_editor.h"
 #include "host/ui/controls/edited_players.h"
 #include "host/ui/controls/panels/panel_picture.h"
@@ -16,6 +17,8 @@ namespace ivra {
 
 class ControlTest {
 public:
+    // `levers`: as the running game has them, if it is about that one.
+    explicit ControlTest(const std::vector<Lever>& levers = {});
     void look(const BindingTable& table, const EditedPlayers& players);
 
     // Control by control, as in the table.
@@ -33,11 +36,9 @@ private:
         std::vector<bool> held;  // list by list
         bool is_lever = false;   // whose lists are controls of their own
         float axis = 0;          // when it moved last
-        size_t position = 0;     // of a lever
+        Lever lever;
         uint64_t moved = 0;
     };
-    void move_lever(const GameControl& control, const std::vector<bool>& held, Tested& before,
-                    ControlValue& value);
 
     std::vector<ControlValue> values_;
     std::vector<Tested> tested_;

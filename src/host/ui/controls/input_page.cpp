@@ -77,7 +77,8 @@ void InputPage::look() {
     const ImVec2 size = ImGui::GetIO().DisplaySize;
     players_.set_window(size.x, size.y);
     players_.look();
-    if (std::exchange(game_, world_.edited.game().name) != game_) test_ = {};
+    if (std::exchange(game_, world_.edited.game().name) != game_)
+        test_ = ControlTest(world_.edited.runs() ? world_.controls.levers() : std::vector<Lever>());
     if (!players_.has_two()) player_ = 0;
     capture_.look(now);
     test_.look(editor_.table(), players_);
@@ -100,6 +101,7 @@ bool InputPage::step_back() {
 void InputPage::leave() {
     capture_.stop();
     footer_.is_test = false;
+    game_.clear();
     drawn_.reset();
 }
 
@@ -255,8 +257,8 @@ float InputPage::draw_cabinet_button(WidgetContext& widgets, const Box& header) 
 
 float InputPage::header_height(const WidgetContext& widgets, const InputContext& input) const {
     const bool has_list = input.plays().plays_with != DeviceKind::Joystick;
-    const bool is_there =
-        has_list || input.players.has_two() || footer_.is_test || !named_joysticks(input.rows).empty();
+    const bool is_there = hides_cabinet_ || has_list || input.players.has_two() || footer_.is_test ||
+                          !named_joysticks(input.rows).empty();
     return is_there ? widgets.button_size("List", Icon::List).y + widgets.scaled(5) : 0;
 }
 

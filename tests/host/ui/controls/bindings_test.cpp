@@ -274,6 +274,27 @@ TEST_F(BindingsTest, ADigitalJoysticksFirstPushCounts) {
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:-axis0"));
 }
 
+// Many devices tell nothing before they are touched, and then of all their axes at once.
+TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
+    VirtualDevice& wheel = devices_.emplace_back(big_joystick);
+    for (const int axis : {1, 2}) wheel.axis(axis, -32768);
+    take_events();
+    ask_for({fire});
+    change_device([&] { wheel.axis(2, 32767); });
+    ASSERT_TRUE(capture_->asked()) << bound(fire);
+    for (const int value : {20000, 10000, -32768}) change_device([&] { wheel.axis(2, value); });
+    EXPECT_THAT(bound(fire), testing::EndsWith("joy:-axis2"));
+    change_device([&] { wheel.axis(2, 32767); });
+    EXPECT_FALSE(is_lit(fire));
+
+    // A stick that is pushed by then is not bound the other way round when it is let go.
+    ask_for({fire});
+    for (const int value : {32767, 0}) change_device([&] { wheel.axis(1, value); });
+    ASSERT_TRUE(capture_->asked()) << bound(fire);
+    change_device([&] { wheel.axis(1, 32767); });
+    EXPECT_THAT(bound(fire), testing::EndsWith("joy:+axis1"));
+}
+
 // --- All of them
 
 TEST_F(BindingsTest, EachOfAllHasItsTime) {
@@ -424,6 +445,32 @@ TEST_F(BindingsTest, ALeverStaysWhereItWasPut) {
     press(SDLK_X, false);
     EXPECT_FALSE(is_lit(gear_2));
     EXPECT_EQ(test_.values()[4].position, 2u);
+}
+
+TEST_F(BindingsTest, ALeverStandsAsInTheGameOrAsThePlayersOwn) {
+    VirtualDevice& shifter = devices_.emplace_back(big_joystick);
+    choices_.change({{"controls.drive", "gear_up", "key:U"}, {"controls.drive", "gear_1", "joy:button1"}});
+    take_events();
+    controls_->reload();
+    const auto position = [&] {
+        players_->look();
+        test_.look(editor_->table(), *players_);
+        return test_.values()[4].position;
+    };
+    tap(SDLK_U);
+    controls_->inputs();
+    controls_->inputs();
+    tap(SDLK_U);
+    controls_->inputs();
+    controls_->reload();  // a binding was changed
+    test_ = ControlTest(controls_->levers());
+    EXPECT_EQ(position(), 2u);
+
+    change_device([&] { shifter.button(1, true); });
+    controls_->ignore_held();
+    EXPECT_EQ(position(), 1u);
+    change_device([&] { shifter.button(1, false); });
+    EXPECT_EQ(position(), 0u);
 }
 
 TEST(BindingNames, AreWhatStandsOnTheDevice) {

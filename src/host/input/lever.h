@@ -1,0 +1,25 @@
+// A lever that stands in one of several positions, as a cabinet's gears have it.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <vector>
+
+#include "host/input/player_devices.h"
+#include "options/bound_controls.h"
+
+namespace ivra {
+
+class Lever {
+public:
+    void read(const BoundControl& control, const PlayerDevices& devices);  // once a frame
+    size_t position() const { return position_; }
+
+private:
+    size_t position_ = 0;
+    std::array<bool, 2> was_shifted_{};
+    std::vector<bool> was_chosen_;     // position by position
+    bool stands_in_position_ = false;  // a lever of the player's own holds it there
+};
+
+}  // namespace ivra
