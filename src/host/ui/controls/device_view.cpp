@@ -38,6 +38,7 @@ struct Callouts {
             if (known.kind != kind || known.part != part) continue;
             known.labels.push_back(std::move(label));
             known.is_marked |= is_marked;
+            known.is_active |= is_active;
             return;
         }
         callouts.push_back({kind, part, row, {std::move(label)}, is_marked, is_active});
@@ -59,11 +60,11 @@ std::pair<DevicePart::Kind, uint8_t> part_of(const Binding& binding) {
     return {DevicePart::Button, number};
 }
 
-bool is_used(const PadState& pad, const Binding& binding) {
+bool is_used(const PlayerDevices& devices, const Binding& binding) {
     constexpr int a_little = 6554;
     constexpr double off_middle = 0.3 * 32767;
-    if (binding.part == Part::Button)
-        return pad.buttons.is_held(binding.number) && (!binding.held || pad.buttons.is_held(*binding.held));
+    if (binding.part == Part::Button) return is_pressed(devices, binding);
+    const PadState& pad = *devices.pad;
     if (binding.number >= first_trigger) return pad.axes[binding.number] > a_little;
     const size_t x = binding.number / 2 * 2;
     return std::hypot(pad.axes[x], pad.axes[x + 1]) > off_middle;
@@ -72,6 +73,7 @@ bool is_used(const PadState& pad, const Binding& binding) {
 Callouts pad_callouts(const InputContext& input, const DevicePicture& picture) {
     Callouts found;
     const EditedPlayer& player = input.plays();
+    const PlayerDevices devices = input.players.devices(input.player);
     for (size_t i = 0; i < input.rows.size(); ++i) {
         const ControlRow& row = input.rows[i];
         if (row.bindings.empty() && !row.is_optional) found.unseen.unmapped.push_back(i);
@@ -82,7 +84,7 @@ Callouts pad_callouts(const InputContext& input, const DevicePicture& picture) {
             std::string label = row.label;
             if (binding.held) label += " + " + upper_ascii(pad_button_label(player.pad_kind, *binding.held));
             if (part)
-                found.add(input, i, kind, *part, std::move(label), is_used(player.pad->state(), binding));
+                found.add(input, i, kind, *part, std::move(label), is_used(devices, binding));
             else
                 found.unseen.lines.push_back({i, label + " · " + binding_label(binding, input.naming())});
         }
@@ -233,7 +235,7 @@ void draw_device_view(WidgetContext& widgets, const InputContext& input, const B
     DeviceState state;
     Callouts found;
     if (player.plays_with == DeviceKind::Pad) {
-        picture = &pad_picture(pad_family(player.pad_kind));
+        picture = &pad_picture(player.pad_kind);
         state = pad_state(player.pad->state());
         found = pad_callouts(input, *picture);
     } else {

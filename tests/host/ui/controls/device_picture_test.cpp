@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "host/input/device_list.h"
 #include "host/menu_kit/menu_test.h"
 
 namespace ivra {
@@ -42,14 +43,20 @@ TEST_F(DevicePictureTest, HaveAllTheirPartsWithinTheirBounds) {
         Parts parts;
         Box bounds;
     } cases[] = {
-        {"generic", pad_picture(PadFamily::Generic), pad_with_rings, {{31.71f, -24}, {608.29f, 399.81f}}},
-        {"Xbox 360", pad_picture(PadFamily::Xbox360), pad, {{1.25f, -51}, {998.77f, 617.21f}}},
-        {"Xbox One", pad_picture(PadFamily::XboxOne), pad, {{1.67f, -51}, {998.36f, 619.96f}}},
-        {"PS3", pad_picture(PadFamily::PlayStation3), pad_with_rings, {{76.5f, -18}, {563.97f, 407.82f}}},
-        {"PS4", pad_picture(PadFamily::PlayStation4), pad, {{0.02f, -51}, {999.98f, 534.1f}}},
-        {"PS5", pad_picture(PadFamily::PlayStation5), pad, {{0, -51}, {999.88f, 556.13f}}},
-        {"Switch", pad_picture(PadFamily::SwitchPro), pad, {{0.02f, -48.38f}, {999.91f, 726.61f}}},
-        {"touch pads", pad_picture(PadFamily::TouchPads), pad, {{0.08f, -47.99f}, {999.92f, 715.61f}}},
+        {"generic",
+         pad_picture(SDL_GAMEPAD_TYPE_UNKNOWN),
+         pad_with_rings,
+         {{31.71f, -24}, {608.29f, 399.81f}}},
+        {"Xbox 360", pad_picture(SDL_GAMEPAD_TYPE_XBOX360), pad, {{1.25f, -51}, {998.77f, 617.21f}}},
+        {"Xbox One", pad_picture(SDL_GAMEPAD_TYPE_XBOXONE), pad, {{1.67f, -51}, {998.36f, 619.96f}}},
+        {"PS3", pad_picture(SDL_GAMEPAD_TYPE_PS3), pad_with_rings, {{76.5f, -18}, {563.97f, 407.82f}}},
+        {"PS4", pad_picture(SDL_GAMEPAD_TYPE_PS4), pad, {{0.02f, -51}, {999.98f, 534.1f}}},
+        {"PS5", pad_picture(SDL_GAMEPAD_TYPE_PS5), pad, {{0, -51}, {999.88f, 556.13f}}},
+        {"Switch",
+         pad_picture(SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO),
+         pad,
+         {{0.02f, -48.38f}, {999.91f, 726.61f}}},
+        {"touch pads", pad_picture(touch_pad_kind), pad, {{0.08f, -47.99f}, {999.92f, 715.61f}}},
         {"gun", gun_picture(LightGunKind::Other), gun({0, 1, 2}), {{23.25f, 98.05f}, {491.27f, 774.76f}}},
         {"Aimtrak",
          gun_picture(LightGunKind::Aimtrak),
@@ -105,6 +112,21 @@ TEST_F(DevicePictureTest, HaveAllTheirPartsWithinTheirBounds) {
             EXPECT_GT(accents(device, {}, DeviceParts(1u << i)), 0u) << name << ", part " << i;
         }
     }
+}
+
+// Pads of one shape may have other letters.
+TEST_F(DevicePictureTest, ShowTheLettersThatStandOnThem) {
+    for (const int kind : {SDL_GAMEPAD_TYPE_STANDARD, SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_LEFT,
+                           SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO, SDL_GAMEPAD_TYPE_PS5}) {
+        const DevicePicture& picture = pad_picture(kind);
+        for (const uint8_t button : {0, 1, 2, 3}) {
+            const auto part = static_cast<int8_t>(picture.part(DevicePart::Button, button).value());
+            const auto mark = std::ranges::find(picture.marks, part, &DeviceMark::part);
+            ASSERT_NE(mark, picture.marks.end());
+            EXPECT_EQ(mark->text, pad_button_label(kind, button)) << kind;
+        }
+    }
+    EXPECT_EQ(pad_picture(SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_LEFT).marks.front().text, "B");
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 
 #include "host/gl/gl_graphics.h"
 #include "host/gl/x_display.h"
+#include "host/input/device_list.h"
 #include "host/menu_kit/menu_kit.h"
 #include "host/render/menu_painter.h"
 #include "host/screen/captures.h"
@@ -116,8 +117,12 @@ std::vector<Picture> devices(bool is_pressed) {
             draw_device(widgets, place_device(picture, room.grown(-widgets.scaled(10))), state);
         });
     };
-    for (int family = 0; family <= static_cast<int>(PadFamily::TouchPads); ++family)
-        add(pad_picture(static_cast<PadFamily>(family)));
+    for (const int kind :
+         {SDL_GAMEPAD_TYPE_STANDARD, SDL_GAMEPAD_TYPE_XBOX360, SDL_GAMEPAD_TYPE_XBOXONE, SDL_GAMEPAD_TYPE_PS3,
+          SDL_GAMEPAD_TYPE_PS4, SDL_GAMEPAD_TYPE_PS5, SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO,
+          SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_LEFT})
+        add(pad_picture(kind));
+    add(pad_picture(touch_pad_kind));
     for (const LightGunKind kind : {LightGunKind::Other, LightGunKind::GunCon2, LightGunKind::GunCon3,
                                     LightGunKind::Sinden, LightGunKind::AeLightgun, LightGunKind::XGunner})
         add(gun_picture(kind));

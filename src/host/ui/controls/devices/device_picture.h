@@ -1,7 +1,7 @@
 // What a player holds: a pad of any kind, or a light gun. Its sticks lean, its triggers fill up, and what is
 // pressed lights up. Names are written around it by whoever shows it:
 //
-//     const PlacedDevice device = place_device(pad_picture(pad_family(kind)), room);
+//     const PlacedDevice device = place_device(pad_picture(kind), room);
 //     draw_device(widgets, device, state, highlighted);
 //     ... draws a line to device.part_box(part) ...
 #pragma once
@@ -11,7 +11,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
-#include <string_view>
+#include <string>
 #include <vector>
 
 #include "host/input/light_guns.h"
@@ -55,7 +55,7 @@ struct DeviceOutline {
 struct DeviceMark {
     ImVec2 middle;
     float size;
-    std::string_view text;
+    std::string text;
     int8_t part;
 };
 
@@ -69,7 +69,7 @@ struct DevicePicture {
 };
 
 // They live as long as the program.
-const DevicePicture& pad_picture(PadFamily family);
+const DevicePicture& pad_picture(int kind);  // as pad_kind() tells it; 0 where there is no pad
 const DevicePicture& gun_picture(LightGunKind kind);
 
 // What is pressed and moved on the device.

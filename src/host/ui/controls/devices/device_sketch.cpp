@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 
 namespace ivra {
 
@@ -50,9 +51,10 @@ void DeviceSketch::part(const DevicePart& part, Path surface) {
     add(std::move(surface), DeviceOutline::Surface, true, last_part());
 }
 
-void DeviceSketch::mark(std::string_view text, float size) {
+void DeviceSketch::mark(std::string text, float size) {
     const auto& [min, max] = picture_.parts.back().box;
-    picture_.marks.push_back({{(min.x + max.x) / 2, (min.y + max.y) / 2}, size, text, last_part()});
+    picture_.marks.push_back(
+        {{(min.x + max.x) / 2, (min.y + max.y) / 2}, size, std::move(text), last_part()});
 }
 
 void DeviceSketch::part_detail(Path outline, bool is_closed) {

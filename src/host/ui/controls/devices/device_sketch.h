@@ -6,7 +6,7 @@
 #pragma once
 
 #include <initializer_list>
-#include <string_view>
+#include <string>
 
 #include "host/ui/controls/devices/device_picture.h"
 
@@ -35,7 +35,7 @@ public:
 
     // Its marks and details are those that follow.
     void part(const DevicePart& part, Path surface);
-    void mark(std::string_view text, float size);
+    void mark(std::string text, float size);
     void part_detail(Path outline, bool is_closed = true);
 
     // Four arms around a middle; the first index is that of up, then come down, left and right.

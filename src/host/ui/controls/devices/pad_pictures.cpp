@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <array>
+#include <map>
 
 #include "host/ui/controls/devices/device_sketch.h"
 
@@ -14,8 +14,8 @@ enum Axis : uint8_t { LeftTrigger = 4, RightTrigger };
 // X counts from the pad's middle. What a pad has twice is given as its right one.
 class PadSketch : public DeviceSketch {
 public:
-    explicit PadSketch(const Box& bounds)
-        : DeviceSketch(bounds), middle_((bounds.min.x + bounds.max.x) / 2) {}
+    PadSketch(int kind, const Box& bounds)
+        : DeviceSketch(bounds), kind_(kind), middle_((bounds.min.x + bounds.max.x) / 2) {}
 
     Path there(Path path) const { return moved(std::move(path), {middle_, 0}); }
     ImVec2 there(const ImVec2& point) const { return {point.x + middle_, point.y}; }
@@ -40,7 +40,6 @@ public:
     struct FaceButtons {
         ImVec2 middle;
         float distance, radius;
-        std::array<std::string_view, 4> texts;  // south, east, west, north
         bool shrinks = false;
     };
     void face(const FaceButtons& face) {
@@ -51,7 +50,7 @@ public:
                        {face.middle.x + face.distance * ways[i].x, face.middle.y + face.distance * ways[i].y},
                        face.radius),
                    face.shrinks);
-            mark(face.texts[i], 1.05f * face.radius);
+            mark(pad_button_label(kind_, i), 1.05f * face.radius);
         }
     }
 
@@ -74,15 +73,12 @@ public:
     }
 
 private:
+    const int kind_;
     const float middle_;
 };
 
-using Texts = std::array<std::string_view, 4>;
-constexpr Texts letters = {"A", "B", "X", "Y"}, shapes = {"✕", "○", "□", "△"},
-                turned_letters = {"B", "A", "Y", "X"};
-
-DevicePicture generic_pad() {
-    PadSketch pad({{31.71f, -24}, {608.29f, 399.81f}});
+DevicePicture generic_pad(int kind) {
+    PadSketch pad(kind, {{31.71f, -24}, {608.29f, 399.81f}});
     pad.triggers(rounded({{{82, -18}, {120, -24}, {160, -24}, {174, 10}, {174, 38}, {80, 38}}}, 14), 5);
     pad.shoulders(rounded({{{72, 50}, {76, 36}, {176, 36}, {182, 50}}}, 5), 2);
     pad.body(pad.there(smooth_both({{0, 62},
@@ -100,7 +96,7 @@ DevicePicture generic_pad() {
                                     {96, 304},
                                     {0, 304}})));
     pad.directions({-136, 178}, 52, 34);
-    pad.face({.middle = {136, 178}, .distance = 38, .radius = 19, .texts = letters, .shrinks = true});
+    pad.face({.middle = {136, 178}, .distance = 38, .radius = 19, .shrinks = true});
     pad.stick(0, {.middle = {-68, 248}, .well = 44, .cap = 27, .travel = 16}, true);
     pad.stick(1, {.middle = {68, 248}, .well = 44, .cap = 27, .travel = 16}, true);
     pad.button(Back, capsule({-46, 134}, {32, 14}), true);
@@ -109,8 +105,8 @@ DevicePicture generic_pad() {
     return pad.picture();
 }
 
-DevicePicture xbox_360_pad() {
-    PadSketch pad({{1.25f, -51}, {998.77f, 617.21f}});
+DevicePicture xbox_360_pad(int kind) {
+    PadSketch pad(kind, {{1.25f, -51}, {998.77f, 617.21f}});
     pad.triggers(rounded({{{196, -20}, {236, -51}, {306, -51}, {346, -10}, {352, 52}, {194, 46}}}, 24));
     pad.shoulders(rounded({{{120, 74}, {150, 34}, {330, 34}, {396, 92}, {380, 130}, {130, 110}}}, 26));
     pad.body(pad.there(smooth_both({{0, 86},
@@ -132,7 +128,7 @@ DevicePicture xbox_360_pad() {
     pad.directions({-124, 340}, 66, 42);
     pad.stick(0, {.middle = {-262, 208}, .well = 80, .cap = 54, .travel = 24});
     pad.stick(1, {.middle = {124, 340}, .well = 80, .cap = 54, .travel = 24});
-    pad.face({.middle = {262, 208}, .distance = 60, .radius = 31, .texts = letters});
+    pad.face({.middle = {262, 208}, .distance = 60, .radius = 31});
     pad.button(Back, capsule({-96, 208}, {46, 26}));
     pad.mark("◀", 18);
     pad.button(Start, capsule({96, 208}, {46, 26}));
@@ -142,8 +138,8 @@ DevicePicture xbox_360_pad() {
     return pad.picture();
 }
 
-DevicePicture xbox_one_pad() {
-    PadSketch pad({{1.67f, -51}, {998.36f, 619.96f}});
+DevicePicture xbox_one_pad(int kind) {
+    PadSketch pad(kind, {{1.67f, -51}, {998.36f, 619.96f}});
     pad.triggers(rounded({{{196, -30}, {250, -51}, {320, -51}, {352, 0}, {362, 56}, {192, 46}}}, 22));
     pad.shoulders(rounded({{{92, 40}, {330, 40}, {410, 96}, {420, 150}, {92, 100}}}, 22));
     pad.surface(pad.there(rounded({{{-90, 36}, {90, 36}, {110, 130}, {-110, 130}}}, 16)));
@@ -167,7 +163,7 @@ DevicePicture xbox_one_pad() {
     pad.directions({-118, 336}, 60, 38);
     pad.stick(0, {.middle = {-246, 204}, .well = 70, .cap = 50, .travel = 22.5f});
     pad.stick(1, {.middle = {118, 336}, .well = 70, .cap = 50, .travel = 22.5f});
-    pad.face({.middle = {246, 204}, .distance = 58, .radius = 30, .texts = letters});
+    pad.face({.middle = {246, 204}, .distance = 58, .radius = 30});
     pad.button(Back, ellipse({-62, 204}, 18));
     pad.part_detail(pad.there(rounded_box({-71, 198}, {12, 9}, 1)));
     pad.part_detail(pad.there(rounded_box({-65, 202}, {12, 9}, 1)));
@@ -178,8 +174,8 @@ DevicePicture xbox_one_pad() {
     return pad.picture();
 }
 
-DevicePicture playstation_3_pad() {
-    PadSketch pad({{76.5f, -18}, {563.97f, 407.82f}});
+DevicePicture playstation_3_pad(int kind) {
+    PadSketch pad(kind, {{76.5f, -18}, {563.97f, 407.82f}});
     pad.triggers(rounded({{{112, -12}, {134, -18}, {184, -18}, {200, 4}, {204, 34}, {106, 34}}}, 12), 5);
     pad.shoulders(rounded({{{100, 54}, {106, 32}, {204, 32}, {212, 54}}}, 7), 2);
     pad.body(pad.there(smooth_both({{0, 74},
@@ -200,7 +196,7 @@ DevicePicture playstation_3_pad() {
                                     {0, 268}})));
     pad.details(ellipse({152, 148}, 66), true);
     pad.directions({-152, 148}, 50, 32);
-    pad.face({.middle = {152, 148}, .distance = 36, .radius = 18, .texts = shapes, .shrinks = true});
+    pad.face({.middle = {152, 148}, .distance = 36, .radius = 18, .shrinks = true});
     pad.stick(0, {.middle = {-76, 232}, .well = 42, .cap = 28, .travel = 16}, true);
     pad.stick(1, {.middle = {76, 232}, .well = 42, .cap = 28, .travel = 16}, true);
     pad.button(Back, rounded_box({-56, 142}, {26, 12}, 2), true);
@@ -209,8 +205,8 @@ DevicePicture playstation_3_pad() {
     return pad.picture();
 }
 
-DevicePicture playstation_4_pad() {
-    PadSketch pad({{0.02f, -51}, {999.98f, 534.1f}});
+DevicePicture playstation_4_pad(int kind) {
+    PadSketch pad(kind, {{0.02f, -51}, {999.98f, 534.1f}});
     pad.triggers(rounded({{{214, -30}, {250, -51}, {350, -51}, {384, -20}, {390, 34}, {210, 34}}}, 24));
     pad.shoulders(rounded({{{204, 62}, {212, 26}, {394, 26}, {414, 72}}}, 14));
     pad.body(pad.there(smooth_both({{0, 56},
@@ -232,7 +228,7 @@ DevicePicture playstation_4_pad() {
     pad.surface(pad.there(rounded({{{-172, 58}, {172, 58}, {160, 226}, {-160, 226}}}, 20)));  // the touch pad
     pad.details(ellipse({316, 170}, 118), true);
     pad.directions({-316, 170}, 84, 50);
-    pad.face({.middle = {316, 170}, .distance = 66, .radius = 32, .texts = shapes});
+    pad.face({.middle = {316, 170}, .distance = 66, .radius = 32});
     pad.stick(0, {.middle = {-160, 312}, .well = 72, .cap = 52, .travel = 24});
     pad.stick(1, {.middle = {160, 312}, .well = 72, .cap = 52, .travel = 24});
     pad.button(Back, capsule({-204, 84}, {18, 44}));
@@ -242,8 +238,8 @@ DevicePicture playstation_4_pad() {
     return pad.picture();
 }
 
-DevicePicture playstation_5_pad() {
-    PadSketch pad({{0, -51}, {999.88f, 556.13f}});
+DevicePicture playstation_5_pad(int kind) {
+    PadSketch pad(kind, {{0, -51}, {999.88f, 556.13f}});
     pad.triggers(rounded({{{226, -20}, {258, -51}, {350, -51}, {392, -10}, {400, 42}, {220, 42}}}, 26));
     pad.shoulders(rounded({{{214, 66}, {224, 34}, {400, 34}, {424, 84}}}, 14));
     pad.body(pad.there(smooth_both({{0, 60},
@@ -272,7 +268,7 @@ DevicePicture playstation_5_pad() {
                                        {0, 410}})));
     pad.surface(pad.there(rounded({{{-196, 62}, {196, 62}, {164, 236}, {-164, 236}}}, 28)));
     pad.directions({-320, 184}, 82, 50);
-    pad.face({.middle = {320, 184}, .distance = 66, .radius = 31, .texts = shapes});
+    pad.face({.middle = {320, 184}, .distance = 66, .radius = 31});
     pad.stick(0, {.middle = {-164, 322}, .well = 70, .cap = 52, .travel = 24});
     pad.stick(1, {.middle = {164, 322}, .well = 70, .cap = 52, .travel = 24});
     pad.button(Back, turned(capsule({-222, 92}, {16, 44}), -10, {-222, 92}));
@@ -282,8 +278,8 @@ DevicePicture playstation_5_pad() {
     return pad.picture();
 }
 
-DevicePicture switch_pro_pad() {
-    PadSketch pad({{0.02f, -48.38f}, {999.91f, 726.61f}});
+DevicePicture switch_pro_pad(int kind) {
+    PadSketch pad(kind, {{0.02f, -48.38f}, {999.91f, 726.61f}});
     pad.triggers(rounded({{{170, -20}, {220, -48.4f}, {330, -48.4f}, {380, 0}, {394, 66}, {164, 44}}}, 26));
     pad.shoulders(rounded({{{110, 40}, {320, 40}, {404, 88}, {430, 160}, {120, 90}}}, 24));
     pad.body(pad.there(smooth_both({{0, 68},
@@ -304,7 +300,7 @@ DevicePicture switch_pro_pad() {
     pad.directions({-136, 378}, 72, 46);
     pad.stick(0, {.middle = {-272, 228}, .well = 80, .cap = 58, .travel = 26});
     pad.stick(1, {.middle = {136, 378}, .well = 80, .cap = 58, .travel = 26});
-    pad.face({.middle = {272, 228}, .distance = 66, .radius = 35, .texts = turned_letters});
+    pad.face({.middle = {272, 228}, .distance = 66, .radius = 35});
     pad.button(Back, ellipse({-122, 158}, 20));
     pad.mark("−", 30);
     pad.button(Start, ellipse({122, 158}, 20));
@@ -315,8 +311,8 @@ DevicePicture switch_pro_pad() {
     return pad.picture();
 }
 
-DevicePicture touch_pads_pad() {
-    PadSketch pad({{0.08f, -47.99f}, {999.92f, 715.61f}});
+DevicePicture touch_pads_pad(int kind) {
+    PadSketch pad(kind, {{0.08f, -47.99f}, {999.92f, 715.61f}});
     pad.triggers(rounded({{{190, -20}, {240, -48}, {340, -48}, {392, 10}, {400, 84}, {184, 58}}}, 26));
     pad.shoulders(rounded({{{130, 60}, {330, 44}, {420, 100}, {440, 170}, {140, 110}}}, 24));
     pad.body(pad.there(smooth_both({{0, 120},
@@ -339,7 +335,7 @@ DevicePicture touch_pads_pad() {
     pad.part({.kind = DevicePart::Stick, .index = 1}, pad.there(ellipse({272, 236}, 128)));
     pad.part_detail(pad.there(ellipse({272, 236}, 10)));
     pad.stick(0, {.middle = {-122, 412}, .well = 68, .cap = 48, .travel = 32.3f});
-    pad.face({.middle = {128, 412}, .distance = 50, .radius = 26, .texts = letters});
+    pad.face({.middle = {128, 412}, .distance = 50, .radius = 26});
     pad.button(Back, capsule({-84, 236}, {44, 30}));
     pad.mark("◀", 20);
     pad.button(Start, capsule({84, 236}, {44, 30}));
@@ -351,12 +347,15 @@ DevicePicture touch_pads_pad() {
 
 }  // namespace
 
-const DevicePicture& pad_picture(PadFamily family) {
-    // In the order of PadFamily.
-    static const std::array pictures = {generic_pad(),       xbox_360_pad(),      xbox_one_pad(),
-                                        playstation_3_pad(), playstation_4_pad(), playstation_5_pad(),
-                                        switch_pro_pad(),    touch_pads_pad()};
-    return pictures[static_cast<size_t>(family)];
+const DevicePicture& pad_picture(int kind) {
+    // In the order of PadFamily. Pads of one family may have other letters on their buttons.
+    constexpr DevicePicture (*sketches[])(int) = {generic_pad,       xbox_360_pad,      xbox_one_pad,
+                                                  playstation_3_pad, playstation_4_pad, playstation_5_pad,
+                                                  switch_pro_pad,    touch_pads_pad};
+    static std::map<int, DevicePicture> pictures;
+    const auto known = pictures.find(kind);
+    if (known != pictures.end()) return known->second;
+    return pictures.emplace(kind, sketches[static_cast<size_t>(pad_family(kind))](kind)).first->second;
 }
 
 }  // namespace ivra
