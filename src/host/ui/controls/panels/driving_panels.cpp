@@ -51,7 +51,7 @@ void draw_gear_gate(Panel& panel) {
     panel.line({{460, 250}, {512, 250}}, Canvas::Faint, 7);
     for (size_t gear = 1; gear < std::size(ways); ++gear) {
         const auto& [x, y] = ways[gear];
-        panel.label({neutral.x + x + (x < 0 ? -17 : 17), neutral.y + y + 4}, std::to_string(gear));
+        panel.label({neutral.x + x + (x < 0 ? -23 : 23), neutral.y + y + 4}, std::to_string(gear));
     }
     const ImVec2 knob = {neutral.x + ways[position].x, neutral.y + ways[position].y};
     panel.shape(ellipse(knob, 15), panel.is_pressed("gear") ? Canvas::Lit : Canvas::Part);

@@ -43,8 +43,8 @@ void draw_nozzle(Panel& panel, const std::string& player, float x) {
     panel.shape(ellipse({310, is_open ? -13.0f : -15.0f}, 16, 7), is_open ? Canvas::Lit : Canvas::Part);
     panel.look_away();
     if (player != "1p") return;
-    panel.label({310, -32}, "DRAINAGE", {.turns = true});
-    panel.label({507, -34}, "FOG STREAM SW", {.turns = true});
+    panel.label({285, -32}, "DRAINAGE", {.turns = true});
+    panel.label({535, -34}, "FOG STREAM SW", {.turns = true});
 }
 
 void draw_aim(Panel& panel, const std::string& player, const ImVec2& note) {
@@ -62,7 +62,9 @@ void draw_aim(Panel& panel, const std::string& player, const ImVec2& note) {
         panel.shape(ellipse({x, y}, 14), Canvas::Ink);
         for (const ImVec2& way : {ImVec2{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
             panel.line({{x + 22 * way.x, y + 22 * way.y}, {x + 8 * way.x, y + 8 * way.y}}, Canvas::Ink);
-        panel.label({x + 18, y - 14}, player.substr(0, 1), {.align = Canvas::Left, .is_bright = true});
+        const bool is_first = player == "1p";  // at rest both aim at the same point
+        panel.label({x + (is_first ? 18.0f : -18.0f), y - 14}, player.substr(0, 1),
+                    {.align = is_first ? Canvas::Left : Canvas::Right, .is_bright = true});
     }
     panel.look_away();
 }
@@ -88,8 +90,8 @@ void draw_braveff_panel(Panel& panel) {
         float x, start_x;
         Canvas::Align start_align;
         ImVec2 note;  // when the player aims past the screen
-    } players[] = {{"1p", "1P", 56, 86, Canvas::Left, {588, 577}},
-                   {"2p", "2P", 644, 614, Canvas::Right, {588, 597}}};
+    } players[] = {{"1p", "1P", 56, 86, Canvas::Left, {588, 585}},
+                   {"2p", "2P", 644, 614, Canvas::Right, {588, 621}}};
     for (const auto& [player, caption, x, start_x, start_align, note] : players) {
         draw_nozzle(panel, player, x);
         panel.label({x + 4, 722}, caption, {.size = 24});

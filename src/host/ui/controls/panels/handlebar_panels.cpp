@@ -74,7 +74,7 @@ void draw_atvtrack_panel(Panel& panel) {
     panel.shape(rounded_box({491, 198}, {62, 28}, 12), Canvas::Lit,
                 0.9f * std::max(panel.axis("throttle"), 0.0f));
     panel.line(arc({558, 212}, 19, -62, 62), Canvas::Faint, 3.5f);
-    panel.label({526, 288}, "THROTTLE");
+    panel.label({516, 306}, "THROTTLE");
 
     panel.hand_lever("right_brake", {438, 196}, 102);
     draw_label(panel, "right_brake", {488, 158}, "RIGHT BRAKE");
@@ -86,8 +86,15 @@ void draw_radikalb_panel(Panel& panel) {
     const float start_side = is_atari ? 1 : -1;
     panel.shape(rounded_box({140, 248}, {96, 44}, 8), Canvas::Body);
     panel.shape(rounded_box({344, 248}, {96, 44}, 8), Canvas::Body);
-    panel.round_button("start", {290 + 102 * start_side, 270}, 9, "START", Panel::Above);
-    panel.round_button("view", {290 - 102 * start_side, 270}, 9, "VIEW CHANGE", Panel::Above);
+    const struct {
+        std::string_view id, name;
+        float x;
+    } buttons[] = {{"start", "START", 290 + 102 * start_side},
+                   {"view", "VIEW CHANGE", 290 - 102 * start_side}};
+    for (const auto& [id, name, x] : buttons) {
+        panel.round_button(id, {x, 270}, 9, "", Panel::Below);
+        if (panel.has(id)) draw_label(panel, id, {x, 314}, name);
+    }
 
     draw_range(panel, "HANDLE");
     {

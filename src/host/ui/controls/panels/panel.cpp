@@ -176,7 +176,7 @@ void Panel::kick_ball(const std::string& prefix, const ImVec2& middle, float top
         }
         shape(patch, Guide);
     }
-    label({x + 48, y + 6}, "BALL", Left);
+    label({x + 58, y + 6}, "BALL", Left);
     look_away();
 }
 

@@ -85,7 +85,7 @@ void draw_airtrix_panel(Panel& panel) {
     const struct {
         std::string_view id, caption;
         float side, caption_y;
-    } ends[] = {{"up", "NOSE · UP", 1, -10}, {"down", "TAIL · DOWN", -1, 78}};
+    } ends[] = {{"up", "NOSE · UP", 1, -10}, {"down", "TAIL · DOWN", -1, 72}};
     for (const auto& [id, caption, side, caption_y] : ends) {
         panel.look_at(id);
         const Path outline = board.end(side, 0.003f);
@@ -95,7 +95,8 @@ void draw_airtrix_panel(Panel& panel) {
         panel.label({x, y + caption_y}, caption);
     }
     panel.look_away();
-    panel.label({290, 425}, "YAW · ROLL");
+    panel.label({290, 446}, "YAW · ROLL");
+    if (panel.is_measuring()) panel.label({286, 30}, "");  // the nose rises up to there
 
     panel.shape(rounded_box({110, 456}, {360, 112}, 20), Canvas::Body);
     panel.round_button("start", {200, 500}, 22, "START", Panel::Below);
