@@ -113,8 +113,7 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
         own_.emplace_back("wheel force");
     }
     if (kind == DeviceKind::Joystick && is_steered) {
-        rows_->choice(widgets, "wheel_rotation", {.label = "Wheel rotation"},
-                      {"Full", "270°", "360°", "540°", "900°", "1080°"});
+        draw_rotation(widgets);
         own_.emplace_back("wheel rotation");
     }
     if (!game.learns_range) return;
@@ -125,6 +124,17 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
                       "time. The cabinet relearns them at each power-on."},
         {"Off", "On"}, {"off", "on"});
     own_.emplace_back("keep calibration");
+}
+
+// Behind the last choice comes the first one again.
+void DeviceOptions::draw_rotation(WidgetContext& widgets) {
+    constexpr std::string_view key = "wheel_rotation";
+    const bool has_focus = widgets.focus && widgets.focus->item == widgets.focus->drawn;
+    const bool is_changed = rows_->choice(widgets, key, {.label = "Wheel rotation"},
+                                          {"Full", "270°", "360°", "540°", "900°", "1080°"});
+    if (is_changed || !has_focus || widgets.focus->right == 0 || !rows_->lock(key).empty()) return;
+    const auto& choices = rows_->setting(key).value.choices;
+    rows_->put(key, widgets.focus->right > 0 ? choices.front() : choices.back());
 }
 
 // Controls that the player wants the other way round.
