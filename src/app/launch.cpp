@@ -9,7 +9,6 @@
 #include "base/log.h"
 #include "host/render/renderer_fatal.h"
 #include "host/run/states.h"
-#include "library/artwork.h"
 #include "library/rom_sections.h"
 #include "options/known_settings.h"
 
@@ -72,9 +71,9 @@ RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
                  .display = host.display,
                  .controls = controls,
                  .shaking_sound = ShakingSound(game, board.sound_rate()),
+                 .dialog = host.dialog,
                  .next_game = host.next_game,
                  .options = options,
-                 .states_folder = options.states_dir.empty() ? states_folder() : options.states_dir,
                  .sound = open_sound(start, board),
                  .sound_file = sound_capture(board.sound_rate()),
                  .keep_memories = keep});
@@ -152,9 +151,6 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
 
 RunEnd run_board(const GameStart& start, Board& board, KeptMemories& kept) {
     const auto& [host, options, sound, game] = start;
-    const std::string artwork = env_path("IVRA_ARTWORK", options.artwork_dir, "artwork");
-    host.display.set_bezel(options.bezel, find_artwork(artwork, game.name, "bezel", game.parent));
-    host.display.set_border(light_gun_border(host.choices.settings(), game));
     const bool is_ready = load_first_state(options.load_state, board, host.display);
     const RunEnd end = is_ready ? play(start, board, kept) : RunEnd::NotStarted;
     std::printf("Finalizing\n");

@@ -21,6 +21,7 @@
 #include "host/input/keyboard.h"
 #include "host/render/board_picture.h"
 #include "host/screen/display.h"
+#include "host/ui/file_dialog.h"
 #include "host/ui/opened_game.h"
 #include "library/game.h"
 #include "library/game_list.h"
@@ -48,6 +49,7 @@ struct Host {
     Display& display;
     Keyboard& keyboard;
     GamepadSystem& gamepads;
+    FileDialog& dialog;
     ChosenGame& next_game;  // RunEnd::OtherGame
     std::span<const MachineKind> machines = machine_kinds();
 };

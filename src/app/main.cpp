@@ -35,8 +35,8 @@ ChosenGame choose_game(const Host& host, const std::string& last, const std::str
     Game no_game;
     no_game.is_played = false;
     Controls controls(host.keyboard, host.gamepads, no_game, host.choices.settings());
-    Requests requests;
-    return Library({host.games, host.choices, host.display, host.keyboard, controls, requests}, last, failed)
+    return Library({host.games, host.choices, host.display, host.keyboard, controls, host.dialog}, last,
+                   failed)
         .run();
 }
 
@@ -132,8 +132,9 @@ int main(int count, char** arguments) {
     Keyboard keyboard;
     GamepadSystem gamepads;
     try {
+        FileDialog dialog;
         ChosenGame next_game;
-        const int status = play_games({games, choices, *display, keyboard, gamepads, next_game});
+        const int status = play_games({games, choices, *display, keyboard, gamepads, dialog, next_game});
         const WindowSize window = display->wanted_size();
         if (window != chosen_window_size(choices.run().display) && !given.window_given)
             keep_window_size(choices, window);

@@ -25,9 +25,10 @@ protected:
         display->attach({"Small", std::make_unique<TestPicture>(screen_), 0});
         Keyboard keyboard;
         GamepadSystem gamepads;
+        FileDialog dialog;
         ChosenGame next_game;
         Choices choices(settings, "", {});
-        const Host host = {games, choices, *display, keyboard, gamepads, next_game};
+        const Host host = {games, choices, *display, keyboard, gamepads, dialog, next_game};
         run_board({host, options, {}, {}}, board, kept);
     }
 

@@ -46,8 +46,9 @@ protected:
         Choices choices(settings, "", options);
         Keyboard keyboard;
         GamepadSystem gamepads;
+        FileDialog dialog;
         ChosenGame next_game;
-        return run_game({games_, choices, display, keyboard, gamepads, next_game, machines}, options,
+        return run_game({games_, choices, display, keyboard, gamepads, dialog, next_game, machines}, options,
                         "small");
     }
     // Of the last frame.

@@ -106,7 +106,6 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_FOCUS_LOST: devices_.set_away(true); return {};
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
             devices_.set_away(false);
-            earlier_keys_.window_is_active(event.window.windowID);
             ignores_held_ = true;
             return {};
         default: return devices_.handle_event(event, hotkeys_);
@@ -114,7 +113,6 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
 }
 
 std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key) {
-    if (earlier_keys_.take(key)) return {};
     const auto pressed = down_keys_.find(key.scancode);
     const bool is_known = key.scancode != SDL_SCANCODE_UNKNOWN && pressed != down_keys_.end();
     keyboard_.button_event(is_known ? pressed->second : key.key, key.down);
@@ -123,7 +121,7 @@ std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key) {
     down_keys_.emplace(key.scancode, key.key);
 
     // Whoever fires with Ctrl and steers with R does not want to reset the game.
-    uint16_t modifiers = key.mod & ~earlier_keys_.modifiers();
+    uint16_t modifiers = key.mod;
     for (const auto& [modifier, bit] : modifier_keys) {
         if (game_keys_.contains(key.key) && game_keys_.contains(modifier)) modifiers &= ~bit;
     }
@@ -152,7 +150,6 @@ CabinetInputs Controls::inputs() {
 
 void Controls::end_frame() {
     keyboard_.end_frame();
-    earlier_keys_.look_at_releases();
     devices_.end_frame();
     pointers_.end_frame();
 }

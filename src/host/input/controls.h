@@ -27,7 +27,6 @@
 #include "host/input/cabinet_forces.h"
 #include "host/input/cabinet_panel.h"
 #include "host/input/devices.h"
-#include "host/input/earlier_keys.h"
 #include "host/input/keyboard.h"
 #include "host/input/picture_geometry.h"
 #include "host/input/pointers.h"
@@ -103,8 +102,7 @@ private:
     bool mouse_plays_ = false;                    // by player 1's bindings
     std::set<uint32_t> game_keys_;                // that play the game
     std::map<SDL_Scancode, uint32_t> down_keys_;  // as they were pressed: the layout may change
-    EarlierKeys earlier_keys_;
-    bool ignores_held_ = false;  // from the next frame on
+    bool ignores_held_ = false;                   // from the next frame on
 
     Devices devices_;
     Pointers pointers_;

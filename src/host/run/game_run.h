@@ -3,11 +3,9 @@
 //     GameRun run({.board = *board, .display = *display, ...});
 //     if (run.run() == RunEnd::Restart) ...
 //
-// Each pass of the loop takes the player's events, emulates one frame of the board and hands it to the
-// screen, the speakers and the pads. Everything happens on the main thread.
+// Whatever the player asks for is carried out between two frames. A frame is emulated by the board and handed
+// to the screen, the speakers and the pads. Everything happens on the main thread.
 #pragma once
-
-#include <SDL3/SDL_events.h>
 
 #include <cstdint>
 #include <functional>
@@ -27,15 +25,12 @@
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
 #include "host/sound/wav_file.h"
-#include "host/ui/file_dialog.h"
-#include "host/ui/menu.h"
-#include "host/ui/menu_bar.h"
+#include "host/ui/menus.h"
 #include "host/ui/opened_game.h"
 #include "library/game.h"
 #include "library/game_list.h"
 #include "machine/board.h"
 #include "options/choices.h"
-#include "options/hotkeys.h"
 #include "options/run_options.h"
 
 namespace ivra {
@@ -59,9 +54,9 @@ struct RunningGame {
     Display& display;
     Controls& controls;
     ShakingSound shaking_sound;
+    FileDialog& dialog;
     ChosenGame& next_game;                     // that the player chose instead of this one
     const RunOptions& options;                 // that it was started with
-    std::string states_folder;                 // empty: the current one
     std::unique_ptr<AudioOutput> sound = {};   // or none
     std::unique_ptr<WavFile> sound_file = {};  // of the main sound, or none
     // Called after each frame: the board's memories may have changed. `at_once`: they are to be safe now.
@@ -76,31 +71,25 @@ public:
 
 private:
     // --- game_run.cpp
+    void go_on();
     void run_frame();
+    void rest();
     void play_sound();
     void save_listed_state();
     void take_choices();
     void take_sound_choices();
-    void follow_cursor_choice();
-
-    // --- While it stands still
-    void rest_in_menu();
-    void rest_in_pause();
+    void surround_picture();
+    void send_outputs(bool are_wanted);
 
     // --- actions.cpp
-    void take_events();
-    void take_event(const SDL_Event& event);
-    void carry_out(Hotkey hotkey);
     void carry_out(const Request& request);
-    void open_menu(std::optional<MenuTab> tab = {});
+    void open_menu(std::optional<MenuTab> tab);
     void move_card_by_hand();
-    void take_dialog_answer();
     void hold_card(const std::string& name);
     void change_setting(std::string key, std::optional<std::string> value);  // of this game
     void say(const std::string& message);  // over the picture, and in the log
     void show_or_hide_cursor();
     void set_paused(bool paused);
-    void set_audible(bool audible);
     void save_quick_state();
     void load_quick_state();
     std::string quick_state_path() const;
@@ -110,19 +99,13 @@ private:
     States states_;
     CardNotices card_notices_;
     std::unique_ptr<OutputsServer> outputs_;  // or none
-    uint32_t choices_taken_ = 0;              // their version
-
-    Requests requests_;  // of the menu and its bar
-    FileDialog dialog_;  // for "Open game..."
-    Menu menu_;
-    MenuBar bar_;
+    bool sends_outputs_ = false;              // as the player wishes; their port may be taken
+    Menus menus_;
     MenuTest menu_test_;
 
     Pacing pacing_;
     bool paused_ = false;
-    bool was_in_menu_ = false;     // at the last look
-    bool window_changed_ = false;  // it may show less than the whole picture now
-    std::optional<RunEnd> end_;    // asked for by the player
+    std::optional<RunEnd> end_;
 };
 
 }  // namespace ivra

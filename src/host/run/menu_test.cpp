@@ -40,19 +40,19 @@ MenuTest::MenuTest() {
     keys_.str(env_text("IVRA_MENU_KEYS"));
 }
 
-void MenuTest::after_frame(uint32_t frame, MenuBar& bar) const {
+void MenuTest::after_frame(uint32_t frame, Menus& menus) const {
     if (every_ == 0 || frame % every_ != 0) return;
     if (bar_menu_)
-        bar.show(bar_menu_);
+        menus.show_bar(bar_menu_);
     else
         press(SDLK_ESCAPE);
 }
 
-void MenuTest::in_menu(Menu& menu) {
-    if (every_ == 0 || !menu.has_settled()) return;
+void MenuTest::in_menu(Menus& menus) {
+    if (every_ == 0 || !menus.has_settled()) return;
     std::string key = "Escape";
     keys_ >> key;
-    press(SDL_GetKeyFromName(key.c_str()), SDL_GetWindowID(menu.world().display.sdl_window()));
+    press(SDL_GetKeyFromName(key.c_str()), SDL_GetWindowID(menus.world().display.sdl_window()));
 }
 
 }  // namespace ivra

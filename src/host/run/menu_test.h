@@ -12,8 +12,7 @@
 #include <optional>
 #include <sstream>
 
-#include "host/ui/menu.h"
-#include "host/ui/menu_bar.h"
+#include "host/ui/menus.h"
 
 namespace ivra {
 
@@ -22,8 +21,8 @@ public:
     MenuTest();
 
     std::optional<MenuTab> page() const { return page_; }
-    void after_frame(uint32_t frame, MenuBar& bar) const;
-    void in_menu(Menu& menu);
+    void after_frame(uint32_t frame, Menus& menus) const;
+    void in_menu(Menus& menus);
 
 private:
     uint32_t every_ = 0;  // frames; 0: never

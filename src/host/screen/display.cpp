@@ -272,6 +272,7 @@ void Display::restore(const ScreenPictures* pictures) {
 // --- Around the picture
 
 void Display::set_bezel(Bezel mode, const std::string& file) {
+    if (mode == bezel_ && file == bezel_file_) return;
     bezel_ = mode;
     bezel_file_ = file;
     glow_ = mode == Bezel::Blur;
@@ -335,7 +336,7 @@ void Display::set_windowed_size(const WindowSize& size) {
 }
 
 void Display::follow_window() {
-    if (window_->display() != vsync_display_) set_vsync(vsync_);
+    if (board_.picture && window_->display() != vsync_display_) set_vsync(vsync_);
 }
 
 void Display::set_vsync(Vsync vsync) {

@@ -236,9 +236,9 @@ static void draw_picture_menus(const BarContext& bar, SettingRows& rows) {
 
 void draw_display_menu(const BarContext& bar) {
     SettingRows rows(bar.world.choices, display_section());
-    Display& display = bar.world.display;
+    const Display& display = bar.world.display;
     if (bar_item(bar, Hotkey::FullScreen, "Full screen", {.ticked = display.is_full_screen()}))
-        display.toggle_full_screen();
+        bar.ask(Request::What::FullScreen);
     draw_window_sizes(bar, rows);
     ImGui::Separator();
     setting_menu(bar, rows, "api", "Graphics API", api_labels);

@@ -12,16 +12,19 @@ namespace ivra {
 struct FileDialog::Slot {
     std::mutex lock;  // guards what follows
     bool is_open = false;
+    std::string setting;
     std::optional<Answer> answer;
 };
 
 FileDialog::FileDialog() : slot_(std::make_shared<Slot>()) {}
 
 // What the answer needs, or null while another dialog is open.
-void* FileDialog::open_slot() {
+void* FileDialog::open_slot(const std::string& setting) {
     const std::lock_guard hold(slot_->lock);
     if (std::exchange(slot_->is_open, true)) return nullptr;
+    slot_->setting = setting;
     slot_->answer.reset();
+    has_no_folders_ = false;
     return new std::shared_ptr<Slot>(slot_);
 }
 
@@ -30,14 +33,14 @@ static const char* folder_or_none(const std::string& folder) {
     return std::filesystem::is_directory(folder, ignored) ? folder.c_str() : nullptr;
 }
 
-void FileDialog::ask_for_folder(SDL_Window* window, const std::string& start) {
-    if (void* const slot = open_slot())
+void FileDialog::ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start) {
+    if (void* const slot = open_slot(setting))
         SDL_ShowOpenFolderDialog(answer, slot, window, folder_or_none(start), false);
 }
 
 void FileDialog::ask_for_game(SDL_Window* window, const std::string& start) {
     static constexpr SDL_DialogFileFilter archives = {"MAME game archives (zip, 7z)", "zip;7z"};
-    if (void* const slot = open_slot())
+    if (void* const slot = open_slot({}))
         SDL_ShowOpenFileDialog(answer, slot, window, &archives, 1, folder_or_none(start), false);
 }
 
@@ -49,6 +52,7 @@ void FileDialog::answer(void* slot, const char* const* paths, int) {
     else if (paths[0])
         answer.path = paths[0];
     const std::lock_guard hold((*owner)->lock);
+    answer.setting = (*owner)->setting;
     (*owner)->answer = std::move(answer);
     (*owner)->is_open = false;
 }
@@ -62,6 +66,7 @@ std::optional<FileDialog::Answer> FileDialog::take_answer() {
     std::optional<Answer> answer;
     const std::lock_guard hold(slot_->lock);
     answer.swap(slot_->answer);
+    if (answer) has_no_folders_ = !answer->setting.empty() && !answer->error.empty();
     return answer;
 }
 

@@ -10,28 +10,36 @@
 
 namespace ivra {
 
+inline constexpr const char* no_folder_picker =
+    "No folder picker on this system: set the folders in the [paths] section of ivra.ini.";
+
 class FileDialog {
 public:
     FileDialog();
 
     // Both do nothing while a dialog is open. They begin in the folder, if there is one.
-    void ask_for_folder(SDL_Window* window, const std::string& start);
+    // `setting`: of the section "paths", that the folder is for.
+    void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
     bool is_open() const;
 
     struct Answer {
-        std::string path;   // empty: the player has chosen nothing
-        std::string error;  // why there was no dialog
+        std::string path;     // empty: the player has chosen nothing
+        std::string error;    // why there was no dialog
+        std::string setting;  // that the folder is for; empty: it is a game's archive
     };
     std::optional<Answer> take_answer();  // once
+    // The system had no dialog when a folder was asked for last.
+    bool has_no_folders() const { return has_no_folders_; }
 
 private:
     // The system may answer on a thread of its own, and after this is gone.
     struct Slot;
     static void answer(void* slot, const char* const* paths, int filter);
-    void* open_slot();
+    void* open_slot(const std::string& setting);
 
     const std::shared_ptr<Slot> slot_;
+    bool has_no_folders_ = false;
 };
 
 }  // namespace ivra

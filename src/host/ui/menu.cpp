@@ -1,18 +1,14 @@
 #include "host/ui/menu.h"
 
-#include <SDL3/SDL_timer.h>
-
-#include <algorithm>
 #include <utility>
 
+#include "host/ui/navigation.h"
 #include "host/ui/pages/pages.h"
 #include "host/ui/player_pad.h"
 
 namespace ivra {
 
 namespace {
-
-constexpr int32_t frames_after_event = 3;  // a list opens in the second, and its choice shows in the third
 
 using MakePage = std::unique_ptr<MenuPage> (*)(MenuWorld&);
 // In the order of the tabs.
@@ -39,25 +35,13 @@ MenuKit& Menu::kit() {
     return *kit_;
 }
 
-const Hotkeys& Menu::hotkeys() {
-    read_choices();
-    return hotkeys_;
-}
-
-std::vector<MenuStep> Menu::steps_of(const SDL_Event& event) {
-    read_choices();
-    return navigation_->steps_of(event);
-}
-
 // --- Opening and closing
 
 void Menu::open(std::optional<MenuTab> tab) {
     kit().close_popups();
     pointer_.emplace(world_.display.sdl_window());
     world_.display.begin_menu();
-    read_choices();
     go_to(tab.value_or(tab_));
-    frames_left_ = frames_after_event;
 }
 
 void Menu::close() {
@@ -86,33 +70,21 @@ void Menu::go_back() {
     if (!page() || !page()->step_back()) close();
 }
 
-void Menu::read_choices() {
-    if (choices_version_ == world_.choices.version()) return;
-    choices_version_ = world_.choices.version();
-    hotkeys_ = Hotkeys::load(world_.choices.settings());
-    navigation_.emplace(world_.choices.menu(), hotkeys_);
-}
-
 // --- Events
 
-void Menu::take_event(const SDL_Event& event) {
-    frames_left_ = frames_after_event;
-    std::vector<MenuStep> steps = navigation_->steps_of(event);  // it knows what is held
+void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey) {
     if (page() && page()->take_event(event)) return;
-    if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
 
-    // The game's devices see it too, so that they know what is held when the menu closes.
-    const auto asked = world_.controls.handle_event(event);
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
     const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
     const bool tests = page() && page()->keeps_still();
     // Keys may be letters, or meant for an open list; the kit hears those itself.
     const bool is_kits = is_key && (kit_->takes_text() || (is_escape && kit_->has_popup()));
-    if (tests || (is_key && (kit_->takes_text() || kit_->has_popup()))) steps.clear();
+    const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
-    if (asked && !is_kits) {
-        if (take_hotkey(tests && is_pad ? Hotkey::Menu : *asked)) return;  // a pad's only end the test
-    } else {
+    if (hotkey && !is_kits) {
+        if (take_hotkey(tests && is_pad ? Hotkey::Menu : *hotkey)) return;  // a pad's only end the test
+    } else if (has_steps) {
         for (const MenuStep step : steps) {
             take_step(step);
             if (!is_open()) return;
@@ -130,7 +102,7 @@ bool Menu::take_hotkey(Hotkey hotkey) {
             if (!world_.game) return false;
             world_.requests.push_back({Request::What::CloseGame});
             return true;
-        case Hotkey::FullScreen: world_.display.toggle_full_screen(); return false;
+        case Hotkey::FullScreen: world_.requests.push_back({Request::What::FullScreen}); return false;
         default: return false;
     }
 }
@@ -161,25 +133,15 @@ void Menu::take_step(MenuStep step) {
 
 // --- Frames
 
-void Menu::rest() {
-    if (page() && page()->needs_frame()) frames_left_ = std::max(frames_left_, 1);
-    if (frames_left_ > 0) {
-        --frames_left_;
-        world_.display.show_menu(make_picture());
-        if (const auto clicked = std::exchange(clicked_, {})) take_hotkey(*clicked);
-    }
-    // SDL's own wait looks far more often while a pad is open.
-    constexpr uint64_t between_looks = 16'000'000;
-    const uint64_t passed = SDL_GetTicksNS() - looked_;
-    if (passed < between_looks) SDL_DelayNS(between_looks - passed);
-    looked_ = SDL_GetTicksNS();
+void Menu::show() {
+    world_.display.show_menu(make_picture());
+    if (const auto clicked = std::exchange(clicked_, {})) take_hotkey(*clicked);
 }
 
 std::shared_ptr<const MenuPicture> Menu::make_picture() {
-    read_choices();
     const bool tests = page() && page()->keeps_still();
     WindowTexts texts = {.help = focus_.help,
-                         .ways_out = ways_out(hotkeys_, world_.game != nullptr, tests),
+                         .ways_out = ways_out(world_.hotkeys, world_.game != nullptr, tests),
                          .page_before = step_label(world_, MenuStep::PageBefore),
                          .page_after = step_label(world_, MenuStep::PageAfter)};
     if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "host/ui/navigation.h"
 
 namespace ivra {
 
@@ -102,22 +103,39 @@ void MenuBar::show_or_hide() {
 
 // --- Events
 
+// Over a game they are the game's, unless the pointer is on the bar.
+bool MenuBar::hears_keys() const {
+    return world_.game ? pointer_ && is_over_ : menu_.kit().has_popup();
+}
+
 bool MenuBar::take_event(const SDL_Event& event) {
+    const bool is_in_library = !world_.game;
     const auto give = [&] {
-        if (pointer_) menu_.kit().take_event(event);
+        if (pointer_ || is_in_library) menu_.kit().take_event(event);
     };
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN: {
-            if (!pointer_ || !is_over_) return false;
-            const auto hotkey = menu_.hotkeys().match({event.key.key, event.key.mod});
+            if (!hears_keys()) return false;
+            const auto hotkey = world_.hotkeys.match({event.key.key, event.key.mod});
             const bool types = menu_.kit().takes_text();
             if (!event.key.repeat && (hotkey == Hotkey::Quit || hotkey == Hotkey::FullScreen ||
                                       (hotkey == Hotkey::CloseGame && !types)))
                 return false;
-            give();
+            // ImGui would close one menu in the other, which the pointer opens again.
+            if (event.key.key == SDLK_ESCAPE && is_open_ && !types)
+                menu_.kit().close_popups();
+            else
+                give();
             return true;
         }
         case SDL_EVENT_KEY_UP: give(); return false;
+        default: break;
+    }
+    if (is_in_library) {  // whose picture is the kit's, too
+        give();
+        return false;
+    }
+    switch (event.type) {
         case SDL_EVENT_TEXT_INPUT:
         case SDL_EVENT_TEXT_EDITING: give(); return is_over_;
         case SDL_EVENT_MOUSE_MOTION:
@@ -156,6 +174,15 @@ void MenuBar::say(std::string message) {
     message_end_ = SDL_GetTicks() + message_time;
 }
 
+bool MenuBar::take_step(MenuStep step) {
+    if (world_.game || !menu_.kit().has_popup()) return false;
+    if (step == MenuStep::Back)
+        menu_.kit().close_popups();
+    else
+        add_step(steps_, step);
+    return true;
+}
+
 void MenuBar::draw_in(WidgetContext& widgets, const BarStatus& status) {
     if (SDL_GetTicks() >= message_end_) message_.clear();
     draw_bar(widgets, status);
@@ -178,7 +205,7 @@ std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
 
 void MenuBar::draw_bar(WidgetContext& widgets, const BarStatus& status) {
     std::string notice;
-    const BarContext bar = {widgets, world_, menu_.hotkeys(), status, notice};
+    const BarContext bar = {widgets, world_, world_.hotkeys, status, notice};
     const ThemeColours& colours = widgets.colours;
     const BarStyle style(widgets);
     is_open_ = false;

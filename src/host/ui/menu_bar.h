@@ -1,12 +1,5 @@
 // The bar over a game's picture, or over the library, and the messages that fade below. The bar belongs to
 // the mouse: it shows while the mouse moves, unless that plays the game.
-//
-//     MenuBar bar(menu);
-//     while (...) {
-//         if (!bar.take_event(event)) ... the game's ...
-//         display.set_overlay(bar.draw(status));  // before each frame
-//         carry_out(world.requests);
-//     }
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -15,6 +8,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "host/menu_kit/menu_pointer.h"
 #include "host/ui/bar_menus.h"
@@ -24,7 +18,7 @@ namespace ivra {
 
 class MenuBar {
 public:
-    explicit MenuBar(Menu& menu) : menu_(menu), world_(menu.world()) {}
+    MenuBar(MenuWorld& world, Menu& menu) : world_(world), menu_(menu) {}
 
     // True: it was meant for the bar alone.
     bool take_event(const SDL_Event& event);
@@ -32,10 +26,12 @@ public:
     // Shows it for four seconds.
     void say(std::string message);
 
-    // In a frame of somebody else's, where the bar always shows. It gets its events through the kit.
+    // --- In the library, where the bar always shows, in a frame of somebody else's
     void draw_in(WidgetContext& widgets, const BarStatus& status);
-    bool shows_message() const { return !message_.empty(); }
+    bool take_step(MenuStep step);  // a pad's; true: it was for the bar's open menu
+    MenuSteps take_steps() { return std::exchange(steps_, {}); }  // that the kit is to take there
 
+    // --- Over a game
     // None while neither bar nor message shows.
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
@@ -46,16 +42,18 @@ public:
     void hide();
 
 private:
+    bool hears_keys() const;
     void show_or_hide();
     void draw_bar(WidgetContext& widgets, const BarStatus& status);
     void draw_message(const WidgetContext& widgets);
 
-    Menu& menu_;
     MenuWorld& world_;
+    Menu& menu_;
     std::optional<MenuPointer> pointer_;  // while the bar shows
     uint64_t shown_until_ = 0;            // ms
     std::optional<int32_t> open_menu_;    // with the next frame
-    uint32_t pressed_buttons_ = 0;        // of the mouse, on the bar; bit n for button n
+    MenuSteps steps_;
+    uint32_t pressed_buttons_ = 0;  // of the mouse, on the bar; bit n for button n
 
     // Of the last frame.
     bool is_open_ = false;  // one of its menus

@@ -12,11 +12,13 @@
 #include "host/sound/audio_output.h"
 #include "host/ui/controls/binding_editor.h"
 #include "host/ui/edited_game.h"
+#include "host/ui/file_dialog.h"
 #include "host/ui/requests.h"
 #include "library/game.h"
 #include "library/game_list.h"
 #include "machine/board.h"
 #include "options/choices.h"
+#include "options/hotkeys.h"
 
 namespace ivra {
 
@@ -26,15 +28,17 @@ struct MenuWorld {
     Display& display;
     Keyboard& keyboard;
     Controls& controls;            // in the library they play no game
-    Requests& requests;            // the menu adds to them
+    FileDialog& dialog;            // there is one, so that never two are open
     const Game* game = nullptr;    // that runs; none in the library, as are the two below
     Board* board = nullptr;        // only to look at: whoever runs the game changes it
     AudioOutput* sound = nullptr;  // also none where there is no sound
     const RunOptions* started_with = nullptr;
     const OutputsServer* outputs = nullptr;  // while other programs are told of the outputs
 
-    EditedGame edited = {games, choices, game};   // whose own settings the pages show
-    std::optional<ClearedBindings> cleared = {};  // that the player may want back
+    Requests requests = {};                               // of the menu and its bar, for Menus::next()
+    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // also those whose keys play the game
+    EditedGame edited = {games, choices, game};           // whose own settings the pages show
+    std::optional<ClearedBindings> cleared = {};          // that the player may want back
 
     // That Vulkan could draw with. Looked for once, when somebody first wants to know.
     const std::vector<std::string>& graphics_cards();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 namespace ivra {
 
@@ -46,10 +47,11 @@ bool add_step(MenuSteps& steps, MenuStep step) {
     }
 }
 
-Navigation::Navigation(const MenuSettings& settings, const Hotkeys& hotkeys)
-    : hotkey_button_(hotkeys.pad_button) {
-    for (size_t i = 0; i < steps_.size(); ++i)
-        steps_[i] = {settings.bindings[i], std::vector<bool>(settings.bindings[i].size())};
+void Navigation::set_bindings(const MenuSettings& settings, const Hotkeys& hotkeys) {
+    steps_ = settings.bindings;
+    if (std::exchange(hotkey_button_, hotkeys.pad_button) != hotkeys.pad_button)
+        pads_with_hotkey_button_ = {};
+    hotkey_pad_buttons_.clear();
     for (const HotkeySlot& slot : hotkeys.slots)
         if (slot.pad && slot.pad != Hotkeys::guide_button) hotkey_pad_buttons_.insert(*slot.pad);
 }
@@ -58,17 +60,20 @@ std::vector<MenuStep> Navigation::steps_of(const SDL_Event& event) {
     if (belongs_to_hotkeys(event)) return {};
     const bool repeats = event.type == SDL_EVENT_KEY_DOWN && event.key.repeat;
     std::vector<MenuStep> begun;
+    std::set<Binding> let_go, now_held;
     for (size_t i = 0; i < steps_.size(); ++i) {
         const auto step = static_cast<MenuStep>(i);
         bool begins = false;
-        for (size_t j = 0; j < steps_[i].bindings.size(); ++j) {
-            const auto is_pressed = pressed(steps_[i].bindings[j], event);
+        for (const Binding& binding : steps_[i]) {
+            const auto is_pressed = pressed(binding, event);
             if (!is_pressed) continue;
-            begins |= *is_pressed && (repeats ? step <= MenuStep::Right : !steps_[i].held[j]);
-            steps_[i].held[j] = *is_pressed;
+            begins |= *is_pressed && (repeats ? step <= MenuStep::Right : !held_.contains(binding));
+            (*is_pressed ? now_held : let_go).insert(binding);
         }
         if (begins) begun.push_back(step);
     }
+    for (const Binding& binding : let_go) held_.erase(binding);
+    held_.merge(now_held);
     return begun;
 }
 

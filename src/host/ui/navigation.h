@@ -20,7 +20,8 @@ bool add_step(MenuSteps& steps, MenuStep step);
 class Navigation {
 public:
     // Both are the player's present ones.
-    Navigation(const MenuSettings& settings, const Hotkeys& hotkeys);
+    Navigation(const MenuSettings& settings, const Hotkeys& hotkeys) { set_bindings(settings, hotkeys); }
+    void set_bindings(const MenuSettings& settings, const Hotkeys& hotkeys);  // what is held stays so
 
     // What the event begins, each step once. It wants to see every event, so that it knows what is held.
     std::vector<MenuStep> steps_of(const SDL_Event& event);
@@ -28,12 +29,9 @@ public:
 private:
     bool belongs_to_hotkeys(const SDL_Event& event);
 
-    struct Step {
-        BindingList bindings;
-        std::vector<bool> held;
-    };
-    std::array<Step, MenuSettings::steps> steps_;
-    uint8_t hotkey_button_;
+    std::array<BindingList, MenuSettings::steps> steps_;
+    std::set<Binding> held_;
+    uint8_t hotkey_button_ = Hotkeys::guide_button;
     std::set<uint8_t> hotkey_pad_buttons_;              // that hotkeys are pressed with
     std::set<SDL_JoystickID> pads_with_hotkey_button_;  // held
 };

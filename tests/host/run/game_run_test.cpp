@@ -20,6 +20,7 @@ protected:
         WindowTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
         options_.unthrottled = true;
+        choices_.change({{"paths", "states", folder_ / "states"}});
         open();
     }
     void open() {
@@ -37,9 +38,9 @@ protected:
                      .display = *display_,
                      .controls = controls,
                      .shaking_sound = ShakingSound(game_, board_.sound_rate()),
+                     .dialog = dialog_,
                      .next_game = next_game_,
                      .options = options_,
-                     .states_folder = folder_ / "states",
                      .keep_memories = [this](bool at_once) { kept_at_once_ += at_once; }});
         return run.run();
     }
@@ -59,6 +60,7 @@ protected:
     const GameList games_;
     Settings settings_;
     Choices choices_{settings_, "", {}};
+    FileDialog dialog_;
     ChosenGame next_game_;
     Keyboard keyboard_;
     GamepadSystem gamepads_;

@@ -21,6 +21,7 @@ int main() {
     display->attach({"Nothing", std::make_unique<TestPicture>(calls), 0});
     TestBoard board;
     const Game game;
+    FileDialog dialog;
     ChosenGame next_game;
     const GameList games;
     Settings settings;
@@ -36,6 +37,7 @@ int main() {
                  .display = *display,
                  .controls = controls,
                  .shaking_sound = ShakingSound(game, board.sound_rate()),
+                 .dialog = dialog,
                  .next_game = next_game,
                  .options = options,
                  .states_folder = {}});

@@ -11,11 +11,7 @@
 #include <set>
 #include <sstream>
 
-#include "host/input/key_event.h"
-#include "host/input/virtual_device.h"
-#include "host/screen/window_test.h"
-#include "host/ui/menu.h"
-#include "library/game_fixture.h"
+#include "host/ui/menus_fixture.h"
 
 namespace ivra {
 namespace {
@@ -51,23 +47,18 @@ struct Hand {
     std::function<void()> leave;
 };
 
-class OneDeviceTest : public WindowTest {
+class OneDeviceTest : public MenusTest {
 protected:
     void SetUp() override {
-        WindowTest::SetUp();
+        MenusTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
         SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "dummy", SDL_HINT_OVERRIDE);
         SDL_SetHint(SDL_HINT_FILE_DIALOG_DRIVER, "none");
-        ASSERT_TRUE(load_text(games_, list_of(game)));
         choices_.change(start_);
         start_lines_ = lines();
-        display_ = make_display(choices_.run());
-        ASSERT_TRUE(display_);
-        no_game_.is_played = false;
-        controls_.emplace(keyboard_, gamepads_, no_game_, settings_);
-        menu_.emplace(MenuWorld{games_, choices_, *display_, keyboard_, *controls_, requests_});
-        menu_->open(MenuTab::Display);
-        take_events();
+        start(game);
+        menus_->open(MenuTab::Display);
+        see();
     }
 
     // Each thing on each page, and out of the menu.
@@ -76,16 +67,15 @@ protected:
         for (MenuTab page = MenuTab::Display; page != MenuTab::About;) {
             for (int i = 0; i < 100 && hand.find_next(); ++i) {
                 hand.use();
-                if (menu_->kit().has_popup()) hand.choose();
+                if (menus_->menu().kit().has_popup()) hand.choose();
                 type();
-                if (page == MenuTab::Paths) menu_->rest();  // tells how it went with the dialog
                 restore();
             }
             hand.go_to_next_page();
             page = static_cast<MenuTab>(static_cast<int>(page) + 1);
         }
         hand.leave();
-        EXPECT_FALSE(menu_->is_open());
+        EXPECT_FALSE(menus_->is_open());
         std::set<std::string> all;
         for (const auto& [section, keys] : all_settings) {
             std::istringstream texts(keys);
@@ -98,18 +88,19 @@ protected:
         EXPECT_EQ(asked, folders) << told;
     }
 
+    // Without the time that a player would take.
     void see(int frames = 3) {
-        for (; frames > 0; --frames) picture_ = menu_->make_picture();
+        while (menus_->next().what != Request::What::Frame) {
+        }
+        if (!menus_->is_open()) return;
+        for (; frames > 0; --frames) picture_ = menus_->menu().make_picture();
     }
-    void send(const SDL_Event& event) {
-        menu_->take_event(event);
-        if (menu_->is_open()) see();
+    void send(SDL_Event event) {
+        SDL_PushEvent(&event);
+        see();
         std::vector<Line> different;
         std::ranges::set_symmetric_difference(lines(), start_lines_, std::back_inserter(different));
         for (const auto& [setting, value] : different) changed_.insert(setting);
-    }
-    void take_events() {
-        for (SDL_Event event; SDL_PollEvent(&event);) send(event);
     }
     void tap(SDL_Keycode key) {
         for (const bool down : {true, false}) {
@@ -118,18 +109,7 @@ protected:
             send(event);
         }
     }
-    SDL_WindowID window() const { return SDL_GetWindowID(display_->sdl_window()); }
 
-    GameList games_;
-    Settings settings_;
-    Choices choices_{settings_, "", {}};
-    Game no_game_;
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
-    Requests requests_;
-    std::unique_ptr<Display> display_;
-    std::optional<Controls> controls_;
-    std::optional<Menu> menu_;
     std::shared_ptr<const MenuPicture> picture_;
 
 private:
@@ -143,7 +123,7 @@ private:
     }
     // What is asked for. Otherwise the key means nothing.
     void type() {
-        if (!menu_->kit().takes_text()) return tap(SDLK_F13);
+        if (!menus_->menu().kit().takes_text()) return tap(SDLK_F13);
         SDL_Event event{};
         event.type = SDL_EVENT_TEXT_INPUT;
         event.text.windowID = window();
@@ -182,9 +162,9 @@ protected:
         return {.go_to_next_page = steps({MenuStep::Right}),  // the search has ended on the tabs
                 .find_next =
                     [this, step] {
-                        if (menu_->focus().item < 0) step(MenuStep::Down);  // shows where it is
+                        if (menus_->menu().focus().item < 0) step(MenuStep::Down);  // shows where it is
                         step(MenuStep::Down);
-                        return menu_->focus().item != 0;
+                        return menus_->menu().focus().item != 0;
                     },
                 .use = steps({MenuStep::Right, MenuStep::Left, MenuStep::Left, MenuStep::Press}),
                 .choose = steps({MenuStep::Down, MenuStep::Press}),
@@ -203,7 +183,7 @@ TEST_F(OneDeviceStepsTest, KeyboardDoesAll) {
 
 TEST_F(OneDeviceStepsTest, PadDoesAll) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
-    take_events();
+    see();
     const std::map<MenuStep, SDL_GamepadButton> buttons = {{MenuStep::Down, SDL_GAMEPAD_BUTTON_DPAD_DOWN},
                                                            {MenuStep::Left, SDL_GAMEPAD_BUTTON_DPAD_LEFT},
                                                            {MenuStep::Right, SDL_GAMEPAD_BUTTON_DPAD_RIGHT},
@@ -212,7 +192,7 @@ TEST_F(OneDeviceStepsTest, PadDoesAll) {
     walk(with([&](MenuStep step) {
         for (const bool down : {true, false}) {
             pad.button(buttons.at(step), down);
-            take_events();
+            send({});
         }
     }));
 }
@@ -224,7 +204,6 @@ protected:
     // What can be clicked there; 0: nothing.
     ImGuiID point_at(const ImVec2& place) {
         SDL_WarpMouseInWindow(display_->sdl_window(), place.x, place.y);
-        for (SDL_Event event; SDL_PollEvent(&event);) menu_->take_event(event);
         see(1);
         return ImGui::GetCurrentContext()->HoveredId;
     }
@@ -297,7 +276,7 @@ TEST_F(OneDeviceMouseTest, MouseDoesAll) {
                   ImVec2 in_footer = {250, 465};
                   search(in_footer, in_footer, {630, 466}, {8, 8});
                   click();
-                  menu_->rest();
+                  settle();
               }});
 }
 

@@ -130,7 +130,6 @@ bool BindingCapture::take_event(const SDL_Event& event) {
         case SDL_EVENT_JOYSTICK_BUTTON_UP: break;
         default: return false;
     }
-    controls_.handle_event(event);  // which knows what is held when the menu closes
     if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION)
         take_pad_axis(event.gaxis);
     else if (event.type == SDL_EVENT_GAMEPAD_BUTTON_DOWN || event.type == SDL_EVENT_GAMEPAD_BUTTON_UP)
@@ -147,9 +146,6 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
         const auto hotkey = hotkeys.match({key.key, key.mod});
         if (hotkey == Hotkey::FullScreen || hotkey == Hotkey::Quit) return false;
     }
-    SDL_Event event{};
-    event.key = key;
-    controls_.handle_event(event);
     if (!is_new) return true;
     if (key.key == SDLK_ESCAPE)
         stop();

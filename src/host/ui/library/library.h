@@ -4,17 +4,13 @@
 //     if (chosen.name.empty()) ... the player has quit ...
 #pragma once
 
-#include <SDL3/SDL_events.h>
-
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "host/ui/file_dialog.h"
 #include "host/ui/library/games.h"
-#include "host/ui/menu.h"
-#include "host/ui/menu_bar.h"
+#include "host/ui/menus.h"
 #include "host/ui/opened_game.h"
 
 namespace ivra {
@@ -27,16 +23,14 @@ public:
     ChosenGame run();
 
 private:
-    static constexpr int32_t frames_after_event = 3;
+    static constexpr int32_t frames_to_settle = 3;  // ImGui learns late how far it can scroll
     enum class FolderButton : uint8_t { Games, Bios };
 
     // --- library.cpp
-    void take_events();
-    void take_event(const SDL_Event& event);
-    void take_step(MenuStep step);
     void carry_out(const Request& request);
+    void rest();
+    void take_step(MenuStep step);
     void open_menu(std::optional<MenuTab> tab = {});
-    void take_dialog_answer();
     void pick_folder(FolderButton folder);
     void look_for_games();
     void choose_shown();
@@ -51,24 +45,17 @@ private:
     void draw_details(WidgetContext& widgets, const Box& area);
     void draw_folders(WidgetContext& widgets, const Box& area);
 
-    MenuWorld world_;
-    Menu menu_;
-    MenuBar bar_;
+    Menus menus_;
+    MenuWorld& world_;
     std::optional<LibraryGames> games_;
     std::vector<const LibraryGame*> shown_;
     std::string selected_, failed_;
 
-    FileDialog dialog_;
-    std::optional<FolderButton> asked_folder_;  // that the dialog is for; none: a game
-
     // Where keys and pads are: on the games, or on one of the buttons below them.
     std::optional<size_t> button_;
-    size_t columns_ = 1;                             // of the games, as they were drawn
-    int32_t frames_to_scroll_ = frames_after_event;  // to the selected game: ImGui learns late how far it is
-    MenuSteps steps_;                                // for an open menu of the bar
+    size_t columns_ = 1;                           // of the games, as they were drawn
+    int32_t frames_to_scroll_ = frames_to_settle;  // to the selected game
 
-    uint32_t choices_taken_ = 0;
-    int32_t frames_left_ = 0;
     std::optional<ChosenGame> chosen_;
 };
 

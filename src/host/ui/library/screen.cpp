@@ -81,10 +81,8 @@ std::string system_name(const std::string& machine) {
 }  // namespace
 
 void Library::draw() {
-    MenuKit& kit = menu_.kit();
     choose_shown();
-    WidgetContext widgets = kit.begin_frame(
-        {.theme = &menu_theme(world_.choices.menu().theme), .steps = std::exchange(steps_, {})});
+    WidgetContext widgets = menus_.begin_picture();
     const ImVec2 size = ImGui::GetIO().DisplaySize;
     ImGui::SetNextWindowPos({0, 0});
     ImGui::SetNextWindowSize(size);
@@ -103,8 +101,7 @@ void Library::draw() {
                  {{margin, details + widgets.scaled(8)}, {size.x - margin, folders - widgets.scaled(8)}});
     draw_folders(widgets, {{margin, folders}, {size.x - margin, size.y - margin}});
     ImGui::End();
-    bar_.draw_in(widgets, {});
-    world_.display.show_menu(kit.end_frame());
+    menus_.end_picture(widgets);
 }
 
 void Library::draw_games(WidgetContext& widgets, const Box& area) {

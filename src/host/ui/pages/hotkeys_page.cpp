@@ -39,7 +39,7 @@ public:
 
     void draw(WidgetContext& widgets, const PageSteps& steps) override;
     std::string hint() const override;
-    bool take_event(const SDL_Event& event) override;
+    bool take_event(const SDL_Event& event) override { return editor_.take_event(event); }
     bool fills_footer() const override { return editor_.asked().has_value(); }
     void leave() override { editor_.stop_asking(); }
 
@@ -199,13 +199,6 @@ void HotkeysPage::draw_hotkey(WidgetContext& widgets, Hotkey hotkey) {
 }
 
 // --- Changing one
-
-bool HotkeysPage::take_event(const SDL_Event& event) {
-    if (!editor_.asked()) return false;
-    const bool is_taken = editor_.take_event(event);
-    if (is_taken) world_.controls.handle_event(event);  // they know what is held
-    return is_taken;
-}
 
 std::string HotkeysPage::hint() const {
     if (editor_.asked()) return what_is_asked();

@@ -1,9 +1,7 @@
-#include <cstdio>
 #include <cstdlib>
 
 #include "base/environment.h"
 #include "base/folders.h"
-#include "host/ui/file_dialog.h"
 #include "host/ui/pages/pages.h"
 #include "host/ui/setting_rows.h"
 #include "options/hotkeys.h"
@@ -27,7 +25,7 @@ public:
 
     void draw(WidgetContext& widgets, const PageSteps&) override;
     std::string hint() const override;
-    bool needs_frame() override;
+    bool needs_frame() override { return was_open_ != world_.dialog.is_open(); }
 
 private:
     // A row whose button opens the system's dialog for the folder. `setting`: of the section "paths".
@@ -36,9 +34,6 @@ private:
 
     MenuWorld& world_;
     SettingRows paths_, log_;
-    FileDialog dialog_;
-    std::string asked_;  // the setting that the dialog is for
-    bool has_no_dialog_ = false;
     bool was_open_ = false;  // as the page was drawn
 };
 
@@ -57,7 +52,7 @@ std::string states_help(const Hotkeys& hotkeys) {
 
 void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
     const RunOptions& run = world_.choices.run();
-    was_open_ = dialog_.is_open();
+    was_open_ = world_.dialog.is_open();
 
     widgets.begin_panel("GAMES");
     folder_row(widgets, "roms",
@@ -130,27 +125,13 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
     if (!paths_.lock(setting).empty()) text.note = paths_.lock(setting);
     if (was_open_)
         widgets.row_value(text, path);
-    else if (widgets.row_button(text, path, "Change...")) {
-        asked_ = setting;
-        has_no_dialog_ = false;
-        dialog_.ask_for_folder(world_.display.sdl_window(), path);
-    }
-}
-
-bool PathsPage::needs_frame() {
-    if (const auto answer = dialog_.take_answer()) {
-        has_no_dialog_ = !answer->error.empty();
-        if (has_no_dialog_) std::fprintf(stderr, "ERROR: no folder picker: %s\n", answer->error.c_str());
-        if (!answer->path.empty()) paths_.put(asked_, answer->path);
-        return true;
-    }
-    return was_open_ != dialog_.is_open();
+    else if (widgets.row_button(text, path, "Change..."))
+        world_.dialog.ask_for_folder(world_.display.sdl_window(), setting, path);
 }
 
 std::string PathsPage::hint() const {
-    if (has_no_dialog_)
-        return "No folder picker on this system: set the folders in the [paths] section of ivra.ini.";
-    if (dialog_.is_open()) return "Pick the folder in the window that opened.";
+    if (world_.dialog.has_no_folders()) return no_folder_picker;
+    if (world_.dialog.is_open()) return "Pick the folder in the window that opened.";
     return ended_hint("These paths apply to every game", world_.choices);
 }
 

@@ -57,7 +57,8 @@ protected:
 
     // As the menu does it.
     void take(const SDL_Event& event) {
-        if (!capture_->asked() || !capture_->take_event(event)) controls_->handle_event(event);
+        controls_->handle_event(event);
+        if (capture_->asked()) capture_->take_event(event);
         if (std::exchange(version_, choices_.version()) != choices_.version()) controls_->reload();
     }
     void take_events() {

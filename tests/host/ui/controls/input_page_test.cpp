@@ -1,11 +1,7 @@
 // The Input page in a real window, used with one device alone.
 #include <gmock/gmock.h>
 
-#include "host/input/key_event.h"
-#include "host/input/virtual_device.h"
-#include "host/screen/window_test.h"
-#include "host/ui/menu.h"
-#include "library/game_fixture.h"
+#include "host/ui/menus_fixture.h"
 
 namespace ivra {
 namespace {
@@ -15,63 +11,15 @@ constexpr const char* games =
         {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
         {"name": "Steer", "id": "steer", "analog": 0, "low": "left", "role": "steer"}]})";
 
-class InputPageTest : public WindowTest {
+class InputPageTest : public MenusTest {
 protected:
     void open(const char* window = "640x480", const std::string& list = games) {
-        ASSERT_TRUE(load_text(list_, list_of(list)));
-        game_ = game_description(list_, "drive").value();
-        choices_.change({{"display", "window", window}, {"menu", "animations", "off"}});
-        display_ = make_display(choices_.run());
-        ASSERT_TRUE(display_);
-        controls_.emplace(keyboard_, gamepads_, game_, settings_);
-        menu_.emplace(MenuWorld{list_, choices_, *display_, keyboard_, *controls_, requests_, &game_});
-        menu_->open(MenuTab::Input);
+        choices_.change({{"display", "window", window}});
+        start(list, "drive");
+        menus_->open(MenuTab::Input);
         settle();
-    }
-    void settle() {
-        for (SDL_Event event; SDL_PollEvent(&event);) menu_->take_event(event);
-        controls_->reload();
-        controls_->rest();
-        for (int frame = 0; frame < 3; ++frame) menu_->rest();
-    }
-    void tap(SDL_Keycode key) {
-        for (const bool down : {true, false}) menu_->take_event(key_event(key, down));
-        settle();
-    }
-    void press(VirtualDevice& pad, SDL_GamepadButton button) {
-        for (const bool down : {true, false}) {
-            pad.button(button, down);
-            settle();
-        }
-    }
-    void click(float x, float y) {
-        SDL_Window* const window = display_->sdl_window();
-        SDL_WarpMouseInWindow(window, x, y);
-        settle();
-        for (const bool down : {true, false}) {
-            SDL_Event event{};
-            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-            event.button.windowID = SDL_GetWindowID(window);
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.down = down;
-            event.button.x = x;
-            event.button.y = y;
-            menu_->take_event(event);
-            settle();
-        }
     }
     SettingPairs lines() const { return settings_.section("controls.drive"); }
-
-    GameList list_;
-    Settings settings_;
-    Choices choices_{settings_, "", {}};
-    Game game_;
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
-    Requests requests_;
-    std::unique_ptr<Display> display_;
-    std::optional<Controls> controls_;
-    std::optional<Menu> menu_;
 };
 
 // Below the tabs, the strip of games and the device.
@@ -86,9 +34,9 @@ TEST_F(InputPageTest, WithTheKeyboardAlone) {
     tap(SDLK_DOWN);
     tap(SDLK_RETURN);
     tap(SDLK_ESCAPE);  // ends what is asked for, and then the menu
-    EXPECT_TRUE(menu_->is_open());
+    EXPECT_TRUE(menus_->is_open());
     tap(SDLK_ESCAPE);
-    EXPECT_FALSE(menu_->is_open());
+    EXPECT_FALSE(menus_->is_open());
 }
 
 TEST_F(InputPageTest, EscapeClosesTheOptionsAndThenTheMenu) {
@@ -97,24 +45,24 @@ TEST_F(InputPageTest, EscapeClosesTheOptionsAndThenTheMenu) {
     for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // from below, to "Options"
     tap(SDLK_RETURN);
     tap(SDLK_ESCAPE);
-    EXPECT_TRUE(menu_->is_open());
+    EXPECT_TRUE(menus_->is_open());
     tap(SDLK_ESCAPE);
-    EXPECT_FALSE(menu_->is_open());
+    EXPECT_FALSE(menus_->is_open());
 }
 
 TEST_F(InputPageTest, WithAPadAlone) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
-    for (int i = 0; i < steps_to_first_control; ++i) press(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    for (int i = 0; i < steps_to_first_control; ++i) tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
     for (const auto& [button, name] : {std::pair(SDL_GAMEPAD_BUTTON_EAST, "key:Left Ctrl, pad:b"),
                                        std::pair(SDL_GAMEPAD_BUTTON_NORTH, "key:Left Ctrl, pad:y")}) {
-        press(pad, SDL_GAMEPAD_BUTTON_SOUTH);
-        press(pad, button);
+        tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
+        tap(pad, button);
         EXPECT_EQ(lines(), (SettingPairs{{"fire", name}}));
     }
-    press(pad, SDL_GAMEPAD_BUTTON_WEST);
+    tap(pad, SDL_GAMEPAD_BUTTON_WEST);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl"}}));
-    press(pad, SDL_GAMEPAD_BUTTON_NORTH);
+    tap(pad, SDL_GAMEPAD_BUTTON_NORTH);
     EXPECT_EQ(lines(), SettingPairs());
 }
 
@@ -122,12 +70,12 @@ TEST_F(InputPageTest, WithAPadAlone) {
 TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
-    press(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
-    EXPECT_EQ(menu_->focus().item, -1);
-    press(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
-    press(pad, SDL_GAMEPAD_BUTTON_DPAD_LEFT);  // on the tabs
-    press(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
-    EXPECT_EQ(menu_->focus().item, 1);
+    tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
+    EXPECT_EQ(menus_->menu().focus().item, -1);
+    tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    tap(pad, SDL_GAMEPAD_BUTTON_DPAD_LEFT);  // on the tabs
+    tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
+    EXPECT_EQ(menus_->menu().focus().item, 1);
 }
 
 TEST_F(InputPageTest, WithTheMouseAlone) {
@@ -156,7 +104,7 @@ TEST_F(InputPageTest, HoldsAnyGame) {
                     R"(", "id": "c)" + std::to_string(i) + R"(", "switch": "1P PUSH1", "role": "button1"})";
     open("640x480", R"({"name": "drive", "title": "D", "mach": "hikaru", "sections": [{}], "controls": [)" +
                         controls + "]}");
-    BindingEditor(menu_->world().edited, choices_, menu_->world().cleared).clear_all(0, 0);
+    BindingEditor(menus_->world().edited, choices_, menus_->world().cleared).clear_all(0, 0);
     settle();
     choices_.change({{"menu", "classic", "on"}});
     settle();

@@ -14,7 +14,7 @@
 #include "host/input/key_event.h"
 #include "host/input/virtual_device.h"
 #include "host/screen/display.h"
-#include "host/ui/menu.h"
+#include "host/ui/menus.h"
 #include "host/ui/pages/pages.h"
 #include "library/game_list.h"
 
@@ -83,16 +83,13 @@ int main(int argc, char** argv) {
     Keyboard keyboard;
     GamepadSystem gamepads;
     Controls controls(keyboard, gamepads, game, settings);
-    Requests requests;
-    MenuWorld world{games, choices, *display, keyboard, controls, requests, &game};
-    std::printf("a frame takes %.2f ms\n", milliseconds_for_a_frame(world));
-    Menu menu(world);
-    menu.open(MenuTab::Input);
+    FileDialog dialog;
+    Menus menus({games, choices, *display, keyboard, controls, dialog, &game});
+    std::printf("a frame takes %.2f ms\n", milliseconds_for_a_frame(menus.world()));
+    menus.open(MenuTab::Input);
     const auto settle = [&] {
-        for (SDL_Event event; SDL_PollEvent(&event);) menu.take_event(event);
-        controls.reload();
-        controls.rest();
-        for (int frame = 0; frame < 5; ++frame) menu.rest();
+        menus.draw_again();
+        while (menus.next().what != Request::What::Frame || !menus.has_settled()) menus.rest();
     };
     settle();
     for (int i = 4; i < argc; ++i) {
@@ -101,8 +98,10 @@ int main(int argc, char** argv) {
             hold(*device);
         } else {
             const SDL_Keycode key = SDL_GetKeyFromName(argv[i][0] == '+' ? argv[i] + 1 : argv[i]);
-            menu.take_event(key_event(key, true));
-            if (argv[i][0] != '+') menu.take_event(key_event(key, false));
+            for (const bool down : {true, false}) {
+                SDL_Event event = key_event(key, down);
+                if (down || argv[i][0] != '+') SDL_PushEvent(&event);
+            }
         }
         settle();
     }

@@ -73,11 +73,9 @@ void draw_sheet(const Sheet& sheet, const MenuTheme& theme, std::span<const Pict
             ImGui::End();
             painter.take(kit.end_frame());
         }
-        const PictureInfo apart = painter.draw_apart();
         ScreenSwitches switches;
         switches.screenshots = file;
-        Captures(switches).take_picture(*drawing, apart, 0);
-        drawing->forget_textures({&apart.texture, 1});
+        Captures(switches).take_picture(*drawing, painter.draw_apart().info(), 0);
         std::printf("%s: a picture takes up to %.2f ms\n", file.c_str(), std::ranges::max(fastest));
     }
     SDL_DestroyWindow(window);

@@ -33,8 +33,7 @@ protected:
     ChosenGame choose(const std::string& selected = "", const std::string& failed = "") {
         no_game_.is_played = false;
         Controls controls(keyboard_, gamepads_, no_game_, settings_);
-        Requests requests;
-        return Library({games_, choices_, *display_, keyboard_, controls, requests}, selected, failed).run();
+        return Library({games_, choices_, *display_, keyboard_, controls, dialog_}, selected, failed).run();
     }
     static void press(SDL_Keycode key, SDL_Keymod modifiers = 0) {
         for (const bool down : {true, false}) {
@@ -49,6 +48,7 @@ protected:
     Choices choices_{settings_, "", {}};
     Keyboard keyboard_;
     GamepadSystem gamepads_;
+    FileDialog dialog_;
     Game no_game_;
     std::unique_ptr<Display> display_;
 };
@@ -123,10 +123,10 @@ TEST(OpenedGame, IsNamedAsItsArchive) {
         FileDialog::Answer answer;
         std::optional<ChosenGame> game;
         const char* message;
-    } cases[] = {{{"/games/Race.ZIP", ""}, ChosenGame{"race", "/games"}, ""},
-                 {{"/games/race (1).zip", ""}, {}, "race (1).zip: not a game Ivra knows"},
-                 {{"", ""}, {}, ""},
-                 {{"", "no zenity"}, {}, "No file picker on this system"}};
+    } cases[] = {{{"/games/Race.ZIP", "", ""}, ChosenGame{"race", "/games"}, ""},
+                 {{"/games/race (1).zip", "", ""}, {}, "race (1).zip: not a game Ivra knows"},
+                 {{"", "", ""}, {}, ""},
+                 {{"", "no zenity", ""}, {}, "No file picker on this system"}};
     for (const auto& [answer, game, message] : cases) {
         std::string said;
         testing::internal::CaptureStderr();

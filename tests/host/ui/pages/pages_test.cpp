@@ -30,7 +30,7 @@ public:
         no_game_.is_played = false;
         choices.emplace(settings, file, RunOptions());
         controls_.emplace(keyboard_, gamepads_, no_game_, settings);
-        world.emplace(MenuWorld{games, *choices, display, keyboard_, *controls_, requests_});
+        world.emplace(MenuWorld{games, *choices, display, keyboard_, *controls_, dialog_});
     }
 
     Settings settings;
@@ -42,7 +42,7 @@ private:
     Keyboard keyboard_;
     GamepadSystem gamepads_;
     std::optional<Controls> controls_;
-    Requests requests_;
+    FileDialog dialog_;
 };
 
 // "[section]key=value", a line each.

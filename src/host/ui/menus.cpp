@@ -1,0 +1,197 @@
+#include "host/ui/menus.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "host/ui/opened_game.h"
+#include "host/ui/setting_rows.h"
+#include "platform/signals.h"
+
+namespace ivra {
+
+Menus::Menus(const MenuWorld& world)
+    : world_(world),
+      menu_(world_),
+      bar_(world_, menu_),
+      navigation_(world_.choices.menu(), world_.hotkeys),
+      choices_taken_(world_.choices.version()) {}
+
+Request Menus::next() {
+    while (true) {
+        if (SDL_Event event; !world_.requests.empty()) {
+            const Request request = std::move(world_.requests.front());
+            world_.requests.erase(world_.requests.begin());
+            if (!carry_out(request)) return request;
+        } else if (end_asked()) {
+            return {Request::What::Quit};
+        } else if (SDL_PollEvent(&event)) {
+            take_event(event);
+        } else if (const auto answer = world_.dialog.take_answer()) {
+            take_answer(*answer);
+        } else if (choices_taken_ != world_.choices.version()) {
+            take_choices();
+            return {Request::What::TakeChoices};
+        } else if (std::exchange(was_open_, menu_.is_open()) && !menu_.is_open()) {
+            give_back_cursor();
+            draw_again();
+            return {Request::What::MenuClosed};
+        } else {
+            earlier_keys_.look_at_releases();
+            return {Request::What::Frame};
+        }
+    }
+}
+
+// --- Events
+
+void Menus::take_event(SDL_Event event) {
+    const bool is_key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
+    // The kit takes one key or text a frame.
+    const bool waits_its_turn = is_key || event.type == SDL_EVENT_TEXT_INPUT;
+    frames_left_ = std::max(frames_left_ + (waits_its_turn ? 1 : 0), frames_after_event);
+    if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
+    follow_window(event);
+    if (is_key) {
+        if (earlier_keys_.take(event.key)) return;
+        event.key.mod &= static_cast<SDL_Keymod>(~earlier_keys_.modifiers());
+    }
+
+    const std::vector<MenuStep> steps = navigation_.steps_of(event);
+    if (!menu_.is_open() && bar_.take_event(event)) return;
+    // The devices know at any time what is held.
+    std::optional<Hotkey> hotkey = world_.controls.handle_event(event);
+    if (menu_.is_open()) {
+        // There the keys that play the game are hotkeys, too.
+        if (event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat)
+            hotkey = world_.hotkeys.match({event.key.key, event.key.mod});
+        menu_.take_event(event, steps, hotkey);
+    } else if (hotkey) {
+        ask_for(*hotkey);
+    } else {
+        for (const MenuStep step : steps)
+            if (!bar_.take_step(step)) world_.requests.push_back({.what = Request::What::Step, .step = step});
+    }
+}
+
+void Menus::follow_window(const SDL_Event& event) {
+    AudioOutput* const sound = world_.sound;
+    switch (event.type) {
+        case SDL_EVENT_WINDOW_MOVED:  // all that is told on X11
+        case SDL_EVENT_WINDOW_DISPLAY_CHANGED: world_.display.follow_window(); break;
+        case SDL_EVENT_WINDOW_FOCUS_GAINED:
+            earlier_keys_.window_is_active(event.window.windowID);
+            if (sound) sound->set_audible(true);
+            break;
+        case SDL_EVENT_WINDOW_FOCUS_LOST:
+            if (sound) sound->set_audible(world_.choices.run().sound_in_background);
+            break;
+        default: break;
+    }
+}
+
+void Menus::ask_for(Hotkey hotkey) {
+    using What = Request::What;
+    const auto ask = [&](What what) { world_.requests.push_back({what}); };
+    switch (hotkey) {
+        case Hotkey::Menu: return ask(What::Settings);
+        case Hotkey::Pause: return ask(What::Pause);
+        case Hotkey::SaveState: return ask(What::SaveState);
+        case Hotkey::LoadState: return ask(What::LoadState);
+        case Hotkey::Reset: return ask(What::Reset);
+        case Hotkey::FullScreen: return ask(What::FullScreen);
+        case Hotkey::Card: return ask(What::MoveCard);
+        case Hotkey::LightGun: return ask(What::LightGun);
+        case Hotkey::CloseGame: return ask(What::CloseGame);
+        case Hotkey::Quit: return ask(What::Quit);
+        case Hotkey::Test:
+        case Hotkey::Service: return;  // the cabinet's own buttons
+    }
+}
+
+// False: it is for whoever fills the window.
+bool Menus::carry_out(const Request& request) {
+    switch (request.what) {
+        case Request::What::FullScreen: world_.display.toggle_full_screen(); return true;
+        case Request::What::OpenGame:
+            world_.dialog.ask_for_game(world_.display.sdl_window(), world_.choices.run().rom_dir);
+            return true;
+        default: return false;
+    }
+}
+
+void Menus::take_answer(const FileDialog::Answer& answer) {
+    draw_again();
+    if (answer.setting.empty()) {
+        std::string message;
+        if (const auto game = opened_game(answer, world_.games, message))
+            world_.requests.push_back(
+                {.what = Request::What::PlayGame, .text = game->name, .folder = game->folder});
+        if (!message.empty()) say(std::move(message));
+    } else if (!answer.error.empty()) {
+        std::fprintf(stderr, "ERROR: no folder picker: %s\n", answer.error.c_str());
+        if (!menu_.is_open()) say(no_folder_picker);
+    } else if (!answer.path.empty()) {
+        SettingRows(world_.choices, paths_section()).put(answer.setting, answer.path);
+    }
+}
+
+// --- Choices
+
+void Menus::take_choices() {
+    const Choices& choices = world_.choices;
+    choices_taken_ = choices.version();
+    world_.display.set_options(choices.run());
+    world_.controls.reload();
+    world_.hotkeys = Hotkeys::load(choices.settings());
+    navigation_.set_bindings(choices.menu(), world_.hotkeys);
+    draw_again();
+    if (!menu_.is_open()) give_back_cursor();
+}
+
+// The mouse is the game's, or its cursor is there for the bar.
+void Menus::give_back_cursor() {
+    if (world_.controls.is_cursor_hidden()) bar_.hide();
+    world_.controls.show_or_hide_cursor();
+}
+
+// --- What is shown
+
+void Menus::open(std::optional<MenuTab> tab) {
+    bar_.hide();
+    menu_.open(tab);
+    was_open_ = true;
+    draw_again();
+}
+
+bool Menus::takes_frame() {
+    const bool moves = menu_.is_open() ? menu_.needs_frame() : bar_.shows();
+    if (moves) frames_left_ = std::max(frames_left_, 1);
+    if (frames_left_ == 0) return false;
+    --frames_left_;
+    return true;
+}
+
+void Menus::rest() {
+    if (menu_.is_open() && takes_frame()) menu_.show();
+    world_.controls.rest();
+    // SDL's own wait looks far more often while a pad is open.
+    constexpr uint64_t between_looks = 16'000'000;
+    const uint64_t passed = SDL_GetTicksNS() - rested_;
+    if (passed < between_looks) SDL_DelayNS(between_looks - passed);
+    rested_ = SDL_GetTicksNS();
+}
+
+WidgetContext Menus::begin_picture() {
+    return menu_.kit().begin_frame(
+        {.theme = &menu_theme(world_.choices.menu().theme), .steps = bar_.take_steps()});
+}
+
+void Menus::end_picture(WidgetContext& widgets) {
+    bar_.draw_in(widgets, {});
+    world_.display.show_menu(menu_.kit().end_frame());
+}
+
+}  // namespace ivra

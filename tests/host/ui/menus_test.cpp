@@ -1,0 +1,106 @@
+#include "host/ui/menus.h"
+
+#include <gmock/gmock.h>
+
+#include "host/ui/menus_fixture.h"
+
+namespace ivra {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using What = Request::What;
+
+constexpr const char* drive =
+    R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"}]})";
+const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
+
+// What a pad's button did in the library, in the menu and over the game is known in all of them.
+TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
+    for (const char* game : {"", "drive"}) {
+        SCOPED_TRACE(game);
+        VirtualDevice pad(usual_pad);
+        start(drive, game);
+        for (int i = 0; i < 3; ++i) {
+            asked_.clear();
+            tap(pad, SDL_GAMEPAD_BUTTON_GUIDE);
+            EXPECT_THAT(asked(), ElementsAre(What::Settings));
+            menus_->open();
+            settle();
+            tap(pad, SDL_GAMEPAD_BUTTON_START);  // a hotkey with the guide button alone
+            EXPECT_TRUE(menus_->is_open());
+            tap(pad, SDL_GAMEPAD_BUTTON_EAST);
+            EXPECT_FALSE(menus_->is_open());
+            EXPECT_THAT(asked(), ElementsAre(What::MenuClosed));
+        }
+        menus_.reset();
+        controls_.reset();
+    }
+}
+
+TEST_F(MenusTest, HotkeyThatIsChangedWorksAtOnce) {
+    start(drive);
+    choices_.change({{"hotkeys", "menu", "M"}});
+    settle();
+    asked_.clear();
+    tap(SDLK_M);
+    EXPECT_THAT(asked(), ElementsAre(What::Settings));
+}
+
+// In the menu, keys that play the game are hotkeys, too.
+TEST_F(MenusTest, GameThatIsPlayedWithCtrlAndQCanBeLeftFromTheMenu) {
+    choices_.change({{"controls.drive", "fire", "key:Left Ctrl, key:Q"}});
+    start(drive, "drive");
+    asked_.clear();
+    tap(SDLK_Q, SDL_KMOD_LCTRL);
+    EXPECT_THAT(asked(), IsEmpty());
+    menus_->open();
+    tap(SDLK_Q, SDL_KMOD_LCTRL);
+    EXPECT_THAT(asked(), ElementsAre(What::Quit));
+}
+
+TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
+    VirtualDevice pad(usual_pad);
+    start(drive);
+    menus_->open(MenuTab::Display);
+    settle();
+    const auto scale = [&] { return choices_.run().display.scale; };
+    for (int i = 0; i < 10 && scale() == 1; ++i) {
+        tap(SDLK_DOWN);
+        if (menus_->menu().focus().item < 1) continue;  // on the tabs it would turn the page
+        for (const int value : {12000, 20000, 26000, 32767, 30000, 0}) {
+            pad.axis(SDL_GAMEPAD_AXIS_LEFTX, value);
+            settle();
+        }
+    }
+    EXPECT_EQ(scale(), 2);
+}
+
+// However long a frame takes.
+TEST_F(MenusTest, NoLetterIsLost) {
+    choices_.change({{"network", "board", "ring"}});
+    start(drive);
+    menus_->open(MenuTab::Link);
+    settle();
+    for (int i = 0; i < 20 && !menus_->menu().kit().takes_text(); ++i) {
+        tap(SDLK_DOWN);
+        tap(SDLK_RETURN);
+    }
+    ASSERT_TRUE(menus_->menu().kit().takes_text());
+    const std::string address = "127.0.0.1:13405";
+    std::vector<std::string> letters;
+    for (const char letter : address) letters.emplace_back(1, letter);
+    for (const std::string& letter : letters) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_TEXT_INPUT;
+        event.text.windowID = window();
+        event.text.text = letter.c_str();
+        SDL_PushEvent(&event);
+    }
+    tap(SDLK_RETURN);
+    EXPECT_EQ(settings_.section("network").back(), (std::pair<std::string, std::string>("next", address)));
+}
+
+}  // namespace
+}  // namespace ivra
