@@ -5,13 +5,12 @@
 namespace ivra::gaelco3d {
 
 namespace {
-constexpr PortBit coin = {2, 0};
 constexpr unsigned clock_output = 5, load_output = 6;  // towards what measures the analog controls
 }  // namespace
 
 Cabinet::Cabinet(const Game& game, const Kind& kind, std::span<const uint8_t> kick_program,
                  bool skips_waiting)
-    : game_(game), kind_(kind) {
+    : game_(game), kind_(kind), buttons_({.coin = {2, 0}, .test = kind.test, .service = kind.service}) {
     if (kind.has_kick_chips && KickChips::is_whole(kick_program)) kicks_.emplace(kick_program, skips_waiting);
     for (const GameControl& control : game.controls) {
         Stick& stick = sticks_[control.player];
@@ -24,25 +23,9 @@ Cabinet::Cabinet(const Game& game, const Kind& kind, std::span<const uint8_t> ki
 
 void Cabinet::begin_frame(const CabinetInputs& inputs) {
     inputs_ = port_inputs(game_, inputs);
-    press_buttons(inputs);
+    buttons_.press(inputs, inputs_);
     measure_kicks(inputs);
     converter.inputs = inputs_.analog;
-}
-
-void Cabinet::close(const PortBit& port) {
-    inputs_.words[port.byte] |= static_cast<uint16_t>(1 << port.bit);
-}
-
-void Cabinet::press_buttons(const CabinetInputs& inputs) {
-    constexpr uint16_t service = 0x4000;
-    constexpr uint32_t frames_of_a_coin = 6;
-    if (inputs.coins[0]) coin_frames_ = frames_of_a_coin;
-    if (coin_frames_ != 0) {
-        close(coin);
-        --coin_frames_;
-    }
-    if (inputs.system & CabinetInputs::system_test) close(kind_.test);
-    if (inputs.switches[0] & service) close(kind_.service);
 }
 
 void Cabinet::measure_kicks(const CabinetInputs& inputs) {

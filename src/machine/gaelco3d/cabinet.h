@@ -8,10 +8,10 @@
 
 #include "library/game.h"
 #include "machine/board.h"
-#include "machine/analog_converter.h"
+#include "machine/gaelco/analog_converter.h"
+#include "machine/gaelco/port_inputs.h"
 #include "machine/gaelco3d/kick_chips.h"
 #include "machine/gaelco3d/kind.h"
-#include "machine/port_inputs.h"
 
 namespace ivra::gaelco3d {
 
@@ -45,8 +45,6 @@ private:
         StickKick kick{};
     };
 
-    void close(const PortBit& port);
-    void press_buttons(const CabinetInputs& inputs);
     void measure_kicks(const CabinetInputs& inputs);
 
     const Game& game_;
@@ -54,8 +52,8 @@ private:
     std::optional<KickChips> kicks_;
     std::array<Stick, 2> sticks_;  // of both players
 
+    FixedButtons buttons_;
     PortInputs inputs_;
-    uint32_t coin_frames_ = 0;  // for which the coin's switch stays closed
     uint8_t outputs_ = 0;
 };
 

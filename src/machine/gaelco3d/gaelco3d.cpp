@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "machine/gaelco_memories.h"
+#include "machine/gaelco/kept_memories.h"
 
 namespace ivra {
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "machine/control_range.h"
+#include "machine/gaelco/control_range.h"
 #include "machine/gaelco3d/known_programs.h"
 #include "machine/gaelco3d/ram.h"
 

@@ -1,22 +1,14 @@
 #include "machine/gaelco3d/wheel_motor.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
+
+#include "machine/gaelco/rumble.h"
 
 namespace ivra::gaelco3d {
 
 namespace {
 constexpr int strongest = 74;  // that programs ask for
-
-uint16_t strength(double part) {
-    return static_cast<uint16_t>(std::lround(65535 * std::min(part, 1.0)));
-}
-
-// It rises at once, and falls by a quarter a frame.
-uint16_t follow(uint16_t before, uint16_t wanted) {
-    return static_cast<uint16_t>(std::max<uint32_t>(wanted, (3u * before + wanted) / 4));
-}
 }  // namespace
 
 void WheelMotor::write(bool low_byte, uint8_t value, const Ram& ram) {
@@ -38,10 +30,11 @@ int WheelMotor::force() const {
 void WheelMotor::end_frame() {
     if (!variables_) return;
     const int shaking = std::abs(motor_ - std::clamp<int>(steady_force_, -128, 127)) - 5;
-    const uint16_t wheel = strength(2.0 * std::max(shaking, 0) / strongest);
+    const uint16_t wheel = rumble_strength(2.0 * std::max(shaking, 0) / strongest);
     const uint16_t car = jolt();
     const auto [slow, fast] = rumble_.value_or(std::pair<uint16_t, uint16_t>{0, 0});
-    rumble_ = {follow(slow, off_road_ ? std::max(car, wheel) : car), follow(fast, off_road_ ? 0 : wheel)};
+    rumble_ = {follow_rumble(slow, off_road_ ? std::max(car, wheel) : car),
+               follow_rumble(fast, off_road_ ? 0 : wheel)};
 }
 
 uint16_t WheelMotor::jolt() {
@@ -51,8 +44,8 @@ uint16_t WheelMotor::jolt() {
     }
     const uint32_t frames = std::exchange(air_frames_, 0);
     if (frames == 0) return 0;
-    if (left_off_road_) return strength(0.7);
-    return frames > 120 ? 0 : strength(frames / 60.0 + 0.4);
+    if (left_off_road_) return rumble_strength(0.7);
+    return frames > 120 ? 0 : rumble_strength(frames / 60.0 + 0.4);
 }
 
 }  // namespace ivra::gaelco3d

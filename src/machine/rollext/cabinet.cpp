@@ -1,16 +1,13 @@
 #include "machine/rollext/cabinet.h"
 
-#include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 #include "base/bytes.h"
+#include "machine/gaelco/rumble.h"
 
 namespace ivra::rollext {
 
 namespace {
-
-constexpr PortBit coin = {3, 0}, test = {0, 3}, service = {0, 1};
 
 // Lines that the program drives. Each but these two turns an output on.
 constexpr unsigned converter_clock = 4, converter_off = 5;
@@ -21,19 +18,8 @@ constexpr unsigned output_lines[] = {0, 1, 2, 6};
 // --- What the player does
 
 void Cabinet::begin_frame(const CabinetInputs& inputs) {
-    constexpr uint16_t service_switch = 0x4000;
-    constexpr uint32_t frames_of_a_coin = 6;
     inputs_ = port_inputs(game_, inputs);
-    const auto close = [&](const PortBit& port) {
-        inputs_.words[port.byte] |= static_cast<uint16_t>(1 << port.bit);
-    };
-    if (inputs.coins[0]) coin_frames_ = frames_of_a_coin;
-    if (coin_frames_ != 0) {
-        close(coin);
-        --coin_frames_;
-    }
-    if (inputs.system & CabinetInputs::system_test) close(test);
-    if (inputs.switches[0] & service_switch) close(service);
+    buttons_.press(inputs, inputs_);
     converter_.inputs = inputs_.analog;
 }
 
@@ -60,10 +46,8 @@ void Cabinet::show_outputs() {
 
 // --- What the player feels
 
-// A jolt is felt at once, and dies away.
 void Cabinet::end_frame(double jolt) {
-    const auto now = static_cast<uint32_t>(std::lround(65535 * std::min(std::abs(jolt) / 63.5, 1.0)));
-    rumble_ = static_cast<uint16_t>(std::max(now, (3 * rumble_ + now) / 4));
+    rumble_ = follow_rumble(rumble_, rumble_strength(std::abs(jolt) / 63.5));
 }
 
 std::optional<int> Cabinet::wheel_force() const {

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "library/game.h"
-#include "machine/analog_converter.h"
-#include "machine/port_inputs.h"
+#include "machine/gaelco/analog_converter.h"
+#include "machine/gaelco/port_inputs.h"
 
 namespace ivra::rollext {
 
@@ -43,8 +43,8 @@ private:
     void show_outputs();
 
     const Game& game_;
+    FixedButtons buttons_{{.coin = {3, 0}, .test = {0, 3}, .service = {0, 1}}};
     PortInputs inputs_;
-    uint32_t coin_frames_ = 0;  // for which the coin's switch stays closed
     AnalogConverter converter_{0};
 
     uint16_t lines_ = 1 << 5;  // the converter is off

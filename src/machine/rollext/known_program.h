@@ -5,7 +5,7 @@
 #include <optional>
 #include <span>
 
-#include "machine/control_range.h"
+#include "machine/gaelco/control_range.h"
 
 namespace ivra::rollext {
 

@@ -4,7 +4,7 @@
 #include <optional>
 #include <span>
 
-#include "machine/control_range.h"
+#include "machine/gaelco/control_range.h"
 #include "machine/rollext/known_program.h"
 
 namespace ivra::rollext {

@@ -6,7 +6,7 @@
 #include "base/bytes.h"
 #include "machine/chips/c82/mp/mp.h"
 #include "machine/chips/c82/pp/pp.h"
-#include "machine/gaelco_memories.h"
+#include "machine/gaelco/kept_memories.h"
 #include "machine/rollext/cabinet_setting.h"
 #include "machine/rollext/known_program.h"
 #include "machine/rollext/rom_images.h"

@@ -1,4 +1,4 @@
-#include "machine/port_inputs.h"
+#include "machine/gaelco/port_inputs.h"
 
 #include <gtest/gtest.h>
 

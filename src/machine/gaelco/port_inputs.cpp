@@ -1,4 +1,4 @@
-#include "machine/port_inputs.h"
+#include "machine/gaelco/port_inputs.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,16 +29,25 @@ uint8_t between(const Span& span, uint16_t value) {
 
 PortInputs port_inputs(const Game& game, const CabinetInputs& cabinet) {
     PortInputs inputs;
-    const auto close = [&](const PortBit& port) {
-        inputs.words[port.byte] |= static_cast<uint16_t>(1U << port.bit);
-    };
     for (const GameControl& control : game.controls) {
-        if (control.port && is_closed(cabinet, control)) close(*control.port);
+        if (control.port && is_closed(cabinet, control)) inputs.close(*control.port);
         if (control.span)
             inputs.analog[control.channel] = between(*control.span, cabinet.analog[control.channel]);
     }
-    std::ranges::for_each(game.grounded_ports, close);
+    for (const PortBit& port : game.grounded_ports) inputs.close(port);
     return inputs;
+}
+
+void FixedButtons::press(const CabinetInputs& cabinet, PortInputs& inputs) {
+    constexpr uint16_t service = 0x4000;
+    constexpr uint32_t frames_of_a_coin = 6;
+    if (cabinet.coins[0]) coin_frames_ = frames_of_a_coin;
+    if (coin_frames_ != 0) {
+        inputs.close(ports_.coin);
+        --coin_frames_;
+    }
+    if (cabinet.system & CabinetInputs::system_test) inputs.close(ports_.test);
+    if (cabinet.switches[0] & service) inputs.close(ports_.service);
 }
 
 }  // namespace ivra

@@ -9,7 +9,7 @@
 
 #include "base/bytes.h"
 #include "machine/board.h"
-#include "machine/control_range.h"
+#include "machine/gaelco/control_range.h"
 
 namespace ivra {
 

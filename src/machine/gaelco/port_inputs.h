@@ -1,0 +1,37 @@
+// A cabinet's controls as Gaelco's boards read them: from plain input ports.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "library/game.h"
+#include "machine/frame_inputs.h"
+
+namespace ivra {
+
+struct PortInputs {
+    std::array<uint16_t, 4> words{};  // a closed switch is a 1; "3.7" in the list is bit 7 of word 3
+    std::array<uint8_t, 4> analog = {0x80, 0x80, 0x80, 0x80};  // by channel
+
+    void close(const PortBit& port) { words[port.byte] |= static_cast<uint16_t>(1U << port.bit); }
+};
+
+// The game's own controls. Which of them goes where stands in the games list.
+PortInputs port_inputs(const Game& game, const CabinetInputs& cabinet);
+
+// What every cabinet has, and each board in places of its own.
+class FixedButtons {
+public:
+    struct Ports {
+        PortBit coin, test, service;
+    };
+    explicit FixedButtons(const Ports& ports) : ports_(ports) {}
+
+    void press(const CabinetInputs& cabinet, PortInputs& inputs);  // once a frame
+
+private:
+    const Ports ports_;
+    uint32_t coin_frames_ = 0;  // for which the coin's switch stays closed
+};
+
+}  // namespace ivra
