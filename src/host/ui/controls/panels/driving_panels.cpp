@@ -45,13 +45,13 @@ void draw_gear_gate(Panel& panel) {
     const size_t position = std::min(panel.value("gear").position, std::size(ways) - 1);
 
     panel.look_at("gear");
-    panel.shape(rounded_box({426, 168}, {120, 164}, 14), Canvas::Body);
+    panel.shape(rounded_box({420, 168}, {132, 164}, 14), Canvas::Body);
     panel.line({{460, 200}, {460, 300}}, Canvas::Faint, 7);
     panel.line({{512, 200}, {512, 300}}, Canvas::Faint, 7);
     panel.line({{460, 250}, {512, 250}}, Canvas::Faint, 7);
     for (size_t gear = 1; gear < std::size(ways); ++gear) {
         const auto& [x, y] = ways[gear];
-        panel.label({neutral.x + x + (x < 0 ? -23 : 23), neutral.y + y + 4}, std::to_string(gear));
+        panel.label({neutral.x + x + (x < 0 ? -26 : 26), neutral.y + y + 4}, std::to_string(gear));
     }
     const ImVec2 knob = {neutral.x + ways[position].x, neutral.y + ways[position].y};
     panel.shape(ellipse(knob, 15), panel.is_pressed("gear") ? Canvas::Lit : Canvas::Part);
@@ -71,7 +71,7 @@ void draw_two_gears(Panel& panel) {
     panel.label({550, 206}, "1", Canvas::Left);
     panel.label({550, 280}, "2", Canvas::Left);
     panel.shape(ellipse({524, is_second ? 270.0f : 202.0f}, 15), gear.is_on ? Canvas::Lit : Canvas::Part);
-    panel.label({524, 172}, "GEAR");
+    panel.label({520, 172}, "GEAR");
     panel.look_away();
 }
 
@@ -126,7 +126,7 @@ void draw_smashdrv_panel(Panel& panel) {
 }
 
 void draw_speedup_panel(Panel& panel) {
-    panel.shape(rounded_box({20, 132}, {560, 208}, 104), Canvas::Body);
+    panel.shape(rounded_box({0, 132}, {600, 208}, 104), Canvas::Body);
     draw_speaker_grille(panel, {158, 236});
     draw_speaker_grille(panel, {442, 236});
     panel.key_button("start", {76, 200}, "START", Panel::Above);

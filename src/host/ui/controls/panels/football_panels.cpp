@@ -55,8 +55,12 @@ void draw_footbpow_panel(Panel& panel) {
     panel.shape(rounded_box({278, 144}, {44, 104}, 6), Canvas::Body);
     panel.shape(rounded_box({289, 160}, {22, 30}, 3), Canvas::Guide);
     for (const auto& [player, caption, x] : {Player{"1p_", "1P", 150}, {"2p_", "2P", 450}}) {
-        panel.shape(octagon({x, 236}, 96), Canvas::Body);
-        panel.shape(octagon({x, 236}, 84), Canvas::Guide);
+        {
+            const Canvas::Kept place = panel.keep_place();
+            panel.stretch({1.12f, 1}, {x, 236});  // the names need the room
+            panel.shape(octagon({x, 236}, 96), Canvas::Body);
+            panel.shape(octagon({x, 236}, 84), Canvas::Guide);
+        }
         panel.label({x, 126}, caption, {.size = 24});
         panel.round_button(player + "start", {x - 54, 208}, 10, "START", Panel::Below);
         panel.stick(player, {x - 6, 270});

@@ -93,7 +93,8 @@ void draw_radikalb_panel(Panel& panel) {
                    {"view", "VIEW CHANGE", 290 - 102 * start_side}};
     for (const auto& [id, name, x] : buttons) {
         panel.round_button(id, {x, 270}, 9, "", Panel::Below);
-        if (panel.has(id)) draw_label(panel, id, {x, 314}, name);
+        panel.look_at(id);
+        if (panel.has(id)) panel.label({x, 322}, name, {.hangs = true});
     }
 
     draw_range(panel, "HANDLE");
@@ -107,7 +108,7 @@ void draw_radikalb_panel(Panel& panel) {
         draw_grip(panel, 490, height + 1);
         if (panel.is_pressed("accelerator"))
             panel.shape(rounded_box({491, height + 2}, {62, 28}, 12), Canvas::Lit, 0.9f);
-        panel.label({554, height - 38}, "ACCELERATOR", Canvas::Right);
+        panel.label({522, height - 38}, "ACCELERATOR");
     }
     panel.look_at("handle_up");
     panel.label({290, 382}, "HANDLE UP");

@@ -1,4 +1,5 @@
 // A skateboard on a turning platform, seen from behind and above.
+#include <algorithm>
 #include <cmath>
 
 #include "host/ui/controls/panels/panel.h"
@@ -85,23 +86,27 @@ void draw_airtrix_panel(Panel& panel) {
     const struct {
         std::string_view id, caption;
         float side, caption_y;
-    } ends[] = {{"up", "NOSE · UP", 1, -10}, {"down", "TAIL · DOWN", -1, 72}};
+    } ends[] = {{"up", "NOSE · UP", 1, -10}, {"down", "TAIL · DOWN", -1, 82}};
+    const float below_disc = seen({0, -0.72f, ground}).y + 22;
     for (const auto& [id, caption, side, caption_y] : ends) {
         panel.look_at(id);
         const Path outline = board.end(side, 0.003f);
         panel.shape(outline, Canvas::Outline);
         if (panel.is_pressed(id)) panel.shape(outline, Canvas::Lit, 0.85f);
         const auto& [x, y] = board({0, 1.18f * side, 0.15776f});
-        panel.label({x, y + caption_y}, caption);
+        if (side > 0)
+            panel.label({x, y + caption_y}, caption);
+        else
+            panel.label({x, std::max(y + caption_y, below_disc)}, caption, {.hangs = true});
     }
     panel.look_away();
-    panel.label({290, 446}, "YAW · ROLL");
+    panel.label({290, 460}, "YAW · ROLL");
     if (panel.is_measuring()) panel.label({286, 30}, "");  // the nose rises up to there
 
-    panel.shape(rounded_box({110, 456}, {360, 112}, 20), Canvas::Body);
-    panel.round_button("start", {200, 500}, 22, "START", Panel::Below);
-    panel.round_button("left", {320, 500}, 17, "LEFT", Panel::Below);
-    panel.round_button("right", {400, 500}, 17, "RIGHT", Panel::Below);
+    panel.shape(rounded_box({110, 470}, {360, 112}, 20), Canvas::Body);
+    panel.round_button("start", {200, 514}, 22, "START", Panel::Below);
+    panel.round_button("left", {320, 514}, 17, "LEFT", Panel::Below);
+    panel.round_button("right", {400, 514}, 17, "RIGHT", Panel::Below);
 }
 
 }  // namespace ivra

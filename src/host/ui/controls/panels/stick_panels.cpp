@@ -49,7 +49,7 @@ void draw_lever(Panel& panel, std::string_view id, float x, std::string_view bra
 }  // namespace
 
 void draw_swracer_panel(Panel& panel) {
-    panel.shape(rounded_box({20, 20}, {480, 600}, 30), Canvas::Body);
+    panel.shape(rounded_box({20, 10}, {480, 610}, 30), Canvas::Body);
     draw_lever(panel, "left_lever", 130, "");
     draw_lever(panel, "right_lever", 390, "brake");
     panel.label({130, 294}, "LEFT LEVER");
