@@ -98,10 +98,12 @@ private:
         add(at_bottom.left, bottom);
     }
 
+    // Up to where a polygon reaches that fills the board's own picture.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
-        for (const Ends side : {Ends{picture_.left, 0}, Ends{picture_columns, picture_.right}})
+        const double open = 0.5 - margin_;
+        for (const Ends side : {Ends{picture_.left, open}, Ends{picture_columns - open, picture_.right}})
             add_piece(0, side, picture_lines, side);
         add_range(0, false, true);
     }

@@ -45,6 +45,27 @@ TEST(Gaelco3dPieces, ReachTheRim) {
     }
 }
 
+// Old colours would be seen between the black sides and a polygon that fills the board's own picture.
+TEST(Gaelco3dPieces, MeetTheEmptySides) {
+    const Scene scene = scene_of({{.w = {0.001F, 0, 1}}});
+    for (const PieceShapes shapes :
+         {PieceShapes{.widen = 107}, PieceShapes{.widen = 107, .whole_pixels = true},
+          PieceShapes{.widen = 107, .wide_edges = true}}) {
+        float left_side = -1000, right_side = 1000, left = 1000, right = -1000;
+        for (const Vertex& vertex : cut_into_pieces(scene, shapes).vertices) {
+            if ((vertex.look & Vertex::empty) == 0) {
+                left = std::min(left, vertex.x), right = std::max(right, vertex.x);
+            } else if (vertex.x < 288) {
+                left_side = std::max(left_side, vertex.x);
+            } else {
+                right_side = std::min(right_side, vertex.x);
+            }
+        }
+        EXPECT_FLOAT_EQ(left_side, left);
+        EXPECT_FLOAT_EQ(right_side, right);
+    }
+}
+
 TEST(Gaelco3dPieces, AreDrawnTogetherWhereTheyAreDrawnAlike) {
     const TestPolygon hiding_all = {}, solid = {.z = 1}, see_through = {.z = 1, .bank = 0x7F};
     const Scene scene = scene_of({hiding_all, solid, solid, see_through, solid});

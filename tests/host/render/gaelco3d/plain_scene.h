@@ -23,10 +23,12 @@ public:
           colours_(colours),
           settings_(settings) {}
 
+    // What covers the board's own picture covers it from the middle of its outermost pixels on.
     void empty_sides() {
+        const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
             for (uint32_t column = 0; column < width; ++column) {
-                if (x_of(column) > 0 && x_of(column) < 576) continue;
+                if (x_of(column) > open && x_of(column) < 576 - open) continue;
                 pixel(column, row) = {.texel = {}, .see_through = {}, .depth = 65536, .is_empty = true};
             }
         }
