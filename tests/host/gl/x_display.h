@@ -2,7 +2,7 @@
 // there is no Xvfb, the developer's display serves.
 #pragma once
 
-#include <spawn.h>
+#include <SDL3/SDL_stdinc.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -30,7 +30,7 @@ public:
 private:
     XDisplay() {
         start_xvfb();
-        setenv("SDL_VIDEO_DRIVER", "x11", 1);  // whatever the developer's desktop or shell wants
+        SDL_setenv_unsafe("SDL_VIDEO_DRIVER", "x11", 1);  // whatever the developer's desktop or shell wants
         name_ = std::getenv("DISPLAY");
     }
     ~XDisplay() {
