@@ -288,8 +288,8 @@ private:
         if (word.kind == Word::Pp) word.value |= value;
         if (word.kind == Word::Pp || word.kind == Word::Data) return;
         const bool is_long = word.kind == Word::MpLong;
-        const uint32_t opcode = c82_mp::opcode_of(static_cast<uint32_t>(word.value >> (is_long ? 32 : 0)));
-        const bool is_relative = opcode == 64 || opcode == 65 || (opcode >= 72 && opcode < 78);
+        const auto code = static_cast<uint32_t>(word.value >> (is_long ? 32 : 0));
+        const bool is_relative = std::string_view(c82_mp_instruction(code).name).ends_with('e');
         if (is_relative) value = static_cast<uint32_t>(static_cast<int32_t>(value - word.address) / 4);
         word.value |= is_long ? value : value & 0x7FFF;
     }
@@ -339,7 +339,7 @@ private:
             uint32_t word = (any() & 0x003FFFFF) | (1 + below(15)) << 27 | below(24) << 22;
             if (one_in(2)) word |= 0x00300000;  // the other forms
             const uint32_t opcode = c82_mp::opcode_of(word);
-            const bool calculates = (opcode >= 8 && opcode < 32) || (opcode >= 78 && opcode < 122);
+            const bool calculates = (opcode >= 8 && opcode < 32) || (opcode >= 78 && opcode < 126);
             if (!calculates || std::string_view(c82_mp_instruction(word).name).starts_with(".WORD")) continue;
             if (opcode >= 112 && one_in(2)) word &= ~0x7E0u;  // of singles
             if (c82_mp::form_of(word) == c82_mp::Form::Long)

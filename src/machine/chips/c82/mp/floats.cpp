@@ -3,7 +3,7 @@
 #include <bit>
 #include <cmath>
 
-#include "machine/chips/c82/mp/integers.h"
+#include "machine/chips/c82/mp/arithmetic.h"
 #include "machine/chips/c82/quick_floats.h"
 #include "machine/chips/c82/soft_float.h"
 

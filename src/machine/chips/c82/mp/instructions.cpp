@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
+#include "machine/chips/c82/mp/arithmetic.h"
+#include "machine/chips/c82/mp/control.h"
 #include "machine/chips/c82/mp/floats.h"
-#include "machine/chips/c82/mp/integers.h"
+#include "machine/chips/c82/mp/moves.h"
 
 namespace ivra {
 

@@ -1,4 +1,6 @@
-// One table of the master processor's instructions. Execution and the disassembler read its rows.
+// One table of the master processor's instructions. Execution, translator, disassembler and assembler read
+// its rows: a new instruction is a row, and its function in arithmetic.h, moves.h, control.h or floats.h.
+// Where that is called often, translator_forms.cpp may have host code in its place.
 //
 // A word has three forms. In the short one the operand is a number of 15 bits, in the others it is a register
 // or the next word:
@@ -20,6 +22,8 @@ using C82MpFunction = void (*)(C82::Mp&, uint32_t word, uint32_t operand);
 
 namespace c82_mp {
 
+using Mp = C82::Mp;
+
 enum class Form : uint8_t { Short, Register, Long };
 
 constexpr Form form_of(uint32_t word) {
@@ -28,6 +32,12 @@ constexpr Form form_of(uint32_t word) {
 }
 constexpr uint32_t opcode_of(uint32_t word) {
     return word >> (form_of(word) == Form::Short ? 15 : 13) & 127;
+}
+constexpr uint32_t field_d(uint32_t word) {
+    return word >> 27;
+}
+constexpr uint32_t field_n(uint32_t word) {
+    return word >> 22 & 31;
 }
 
 }  // namespace c82_mp

@@ -72,7 +72,7 @@ public:
     template <class T>
     void store(uint32_t address, T value, uint32_t data_register);
 
-    // --- control.cpp
+    // --- control_registers.cpp
     uint32_t read_control(uint32_t number);
     void write_control(uint32_t number, uint32_t value);
     void return_to(uint32_t address_and_mode);
@@ -114,7 +114,7 @@ private:
     uint64_t next_change() const;
     void read_code();
 
-    // --- control.cpp
+    // --- control_registers.cpp
     uint32_t* plain_control(uint32_t number);
     void update_timer(uint64_t now);
     uint32_t timer_count() const;

@@ -10,8 +10,8 @@
 #include "jit/emitter.h"
 #include "jit/recent_places.h"
 #include "jit/translator.h"
+#include "machine/chips/c82/mp/arithmetic.h"
 #include "machine/chips/c82/mp/instructions.h"
-#include "machine/chips/c82/mp/integers.h"
 #include "machine/chips/c82/mp/mp.h"
 #include "machine/chips/c82/soft_float.h"
 

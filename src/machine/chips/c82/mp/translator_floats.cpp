@@ -2,7 +2,6 @@
 #include <cstddef>
 
 #include "machine/chips/c82/mp/floats.h"
-#include "machine/chips/c82/mp/integers.h"
 #include "machine/chips/c82/mp/translator_code.h"
 #include "machine/chips/c82/soft_float.h"
 

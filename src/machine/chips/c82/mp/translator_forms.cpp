@@ -3,8 +3,9 @@
 #include <bit>
 
 #include "machine/chips/c82/memory_code.h"
+#include "machine/chips/c82/mp/control.h"
 #include "machine/chips/c82/mp/floats.h"
-#include "machine/chips/c82/mp/integers.h"
+#include "machine/chips/c82/mp/moves.h"
 #include "machine/chips/c82/mp/translator_code.h"
 
 namespace ivra {

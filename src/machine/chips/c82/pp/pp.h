@@ -162,7 +162,7 @@ private:
     uint64_t next_change() const { return never; }
     void read_code() { waiting_.round().read_code(regs.pc & ~7u, 8); }
 
-    // --- control.cpp
+    // --- control_registers.cpp
     uint32_t* plain_control(unsigned code);
     uint32_t read_control(unsigned code);
     void write_control(unsigned code, uint32_t value);
