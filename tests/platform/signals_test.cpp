@@ -32,11 +32,11 @@ void be_asked_with_a_child(int signal, const int (&ends)[2]) {
     std::signal(SIGTERM, [](int) {});  // as SDL does
     end_when_asked();
     if (fork() == 0) {
-        write(ends[1], "x", 1);
+        if (write(ends[1], "x", 1) != 1) std::abort();
         while (true) pause();
     }
     char there;
-    read(ends[0], &there, 1);
+    if (read(ends[0], &there, 1) != 1) std::abort();
     std::raise(signal);
     std::exit(0);
 }
