@@ -50,6 +50,7 @@ public:
 
     // The pairs that a reader of the section sees; a clone's own come after its parent's.
     SettingPairs section(std::string_view name) const;
+    SettingPlace place_of(std::string_view section, const SettingPairs::value_type& line) const;
 
     // Changes settings. They hold at once; write() puts them into the file.
     void change(std::span<const SettingChange> changes);
@@ -59,11 +60,9 @@ public:
     bool write(const std::string& path);
     bool is_written() const { return unwritten_.empty(); }
 
-    SettingPlace place_of(std::string_view section, const SettingPairs::value_type& line) const;
+private:
     std::optional<std::string> resolve_section(std::string_view name) const;
     std::vector<std::string> clone_sections(std::string_view name) const;
-
-private:
     std::string edited(std::string text) const;  // with all that is not written yet
 
     std::vector<SettingChange> unwritten_;

@@ -98,7 +98,7 @@ bool check_version(const json_t* root) {
     const json_t* version = json_object_get(root, "version");
     if (!json_is_integer(version)) {
         std::fprintf(stderr, "ERROR: the game list has no version number\n%s\n",
-                     json_fault(root, "version", std::to_string(list_version)).c_str());
+                     json_fault(root, "version", std::to_string(list_version) + ", without quotes").c_str());
         return false;
     }
     if (json_integer_value(version) == list_version) return true;

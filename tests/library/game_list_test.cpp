@@ -40,7 +40,7 @@ TEST(GameList, AWrongListIsToldAndLeavesNone) {
          "can't load game list '"},
         {R"({"version": 2, "roms": [{"name": "abc")", "can't load game list '"},
         {std::string(100'000, '['), "can't load game list '"},
-        {"[]", "the game list has no version number\n\"version\" is missing; it can be 2"},
+        {"[]", "the game list has no version number\n\"version\" is missing; it can be 2, without quotes"},
         {R"({"version": 2.0, "roms": []})", "the game list has no version number"},
         {R"({"version": 3, "roms": []})", "invalid game list version: found 3, expected 2"},
         {R"({"version": 2, "roms": {}})",
