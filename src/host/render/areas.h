@@ -1,10 +1,13 @@
-// What areas have in common, and what lies around them.
+// The area of a whole picture, what areas have in common, and what lies around them.
 #pragma once
 
 #include "host/render/drawing.h"
 
 namespace ivra {
 
+inline Area whole_area(uint32_t width, uint32_t height) {
+    return {0, 0, static_cast<int32_t>(width), static_cast<int32_t>(height)};
+}
 inline bool is_empty(const Area& area) {
     return area.width <= 0 || area.height <= 0;
 }

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/bytes.h"
+#include "host/render/areas.h"
 #include "host/render/whole_picture.h"
 
 namespace ivra {
@@ -44,7 +45,7 @@ void Backdrop::keep(const PictureInfo& picture) {
     const uint32_t columns = std::clamp(rows * picture.width / picture.height, 1U, 4 * rows);
     kept_.set_size(columns, rows);
     between_.set_size(columns, rows);
-    shrink_.copy(picture, kept_, {0, 0, static_cast<int32_t>(columns), static_cast<int32_t>(rows)});
+    shrink_.copy(picture, kept_, whole_area(columns, rows));
     blur(kept_, across_, between_);
     blur(between_, down_, kept_);
 }

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "host/render/areas.h"
 #include "host/render/whole_picture.h"
 
 namespace ivra {
@@ -62,7 +63,7 @@ bool FragmentLists::grow_fragment_lists(uint32_t wanted) {
 }
 
 std::vector<Area> FragmentLists::bands_of(const Area& area) const {
-    if (area.width <= 0 || area.height <= 0) return {};
+    if (is_empty(area)) return {};
     const auto count = static_cast<int32_t>(room_.bands);
     const int32_t rows = (area.height + count - 1) / count;
     std::vector<Area> bands;

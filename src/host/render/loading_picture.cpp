@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "host/render/areas.h"
 #include "host/render/loading_font.h"
 
 namespace ivra {
@@ -66,7 +67,7 @@ std::vector<GreyArea> loading_picture(std::string_view title, uint32_t done, uin
     add_text(areas, "NOW LOADING", 192, 412, 2, 0.6F);
     add_progress(areas, done, total);
     for (GreyArea& grey : areas) grey.area = placed(grey.area, place);
-    std::erase_if(areas, [](const GreyArea& grey) { return grey.area.width == 0 || grey.area.height == 0; });
+    std::erase_if(areas, [](const GreyArea& grey) { return is_empty(grey.area); });
     return areas;
 }
 

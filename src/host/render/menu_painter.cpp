@@ -5,6 +5,7 @@
 #include <cstddef>
 
 #include "base/bytes.h"
+#include "host/render/areas.h"
 
 namespace ivra {
 
@@ -64,18 +65,17 @@ HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) 
 void MenuPainter::draw() {
     if (!picture_) return;
     // In a window that was resized since, it stays in the corner until there is a new one.
-    draw({0, 0, static_cast<int32_t>(picture_->window.width), static_cast<int32_t>(picture_->window.height)},
-         std::identity());
+    draw(whole_area(picture_->window.width, picture_->window.height), std::identity());
 }
 
-PictureInfo MenuPainter::draw_apart() {
-    if (!picture_ || !picture_->window.width || !picture_->window.height) return {};
-    const auto [width, height] = picture_->window;
-    const PictureInfo apart = {drawing_.make_picture(TexelFormat::Rgba8, width, height), width, height};
-    const auto rows = static_cast<int32_t>(height);
-    drawing_.begin_pass({.colour = {apart.texture, Begin::Clear, {0, 0, 0, 1}}});
-    draw({0, 0, static_cast<int32_t>(width), rows}, [&](Area area) {
-        area.y = rows - area.y - area.height;  // from the bottom
+SizedPicture MenuPainter::draw_apart() {
+    SizedPicture apart(drawing_, TexelFormat::Rgba8);
+    if (!picture_ || !picture_->window.width || !picture_->window.height) return apart;
+    const Area window = whole_area(picture_->window.width, picture_->window.height);
+    apart.set_size(picture_->window.width, picture_->window.height);
+    drawing_.begin_pass({.colour = {apart, Begin::Clear, {0, 0, 0, 1}}});
+    draw(window, [&](Area area) {
+        area.y = window.height - area.y - area.height;  // from the bottom
         return area;
     });
     drawing_.end_pass();

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "base/bytes.h"
+#include "host/render/areas.h"
 #include "host/render/whole_picture.h"
 
 namespace ivra {
@@ -69,7 +70,7 @@ void SideGlow::draw(const Area& place, const WindowSize& window) {
     drawing_.bind_block(0, block_, 0, sizeof(GlowBlock));
     drawing_.bind_texture(0, sides_, smooth_);
     for (const Area& band : bands) {
-        if (band.width <= 0 || band.height <= 0) continue;
+        if (is_empty(band)) continue;
         drawing_.set_scissor(band);
         drawing_.draw({.program = show_program_}, 0, 3);
     }

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "base/folders.h"
+#include "host/render/areas.h"
 #include "host/render/loading_picture.h"
 
 namespace ivra {
@@ -20,7 +21,7 @@ WindowPainter::WindowPainter(HostGraphics& graphics, const ScreenSwitches& switc
     : graphics_(graphics), drawing_(make_drawing(graphics)), captures_(switches), filter_(*drawing_) {}
 
 static Area window_area(const WindowSize& window) {
-    return {0, 0, static_cast<int32_t>(window.width), static_cast<int32_t>(window.height)};
+    return whole_area(window.width, window.height);
 }
 
 // --- The game
@@ -107,9 +108,7 @@ void WindowPainter::keep_game_behind() {
 }
 
 void WindowPainter::keep_menu_behind() {
-    const PictureInfo menu = menu_ ? menu_->draw_apart() : PictureInfo{};
-    keep_behind(menu);
-    if (menu.texture != HostTexture::None) drawing_->forget_textures({&menu.texture, 1});
+    keep_behind(menu_ ? menu_->draw_apart().info() : PictureInfo{});
 }
 
 // --- Without one

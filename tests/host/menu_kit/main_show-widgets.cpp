@@ -50,12 +50,10 @@ void show(const MenuTheme& theme, int width, int height, const std::string& fold
             fastest = std::min(fastest, milliseconds_since(frame_start));
         }
         painter.take(picture);
-        const PictureInfo apart = painter.draw_apart();
         const std::string name = folder + "/" + std::string(theme.key) + "-" + std::to_string(width);
         ScreenSwitches switches;
         switches.screenshots = name;
-        Captures(switches).take_picture(*drawing, apart, 0);
-        drawing->forget_textures({&apart.texture, 1});
+        Captures(switches).take_picture(*drawing, painter.draw_apart().info(), 0);
         std::printf("%s: first frame after %.1f ms, others %.2f ms, %zu draws, %zu vertices\n", name.c_str(),
                     first, fastest, picture->draws.size(), picture->vertices.size());
     }

@@ -56,11 +56,10 @@ TEST_P(MenuPainterTest, DrawsImagesInTheirPlacesOverWhatIsThere) {
                  {299, 60, 0x00FF00}, {300, 60, 0x7F7F7F}, {200, 110, 0x7F7F7F}, {200, 49, 0x7F7F7F}};
     for (const auto& c : cases) EXPECT_EQ(shown(c.x, c.y), c.colour) << c.x << ", " << c.y;
 
-    const PictureInfo apart = painter.draw_apart();
-    EXPECT_EQ(pixel(apart.texture, 640, 120, 479 - 50) & 0xFFFFFF, 0x0000FFU);
-    EXPECT_EQ(pixel(apart.texture, 640, 299, 479 - 109) & 0xFFFFFF, 0x00FF00U);
-    EXPECT_EQ(pixel(apart.texture, 640, 299, 479 - 110) & 0xFFFFFF, 0U);
-    drawing().forget_textures({&apart.texture, 1});
+    const SizedPicture apart = painter.draw_apart();
+    EXPECT_EQ(pixel(apart, 640, 120, 479 - 50) & 0xFFFFFF, 0x0000FFU);
+    EXPECT_EQ(pixel(apart, 640, 299, 479 - 109) & 0xFFFFFF, 0x00FF00U);
+    EXPECT_EQ(pixel(apart, 640, 299, 479 - 110) & 0xFFFFFF, 0U);
 }
 
 // A page that changes an image makes a new one, perhaps where the old one lay in memory.

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "host/render/areas.h"
 #include "host/render/renderer_fatal.h"
 #include "host/render/whole_picture.h"
 
@@ -24,7 +25,7 @@ ListPictures::ListPictures(Drawing& drawing)
 // --- Size
 
 Area ListPictures::whole() const {
-    return {0, 0, static_cast<int32_t>(size_.width()), static_cast<int32_t>(size_.height())};
+    return whole_area(size_.width(), size_.height());
 }
 
 Area ListPictures::board_area() const {

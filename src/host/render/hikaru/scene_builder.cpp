@@ -27,6 +27,7 @@ constexpr VertexAttribute vertex_attributes[] = {
     {5, VertexFormat::Byte4Normalized, offsetof(Vertex, ambient)},
     {6, VertexFormat::Float2, offsetof(Vertex, texcoord)},
 };
+constexpr VertexLayout layout = {sizeof(Vertex), vertex_attributes};
 
 bool has_families(const DisplayList& list, uint32_t group) {
     return std::ranges::any_of(polygon_states, [&](const PolygonState& state) {
@@ -56,8 +57,7 @@ public:
           alignment_(from.drawing.block_alignment()),
           view_blocks_(list.viewports.size(), none),
           lights_blocks_(list.lightsets.size(), none),
-          scissor_{0, 0, static_cast<int32_t>(settings.size.width()),
-                   static_cast<int32_t>(settings.size.height())} {
+          scissor_(whole_area(settings.size.width(), settings.size.height())) {
         scene_.draws.clear();
         scene_.blocks.clear();
         for (uint32_t group = 0; group < DisplayList::groups; ++group) add_group(group);
@@ -257,13 +257,11 @@ private:
 
 }  // namespace
 
-const VertexLayout mesh_vertices = {sizeof(Vertex), vertex_attributes};
-
 Pipeline mesh_pipeline(const Drawing& drawing, const MeshProgramDesc& desc, HostProgram program,
                        const Blending& blending) {
     const bool draws = !desc.collect || !drawing.has_fragment_lists();  // and does not only store
     return {.program = program,
-            .vertices = &mesh_vertices,
+            .vertices = &layout,
             .blending = desc.collect ? Blending{} : blending,
             .write_colour = draws,
             .write_alpha = draws};

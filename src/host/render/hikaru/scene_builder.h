@@ -13,8 +13,6 @@
 
 namespace ivra::hikaru {
 
-extern const VertexLayout mesh_vertices;
-
 struct SceneSettings {
     SceneSize size;
     UpscaleMode upscale_mode = UpscaleMode::Raw;

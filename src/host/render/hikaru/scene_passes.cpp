@@ -96,7 +96,7 @@ void SceneRenderer::draw_translucent(std::span<const MeshDraw> draws, DrawnScene
         }
         for (const MeshDraw& draw : draws) {
             const Area scissor = common_area(draw.scissor, area);
-            if (scissor.width > 0 && scissor.height > 0) draw_mesh(draw, scissor);
+            if (!is_empty(scissor)) draw_mesh(draw, scissor);
         }
     };
     if (peeling_) {

@@ -51,8 +51,7 @@ SortedPixels::Triangle SortedPixels::triangle(std::span<const Vertex, 3> corners
     double outline = 0;
     for (size_t i = 0; i < 3; ++i) outline += std::hypot(x[(i + 1) % 3] - x[i], y[(i + 1) % 3] - y[i]);
     if (!std::isfinite(area + outline)) {
-        const Area all = {0, 0, static_cast<int32_t>(picture.width()),
-                          static_cast<int32_t>(picture.height())};
+        const Area all = whole_area(picture.width(), picture.height());
         return {all, pixels_of(all)};
     }
 
