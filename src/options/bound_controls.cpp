@@ -1,6 +1,7 @@
 #include "options/bound_controls.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <iterator>
 #include <map>
@@ -145,6 +146,8 @@ LoadedControls read_controls(const std::vector<GameControl>& game_controls, cons
     return loaded;
 }
 
+constexpr std::array<std::string_view, 4> binding_devices = {"key:", "pad:", "mouse:", "joy:"};
+
 // Why a line is not right.
 std::string fault_of_line(BindingTable& table, const Game& game, const std::string& key,
                           const std::string& value) {
@@ -156,8 +159,12 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     }
     for (const std::string_view piece : split_list(value)) {
         const std::string text(piece);
+        const std::string device = text.substr(0, text.find(':') + 1);
+        const bool has_device = std::ranges::count(binding_devices, device) != 0;
         if (!parse_binding(piece))
-            return "'" + text + "' is no binding, as key:A, pad:a, mouse:left and joy:button0 are";
+            return "'" + text + "' is no binding" +
+                   (has_device ? ": OPTIONS.md tells what can follow " + device
+                               : ", as key:A, pad:a, mouse:left and joy:button0 are");
         if (!read_line(table, key, piece)) return "'" + text + "' cannot play " + key;
     }
     return {};

@@ -28,6 +28,7 @@ struct BoundControl {
     GameControl control;
     std::vector<BindingList> lists;
     std::vector<BindingList> defaults;
+    bool operator==(const BoundControl&) const = default;
 };
 
 // The game's controls, then the cabinet's own switches: coin1, coin2, test, board_test and board_service.

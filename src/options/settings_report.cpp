@@ -106,6 +106,9 @@ void report_settings(const Settings& settings) {
         const auto begins_name = [&](const std::string& text) { return name.starts_with(text); };
         if (name.empty()) {
             for (const auto& [key, value] : pairs) settings_error(name, key, value);
+            if (!pairs.empty())
+                std::fprintf(stderr,
+                             "settings: a setting stands below the name of its section, such as [display]\n");
         } else if (name.starts_with(own_pad_section)) {
             KnownSection section = gamepads_section();
             section.name = name;

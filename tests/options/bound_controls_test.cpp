@@ -186,6 +186,7 @@ TEST(Controls, ThePlayersLinesReplaceTheDefaults) {
                                              {"horn", "key:J, pad:b,"},
                                              {"horn", "key:K, nothing"},
                                              {"horn", "key:K,,pad:b"},
+                                             {"horn", "pad:b, key:Enter"},
                                              {"steer_left", ""},
                                              {"gas", "key:H, joy:axis1, key:J, pad:lefttrigger"},
                                              {"gear", "key:H"},
@@ -204,6 +205,8 @@ TEST(Controls, ThePlayersLinesReplaceTheDefaults) {
         "are\n"
         "ERROR: controls: [controls.game]: not right: horn = key:K,,pad:b\n"
         "controls: [controls.game]: '' is no binding, as key:A, pad:a, mouse:left and joy:button0 are\n"
+        "ERROR: controls: [controls.game]: not right: horn = pad:b, key:Enter\n"
+        "controls: [controls.game]: 'key:Enter' is no binding: OPTIONS.md tells what can follow key:\n"
         "ERROR: controls: [controls.game]: not right: gear = key:H\n"
         "controls: [controls.game]: there is no gear, " +
             known +

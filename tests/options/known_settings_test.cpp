@@ -163,6 +163,7 @@ TEST(KnownSettings, ASectionThatNobodyReadsIsTold) {
                          {"controls.gone", {}},  {"gamepad.0300", {}}, {"control.gone", {}}};
     EXPECT_EQ(errors_of([&] { report_settings(settings); }),
               "ERROR: settings: []: not right: scale = 3\n"
+              "settings: a setting stands below the name of its section, such as [display]\n"
               "ERROR: settings: there is no section [control.gone]\n"
               "ERROR: settings: there is no section [dispaly]\n");
 }
