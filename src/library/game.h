@@ -83,6 +83,7 @@ enum class BallAxis : uint8_t { None, Side, Forward };
 struct GearPosition {
     std::string name;
     std::vector<JvsSwitch> switches;  // closed while the lever stands here
+    bool operator==(const GearPosition&) const = default;
 };
 
 struct Span {
@@ -117,6 +118,7 @@ struct GameControl {
     bool is_pedal() const {
         return kind == ControlKind::Analog && (low == ControlLow::Released || low == ControlLow::Pressed);
     }
+    bool operator==(const GameControl&) const = default;
 };
 
 // What the settings call a control as a whole, and what pushes it to its low and its high end. Empty where

@@ -48,6 +48,11 @@ std::vector<Lever> CabinetPanel::levers() const {
     return levers;
 }
 
+bool CabinetPanel::is_made_of(const BindingTable& table, double turning) const {
+    const auto is_same = [](const BoundControl& bound, const Control& own) { return bound == own.bound; };
+    return turning == turning_ && std::ranges::equal(table, controls_, is_same);
+}
+
 CabinetInputs CabinetPanel::read(std::array<PlayerDevices, 2> players) {
     for (size_t player = 0; player < players.size(); ++player) {
         std::optional<Aim>& aim = players[player].aim;

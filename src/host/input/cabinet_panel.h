@@ -19,6 +19,8 @@ public:
     // game's panel had them before.
     CabinetPanel(BindingTable table, double turning, const std::vector<Lever>& levers = {});
 
+    bool is_made_of(const BindingTable& table, double turning) const;
+
     // Once a frame.
     CabinetInputs read(std::array<PlayerDevices, 2> players);
 

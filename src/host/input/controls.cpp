@@ -94,8 +94,11 @@ void Controls::load_bindings() {
         }
     }
     hotkeys_.leave_to_game(game_keys_);
+    // What is held stays so while its bindings do.
+    const double turning = player_settings_.turning();
+    if (panel_ && panel_->is_made_of(table, turning)) return;
     const std::vector<Lever> levers = panel_ ? panel_->levers() : std::vector<Lever>();
-    panel_.emplace(std::move(table), player_settings_.turning(), levers);
+    panel_.emplace(std::move(table), turning, levers);
 }
 
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {

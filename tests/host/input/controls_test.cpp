@@ -283,6 +283,26 @@ TEST_F(ControlsTest, WhatWasHeldBeforeCountsOnlyAfterItsReleaseButNotAGear) {
     }
 }
 
+TEST_F(ControlsTest, GearAndPedalStayWhereTheyAreWhileThePlayerChangesTheVolume) {
+    const VirtualDevice::Kind kind = wheel(0x046d, 0xc24f);
+    VirtualDevice& device = plug(kind);
+    play();
+    device.axis(2, 20000);
+    frame();
+    device.axis(2, -32768);
+    key(SDLK_C, true);
+    CabinetInputs inputs = frame();
+    ASSERT_EQ(inputs.switches[0], low_gear);
+    ASSERT_EQ(inputs.analog[1], full);
+
+    key(SDLK_C, false);
+    settings_.sections["sound"] = {{"volume", "50"}};
+    controls_->reload();
+    inputs = frame();
+    EXPECT_EQ(inputs.switches[0], low_gear);
+    EXPECT_EQ(inputs.analog[1], full);
+}
+
 TEST_F(ControlsTest, PlayingWithCtrlAsksForNoHotkey) {
     settings_.sections["controls.drive"] = {{"fire", "key:Left Ctrl"}, {"steer_left", "key:R"}};
     play();
