@@ -1,6 +1,7 @@
 // Programs of a player's own filter. Nothing in them may end Ivra.
 #include <algorithm>
 #include <cstdio>
+#include <string_view>
 
 #include "host/gl/gl_drawing.h"
 #include "host/render/filter/filter_source.h"
@@ -41,6 +42,23 @@ bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
+// Mesa's software drawing crashes where fragments have something else, but no colour.
+bool puts_out_colour(GLuint program) {
+    if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return true;
+    GLint outputs = 0;
+    glGetProgramInterfaceiv(program, GL_PROGRAM_OUTPUT, GL_ACTIVE_RESOURCES, &outputs);
+    for (GLint i = 0; i < outputs; ++i) {
+        char text[256];
+        glGetProgramResourceName(program, GL_PROGRAM_OUTPUT, static_cast<GLuint>(i), sizeof text, nullptr,
+                                 text);
+        const std::string_view name = text;
+        if (name == "gl_FragColor" || name.starts_with("gl_FragData") ||
+            glGetFragDataLocation(program, text) == 0)
+            return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 HostProgram GlDrawing::make_filter_program(const std::string& filter, const std::string& vertex,
@@ -60,6 +78,7 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
     if (const auto log = gl_link(made.object)) return refuse(filter_first_error(*log));
     if (glGetAttribLocation(name, "VertexCoord") > 0 || glGetAttribLocation(name, "TexCoord") > 1)
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
+    if (!puts_out_colour(name)) return refuse("it puts out no colour");
 
     // What a filter is not given would be read from nowhere.
     GLint blocks = 0, storages = 0, uniforms = 0;

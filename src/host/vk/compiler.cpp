@@ -12,8 +12,10 @@
 #include <memory>
 #include <optional>
 
+#include "host/render/drawing.h"
 #include "host/render/filter/filter_source.h"
 #include "host/vk/filter_text.h"
+#include "host/vk/stage_needs.h"
 
 namespace ivra::vk {
 
@@ -29,6 +31,7 @@ constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
 constexpr int first_image = 0x904C, last_image = 0x906C;
 
 constexpr uint32_t no_location = 0xFFF;
+constexpr uint32_t most_inputs = 16, most_outputs = 4;  // on every card
 
 // Since glslang 15, this needs none of its inner headers.
 #if GLSLANG_VERSION_MAJOR < 15
@@ -91,15 +94,22 @@ private:
     std::string preprocessed(size_t stage, const std::string& text) {
         glslang::TShader shader(languages[stage]);
         const std::string whole_text = with_new_version(text);
-        const char* const start = whole_text.c_str();
+        const char* start = whole_text.c_str();
         shader.setStrings(&start, 1);
-        shader.setEnvInput(glslang::EShSourceGlsl, languages[stage], glslang::EShClientVulkan, 100);
         std::string result;
         glslang::TShader::ForbidIncluder no_includes;
-        if (shader.preprocess(GetDefaultResources(), version, ENoProfile, false, false, EShMsgDefault,
-                              &result, no_includes))
-            return with_new_words(result, languages[stage] == EShLangVertex);
-        object(stage, shader);
+        if (!shader.preprocess(GetDefaultResources(), version, ENoProfile, false, false, EShMsgDefault,
+                               &result, no_includes)) {
+            object(stage, shader);
+            return {};
+        }
+        result = with_new_words(result, languages[stage] == EShLangVertex);
+        // The compiler does not survive every mistake by Vulkan's rules, but by OpenGL's.
+        glslang::TShader checked(languages[stage]);
+        start = result.c_str();
+        checked.setStrings(&start, 1);
+        if (checked.parse(GetDefaultResources(), version, false, EShMsgDefault)) return result;
+        object(stage, checked);
         return {};
     }
 
@@ -187,8 +197,11 @@ std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders
     const Kind kind = type == flat_texture             ? Kind::Texture
                       : type == whole || type == truth ? Kind::Whole
                                                        : Kind::Floats;
-    const int at = kind == Kind::Texture ? uniform.getBinding() : uniform.offset;
-    shaders.uniforms.push_back({uniform.name, kind, floats_of(type), static_cast<uint32_t>(at)});
+    const auto at = static_cast<uint32_t>(kind == Kind::Texture ? uniform.getBinding() : uniform.offset);
+    if (kind == Kind::Texture && uniform.size > 1) return uniform.name + " is a list of textures";
+    if (kind == Kind::Texture && at >= Drawing::texture_places)
+        return uniform.name + " has none of the 16 places for textures";
+    shaders.uniforms.push_back({uniform.name, kind, floats_of(type), at});
     return {};
 }
 
@@ -205,7 +218,15 @@ std::string describe_filter(glslang::TProgram& program, FilterShaders& shaders) 
     for (int i = 0; i < program.getNumPipeInputs(); ++i) {
         const glslang::TObjectReflection& input = program.getPipeInput(i);
         const uint32_t location = location_of(input);
-        if (location != no_location) shaders.inputs.push_back({input.name, location});
+        if (location == no_location) continue;
+        if (location >= most_inputs) return input.name + " has none of the 16 places for inputs";
+        shaders.inputs.push_back({input.name, location});
+    }
+    for (int i = 0; i < program.getNumPipeOutputs(); ++i) {
+        const glslang::TObjectReflection& output = program.getPipeOutput(i);
+        const uint32_t location = location_of(output);
+        if (location != no_location && location >= most_outputs)
+            return output.name + " has none of the 4 places for outputs";
     }
     return {};
 }
@@ -228,7 +249,12 @@ FilterShaders compile_filter(const StageTexts& texts) {
         return shaders;
     }
     shaders.places = places_of(program.linked());
+    if (!(shaders.places.targets & 1)) shaders.objection = "does not link: it puts out no colour";
     shaders.stages = program.stages();
+    for (const std::vector<uint32_t>& stage : shaders.stages)
+        if (stage_needs(stage).more_than_filters_have)
+            shaders.objection = "does not link: it uses what not every card has";
+    shaders.handed_on = stage_needs(shaders.stages[0]).outputs;
     return shaders;
 }
 

@@ -38,6 +38,7 @@ struct FilterShaders : Shaders {
     };
     std::vector<Uniform> uniforms;
     uint32_t block_bytes = 0;
+    uint64_t handed_on = 0;  // from the vertices to the fragments: places of four numbers
     struct Input {
         std::string name;
         uint32_t location;

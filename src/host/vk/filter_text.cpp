@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <charconv>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -11,7 +12,9 @@ namespace ivra::vk {
 namespace {
 
 constexpr int oldest_version = 140;
-constexpr std::string_view version_word = "#version", colour = "ivra_colour", place = "ivra_place";
+constexpr std::string_view version_word = "#version";
+constexpr std::string_view colour = "ivra_colour", colours = "ivra_colours", place = "ivra_place";
+constexpr std::string_view derivatives[] = {"dFdy", "dFdyFine", "dFdyCoarse"};
 
 bool is_of_word(char c) {
     return std::isalnum(static_cast<unsigned char>(c)) || c == '_';
@@ -22,15 +25,17 @@ size_t word_end(std::string_view text, size_t at) {
     return at;
 }
 
-std::string_view new_word(std::string_view word, bool is_vertex) {
+std::string new_word(std::string_view word, bool is_vertex) {
     if (word == "attribute") return "in";
     if (word == "varying") return is_vertex ? "out" : "in";
     if (word == "texture2D") return "texture";
     if (word == "texture2DProj") return "textureProj";
     if (word == "texture2DLod") return "textureLod";
-    if (word == "gl_FragColor") return colour;
-    if (word == "gl_FragCoord") return place;
-    return word;
+    if (word == "gl_FragColor") return std::string(colour);
+    if (word == "gl_FragData") return std::string(colours);
+    if (word == "gl_FragCoord") return std::string(place);
+    if (std::ranges::count(derivatives, word)) return "ivra_" + std::string(word);
+    return std::string(word);
 }
 
 // At the commas that stand in no brackets.
@@ -81,6 +86,31 @@ std::string uniforms(std::string_view declaration) {
     return text;
 }
 
+// Vulkan knows the language of telephones from 310 on only; a computer's later ones have all that it has.
+std::string directive(std::string_view line) {
+    if (!line.starts_with(version_word) || line.find(" es") == line.npos) return std::string(line);
+    return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");
+}
+
+// Of what stands for the words that were seen.
+std::string declarations(const std::set<std::string_view>& seen) {
+    const std::string rows = filter_window_rows;
+    std::string needs_rows;
+    if (seen.contains("gl_FragCoord"))
+        needs_rows += "vec4 " + std::string(place) + " = vec4(gl_FragCoord.x, abs(" + rows +
+                      " - gl_FragCoord.y), gl_FragCoord.zw); ";
+    for (const std::string_view word : derivatives)
+        for (const char* const type : {"float", "vec2", "vec3", "vec4"})
+            if (const std::string name(word); seen.contains(word))
+                needs_rows += std::string(type) + " ivra_" + name + "(" + type + " value) { return (" + rows +
+                              " > 0.0 ? -1.0 : 1.0) * " + name + "(value); } ";
+    std::string text;
+    if (seen.contains("gl_FragColor")) text += "out vec4 " + std::string(colour) + "; ";
+    if (seen.contains("gl_FragData")) text += "out vec4 " + std::string(colours) + "[4]; ";
+    if (!needs_rows.empty()) text += "uniform float " + rows + "; " + needs_rows;
+    return text;
+}
+
 }  // namespace
 
 std::string with_new_version(std::string text) {
@@ -97,17 +127,18 @@ std::string with_new_version(std::string text) {
 std::string with_new_words(const std::string& text, bool is_vertex) {
     std::string made;
     size_t after_directives = 0;
-    bool is_line_start = true, has_old_colour = false, has_place = false;
+    std::set<std::string_view> seen;
+    bool is_line_start = true, is_beginning = true;
     for (size_t at = 0; at < text.size();) {
         if (is_line_start && text[at] == '#') {
             const size_t end = std::min(text.find('\n', at), text.size() - 1) + 1;
-            const bool is_first = text.compare(at, 5, "#line") != 0;
-            made.append(text, at, end - at);
-            if (is_first) after_directives = made.size();
+            made += directive(std::string_view(text).substr(at, end - at));
+            if (is_beginning) after_directives = made.size();
             at = end;
             continue;
         }
         is_line_start = text[at] == '\n' || (is_line_start && text[at] == ' ');
+        is_beginning = is_beginning && is_line_start;
         if (!is_of_word(text[at])) {
             made += text[at++];
             continue;
@@ -120,17 +151,11 @@ std::string with_new_words(const std::string& text, bool is_vertex) {
             at = std::min(semicolon + 1, text.size());
             continue;
         }
-        has_old_colour = has_old_colour || word == "gl_FragColor";
-        has_place = has_place || word == "gl_FragCoord";
+        seen.insert(word);
         made += new_word(word, is_vertex);
         at = end;
     }
-    if (has_old_colour) made.insert(after_directives, "out vec4 " + std::string(colour) + "; ");
-    if (has_place)
-        made.insert(after_directives, "uniform float " + std::string(filter_window_rows) + "; vec4 " +
-                                          std::string(place) + " = vec4(gl_FragCoord.x, abs(" +
-                                          filter_window_rows + " - gl_FragCoord.y), gl_FragCoord.zw); ");
-    return made;
+    return made.insert(after_directives, is_vertex ? "" : declarations(seen));
 }
 
 }  // namespace ivra::vk

@@ -7,7 +7,8 @@
 //     uniform float glow = 0.5;     uniform float ivra_set_glow; uniform int ivra_has_glow;
 //                                   float glow = ivra_has_glow != 0 ? ivra_set_glow : 0.5;
 //
-// Vulkan's window has its first row at the top, so gl_FragCoord becomes ivra_place, which counts from below.
+// gl_FragColor and gl_FragData become outputs. Vulkan's window has its first row at the top, so gl_FragCoord
+// becomes ivra_place, which counts from below, and dFdy becomes ivra_dFdy.
 #pragma once
 
 #include <string>

@@ -62,7 +62,12 @@ void VkDrawing::forget_program(HostProgram program) {
 HostProgram VkDrawing::make_filter_program(const std::string& name, const std::string& vertex,
                                            const std::string& fragment) {
     between_passes("making a program");
-    const vk::FilterShaders shaders = vk::compile_filter({vertex, fragment, {}});
+    vk::FilterShaders shaders = vk::compile_filter({vertex, fragment, {}});
+    if (shaders.block_bytes > limits_.maxUniformBufferRange)
+        shaders.objection = "does not link: its uniforms are more than the card takes";
+    if (shaders.handed_on >
+        std::min(limits_.maxVertexOutputComponents, limits_.maxFragmentInputComponents) / 4)
+        shaders.objection = "does not link: its vertices hand on more than the card takes";
     if (!shaders.objection.empty()) {
         std::fprintf(stderr, "ERROR: filter: %s %s\n", name.c_str(), shaders.objection.c_str());
         return HostProgram::None;

@@ -78,7 +78,14 @@ std::string filter_first_error(const std::string& log) {
     size_t start = error == log.npos ? 0 : log.rfind('\n', error) + 1;
     constexpr std::string_view heading = "ERROR: ";
     if (log.compare(start, heading.size(), heading) == 0) start += heading.size();
-    return log.substr(start, log.find('\n', start) - start);
+    size_t end = std::min(log.find('\n', start), log.size());
+    std::string told = log.substr(start, end - start);
+    // Some say only in the next line what they are about.
+    for (; told.ends_with(':') && end < log.size(); end = std::min(log.find('\n', end + 1), log.size())) {
+        const size_t next = std::min(log.find_first_not_of(" \t\n", end), log.size());
+        told += " " + log.substr(next, std::min(log.find('\n', next), log.size()) - next);
+    }
+    return told;
 }
 
 }  // namespace ivra

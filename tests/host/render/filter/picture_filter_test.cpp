@@ -209,6 +209,85 @@ void main() { gl_FragColor = int(gl_FragCoord.y) == 100 ? vec4(1.0) : texture2D(
     EXPECT_EQ(window_pixel(320, 100), red | blue);
 }
 
+TEST_P(PictureFilterTest, TheyMayBeWrittenForAnyOpenGl) {
+    const std::string vertex = R"(
+#if defined(VERTEX)
+IN vec4 VertexCoord;
+IN vec4 TexCoord;
+OUT vec2 place;
+uniform mat4 MVPMatrix;
+void main() { gl_Position = MVPMatrix * VertexCoord; place = TexCoord.xy; }
+#else
+IN_AGAIN vec2 place;
+uniform sampler2D Texture;
+)";
+    const std::string old = "#define IN attribute\n#define OUT varying\n#define IN_AGAIN varying\n" + vertex;
+    const std::string mobile =
+        "#version 300 es\nprecision mediump float;\n#define IN in\n#define OUT out\n#define IN_AGAIN in\n" +
+        vertex;
+    const std::string shaders[] = {
+        old +
+            "void main() { gl_FragColor = 1.0 / dFdy(place.y) > 0.0 ? texture2D(Texture, place).grba : "
+            "vec4(1.0); }",
+        old + "void main() { gl_FragData[0] = texture2D(Texture, place).grba; }",
+        old +
+            "void draw() { gl_FragColor = vec4(0.0, gl_FragCoord.y / gl_FragCoord.y, 0.0, 1.0); }\n"
+            "#pragma optimize(on)\nvoid main() { draw(); }",
+        old +
+            "#ifdef VULKAN\n#error Vulkan\n#endif\nvoid main() { gl_FragColor = texture2D(Texture, "
+            "place).grba; }",
+        mobile + "out vec4 colour;\nvoid main() { colour = texture(Texture, place).grba; }",
+    };
+    const PictureInfo shown = picture();
+    PictureFilter filter(drawing());
+    for (const std::string& shader : shaders) {
+        folder_.write("any.glsl", shader + "\n#endif\n");
+        filter.set_preset(preset("shaders = 1\nshader0 = any.glsl\n"));
+        filter.show(shown, {0, 0, 640, 480}, whole_window);
+        EXPECT_EQ(window_pixel(320, 100), green) << shader;
+    }
+}
+
+// Some cards have room for them. Where one has not, its driver must not find out by itself.
+TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
+    const auto repeated = [](int count, const std::string& before, const std::string& after) {
+        std::string text;
+        for (int i = 0; i < count; ++i) text += before + std::to_string(i) + after;
+        return text;
+    };
+    const std::string drawn = "void main() { colour = texture(Texture, place)", end = "; }";
+    const std::string fragments[] = {
+        repeated(17, "uniform sampler2D t", ";\n") + drawn + repeated(17, " + texture(t", ", place)") + end,
+        "layout(binding = 40) uniform sampler2D far;\n" + drawn + " + texture(far, place)" + end,
+        "uniform sampler2D list[3];\n" + drawn + " + texture(list[1], place)" + end,
+        "uniform struct { sampler2D inner; } outer;\n" + drawn + " + texture(outer.inner, place)" + end,
+        "uniform float a;\nuniform vec2 a;\n" + drawn + " * a.x" + end,
+        "uniform vec4 many[5000];\n" + drawn + " + many[int(place.x * 5000.0)]" + end,
+        "void main() { gl_FragDepth = 0.5; }",
+    };
+    std::vector<std::string> shaders;
+    for (const std::string& fragment : fragments) shaders.push_back(vertex_stage + fragment);
+    std::string wide = vertex_stage + drawn + repeated(60, " + v", "") + end;
+    for (const char* const word : {"in", "out"})
+        wide.replace(wide.find(std::string(word) + " vec2 place;"), 0,
+                     repeated(60, std::string(word) + " vec4 v", ";\n"));
+    wide.replace(wide.find("place = TexCoord.xy;"), 0, repeated(60, "v", " = vec4(0.01);\n"));
+    shaders.push_back(wide);
+    const PictureInfo shown = picture();
+    PictureFilter filter(drawing());
+    for (const std::string& shader : shaders) {
+        folder_.write("much.glsl", shader + "\n#endif\n");
+        testing::internal::CaptureStdout();
+        testing::internal::CaptureStderr();
+        filter.set_preset(preset("shaders = 1\nshader0 = much.glsl\n"));
+        filter.show(shown, place, whole_window);
+        const bool is_drawn = testing::internal::GetCapturedStdout().find("1 passes") != std::string::npos;
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(std::ranges::count(told, '\n'), is_drawn ? 0 : 1) << shader << told;
+        if (!is_drawn) EXPECT_EQ(window_pixel(200, 60), red) << shader;
+    }
+}
+
 TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
     const std::string filters = IVRA_SOURCE_DIR "/data/filters";
     const PictureInfo shown = picture();
