@@ -18,7 +18,7 @@
 #include "library/game.h"
 #include "machine/board.h"
 #include "machine/link/gaelco_link.h"
-#include "options/known_settings.h"
+#include "options/net_link_settings.h"
 
 namespace ivra::gaelco3d {
 

@@ -12,7 +12,7 @@
 #include "library/game.h"
 #include "machine/board.h"
 #include "machine/link/net_cable.h"
-#include "options/known_settings.h"
+#include "options/net_link_settings.h"
 
 namespace ivra {
 
