@@ -231,6 +231,12 @@ std::span<const uint8_t> game_section_data(const Game& game, std::string_view se
     return found->second;
 }
 
+bool has_control(const Game& game, ControlRole role, std::optional<size_t> player) {
+    return std::ranges::any_of(game.controls, [&](const GameControl& control) {
+        return control.role == role && control.player == player.value_or(control.player);
+    });
+}
+
 bool has_second_player(const Game& game) {
     // The usual controls are for two.
     return game.controls.empty() || std::ranges::any_of(game.controls, [](const GameControl& control) {

@@ -251,6 +251,9 @@ bool cabinet_choose(Game& game, std::string_view id);
 // The first loaded ROM section of that name, or nothing.
 std::span<const uint8_t> game_section_data(const Game& game, std::string_view section);
 
+// For that player, or for any.
+bool has_control(const Game& game, ControlRole role, std::optional<size_t> player = {});
+
 // Whether there is more for a second player than a service button.
 bool has_second_player(const Game& game);
 

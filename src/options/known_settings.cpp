@@ -112,10 +112,7 @@ double PlayerSettings::turning() const {
 }
 
 SindenBorder light_gun_border(const Settings& settings, const Game& game) {
-    const auto is_gun = [](const GameControl& control) {
-        return control.role == ControlRole::GunX && control.player == 0;
-    };
-    if (std::ranges::none_of(game.controls, is_gun)) return {};
+    if (!has_control(game, ControlRole::GunX, 0)) return {};
     return player_settings(settings, game.name).sinden_border;
 }
 

@@ -514,18 +514,13 @@ KnownSection gamepads_section() {
 KnownSection game_players_section(const Game& game) {
     using Player = PlayerSettings;
     using Devices = ChosenDevices;
-    const auto has_control = [&](ControlRole role, uint8_t player) {
-        return std::ranges::any_of(game.controls, [&](const GameControl& control) {
-            return control.role == role && control.player == player;
-        });
-    };
-    const Part gun = {has_control(ControlRole::GunX, 0), "a light gun"};
+    const Part gun = {has_control(game, ControlRole::GunX, 0), "a light gun"};
     const bool has_wheel_force = game.drive_board_first_output != 0 || game.wheel_motor;
     const Part wheel_motor = {has_wheel_force, "a wheel that turns by itself"};
     const Part shaking = {
         game.optional_vibration || has_wheel_force || std::ranges::any_of(game.outputs, is_motor),
         "something that shakes"};
-    const Part wheel = {has_control(ControlRole::Steer, 0) || has_control(ControlRole::Steer, 1), "a wheel"};
+    const Part wheel = {has_control(game, ControlRole::Steer), "a wheel"};
     const Part invertible = {std::ranges::any_of(game.controls, &GameControl::invertible),
                              "controls that can be turned round"};
     const auto any_name = [](auto text) { return std::optional(std::string(text)); };
@@ -568,7 +563,7 @@ KnownSection game_players_section(const Game& game) {
          row("sinden_border_size", whole_number(&SindenBorder::size, 2, 30), "The border's width, in pixels",
              gun),
          row("gun2", device(1, &Devices::gun), "The light gun of player 2",
-             {has_control(ControlRole::GunX, 1), "a second light gun"}),
+             {has_control(game, ControlRole::GunX, 1), "a second light gun"}),
          row("vibration", on_off(&Player::vibration), "Whether the pad or wheel shakes", shaking),
          row("vibration_force", whole_number(&Player::vibration_force, 0, 200),
              "How hard the pad shakes, in percent", shaking),

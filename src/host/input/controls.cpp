@@ -16,10 +16,6 @@ PlayerSettings settings_of(const Settings& settings, const Game& game) {
     return controllers_are_wanted() ? player_settings(settings, game.name) : PlayerSettings();
 }
 
-bool has_control(const Game& game, ControlRole role) {
-    return std::ranges::count(game.controls, role, &GameControl::role) > 0;
-}
-
 void tell_what_shakes(const Game& game) {
     const bool has_wheel = game.drive_board_first_output != 0;
     if (!game.optional_vibration && !has_wheel) return;

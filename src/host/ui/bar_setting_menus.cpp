@@ -62,12 +62,6 @@ void setting_slider(const BarContext& bar, SettingRows& rows, std::string_view k
     ImGui::PopID();
 }
 
-bool has_role(const Game& game, ControlRole role, uint8_t player) {
-    return std::ranges::any_of(game.controls, [&](const GameControl& control) {
-        return control.role == role && control.player == player;
-    });
-}
-
 }  // namespace
 
 // --- INPUT
@@ -88,7 +82,7 @@ void draw_devices(const BarContext& bar, size_t player) {
         bar.world.choices.change({settings.play_with(player, DeviceKind::Keyboard)});
 
     const Devices& devices = bar.world.controls.devices();
-    const bool is_steered = has_role(game, ControlRole::Steer, 0) || has_role(game, ControlRole::Steer, 1);
+    const bool is_steered = has_control(game, ControlRole::Steer);
     const auto draw = [&](const std::vector<ListedDevice>& all, DeviceKind kind) {
         const bool is_joystick = kind == DeviceKind::Joystick;
         for (size_t i = 0; i < all.size(); ++i) {
@@ -166,7 +160,7 @@ void draw_input_menu(const BarContext& bar) {
         end_bar_menu();
     }
     for (uint8_t player = 0; player < 2; ++player) {
-        if (!game || !has_role(*game, ControlRole::GunX, player)) continue;
+        if (!game || !has_control(*game, ControlRole::GunX, player)) continue;
         if (!begin_bar_menu(bar, "Light gun " + std::to_string(player + 1))) continue;
         draw_light_gun(bar, player);
         end_bar_menu();

@@ -91,7 +91,7 @@ std::string DeviceOptions::explanation(const InputContext& input) const {
 void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input) {
     const Game& game = input.world.edited.game();
     const DeviceKind kind = input.plays().plays_with;
-    const bool is_steered = input.players.has_role(ControlRole::Steer);
+    const bool is_steered = input.players.has_control(ControlRole::Steer);
     const bool shakes = game.optional_vibration || has_wheel_motor(game) || has_motor_of(game, {});
     if (kind != DeviceKind::Keyboard) {
         const bool is_made_up = !has_motor_of(game, input.player) && input.player == 0 && shakes;
@@ -156,7 +156,7 @@ void DeviceOptions::draw_turned(WidgetContext& widgets, const InputContext& inpu
 }
 
 void DeviceOptions::draw_pointer(WidgetContext& widgets, const InputContext& input) {
-    const bool aims = input.players.has_role(ControlRole::GunX, 0);
+    const bool aims = input.players.has_control(ControlRole::GunX, 0);
     if (input.plays().plays_with == DeviceKind::Keyboard || aims) {
         const bool is_usual = is_played_by_mouse(input.table);
         bool is_hidden = input.players.settings().hide_cursor.value_or(is_usual);

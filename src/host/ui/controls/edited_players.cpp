@@ -33,10 +33,8 @@ std::vector<Binding::Kind> EditedPlayer::kinds() const {
     return {Kind::Key, Kind::Mouse};
 }
 
-bool EditedPlayers::has_role(ControlRole role, std::optional<size_t> player) const {
-    return std::ranges::any_of(game_.game().controls, [&](const GameControl& control) {
-        return control.role == role && control.player == player.value_or(control.player);
-    });
+bool EditedPlayers::has_control(ControlRole role, std::optional<size_t> player) const {
+    return ivra::has_control(game_.game(), role, player);
 }
 
 void EditedPlayers::look() {
@@ -78,7 +76,7 @@ void EditedPlayers::list_devices() {
 
 void EditedPlayers::give_devices() {
     const PlayerIds pads = controls_.devices().pads_in(settings_);
-    const PlayerIds joysticks = controls_.devices().joysticks_in(settings_, has_role(ControlRole::Steer));
+    const PlayerIds joysticks = controls_.devices().joysticks_in(settings_, has_control(ControlRole::Steer));
     for (ListedDevice& pad : pads_) pad.player = player_of(pads, pad.device.id);
     for (ListedDevice& joystick : joysticks_) joystick.player = player_of(joysticks, joystick.device.id);
 }
@@ -90,7 +88,7 @@ void EditedPlayers::take_up(size_t number) {
     player.pad_kind = player.pad ? pad_kind(*player.pad) : 0;
     player.joystick = find_device(devices.joysticks(), joysticks_, number);
     const ChosenDevices& chosen = settings_.devices[number];
-    player.plays_with = device_in_hand(chosen, player.pad, player.joystick, has_role(ControlRole::Steer));
+    player.plays_with = device_in_hand(chosen, player.pad, player.joystick, has_control(ControlRole::Steer));
     player.gun.reset();
     if (chosen.gun.empty()) return;
     for (const PointerDevice& pointer : controls_.pointers().devices().list())

@@ -47,7 +47,7 @@ public:
     const std::vector<ListedDevice>& pads() const { return pads_; }
     const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
 
-    bool has_role(ControlRole role, std::optional<size_t> player = {}) const;
+    bool has_control(ControlRole role, std::optional<size_t> player = {}) const;
     bool has_two() const { return has_two_; }  // players
 
 private:

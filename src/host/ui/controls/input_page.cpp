@@ -122,7 +122,7 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
                                                       .now = SDL_GetTicksNS(),
                                                       .player = player_});
     float top = draw_player_devices(widgets, input, ImGui::GetCursorScreenPos(), size.x) + gap;
-    if (players_.has_role(ControlRole::GunX))
+    if (players_.has_control(ControlRole::GunX))
         top = draw_light_guns(widgets, input, {corner.x, top}, size.x) + gap;
     take_rows(input);
     focused_.reset();

@@ -31,7 +31,7 @@ std::vector<ListItem> device_items(const EditedPlayers& players) {
     const auto& joysticks = players.joysticks();
     for (size_t i = 0; i < joysticks.size(); ++i) {
         const bool is_wheel = joysticks[i].kind == SDL_JOYSTICK_TYPE_WHEEL;
-        const bool is_useless = is_wheel && !players.has_role(ControlRole::Steer);
+        const bool is_useless = is_wheel && !players.has_control(ControlRole::Steer);
         const bool is_flight_stick = joysticks[i].kind == SDL_JOYSTICK_TYPE_FLIGHT_STICK;
         items.push_back({.label = numbered_name(joysticks, i),
                          .detail = is_wheel          ? "Wheel"
@@ -130,7 +130,7 @@ float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImV
 float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width) {
     const std::vector<PointerDevice>& guns = input.world.controls.pointers().look_around();
     for (size_t player = 0; player < player_count(input); ++player) {
-        if (!input.players.has_role(ControlRole::GunX, player)) continue;
+        if (!input.players.has_control(ControlRole::GunX, player)) continue;
         std::vector<ListItem> items = {
             {.label = "No light gun", .detail = player == 0 ? "the mouse aims" : "player 2 does not aim"}};
         int32_t chosen = 0;

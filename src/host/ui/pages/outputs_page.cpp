@@ -24,12 +24,6 @@ Icon icon_of(OutputRole role) {
     return Icon::Lamp;
 }
 
-bool has_gun(const Game& game, uint8_t player) {
-    return std::ranges::any_of(game.controls, [&](const GameControl& control) {
-        return control.role == ControlRole::GunX && control.player == player;
-    });
-}
-
 class OutputsPage : public MenuPage {
 public:
     explicit OutputsPage(MenuWorld& world) : world_(world), server_(world.choices, outputs_section()) {}
@@ -62,7 +56,7 @@ void OutputsPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     draw_tiles(widgets, columns, game);
     columns.begin_rows();
     if (std::ranges::count(game.outputs, OutputRole::Rumble, &GameOutput::role) != 0) {
-        if (has_gun(game, 0) || has_gun(game, 1))
+        if (has_control(game, ControlRole::GunX))
             draw_light_guns(widgets, game);
         else
             draw_motors(widgets, game);
