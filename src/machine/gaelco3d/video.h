@@ -16,6 +16,7 @@
 
 #include "base/state_file.h"
 #include "machine/board.h"
+#include "machine/finer_picture.h"
 #include "machine/gaelco3d/frame_buffer.h"
 #include "machine/gaelco3d/painters.h"
 #include "machine/gaelco3d/polygons.h"
@@ -38,7 +39,7 @@ public:
 
     // --- A frame
     void begin_frame(const PictureInputs& picture);
-    uint32_t wide_columns() const { return wide_columns_; }  // drawn on each side, of a picture of 640
+    uint32_t wide_columns() const { return finer_.widen(); }  // drawn on each side, of a picture of 640
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
 
@@ -63,12 +64,10 @@ private:
     PolygonList polygons_;  // complete, and not yet handed over
     uint32_t field_ = 0;    // that is drawn: 0 for the even lines
 
-    bool card_draws_ = false;
+    FinerPicture finer_;
     std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;  // of late, by field
     bool both_fields_ = true;
     bool mixes_fields_ = false;  // into a picture of its own
-    uint32_t wide_columns_ = 0;
-    bool told_rows_ = false;
 
     FrameBuffer frame_;
     ScanOut scan_out_;

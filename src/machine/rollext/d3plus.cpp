@@ -181,7 +181,7 @@ void D3plus::end_taken_pictures() {
         shown_ = std::make_shared<const Scene>(std::exchange(next_, std::move(empty)));
         if (!picture_prefix_.empty())
             write_picture();
-        else if (!card_draws_)
+        else if (!finer_.card_draws())
             painter_.begin(shown_);
         ++pictures_;
         first_frame_ = markers_.front().frame;
@@ -202,34 +202,23 @@ void D3plus::write_picture() {
 
 // --- A frame
 
-void D3plus::begin_frame(const PictureInputs& picture) {
-    constexpr uint32_t texture_side = 8192;  // of the sheet on the card
-    const bool card_can = picture.largest_texture >= texture_side;
-    if (!card_can && picture.scale > 1 && !std::exchange(told_rows_, true))
-        std::fprintf(stderr,
-                     "renderer: the graphics card's textures are too small for Rolling Extreme's (%u rows): "
-                     "its own picture is shown, as at 1x\n",
-                     texture_side);
-    wide_columns_ = card_can ? wide_columns_of(picture.widen) : 0;
-    card_draws_ = card_can && (picture.scale > 1 || wide_columns_ > 0);
+void D3plus::end_frame() {
+    choose_scene();
+    ++frame_;
 }
 
-void D3plus::end_frame() {
-    if (card_draws_)
+void D3plus::choose_scene() {
+    if (finer_.card_draws())
         scene_ = shown_;
     else
         scene_ = painter_.picture_of(shown_);
-    ++frame_;
 }
 
 void D3plus::state_loaded(Scene shown) {
     palette_now_ = {};
     table_now_ = {};
     shown_ = std::make_shared<const Scene>(std::move(shown));
-    if (card_draws_)
-        scene_ = shown_;
-    else
-        scene_ = painter_.picture_of(shown_);
+    choose_scene();
 }
 
 }  // namespace ivra::rollext

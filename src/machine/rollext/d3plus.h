@@ -20,6 +20,7 @@
 #include "base/state.h"
 #include "base/zeroed_memory.h"
 #include "machine/board.h"
+#include "machine/finer_picture.h"
 #include "machine/rollext/d3plus_painter.h"
 #include "machine/rollext/scene.h"
 
@@ -45,8 +46,8 @@ public:
     void write_tables(uint32_t offset, unsigned bytes, uint64_t value);
 
     // --- A frame
-    void begin_frame(const PictureInputs& picture);
-    uint32_t wide_columns() const { return wide_columns_; }  // drawn on each side of the 512
+    void begin_frame(const PictureInputs& picture) { finer_.begin_frame(picture); }
+    uint32_t wide_columns() const { return wide_columns_of(finer_.widen()); }  // on each side of the 512
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last that ended
 
@@ -87,6 +88,7 @@ private:
     void end_taken_pictures();
     void add(Piece piece);
     void write_picture();
+    void choose_scene();
     void state_loaded(Scene shown);
 
     // The FIFO: whole packets, and one that is still coming.
@@ -110,9 +112,7 @@ private:
     uint64_t pictures_ = 0;                 // that have ended
 
     const std::string picture_prefix_;
-    bool card_draws_ = false;
-    bool told_rows_ = false;
-    uint32_t wide_columns_ = 0;
+    FinerPicture finer_{"Rolling Extreme's", texture_rows};
     std::shared_ptr<const BoardScene> scene_;
     D3plusPainter painter_;
 };

@@ -23,6 +23,8 @@ inline constexpr int32_t leftmost = -256, rightmost = 255, topmost = 192, lowest
 
 // The memories that the chip reads while it draws.
 inline constexpr uint32_t sheet_columns = 2048, sheet_rows = 16384;
+// On the graphics card two rows are one, so that all cards have room for them.
+inline constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sheet_rows / 2;
 inline constexpr uint32_t palette_rows = 128, row_colours = 256, palette_colours = palette_rows * row_colours;
 inline constexpr uint32_t table_rows = 2048, table_row_bytes = 256;
 

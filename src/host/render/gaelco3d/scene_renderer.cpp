@@ -109,7 +109,7 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     drawing_.end_pass();
 }
 
-PictureInfo SceneRenderer::colours() {
+PictureInfo SceneRenderer::picture() {
     drawing_.begin_pass({.colour = {picture_, Begin::Anything}});
     drawing_.bind_block(0, block_, 0, sizeof(Block));
     const HostTexture textures[] = {shown_, see_through_, texels_, palette_texture_};

@@ -19,8 +19,7 @@ public:
 
     // Over what the frames before have left, as the board does. The first one draws all lines.
     void draw(const Scene& scene, const PictureSettings& settings);
-    bool has_drawn() const { return picture_ != HostTexture::None; }
-    PictureInfo colours();  // of all that was drawn
+    PictureInfo picture();  // of all that was drawn
     void forget_pictures();
 
 private:

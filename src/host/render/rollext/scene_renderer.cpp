@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "base/log.h"
+#include "host/render/areas.h"
 
 namespace ivra::rollext {
 
@@ -26,8 +27,6 @@ struct Block {
 
 constexpr Blending by_opacity = {.source = Factor::SourceAlpha, .target = Factor::OneMinusSourceAlpha};
 
-// Two rows of the sheet are one of the texture, so that all cards have room for it.
-constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sheet_rows / 2;
 // All tables in a row, cut into rows of this length.
 constexpr uint32_t table_texture_side = 2048;
 
@@ -64,6 +63,11 @@ SceneRenderer::SceneRenderer(Drawing& drawing)
       depths_(drawing, TexelFormat::Depth32F),
       unsorted_depths_(drawing, TexelFormat::Depth32F) {}
 
+void SceneRenderer::forget_pictures() {
+    for (SizedPicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
+        picture->reset();
+}
+
 void SceneRenderer::take_memories(const Scene& scene) {
     if (sheet_ != scene.sheet) {
         sheet_ = scene.sheet;
@@ -80,7 +84,7 @@ void SceneRenderer::take_memories(const Scene& scene) {
     }
 }
 
-PictureInfo SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
+void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     take_memories(scene);
     const uint32_t width = settings.width(), height = settings.height();
     for (SizedPicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
@@ -109,7 +113,6 @@ PictureInfo SceneRenderer::draw(const Scene& scene, const PictureSettings& setti
     draw_early(triangles);
     if (has(DrawKind::Late)) draw_late(triangles);
     if (has(DrawKind::Panel)) draw_panels(triangles);
-    return picture_.info();
 }
 
 void SceneRenderer::draw_ranges(const Triangles& triangles, DrawKind kind, const Pipeline& pipeline) {
@@ -136,7 +139,7 @@ void SceneRenderer::draw_early(const Triangles& triangles) {
 
 void SceneRenderer::draw_late(const Triangles& triangles) {
     const auto [texture, width, height] = picture_.info();
-    const Area all = {0, 0, static_cast<int32_t>(width), static_cast<int32_t>(height)};
+    const Area all = whole_area(width, height);
     drawing_.copy_picture(picture_, all, before_late_, all);
     drawing_.begin_pass({.colour = {picture_}, .depth = {depths_}});
     drawing_.bind_texture(3, before_late_, HostSampler::None);

@@ -21,7 +21,9 @@ class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
 
-    PictureInfo draw(const Scene& scene, const PictureSettings& settings);
+    void draw(const Scene& scene, const PictureSettings& settings);
+    PictureInfo picture() const { return picture_.info(); }
+    void forget_pictures();
 
 private:
     void take_memories(const Scene& scene);

@@ -35,7 +35,7 @@ protected:
     }
     // The share of pixels that are as the plain picture's, or a sixteenth of a texel beside them.
     double agreement(const PlainScene& plain) {
-        const PictureInfo picture = renderer->colours();
+        const PictureInfo picture = renderer->picture();
         EXPECT_EQ(picture.width, plain.width);
         EXPECT_EQ(picture.height, plain.height);
         const std::vector<uint8_t> pixels = drawing().read_picture(picture.texture);

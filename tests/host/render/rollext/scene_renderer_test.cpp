@@ -107,7 +107,8 @@ TEST_P(RollextSceneRenderer, ShowsWhatThePlainPictureDoes) {
     SceneRenderer renderer(drawing());
     std::mt19937 random(4);
     for (const Judged& judged : scenes) {
-        const PictureInfo picture = renderer.draw(*judged.scene, judged.settings);
+        renderer.draw(*judged.scene, judged.settings);
+        const PictureInfo picture = renderer.picture();
         const std::vector<uint8_t> pixels = drawing().read_picture(picture.texture);
         const double columns = picture_columns + 2 * wide_columns_of(judged.settings.widen);
         constexpr int places = 20000;

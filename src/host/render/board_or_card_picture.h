@@ -1,0 +1,47 @@
+// The finished picture of a board that draws it itself, or sends scenes for the graphics card where it is
+// shown finer or wider.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "host/render/board_picture.h"
+#include "host/render/pixel_picture.h"
+
+namespace ivra {
+
+// A SceneRenderer draws scene after scene, tells the finished picture() of them, and can forget_pictures().
+template <class Scene, class SceneRenderer>
+class BoardOrCardPicture : public BoardPicture {
+public:
+    void take(std::shared_ptr<const BoardScene> scene) override {
+        auto for_card = std::dynamic_pointer_cast<const Scene>(scene);
+        card_draws_ = for_card != nullptr;
+        if (card_draws_) scenes_.push_back(std::move(for_card));
+        own_.take(std::move(scene));
+    }
+    void prepare(Drawing& drawing, const Progress& progress) override {
+        own_.prepare(drawing, progress);
+        renderer_.emplace(drawing);
+    }
+    PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override {
+        for (const auto& scene : std::exchange(scenes_, {})) renderer_->draw(*scene, settings);
+        if (card_draws_) return renderer_->picture();
+        renderer_->forget_pictures();  // old lines would come back with them
+        return own_.draw(drawing, settings);
+    }
+    void release(Drawing& drawing) override {
+        renderer_.reset();
+        own_.release(drawing);
+    }
+
+private:
+    PixelPicture own_;
+    std::vector<std::shared_ptr<const Scene>> scenes_;  // taken, and not yet drawn
+    bool card_draws_ = false;                           // the newest one
+    std::optional<SceneRenderer> renderer_;
+};
+
+}  // namespace ivra
