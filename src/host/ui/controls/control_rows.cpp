@@ -18,6 +18,7 @@ public:
         : table_(table),
           test_(test),
           kinds_(plays.kinds()),
+          wheel_(plays.plays_with == DeviceKind::Joystick ? plays.joystick : nullptr),
           has_axes_(plays.plays_with != DeviceKind::Keyboard) {
         for (size_t i = 0; i < table.size(); ++i)
             if (table[i].control.player == player) add_control(i);
@@ -31,8 +32,15 @@ private:
     ControlRow row(const BindingPlace& place, std::string label) const {
         ControlRow row = {.place = place, .label = std::move(label), .is_lit = test_.is_lit(place)};
         for (const Binding& binding : table_[place.control].lists[place.list])
-            if (std::ranges::count(kinds_, binding.kind) != 0) row.bindings.push_back(binding);
+            if (std::ranges::count(kinds_, binding.kind) != 0 && is_there(binding))
+                row.bindings.push_back(binding);
         return row;
+    }
+
+    // Only of known wheels is it known which axis is "Gas".
+    bool is_there(const Binding& binding) const {
+        const bool is_own_part = binding.part == Binding::Part::Wheel && binding.joystick.empty();
+        return !is_own_part || !wheel_ || wheel_->state().wheel_parts[binding.number];
     }
 
     void add_control(size_t i) {
@@ -86,6 +94,7 @@ private:
     const BindingTable& table_;
     const ControlTest& test_;
     const std::vector<Kind> kinds_;
+    const Joystick* const wheel_;
     const bool has_axes_;
     ControlRows rows_;
     std::optional<ControlRow> coin_, service_, test_switch_;

@@ -438,6 +438,23 @@ TEST_F(BindingsTest, RowsAreWhatTheDeviceCanPlay) {
     EXPECT_EQ(labels(0), "Fire,COIN,SERVICE,TEST,");
 }
 
+TEST_F(BindingsTest, OnlyAKnownWheelHasAGasPedal) {
+    const auto gas_pedal = [&](uint16_t vendor, uint16_t product) {
+        const VirtualDevice wheel({.name = "Wheel",
+                                   .type = SDL_JOYSTICK_TYPE_WHEEL,
+                                   .vendor = vendor,
+                                   .product = product,
+                                   .axes = 4});
+        take_events();
+        players_->look();
+        test_.look(editor_->table(), *players_);
+        const ControlRows rows = control_rows(editor_->table(), 0, (*players_)[0], test_);
+        return bindings_label(*std::ranges::find(rows, gas, &ControlRow::place), {}, {});
+    };
+    EXPECT_EQ(gas_pedal(0x046d, 0xc24f), "Gas");
+    EXPECT_EQ(gas_pedal(0x1234, 0x5678), "-");
+}
+
 TEST_F(BindingsTest, ALeverStaysWhereItWasPut) {
     choices_.change({{"controls.drive", "gear_2", "key:X"}});
     EXPECT_FALSE(is_lit(gear_2));
