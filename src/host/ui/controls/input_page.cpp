@@ -334,8 +334,12 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
         capture_.stop();
         editor_.clear_all(input.player, input.now);
     }
-    if (!capture_.asks_for_all() && button("Map all", {.icon = Icon::StepForward}))
-        capture_.ask_for_all(places_to_ask_for(input.rows), input.now);
+    if (!capture_.asks_for_all()) {
+        if (button("Map all", {.icon = Icon::StepForward}))
+            capture_.ask_for_all(places_to_ask_for(input.rows), input.now);
+    } else if (acts) {
+        widgets.focus_item();  // it keeps the focus, which must not end up on "Clear all"
+    }
     return height;
 }
 

@@ -50,6 +50,30 @@ TEST_F(InputPageTest, EscapeClosesTheOptionsAndThenTheMenu) {
     EXPECT_FALSE(menus_->is_open());
 }
 
+TEST_F(InputPageTest, BehindTheLastWheelRotationComesTheFirst) {
+    const VirtualDevice wheel(
+        {.name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 0x5678, .axes = 4});
+    open();
+    tap(SDLK_DOWN);
+    for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // from below, to "Options"
+    tap(SDLK_RETURN);
+    tap(SDLK_UP);  // from "Close" to the last row
+    const auto turned = [&](SDL_Keycode key) {
+        tap(key);
+        return settings_.section("players.drive");
+    };
+    EXPECT_EQ(turned(SDLK_LEFT), (SettingPairs{{"wheel_rotation", "1080"}}));
+    EXPECT_EQ(turned(SDLK_RIGHT), SettingPairs());
+    EXPECT_EQ(turned(SDLK_RIGHT), (SettingPairs{{"wheel_rotation", "270"}}));
+}
+
+TEST_F(InputPageTest, MapAllKeepsTheFocus) {
+    open();
+    for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP, SDLK_RETURN, SDLK_ESCAPE, SDLK_RETURN, SDLK_X})
+        tap(key);
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
+}
+
 TEST_F(InputPageTest, WithAPadAlone) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
