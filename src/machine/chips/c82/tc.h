@@ -121,7 +121,9 @@ void C82::Tc::visit_state(Visitor& v) {
     v.range(last_served_, for_mp, for_pp1);
     v.index(xpt_line_, 16);
     v.index(xpt_, 16);
-    if (v.keeps()) event_ = cycles < never - chip_.time() ? chip_.time() + cycles : never;
+    if (!v.keeps()) return;
+    const bool arrives = packet_.requester != for_nobody && cycles < never - chip_.time();
+    event_ = arrives ? chip_.time() + cycles : never;
 }
 
 }  // namespace ivra

@@ -4,9 +4,14 @@
 
 #include <algorithm>
 #include <random>
+#include <span>
+#include <utility>
+#include <vector>
 
 #include "base/state.h"
+#include "machine/chips/c82/bare_board.h"
 #include "machine/chips/c82/c82_board.h"
+#include "machine/chips/c82/programs.h"
 
 namespace ivra {
 namespace {
@@ -75,26 +80,35 @@ TEST(C82, GoesOnFromAState) {
     }
 }
 
-// Whatever a state holds, it is refused without a change, or the chip runs on.
+// Whatever a state holds, it is refused without a change, or the chip runs on. Here all of it has work.
 TEST(C82, BearsDamagedStates) {
-    std::mt19937 random(82);
-    C82Board board;
-    scatter_words(board, 1);
-    board.chip.tc().request(C82::Tc::for_mp, 0);
-    board.run(100);
-    const std::vector<uint8_t> sound = state_of(board.chip);
-    for (int i = 0; i < 60; ++i) {
-        std::vector<uint8_t> damaged = sound;
-        for (int bytes = 0; bytes < 40; ++bytes)
-            damaged[0x8000 + random() % (damaged.size() - 0x8000)] = static_cast<uint8_t>(random());
-        if (i % 10 == 0) damaged.resize(random() % damaged.size());
-        C82Board other;
-        const std::vector<uint8_t> before = state_of(other.chip);
-        if (restore_state(other.chip, damaged))
-            other.run(2000);
-        else
-            EXPECT_EQ(state_of(other.chip), before);
+    constexpr uint32_t xpt2_list = 0x010100F4, entry = 0x01010800, last = 1u << 31, is_short = 1 << 20;
+    C82BareBoard board;
+    C82& chip = board.chip;
+    c82_programs::keep_all_busy(chip);
+    for (const auto& [address, value] : {std::pair{xpt2_list, entry},
+                                         {entry + 4, last | is_short | 0x100},
+                                         {entry + 8, program + 0x100000},
+                                         {entry + 12, program + 0x200000}})
+        c82_programs::put(chip, address, value);
+    chip.mp().regs.config |= 1 << 27;  // the board may ask for packets
+    chip.run_until(200);
+    chip.request_xpt(2);
+    chip.run_until(216);
+    ASSERT_NE(chip.tc().next_event(), C82::never);
+    const std::vector<uint8_t> sound = state_of(chip);
+    for (size_t place = chip.ram().size(); place < sound.size(); ++place) {
+        for (const uint8_t value : {0, 4, 0xFF}) {
+            std::vector<uint8_t> damaged = sound;
+            damaged[place] = value;
+            const std::vector<uint8_t> before = state_of(chip);
+            if (restore_state(chip, damaged))
+                chip.run_until(chip.time() + 100);
+            else
+                ASSERT_EQ(state_of(chip), before) << place;
+        }
     }
+    EXPECT_FALSE(restore_state(chip, std::span(sound).first(sound.size() - 1)));
 }
 
 }  // namespace

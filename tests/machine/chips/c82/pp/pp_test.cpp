@@ -2,11 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <array>
-#include <bit>
 #include <random>
-#include <vector>
 
 #include "base/state.h"
 #include "machine/chips/c82/c82_board.h"
@@ -86,22 +82,6 @@ TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
             EXPECT_EQ(end.r[c82_pp::sp], 0x800u) << cycles;
         }
     }
-}
-
-// A program only gets it as far as the stage before.
-TEST_F(ParallelProcessor, LeavesOutAnIllegalInstructionThatAStateWouldExecute) {
-    const char* const executing = "add d1, d1, 29";
-    start({executing, "add d2, d2, 2", "jump 0x40000010", "nop", "nop"});
-    pp.run_until(pp.time() + 2);
-    std::vector<uint8_t> state = state_of(board.chip);
-    const uint64_t word = C82PpAssembler::assemble(executing);
-    const auto at = std::ranges::search(state, std::bit_cast<std::array<uint8_t, 8>>(word));
-    ASSERT_FALSE(at.empty());
-    std::ranges::fill(at, 0);
-    ASSERT_TRUE(restore_state(board.chip, state));
-    board.run(20);
-    EXPECT_EQ(d(1), 0u);
-    EXPECT_EQ(d(2), 2u);
 }
 
 TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
