@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/environment.h"
+#include "base/files.h"
 #include "base/folders.h"
 #include "base/log.h"
 #include "base/settings_file.h"
@@ -45,7 +46,8 @@ bool find_game_list(GameList& games) {
     const std::string own = own_data("ivra-games.json");
     const auto is_players = [&](const std::string& path) {
         std::error_code error;
-        return std::filesystem::exists(path, error) && !std::filesystem::equivalent(path, own, error);
+        const bool is_there = std::filesystem::exists(path, error) || leads_nowhere(path);
+        return is_there && !std::filesystem::equivalent(path, own, error);
     };
     const auto players = std::ranges::find_if(candidates, is_players);
     const std::string& path = players == candidates.end() ? own : *players;

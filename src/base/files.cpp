@@ -53,6 +53,11 @@ std::optional<std::string> read_text(const std::string& path) {
     return bytes ? std::optional<std::string>(std::in_place, bytes->begin(), bytes->end()) : std::nullopt;
 }
 
+bool leads_nowhere(const std::string& path) {
+    std::error_code ignored;
+    return std::filesystem::is_symlink(path, ignored) && !std::filesystem::exists(path, ignored);
+}
+
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes) {
     make_folder_of(path);
     return write_over(follow_links(path), {reinterpret_cast<const char*>(bytes.data()), bytes.size()});

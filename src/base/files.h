@@ -20,6 +20,9 @@ bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes);
 // The same as a text.
 std::optional<std::string> read_text(const std::string& path);
 
+// Whether it is a link to something that is not there, as on a disk that is not mounted.
+bool leads_nowhere(const std::string& path);
+
 // Writes beside the old file, flushes to the disk and moves it over. A link stays a link, and the file keeps
 // its permissions. On failure, and for a write-protected file, one error line is printed and the old file is
 // as it was.

@@ -27,8 +27,8 @@ public:
 private:
     void run();
 
-    std::mutex
-        lock_;  // guards all below; the owner reads `busy_`, and `thrown_` of an idle thread, without it
+    // Guards all below. The owner reads `busy_`, and `thrown_` of an idle thread, without it.
+    std::mutex lock_;
     std::condition_variable wake_;
     std::condition_variable idle_;
     std::function<void()> job_;

@@ -112,6 +112,7 @@ JsonOwner read_list(const std::string& path) {
     const auto text = read_text(path);
     if (!text) {
         std::fprintf(stderr, "ERROR: could not open game list '%s'\n", path.c_str());
+        if (leads_nowhere(path)) std::fprintf(stderr, "'%s' is a link that leads nowhere\n", path.c_str());
         return {};
     }
     json_error_t error;

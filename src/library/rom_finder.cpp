@@ -43,11 +43,6 @@ bool is_closed(const fs::path& folder) {
     return error == std::errc::permission_denied;
 }
 
-bool leads_nowhere(const fs::path& path) {
-    std::error_code ignored;
-    return fs::is_symlink(path, ignored) && !fs::exists(path, ignored);
-}
-
 // What lies where `path` would, and has its name but for capitals.
 std::string named_alike(const fs::path& path) {
     const std::string wanted = lower_ascii(path.filename().string());
@@ -142,7 +137,11 @@ std::vector<std::string> RomFinder::lookalikes(const Place& place, const ChipEnt
     for (fs::directory_iterator file(place.path, error), end; !error && file != end; file.increment(error)) {
         std::error_code no_file;
         const uint64_t size = file->file_size(no_file);
-        if (!no_file) compare(file->path().string(), file->path().filename().string(), size, {});
+        const std::string path = file->path().string(), name = file->path().filename().string();
+        if (!no_file)
+            compare(path, name, size, {});
+        else if (name_fold(name) == name_fold(chip.name) && leads_nowhere(path))
+            lines.push_back("'" + path + "' is a link that leads nowhere");
     }
     return lines;
 }

@@ -121,6 +121,13 @@ TEST_F(Start, ListThatIsNotRightEndsTheProgram) {
     EXPECT_NE(refused.said.find("../a.ic1"), std::string::npos);
 }
 
+TEST_F(Start, ListOnADiskThatIsNotMountedIsNotPassedOver) {
+    std::filesystem::create_symlink("/not/mounted/games.json", here_ / "ivra-games.json");
+    const Run refused = run("");
+    EXPECT_EQ(refused.status, 1);
+    EXPECT_THAT(refused.said, HasSubstr("'./ivra-games.json' is a link that leads nowhere\n"));
+}
+
 TEST_F(Start, OldProcessorIsRefusedFirst) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "an emulated processor has no room for the sanitizer";

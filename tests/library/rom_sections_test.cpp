@@ -120,6 +120,9 @@ TEST(RomSections, WhyASetIsNotFoundIsTold) {
     std::filesystem::create_directory(folder / "links");
     std::filesystem::create_symlink("/not/mounted/race.zip", link);
     std::filesystem::create_symlink("/not/mounted", linked_folder);
+    const std::string chip = folder / "chips/race/ic1";
+    std::filesystem::create_directories(folder / "chips/race");
+    std::filesystem::create_symlink("/not/mounted/ic1", chip);
     GameList list;
     ASSERT_TRUE(load_text(
         list, list_of(game_row(R"({"name":"a","type":"concatenate","data":[{"name":"ic1","size":8}]})"))));
@@ -127,7 +130,8 @@ TEST(RomSections, WhyASetIsNotFoundIsTold) {
          {std::pair{folder.path(), "'" + archive + "' must be called 'race.zip'\n"},
           {archive, "'" + archive + "' is no folder\n"},
           {folder / "links", "'" + link + "' is a link that leads nowhere\n"},
-          {linked_folder, "'" + linked_folder + "' is a link that leads nowhere\n"}}) {
+          {linked_folder, "'" + linked_folder + "' is a link that leads nowhere\n"},
+          {folder / "chips", "'" + chip + "' is a link that leads nowhere\n"}}) {
         RomFinder finder(games, "");
         const std::string told = errors_of([&] { EXPECT_FALSE(game_load_roms(list, finder, "race")); });
         EXPECT_THAT(told, testing::HasSubstr("'race': " + line));
