@@ -63,6 +63,8 @@ void Menus::take_event(SDL_Event event) {
     if (!menu_.is_open() && bar_.take_event(event)) return;
     // The devices know at any time what is held.
     std::optional<Hotkey> hotkey = world_.controls.handle_event(event);
+    const bool is_device = event.type >= SDL_EVENT_JOYSTICK_AXIS_MOTION && event.type < SDL_EVENT_FINGER_DOWN;
+    if (is_away_ && is_device) return;  // it plays in the other window
     if (menu_.is_open()) {
         // There the keys that play the game are hotkeys, too.
         if (event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat)
@@ -82,10 +84,12 @@ void Menus::follow_window(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_MOVED:  // all that is told on X11
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: world_.display.follow_window(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
+            is_away_ = false;
             earlier_keys_.window_is_active(event.window.windowID);
             if (sound) sound->set_audible(true);
             break;
         case SDL_EVENT_WINDOW_FOCUS_LOST:
+            is_away_ = true;
             if (sound) sound->set_audible(world_.choices.run().sound_in_background);
             break;
         default: break;

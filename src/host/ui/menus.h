@@ -77,6 +77,7 @@ private:
 
     uint32_t choices_taken_;  // their version
     bool was_open_ = false;   // the menu, at the last look
+    bool is_away_ = false;    // another window is active
     int32_t frames_left_ = frames_after_event;
     uint64_t rested_ = 0;  // ns, at the last time
 };

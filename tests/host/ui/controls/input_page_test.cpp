@@ -90,6 +90,23 @@ TEST_F(InputPageTest, WithAPadAlone) {
     EXPECT_EQ(lines(), SettingPairs());
 }
 
+TEST_F(InputPageTest, APadThatPlaysInAnotherWindowAnswersNothing) {
+    VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
+    open();
+    for (int i = 0; i < steps_to_first_control; ++i) tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
+    for (const SDL_EventType change : {SDL_EVENT_WINDOW_FOCUS_LOST, SDL_EVENT_WINDOW_FOCUS_GAINED}) {
+        EXPECT_EQ(lines(), SettingPairs());
+        SDL_Event event{};
+        event.type = change;
+        event.window.windowID = window();
+        SDL_PushEvent(&event);
+        settle();
+        tap(pad, SDL_GAMEPAD_BUTTON_EAST);
+    }
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl, pad:b"}}));
+}
+
 // Here they only light up.
 TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
