@@ -52,10 +52,6 @@ public:
     void lea(Gp<Bits> to, Address address) {
         encode(sized(Bits, 0x8D), to, GpOrMem(Mem<Bits>{address}));
     }
-    template <int Bits>
-    void xchg(std::type_identity_t<GpOrMem<Bits>> one, Gp<Bits> other) {
-        encode(any_size(Bits, 0x86), other, one);
-    }
     void push(Gp64 from) { encode_in_opcode(0x50, from); }
     void pop(Gp64 to) { encode_in_opcode(0x58, to); }
 
@@ -101,12 +97,10 @@ public:
     void mul(auto by) { encode(any_size(by.bits, 0xF6), 4, GpOrMem(by)); }
     void imul(auto by) { encode(any_size(by.bits, 0xF6), 5, GpOrMem(by)); }
     void div(auto by) { encode(any_size(by.bits, 0xF6), 6, GpOrMem(by)); }
-    void idiv(auto by) { encode(any_size(by.bits, 0xF6), 7, GpOrMem(by)); }
     void imul(auto to, auto by) { into_register(0x0FAF, to, by); }
     void imul(auto to, auto from, std::integral auto by) {
         encode_shortest(sized(to.bits, 0x69), to, GpOrMem(from), constant(to.bits, by));
     }
-    void cdq() { encode_alone(0x99); }
 
     // By a constant or by CL.
     void shift(Shift op, auto to, std::integral auto count) {
@@ -220,9 +214,6 @@ public:
     void insertps(Xmm to, XmmOrMem<32> from, int order) { encode(0x660F3A21, to, from, imm8(order)); }
     void pcmpeqd(Xmm to, XmmOrMem<128> from) { encode(0x660F76, to, from); }
     void pslld(Xmm to, int count) { encode(0x660F72, 6, XmmOrMem<128>(to), imm8(count)); }
-
-    void ldmxcsr(Mem<32> from) { encode(0x0FAE, 2, GpOrMem(from)); }
-    void stmxcsr(Mem<32> to) { encode(0x0FAE, 3, GpOrMem(to)); }
 
     // a = b * c + a, rounded once. Only for processors that have them:
     // __builtin_cpu_supports("fma").

@@ -282,7 +282,6 @@ void list_whole_numbers(Listing& listing) {
     listing.add(INSTRUCTION(mov), mems<Bits>(), numbers<Bits>());
     listing.add(INSTRUCTION(test), gps_and_mems<Bits>(), gps<Bits>());
     listing.add(INSTRUCTION(test), gps_and_mems<Bits>(), numbers<Bits>());
-    listing.add(INSTRUCTION(xchg), gps_and_mems<Bits>(), gps<Bits>());
     listing.add(INSTRUCTION(inc), gps_and_mems<Bits>());
     listing.add(INSTRUCTION(dec), gps_and_mems<Bits>());
     listing.add(INSTRUCTION(not_), gps_and_mems<Bits>());
@@ -290,7 +289,6 @@ void list_whole_numbers(Listing& listing) {
     listing.add(INSTRUCTION(mul), gps_and_mems<Bits>());
     listing.add(INSTRUCTION(imul), gps_and_mems<Bits>());
     listing.add(INSTRUCTION(div), gps_and_mems<Bits>());
-    listing.add(INSTRUCTION(idiv), gps_and_mems<Bits>());
 
     const auto shift = [&](const char* name, auto write) {
         listing.add(name, write, gps_and_mems<Bits>(), counts);
@@ -352,7 +350,6 @@ void list_single_forms(Listing& listing) {
     listing.add(INSTRUCTION(call), gps_and_mems<64>());
     listing.add(INSTRUCTION(jmp), gps_and_mems<64>());
     listing.add(SHOWN_AS("set*", setcc), conditions, gps_and_mems<8>());
-    listing.add(INSTRUCTION(cdq));
     listing.add(INSTRUCTION(lahf));
     listing.add(INSTRUCTION(sahf));
     listing.add(INSTRUCTION(cmc));
@@ -419,8 +416,6 @@ void list_moves_from_xmm(Listing& listing) {
     listing.add(INSTRUCTION(movd), gps_and_mems<32>(), xmms);
     listing.add(INSTRUCTION(movq), xmms, gps<64>());
     listing.add(INSTRUCTION(movq), gps<64>(), xmms);
-    listing.add(INSTRUCTION(ldmxcsr), mems<32>());
-    listing.add(INSTRUCTION(stmxcsr), mems<32>());
 }
 
 TEST(Instructions, ReadAsTheyWereMeant) {

@@ -38,7 +38,7 @@ namespace sh4 {
 template <class T>
 using OnChip = Sh4OnChipRegister<T>;
 
-inline constexpr OnChip<uint32_t> mmucr{0x000010}, ccr{0x00001C}, expevt{0x000024}, intevt{0x000028};
+inline constexpr OnChip<uint32_t> mmucr{0x000010}, ccr{0x00001C}, intevt{0x000028};
 inline constexpr OnChip<uint32_t> qacr{0x000038, 2};  // store queues
 inline constexpr OnChip<uint16_t> pmcr{0x000084, 2};  // performance counters
 inline constexpr OnChip<uint32_t> pmctr_high{0x100004, 2, 8}, pmctr_low{0x100008, 2, 8};
