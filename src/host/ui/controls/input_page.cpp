@@ -183,6 +183,7 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     }
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
+    footer_.to_click = {};
     switch (view_) {
         case View::Controls: draw_controls(widgets, input, left); break;
         case View::Options:
@@ -230,7 +231,7 @@ void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const
     const Box room = {{area.min.x + margin, area.min.y + header + widgets.scaled(8)},
                       {area.max.x - margin, rule - widgets.scaled(4)}};
     const bool is_device = input.plays().plays_with != DeviceKind::Keyboard || input.plays().gun;
-    footer_.shows_keys = !shows_list(input) && !is_device;
+    footer_.to_click = shows_list(input) || is_device ? "name" : "key";
     if (shows_list(input))
         footer_.hovered = draw_control_list(widgets, input, room);
     else if (is_device)

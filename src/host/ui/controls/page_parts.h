@@ -67,7 +67,7 @@ void draw_unseen(WidgetContext& widgets, const InputContext& input, const Unseen
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;
-    bool shows_keys = false;  // that can be clicked
+    std::string_view to_click = {};  // "key" or "name": what changes a control
 };
 std::string input_hint(const InputFooter& footer);
 void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,
