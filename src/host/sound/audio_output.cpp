@@ -38,6 +38,12 @@ void print_error() {
 
 }  // namespace
 
+SoundSystem::SoundSystem() : runs_(SDL_InitSubSystem(SDL_INIT_AUDIO)) {}
+
+SoundSystem::~SoundSystem() {
+    if (runs_) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
 std::vector<std::string> audio_device_names() {
     std::vector<std::string> names;
     for (Device& device : playback_devices()) names.push_back(std::move(device.name));

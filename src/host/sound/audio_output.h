@@ -20,6 +20,19 @@
 
 namespace ivra {
 
+// SDL's sound, for who looks at its devices while nothing plays.
+class SoundSystem {
+public:
+    SoundSystem();
+    ~SoundSystem();
+    SoundSystem(const SoundSystem&) = delete;
+    SoundSystem& operator=(const SoundSystem&) = delete;
+    bool runs() const { return runs_; }
+
+private:
+    const bool runs_;
+};
+
 std::vector<std::string> audio_device_names();  // for the menu to choose from
 
 class AudioOutput {

@@ -1,6 +1,7 @@
 // What the menu shows and changes. All of it outlives the menu.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -38,7 +39,15 @@ struct MenuWorld {
     Requests requests = {};                               // of the menu and its bar, for Menus::next()
     Hotkeys hotkeys = Hotkeys::load(choices.settings());  // also those whose keys play the game
     EditedGame edited = {games, choices, game};           // whose own settings the pages show
+    size_t edited_player = 0;                             // whose controls
     std::optional<ClearedBindings> cleared = {};          // that the player may want back
+
+    // The system's dialog for a folder, which begins in the present one. `setting`: of the section "paths".
+    void ask_for_folder(const std::string& setting);
+
+    // Whether this computer has any sound. Looked for when somebody first wants to know.
+    bool has_sound_system();
+    std::shared_ptr<const SoundSystem> sound_system = {};
 
     // That Vulkan could draw with. Looked for once, when somebody first wants to know.
     const std::vector<std::string>& graphics_cards();

@@ -126,10 +126,7 @@ std::vector<Library::FolderButton> Library::folder_buttons() const {
 }
 
 void Library::pick_folder(FolderButton folder) {
-    const RunOptions& run = world_.choices.run();
-    const bool is_bios = folder == FolderButton::Bios;
-    world_.dialog.ask_for_folder(world_.display.sdl_window(), is_bios ? "bios" : "roms",
-                                 is_bios && !run.bios_dir.empty() ? run.bios_dir : run.rom_dir);
+    world_.ask_for_folder(folder == FolderButton::Games ? "roms" : "bios");
 }
 
 }  // namespace ivra

@@ -1,5 +1,3 @@
-#include <SDL3/SDL_init.h>
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -38,12 +36,7 @@ bool has_unwired_channel(const Hearing& hearing) {
 
 class AudioPage : public MenuPage {
 public:
-    explicit AudioPage(MenuWorld& world) : world_(world), output_(world.choices, sound_section()) {
-        has_audio_ = SDL_InitSubSystem(SDL_INIT_AUDIO);  // in the library, nothing else has
-    }
-    ~AudioPage() override {
-        if (has_audio_) SDL_QuitSubSystem(SDL_INIT_AUDIO);
-    }
+    explicit AudioPage(MenuWorld& world) : world_(world), output_(world.choices, sound_section()) {}
 
     void draw(WidgetContext& widgets, const PageSteps& steps) override;
     std::string hint() const override;
@@ -63,7 +56,6 @@ private:
     std::optional<SettingRows> cabinet_;  // of the game below
     std::string cabinet_game_;
     std::vector<std::string> devices_;  // as they are listed
-    bool has_audio_;
 
     // For the frame that is drawn.
     const Game* game_ = nullptr;

@@ -44,11 +44,13 @@ CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs) 
     return sound;
 }
 
-std::string_view sound_lock(const MenuWorld& world) {
+std::string_view sound_lock(MenuWorld& world) {
     const RunOptions& run = world.choices.run();
     if (run.sound_mode_given && !run.sound_mode) return "set on the command line: -o off";
-    if (!world.game || world.sound) return "";
-    return world.started_with->unthrottled ? "no sound at unlimited speed (Display page)" : "no sound device";
+    if (world.sound) return "";
+    const RunOptions& started_with = world.started_with ? *world.started_with : run;
+    if (started_with.unthrottled) return "no sound at unlimited speed (Display page)";
+    return !world.game && world.has_sound_system() ? "" : "no sound device";
 }
 
 }  // namespace ivra

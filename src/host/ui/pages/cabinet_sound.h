@@ -27,6 +27,6 @@ struct CabinetSound {
 CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs);
 
 // Why the player cannot choose how this computer sounds; empty: they can.
-std::string_view sound_lock(const MenuWorld& world);
+std::string_view sound_lock(MenuWorld& world);
 
 }  // namespace ivra

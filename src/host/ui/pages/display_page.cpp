@@ -20,7 +20,7 @@ constexpr std::string_view no_effect = "no effect on this game";
 
 constexpr int32_t window_presets = 4, custom_window = window_presets;
 WindowSize preset_size(int32_t times) {
-    return {640 * static_cast<uint32_t>(times), 480 * static_cast<uint32_t>(times)};
+    return {screen_width * static_cast<uint32_t>(times), screen_height * static_cast<uint32_t>(times)};
 }
 
 // What the running game's board makes of the settings. Without a game, what most do.
@@ -98,7 +98,7 @@ void DisplayPage::draw(WidgetContext& widgets, const PageSteps&) {
                 .card = display.card_name(),
                 .api = display.api_name(),
                 .screen = display.screen_size().value_or(WindowSize{}),
-                .window = display.windowed_size(),
+                .window = display.wanted_size(),
                 .full_screen = display.is_full_screen()});
 }
 

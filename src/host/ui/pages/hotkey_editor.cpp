@@ -21,8 +21,7 @@ const Hotkeys& HotkeyEditor::hotkeys() {
 }
 
 void HotkeyEditor::ask_for(const Asked& asked) {
-    stop_asking();
-    move_.reset();
+    forget();
     asked_ = asked;
     navigation_.emplace(choices_.menu(), hotkeys());
 }
@@ -32,6 +31,11 @@ void HotkeyEditor::stop_asking() {
     escape_.reset();
     held_on_ = 0;
     is_held_alone_ = false;
+}
+
+void HotkeyEditor::forget() {
+    stop_asking();
+    move_.reset();
 }
 
 bool HotkeyEditor::take_event(const SDL_Event& event) {
@@ -125,16 +129,14 @@ void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
 // --- All of them
 
 void HotkeyEditor::set_defaults() {
-    stop_asking();
-    move_.reset();
+    forget();
     keep(Hotkeys::defaults(Hotkeys::guide_button));
 }
 
 void HotkeyEditor::set_pad_button(uint8_t button) {
     Hotkeys changed = hotkeys();
     changed.pad_conflicts(button);
-    stop_asking();
-    move_.reset();
+    forget();
     keep(changed);
 }
 

@@ -34,6 +34,7 @@ public:
     void ask_for(const Asked& asked);
     const std::optional<Asked>& asked() const { return asked_; }
     void stop_asking();
+    void forget();  // what was asked for and what the last change did
     // Keys and pads, while something is asked for. False: the event is somebody else's.
     bool take_event(const SDL_Event& event);
 

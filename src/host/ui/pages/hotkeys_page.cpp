@@ -41,7 +41,7 @@ public:
     std::string hint() const override;
     bool take_event(const SDL_Event& event) override { return editor_.take_event(event); }
     bool fills_footer() const override { return editor_.asked().has_value(); }
-    void leave() override { editor_.stop_asking(); }
+    void leave() override { editor_.forget(); }
 
 private:
     // What stands in a row: keys or pad buttons that are pressed together.

@@ -27,6 +27,7 @@ std::string summary(const Game& game, const NetLinkSettings& link) {
     const std::string most = std::to_string(game.link_cabinets);
     if (link.board != NetBoardMode::Ring)
         return "The link is off: Ivra sets " + (game.link_off.empty() ? "NO LINK" : game.link_off) + ".";
+    if (link.cabinet < 1) return "This Ivra: as it is.";
     if (link.cabinet > game.link_cabinets)
         return "This game links up to " + most + " cabinets: choose 1 to " + most + ".";
     return "This Ivra: " + part_in_link(game, link.cabinet, ", ") + ".";
@@ -48,9 +49,7 @@ public:
     }
 
 private:
-    NetLinkSettings link(const Game& game) const {
-        return lock_.empty() ? world_.choices.link() : choose_link(world_.choices.link(), game);
-    }
+    NetLinkSettings link(const Game& game);
     std::vector<std::pair<std::string, std::string>> cables() const;
 
     void draw_ring(const WidgetContext& widgets, const PageColumns& columns, const Game& game);
@@ -64,8 +63,16 @@ private:
     TextField next_field_;
     std::string wrong_next_;  // the address typed last; empty: it was right
     std::string lock_;
+    std::optional<NetLinkSettings> locked_;  // to this
     std::vector<std::pair<std::string, std::string>> shown_cables_;
 };
+
+// What the environment says is the same for every game, and what is wrong with it is told once.
+NetLinkSettings LinkPage::link(const Game& game) {
+    if (lock_.empty()) return world_.choices.link();
+    if (!locked_) locked_ = choose_link(world_.choices.link(), game);
+    return *locked_;
+}
 
 void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     strip_.draw(widgets, world_, steps);
@@ -162,7 +169,7 @@ void LinkPage::draw_link(WidgetContext& widgets, const Game& game) {
              .help_line = loops ? "alone: its cable is looped back (ivra.ini: board = loop)" : ""},
             {"Off", "On"}, {"none", "ring"});
     } else {
-        bool is_on = link.board == NetBoardMode::Ring;
+        int32_t is_on = link.board == NetBoardMode::Loop ? -1 : link.board == NetBoardMode::Ring;
         widgets.row_choice({.label = "Link cabinets", .note = lock_}, {"Off", "On"}, is_on);
     }
     if (link.board == NetBoardMode::Ring) {
@@ -186,7 +193,7 @@ void LinkPage::draw_link(WidgetContext& widgets, const Game& game) {
                  .help_line = whose,
                  .override_note = wrong_next_.empty() ? "" : "not a valid address or address:port: not saved",
                  .note = lock_},
-                link.next, "192.168.1.20"))
+                wrong_next_.empty() ? link.next : wrong_next_, "192.168.1.20"))
             take_next();
 
         if (!lock_.empty())

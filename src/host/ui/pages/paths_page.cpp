@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <utility>
 
 #include "base/environment.h"
 #include "base/folders.h"
@@ -30,11 +31,13 @@ public:
 private:
     // A row whose button opens the system's dialog for the folder. `setting`: of the section "paths".
     void folder_row(WidgetContext& widgets, const char* setting, RowText text, const std::string& path);
+    void ask_for(const WidgetContext& widgets, const char* setting);
     void draw_log(WidgetContext& widgets);
 
     MenuWorld& world_;
     SettingRows paths_, log_;
-    bool was_open_ = false;  // as the page was drawn
+    bool was_open_ = false;      // the dialog, as the page was drawn
+    int32_t focus_before_ = -1;  // when it was asked for
 };
 
 // "F2 saves a state, F4 loads it."
@@ -52,7 +55,8 @@ std::string states_help(const Hotkeys& hotkeys) {
 
 void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
     const RunOptions& run = world_.choices.run();
-    was_open_ = world_.dialog.is_open();
+    const bool is_open = world_.dialog.is_open();
+    if (std::exchange(was_open_, is_open) && !is_open && widgets.focus) widgets.focus->item = focus_before_;
 
     widgets.begin_panel("GAMES");
     folder_row(widgets, "roms",
@@ -104,7 +108,8 @@ void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
 void PathsPage::draw_log(WidgetContext& widgets) {
     const RunOptions& run = world_.choices.run();
     widgets.begin_panel("LOG");
-    const std::string log_set = set_by("IVRA_LOG"), chosen = path_join(run.log_dir, "ivra.log");
+    const std::string log_set = set_by("IVRA_LOG"),
+                      chosen = path_join(written_path(paths_.value("log")), "ivra.log");
     const bool waits = log_set.empty() && !chosen.empty() && chosen != run.log_file;
     folder_row(widgets, "log",
                {.label = "Log file",
@@ -126,7 +131,13 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
     if (was_open_)
         widgets.row_value(text, path);
     else if (widgets.row_button(text, path, "Change..."))
-        world_.dialog.ask_for_folder(world_.display.sdl_window(), setting, path);
+        ask_for(widgets, setting);
+}
+
+// While the dialog is open, no row has a button that could have the focus.
+void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
+    if (widgets.focus) focus_before_ = widgets.focus->item;
+    world_.ask_for_folder(setting);
 }
 
 std::string PathsPage::hint() const {
