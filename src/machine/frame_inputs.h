@@ -6,6 +6,9 @@
 
 namespace ivra {
 
+// The finished picture at scale 1, whatever a board itself draws.
+inline constexpr uint32_t screen_width = 640, screen_height = 480;
+
 // A cabinet's controls during one frame.
 struct CabinetInputs {
     static constexpr uint16_t analog_rest = 0x8000;
@@ -24,7 +27,7 @@ struct CabinetInputs {
 
 // How the screen will show the frame's picture; some boards draw more of it, or finer.
 struct PictureInputs {
-    uint32_t scale = 1;               // times 640 by 480
+    uint32_t scale = 1;               // times the screen's size
     uint32_t widen = 0;               // columns added on each side, at scale 1
     uint32_t largest_texture = 4096;  // texels a side that the graphics card takes
     bool both_fields = true;  // of an interlaced picture; or else the older one only where nothing moved

@@ -20,8 +20,8 @@ struct PictureSettings {
     UpscaleMode upscale_mode = UpscaleMode::Raw;  // of flat pieces: text, gauges
     bool wide_edges = false;  // polygons of a Gaelco 3D cover half a board pixel more on each side
 
-    uint32_t width() const { return scale * (640 + 2 * widen); }  // of the finished picture
-    uint32_t height() const { return scale * 480; }
+    uint32_t width() const { return scale * (screen_width + 2 * widen); }  // of the finished picture
+    uint32_t height() const { return scale * screen_height; }
 };
 
 // A finished picture on the card; it belongs to whoever drew it.

@@ -4,12 +4,13 @@
 
 #include "host/render/areas.h"
 #include "host/render/loading_font.h"
+#include "machine/frame_inputs.h"
 
 namespace ivra {
 
 namespace {
 
-constexpr int32_t grid_width = 640, grid_height = 480;
+constexpr int32_t grid_width = screen_width, grid_height = screen_height;
 
 // Of the text, not counting the gap after the last letter.
 int32_t text_width(std::string_view text, int32_t scale) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "machine/frame_inputs.h"
+
 namespace ivra {
 
 namespace {
@@ -54,7 +56,7 @@ uint32_t widening(uint32_t board_columns, double width_by_height) {
     if (board_columns == 0) return 0;
     const double missing = std::max(0.75 * board_columns * width_by_height - board_columns, 0.0);
     // A whole number of the board's columns, eight by eight.
-    return static_cast<uint32_t>(std::lround(4.0 * std::lround(missing / 8) * 640 / board_columns));
+    return static_cast<uint32_t>(std::lround(4.0 * std::lround(missing / 8) * screen_width / board_columns));
 }
 
 bool shows_bezel(const WindowSize& window, const Placement& placement) {
@@ -64,7 +66,7 @@ bool shows_bezel(const WindowSize& window, const Placement& placement) {
 Area picture_area(const WindowSize& window, const Placement& placement) {
     if (shows_bezel(window, placement)) return hole_area(window, *placement.bezel);
     if (placement.widen == 0) return middle_area(window, 4, 3);
-    return middle_area(window, 640 + 2 * placement.widen, 480);
+    return middle_area(window, screen_width + 2 * placement.widen, screen_height);
 }
 
 Area bezel_area(const WindowSize& window, const BezelHole& bezel) {

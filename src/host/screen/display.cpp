@@ -52,7 +52,7 @@ std::string filter_preset_path(const std::string& name) {
 WindowSize chosen_window_size(const DisplayOptions& options) {
     if (options.window_width && options.window_height) return {options.window_width, options.window_height};
     const auto scale = static_cast<uint32_t>(std::clamp(options.window_scale, 1, 1 << 20));
-    return {640 * scale, 480 * scale};
+    return {screen_width * scale, screen_height * scale};
 }
 
 // --- From the window's start to its end
@@ -97,7 +97,7 @@ Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> g
     });
     worker_->wait_idle();
     if (const WindowSize size = chosen_window_size(options_);
-        size != WindowSize{640, 480} || options_.fullscreen)
+        size != WindowSize{screen_width, screen_height} || options_.fullscreen)
         window_->resize(size, options_.fullscreen);
     run([frame = next_frame()](WindowPainter& painter) { painter.paint_black(frame); });
 }

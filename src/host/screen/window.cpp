@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-constexpr WindowSize smallest = {640, 480};
+constexpr WindowSize smallest = {screen_width, screen_height};
 
 std::optional<WindowSize> size_of(const SDL_Rect& area) {
     if (area.w <= 0 || area.h <= 0) return {};

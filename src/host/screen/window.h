@@ -10,6 +10,7 @@
 
 #include "host/render/host_graphics.h"
 #include "host/render/placement.h"
+#include "machine/frame_inputs.h"
 
 namespace ivra {
 
@@ -49,7 +50,7 @@ private:
     void set_size(const WindowSize& size);
 
     SDL_Window* const window_;
-    WindowSize windowed_{640, 480};
+    WindowSize windowed_{screen_width, screen_height};
     WindowSize wanted_ = windowed_, given_ = windowed_;  // given: what the display made of it
     bool made_full_screen_ = false;
 };

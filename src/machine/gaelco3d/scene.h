@@ -17,8 +17,8 @@ struct Scene : BoardScene {
     std::shared_ptr<const std::vector<uint16_t>> palette;  // another one only when it has changed
     uint32_t field = 0;                                    // 0: the even lines
     bool both_fields = true;  // it draws its field's lines, and the others stay; otherwise all lines
-    bool has_wide_models =
-        false;  // they reach into the sides of a widened picture, which are black otherwise
+    // They reach into the sides of a widened picture, which are black otherwise.
+    bool has_wide_models = false;
 };
 
 }  // namespace ivra::gaelco3d

@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "machine/chips/tms32031/float_format.h"
+#include "machine/frame_inputs.h"
 
 namespace ivra::gaelco3d {
 
@@ -107,7 +108,7 @@ std::span<const WideGame> known_wide_games() {
 uint32_t WidePatch::value_for(uint32_t columns) const {
     if (columns == 0) return original;
     constexpr float eye = 400, half_height = 216;
-    const float half_width = static_cast<float>(columns) * 576 / 640 + 288;
+    const float half_width = static_cast<float>(columns) * 576 / screen_width + 288;
     const auto pixels = static_cast<uint32_t>(std::ceil(half_width));
     switch (value) {
         case Word: return word;

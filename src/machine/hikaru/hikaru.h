@@ -84,7 +84,7 @@ public:
     // --- frame.cpp
     // The only screen there is: 31 kHz.
     static constexpr uint32_t pixel_clock = 25'947'290;  // Hz
-    static constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = hikaru::screen_height;
+    static constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = screen_height;
     void run_frame(const FrameInputs& inputs) override;
     bool memories_are_spoilt() const override;
     const hikaru::PartTimes& part_times() const { return part_times_; }

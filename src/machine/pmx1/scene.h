@@ -14,8 +14,6 @@
 
 namespace ivra::pmx1 {
 
-inline constexpr uint32_t screen_width = 640, screen_height = 480;
-
 struct Colour {
     uint8_t blue = 0, green = 0, red = 0, alpha = 0;
 };

@@ -15,9 +15,9 @@
 namespace ivra::rollext {
 
 inline constexpr int32_t picture_columns = 512, picture_rows = 384;
-// Columns that a wider picture has more on each side, where one of 640 has so many.
+// Columns that a wider picture has more on each side, where the screen has so many.
 constexpr uint32_t wide_columns_of(uint32_t widen) {
-    return widen * picture_columns / 640;
+    return widen * picture_columns / screen_width;
 }
 inline constexpr int32_t leftmost = -256, rightmost = 255, topmost = 192, lowest = -191;
 

@@ -7,11 +7,12 @@
 
 #include "host/render/filter/filter_preset.h"
 #include "host/render/placement.h"
+#include "machine/frame_inputs.h"
 
 namespace ivra {
 
 // Filters see the game's picture with the rows of the cabinet's screen, however large it is drawn.
-inline constexpr uint32_t filter_base_height = 480;
+inline constexpr uint32_t filter_base_height = screen_height;
 
 struct FilterPictureSize {
     float width = 0, height = 0;                     // a scale may leave fractions

@@ -248,8 +248,8 @@ private:
 
     Sh4Blocks blocks_;
     std::unique_ptr<Sh4Translator> translator_;
-    uint64_t generation_ =
-        1;  // moves when memory may have changed; blocks of an older one are compared first
+    // Moves when memory may have changed; blocks of an older one are compared first.
+    uint64_t generation_ = 1;
     bool drop_blocks_ = false;
     bool ran_shared_code_ = false;
 };

@@ -8,10 +8,9 @@
 #include <cstdint>
 #include <vector>
 
-namespace ivra::hikaru {
+#include "machine/frame_inputs.h"
 
-// A picture in the board's own pixels.
-inline constexpr uint32_t screen_width = 640, screen_height = 480;
+namespace ivra::hikaru {
 
 enum class PolygonType : uint8_t {
     Invalid0,
