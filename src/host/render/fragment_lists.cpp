@@ -7,6 +7,7 @@
 
 #include "host/render/areas.h"
 #include "host/render/whole_picture.h"
+#include "machine/frame_inputs.h"
 
 namespace ivra {
 
@@ -30,7 +31,7 @@ void FragmentLists::set_size(uint32_t width, uint32_t height) {
     drawing_.begin_pass({.colour = {heads_, Begin::Clear}});
     drawing_.end_pass();
     most_bands_ = height;
-    constexpr uint32_t least = 4 * 640 * 480;
+    constexpr uint32_t least = 4 * screen_width * screen_height;
     size_fragment_lists(std::max(width * height, least));
 }
 
