@@ -19,8 +19,10 @@ public:
     void take(std::shared_ptr<const BoardScene> scene) override {
         auto for_card = std::dynamic_pointer_cast<const Scene>(scene);
         card_draws_ = for_card != nullptr;
-        if (card_draws_) scenes_.push_back(std::move(for_card));
-        own_.take(std::move(scene));
+        if (card_draws_)
+            scenes_.push_back(std::move(for_card));
+        else
+            own_.take(std::move(scene));
     }
     void prepare(Drawing& drawing, const Progress& progress) override {
         own_.prepare(drawing, progress);

@@ -6,7 +6,7 @@
 namespace ivra {
 
 void PixelPicture::take(std::shared_ptr<const BoardScene> scene) {
-    scene_ = std::dynamic_pointer_cast<const PixelScene>(std::move(scene));
+    scene_ = std::static_pointer_cast<const PixelScene>(std::move(scene));
 }
 
 void PixelPicture::prepare(Drawing& drawing, const Progress&) {

@@ -1,10 +1,4 @@
-// The pictures that a board has drawn itself, as large as what the graphics card would draw for it. A board
-// that changes between both holds one beside its own drawing:
-//
-//     void take(scene) { pixels_.take(scene); ... }
-//     PictureInfo draw(drawing, settings) {
-//         if (pixels_.has_scene()) return pixels_.draw(drawing, settings);
-//         ...
+// The pictures that a board has drawn itself, as large as what the graphics card would draw for it.
 #pragma once
 
 #include <memory>
@@ -19,9 +13,7 @@ namespace ivra {
 
 class PixelPicture : public BoardPicture {
 public:
-    void take(std::shared_ptr<const BoardScene> scene) override;  // it leaves other kinds alone
-    bool has_scene() const { return scene_ != nullptr; }          // the newest is of its kind
-
+    void take(std::shared_ptr<const BoardScene> scene) override;
     void prepare(Drawing& drawing, const Progress& progress) override;
     // Black where there was no scene yet.
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override;

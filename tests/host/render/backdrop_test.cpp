@@ -22,10 +22,9 @@ TEST_P(BackdropTest, FillsTheWindowWithASoftDarkPicture) {
     for (const uint32_t side : {480U, 1440U}) {
         std::vector<uint32_t> texels(size_t{side} * side, 0xFF000000);
         std::fill(texels.begin() + size_t{side} * side / 4 * 3, texels.end(), 0xFFFFFFFF);
-        const HostTexture texture = drawing().make_picture(TexelFormat::Rgba8, side, side);
+        const Owned texture(drawing(), drawing().make_picture(TexelFormat::Rgba8, side, side));
         drawing().write_texture(texture, texels.data());
         backdrop.keep({texture, side, side});
-        drawing().forget_textures({&texture, 1});
 
         const std::vector<uint8_t> shown = show();
         const struct {

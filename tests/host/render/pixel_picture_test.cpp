@@ -56,14 +56,5 @@ TEST_P(PixelPictureTest, FillsTheMiddleOfThePicture) {
     EXPECT_EQ(at(picture, 740, 240), black);
 }
 
-TEST_P(PixelPictureTest, LeavesOtherScenesToTheBoardsOwnPicture) {
-    struct OtherScene : BoardScene {};
-    EXPECT_FALSE(pixels_.has_scene());
-    pixels_.take(scene_of(1, 1, {0}));
-    EXPECT_TRUE(pixels_.has_scene());
-    pixels_.take(std::make_shared<OtherScene>());
-    EXPECT_FALSE(pixels_.has_scene());
-}
-
 }  // namespace
 }  // namespace ivra

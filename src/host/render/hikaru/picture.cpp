@@ -39,8 +39,6 @@ Picture::Picture(PictureOptions options)
     for (uint32_t i = 0; i < lists_.size(); ++i) lists_[i].number = i;
 }
 
-Picture::~Picture() = default;
-
 void Picture::take(std::shared_ptr<const BoardScene> scene) {
     taken_.push_back(std::static_pointer_cast<const Scene>(std::move(scene)));
     const Scene& newest = *taken_.back();

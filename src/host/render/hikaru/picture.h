@@ -27,7 +27,6 @@ namespace ivra::hikaru {
 class Picture : public BoardPicture {
 public:
     explicit Picture(PictureOptions options = {});
-    ~Picture() override;
 
     void take(std::shared_ptr<const BoardScene> scene) override;
     std::string note() const override;

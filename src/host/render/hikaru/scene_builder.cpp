@@ -180,8 +180,7 @@ private:
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))
             return false;
-        desc.native_2d =
-            settings_.upscale_mode == UpscaleMode::Native && from_.drawing.has_geometry_shaders();
+        desc.native_2d = settings_.upscale_mode == UpscaleMode::Native;
         return !desc.native_2d && can_snap(list_, mesh);
     }
 

@@ -22,8 +22,7 @@ SceneRenderer::SceneRenderer(Drawing& drawing, StageTimes& times)
         lists_.emplace(drawing, FragmentLists::Kind{.sorting = "mesh_sort", .node_bytes = 32});
     else
         peeling_.emplace(drawing);
-    settings_.size.scale = 0;
-    set_size({});
+    make_pictures();
 }
 
 // --- Pictures
@@ -32,6 +31,11 @@ void SceneRenderer::set_size(const SceneSize& size) {
     if (size == settings_.size) return;
     if (size.scale == 0) renderer_fatal("a scale of zero");
     settings_.size = size;
+    make_pictures();
+}
+
+void SceneRenderer::make_pictures() {
+    const SceneSize& size = settings_.size;
     for (SizedPicture* const picture : {&plain_eye_, &flagged_eye_, &flagged_depth_}) picture->reset();
     depth_.set_size(size.width(), size.height());
     if (lists_) lists_->set_size(size.width(), size.height());

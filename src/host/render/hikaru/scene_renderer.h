@@ -61,6 +61,7 @@ public:
 private:
     enum class Target : uint8_t { None, Scene, PlainFamily, FlaggedFamily };
 
+    void make_pictures();
     uint32_t take_count(DrawnScene& scene);
     bool gets_more_room(const DrawnScene& scene, uint32_t wanted);
 

@@ -54,8 +54,7 @@ Programs::Programs(Drawing& drawing)
     : drawing_(drawing), listed_(drawing, "pmx", [this](uint64_t key) { return can_have(key); }) {}
 
 bool Programs::can_have(uint64_t key) const {
-    return is_program_key(key) && ((key & native_2d) == 0 || drawing_.has_geometry_shaders()) &&
-           ((key & sorted) == 0 || drawing_.has_fragment_lists());
+    return is_program_key(key) && ((key & sorted) == 0 || drawing_.has_fragment_lists());
 }
 
 void Programs::prepare(const ProgramLists& lists, const BoardPicture::Progress& progress,

@@ -1,7 +1,5 @@
 #include "host/render/pmx1/scene_renderer.h"
 
-#include <array>
-
 #include "base/bytes.h"
 #include "host/render/blocks.h"
 #include "host/render/whole_picture.h"
@@ -108,7 +106,6 @@ void SceneRenderer::prepare_draws(const PmxScene& scene, const PictureSettings& 
     for (const Run& run : runs) {
         for (Batch batch : std::span(scene.batches).subspan(run.first, run.count)) {
             batch.is_sorted = run.is_sorted;
-            batch.is_native_2d &= drawing_.has_geometry_shaders();
             BatchBlock block = batch_block(batch);
             if (run.is_sorted) {
                 block.mode = sorted_mode(batch);

@@ -113,10 +113,9 @@ bool draw_floors(const std::string& name) {
         const uint32_t scale = anisotropy < 16 ? anisotropy : 1;
         textures.set_anisotropy(anisotropy < 16 ? 1 : 16);
         scenes.set_size({.scale = scale});
-        const HostTexture picture = drawing->make_picture(TexelFormat::Rgba8, 640 * scale, 480 * scale);
+        const Owned picture(*drawing, drawing->make_picture(TexelFormat::Rgba8, 640 * scale, 480 * scale));
         scenes.draw(drawn, scene->list, textures, picture);
         write_middle(name + "-" + std::to_string(anisotropy) + ".ppm", drawing->read_picture(picture), scale);
-        drawing->forget_textures({&picture, 1});
     }
     return true;
 }

@@ -7,7 +7,6 @@
 //     }
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -34,13 +33,11 @@ struct ScenePicture {
 class ScenePainter {
 public:
     explicit ScenePainter(Drawing& drawing) : drawing_(drawing) { set_size({}); }
-    ~ScenePainter() { drawing_.forget_textures(std::array{picture_}); }
 
     SceneRenderer& scenes() { return scenes_; }
     void set_size(const SceneSize& size) {
         scenes_.set_size(size);
-        drawing_.forget_textures(std::array{picture_});
-        picture_ = drawing_.make_picture(TexelFormat::Rgba8, size.width(), size.height());
+        picture_.set_size(size.width(), size.height());
     }
 
     // With all of its translucent polygons, as it is in the end.
@@ -57,7 +54,7 @@ private:
     SceneRenderer scenes_{drawing_, times_};
     TextureCache textures_{drawing_};
     DrawnScene drawn_;
-    HostTexture picture_ = HostTexture::None;
+    SizedPicture picture_{drawing_, TexelFormat::Rgba8};
 };
 
 class SceneTest : public GraphicsCardTest {

@@ -162,10 +162,10 @@ TEST_F(PmxPrograms, WhatIsListedIsReadyBeforeTheGame) {
 }
 
 TEST_F(PmxPrograms, OldCardsDoWithout) {
-    card.geometry_shaders = card.fragment_lists = false;
+    card.fragment_lists = false;
     picture.prepare(card, {});
     draw({.is_native_2d = true, .is_sorted = true});
-    EXPECT_THAT(card.programs, testing::ElementsAre("pmx1"));
+    EXPECT_THAT(card.programs, testing::ElementsAre("pmx1", "pmx1_native"));
     EXPECT_TRUE(card.storage_sizes.empty());
     picture.release(card);
 }
