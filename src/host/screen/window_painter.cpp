@@ -140,8 +140,10 @@ void WindowPainter::show(const WindowFrame& frame, const char* name) {
 }
 
 void WindowPainter::set_bezel(const std::optional<BezelPicture>& bezel) {
-    bezel_.reset();
-    if (bezel) bezel_.emplace(*drawing_, *bezel);
+    if (bezel)
+        bezel_.emplace(*drawing_, *bezel);
+    else
+        bezel_.reset();
 }
 
 bool WindowPainter::set_wait(const DisplayWait& wait) {
