@@ -23,7 +23,9 @@ FragmentLists::FragmentLists(Drawing& drawing, const Kind& kind)
       sort_(whole_picture_program(drawing, kind.sorting, (std::string(kind.sorting) + ".frag").c_str())),
       counter_(drawing, drawing.make_buffer(BufferUse::Storage, sizeof(uint32_t))),
       heads_(drawing, TexelFormat::R32U),
-      below_(drawing, TexelFormat::Rgba8) {}
+      below_(drawing, TexelFormat::Rgba8) {
+    finish_early(drawing, sort_);
+}
 
 void FragmentLists::set_size(uint32_t width, uint32_t height) {
     heads_.set_size(width, height);

@@ -15,4 +15,13 @@ inline Owned<HostProgram> whole_picture_program(Drawing& drawing, const char* na
                 {.name = name, .defines = defines, .vertex = "whole_picture.vert", .fragment = fragment})};
 }
 
+// Drivers finish a program only when it draws. So it does early, into a picture that nobody sees.
+inline void finish_early(Drawing& drawing, HostProgram whole_picture_program) {
+    const Owned unseen(drawing, drawing.make_picture(TexelFormat::Rgba8, 1, 1));
+    drawing.begin_pass({.colour = {unseen, Begin::Clear}});
+    drawing.set_scissor(Area{});
+    drawing.draw({.program = whole_picture_program}, 0, 3);
+    drawing.end_pass();
+}
+
 }  // namespace ivra

@@ -10,7 +10,13 @@ WindowPicture::WindowPicture(Drawing& drawing)
       to_window_(
           whole_picture_program(drawing, "window_picture", "window_picture.frag", "#define INTO_WINDOW 1\n")),
       to_picture_(whole_picture_program(drawing, "resized_picture", "window_picture.frag")),
-      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {}
+      block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {
+    // Drivers finish a program only when it draws, and some do it again where it then draws elsewhere.
+    drawing.begin_window_pass(640, 480, Begin::Clear);
+    drawing.set_scissor(Area{});
+    drawing.draw({.program = to_window_}, 0, 3);
+    drawing.end_pass();
+}
 
 void WindowPicture::draw(HostProgram program, const PictureInfo& picture) {
     drawing_.bind_block(0, block_, 0, sizeof(PlaceBlock));

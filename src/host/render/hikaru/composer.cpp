@@ -11,7 +11,9 @@ Composer::Composer(Drawing& drawing)
     : drawing_(drawing),
       program_(whole_picture_program(drawing, "composition", "compose.frag")),
       block_(drawing, drawing.make_buffer(BufferUse::Blocks, 0)),
-      finished_(drawing, TexelFormat::Rgba8) {}
+      finished_(drawing, TexelFormat::Rgba8) {
+    finish_early(drawing, program_);
+}
 
 PictureInfo Composer::compose(const Composition& composition, HostTexture list, const Layers& layers) {
     const SceneSize size = {composition.scale, composition.widen};

@@ -20,6 +20,7 @@ ListPictures::ListPictures(Drawing& drawing)
       merge_(whole_picture_program(drawing, "merged_pictures", "merge.frag")),
       merge_block_(drawing, drawing.make_buffer(BufferUse::Blocks, 0)) {
     for (auto& picture : pictures_) picture = make_black_picture();
+    finish_early(drawing, merge_);
 }
 
 // --- Size
