@@ -18,7 +18,6 @@ public:
     GlDrawing(const GlCard& card, GlState& state);
     ~GlDrawing() override;
 
-    bool has_geometry_shaders() const override { return true; }
     bool has_fragment_lists() const override { return card_.fragment_lists; }
     uint32_t max_texture_size() const override { return card_.largest_texture; }
     uint32_t max_storage_bytes() const override { return card_.largest_storage; }
@@ -65,7 +64,6 @@ public:
     void set_viewport(const Area& area) override;
     void set_scissor(const std::optional<Area>& area) override;
     void clear(const Area& area, const std::array<float, 4>& colour) override;
-    void clear_depth() override;
     void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) override;
     void bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) override;
     void bind_storage(uint32_t place, HostBuffer buffer) override;

@@ -121,15 +121,6 @@ void GlDrawing::clear(const Area& area, const std::array<float, 4>& colour) {
     state_.set_scissor(scissor);
 }
 
-void GlDrawing::clear_depth() {
-    const std::optional<Area> scissor = state_.scissor();
-    constexpr float farthest = 1;
-    state_.set_scissor({});
-    state_.open_masks();
-    glClearBufferfv(GL_DEPTH, 0, &farthest);
-    state_.set_scissor(scissor);
-}
-
 void GlDrawing::bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) {
     state_.bind_texture(place, static_cast<GLuint>(texture), static_cast<GLuint>(sampler));
 }

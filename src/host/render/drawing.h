@@ -184,7 +184,6 @@ public:
     virtual ~Drawing() = default;
 
     // --- What the card can do
-    virtual bool has_geometry_shaders() const = 0;
     virtual bool has_fragment_lists() const = 0;  // storage buffers and images that shaders write; OpenGL 4.3
     virtual uint32_t max_texture_size() const = 0;
     virtual uint32_t max_storage_bytes() const = 0;  // of a storage buffer
@@ -245,7 +244,6 @@ public:
     virtual void set_viewport(const Area& area) = 0;  // a pass begins with all of its picture
     virtual void set_scissor(const std::optional<Area>& area) = 0;
     virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // of the first picture
-    virtual void clear_depth() = 0;                                                // all of it, to 1
 
     // Without a sampler: the nearest texel, clamped to the edge.
     virtual void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) = 0;

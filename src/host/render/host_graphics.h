@@ -35,7 +35,7 @@ public:
     virtual void release_current() = 0;
 
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
-    // At first no frame waits. False when it is refused: then none does either.
+    // At first no frame waits. False, and SDL has the error, when it is refused.
     virtual bool set_wait(const DisplayWait& wait) = 0;
     virtual void present(bool late) = 0;  // shows the window's picture, of a frame that is late or on time
     // The window's picture before it is shown: red, green, blue, bottom row first.

@@ -32,7 +32,8 @@ bool Context::start(SDL_Window* window, const std::string& wanted, const ChangeF
     if (!chosen) {
         why =
             "no graphics card has Vulkan 1.1 with what Ivra needs (rendering without render passes, "
-            "synchronization2, the extended dynamic state, fragment shaders that write to buffers)";
+            "synchronization2, the extended dynamic state, fragment shaders that write to buffers, geometry "
+            "shaders, a blending for each picture)";
         return false;
     }
     card = std::move(*chosen);

@@ -164,20 +164,14 @@ void VkDrawing::set_scissor(const std::optional<Area>& area) {
     vk_.vkCmdSetScissor(commands_.buffer(), 0, 1, &scissor);
 }
 
-void VkDrawing::clear(VkImageAspectFlags aspect, const Area& area, const VkClearValue& value) {
+void VkDrawing::clear(const Area& area, const std::array<float, 4>& colour) {
     const Area within = within_pass(area);
     if (within.width == 0 || within.height == 0) return;
-    const VkClearAttachment attachment = {.aspectMask = aspect, .colorAttachment = 0, .clearValue = value};
+    const VkClearAttachment attachment = {.aspectMask = VK_IMAGE_ASPECT_COLOR_BIT,
+                                          .colorAttachment = 0,
+                                          .clearValue = clear_value(pass_.formats[0], colour)};
     const VkClearRect where = {.rect = rectangle(within), .baseArrayLayer = 0, .layerCount = 1};
     vk_.vkCmdClearAttachments(commands_.buffer(), 1, &attachment, 1, &where);
-}
-
-void VkDrawing::clear(const Area& area, const std::array<float, 4>& colour) {
-    clear(VK_IMAGE_ASPECT_COLOR_BIT, area, clear_value(pass_.formats[0], colour));
-}
-
-void VkDrawing::clear_depth() {
-    clear(VK_IMAGE_ASPECT_DEPTH_BIT, whole_pass(), {.depthStencil = {.depth = 1}});
 }
 
 // --- Draws

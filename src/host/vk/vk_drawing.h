@@ -25,7 +25,6 @@ public:
     VkDrawing(const vk::Context& context, vk::Memory& memory, vk::Commands& commands, vk::Window& window);
     ~VkDrawing() override;
 
-    bool has_geometry_shaders() const override { return true; }
     bool has_fragment_lists() const override { return true; }
     uint32_t max_texture_size() const override { return limits_.maxImageDimension2D; }
     uint32_t max_storage_bytes() const override { return context_.card.largest_storage; }
@@ -72,7 +71,6 @@ public:
     void set_viewport(const Area& area) override;
     void set_scissor(const std::optional<Area>& area) override;
     void clear(const Area& area, const std::array<float, 4>& colour) override;
-    void clear_depth() override;
     void draw(const Pipeline& pipeline, uint32_t first, uint32_t count) override;
     void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
                       uint32_t instances) override;
@@ -193,7 +191,6 @@ private:
     void begin_drawing(const std::array<Attachment, 3>& attachments, bool window);
     bool prepare_draw(const Pipeline& pipeline);
     bool set_pipeline(const Pipeline& pipeline, const Program& program);
-    void clear(VkImageAspectFlags aspect, const Area& area, const VkClearValue& value);
     Area whole_pass() const;
     Area within_pass(const Area& area) const;
 

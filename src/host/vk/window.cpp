@@ -92,7 +92,7 @@ bool Window::offers(VkPresentModeKHR mode) const {
 bool Window::set_wait(const DisplayWait& wait) {
     const bool can_go_on = offers(VK_PRESENT_MODE_IMMEDIATE_KHR) || offers(VK_PRESENT_MODE_MAILBOX_KHR);
     wait_ = wait;
-    return can_go_on || (wait.on_time && wait.late);
+    return can_go_on || (wait.on_time && wait.late) || SDL_SetError("the display makes every frame wait");
 }
 
 VkPresentModeKHR Window::present_mode(bool waits) const {

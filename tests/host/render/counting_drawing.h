@@ -13,7 +13,7 @@ namespace ivra {
 class CountingDrawing : public Drawing {
 public:
     // What the card can do.
-    bool fragment_lists = true, geometry_shaders = true, stamps = false;
+    bool fragment_lists = true, stamps = false;
     uint32_t storage_bytes = 128 << 20;
 
     // What it was asked.
@@ -29,7 +29,6 @@ public:
     uint64_t stamp_step = 1000;  // nanoseconds from one to the next
     bool stamps_ready = true;
 
-    bool has_geometry_shaders() const override { return geometry_shaders; }
     bool has_fragment_lists() const override { return fragment_lists; }
     uint32_t max_texture_size() const override { return 16384; }
     uint32_t max_storage_bytes() const override { return storage_bytes; }
@@ -76,7 +75,6 @@ public:
     void set_viewport(const Area&) override {}
     void set_scissor(const std::optional<Area>&) override {}
     void clear(const Area&, const std::array<float, 4>&) override {}
-    void clear_depth() override {}
     void bind_texture(uint32_t, HostTexture, HostSampler) override { ++counts.binds; }
     void bind_block(uint32_t, HostBuffer, size_t, size_t) override { ++counts.binds; }
     void bind_storage(uint32_t, HostBuffer) override { ++counts.binds; }

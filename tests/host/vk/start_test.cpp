@@ -57,7 +57,8 @@ TEST(VulkanStart, TellsTheStepThatFails) {
              };
          },
          "no graphics card has Vulkan 1.1 with what Ivra needs (rendering without render passes, "
-         "synchronization2, the extended dynamic state, fragment shaders that write to buffers)"},
+         "synchronization2, the extended dynamic state, fragment shaders that write to buffers, geometry "
+         "shaders, a blending for each picture)"},
         {[](Functions& vk) {
              vk.vkGetPhysicalDeviceSurfaceCapabilitiesKHR = [](VkPhysicalDevice, VkSurfaceKHR,
                                                                VkSurfaceCapabilitiesKHR* can) {

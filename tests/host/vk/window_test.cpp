@@ -100,6 +100,7 @@ TEST_F(VulkanWindowTest, ADisplayThatAlwaysWaitsKeepsItsChain) {
     window_.emplace(validated_vulkan());
     EXPECT_TRUE(graphics().set_wait({.on_time = true, .late = true}));
     EXPECT_FALSE(graphics().set_wait({.on_time = true, .late = false}));
+    EXPECT_STREQ(SDL_GetError(), "the display makes every frame wait");
     for (const bool late : {false, true, false}) show(late);
     ASSERT_EQ(screen.chains.size(), 1U);
     EXPECT_EQ(screen.chains[0].presentMode, VK_PRESENT_MODE_FIFO_KHR);
