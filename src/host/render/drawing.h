@@ -15,7 +15,7 @@
 // Textures, buffers and programs are made, written, copied and forgotten between passes; a pass only binds
 // and draws. What is bound stays bound, also from pass to pass, and whatever is there already costs nothing.
 // So the blocks of a whole frame are best written into one buffer, and bound draw by draw at their offsets.
-// Every call comes from the drawing thread.
+// Every call comes from the drawing thread. What is made belongs to an Owned (host/render/owned.h).
 //
 // Rows count from the bottom in pictures and from the top in the window. Trouble with the card ends the
 // program with a line that names the step; only a player's own filter may fail.

@@ -20,7 +20,7 @@ constexpr uint32_t below_place = 5;  // in sort.glsl
 FragmentLists::FragmentLists(Drawing& drawing, const Kind& kind)
     : drawing_(drawing),
       node_bytes_(kind.node_bytes),
-      sort_(whole_picture_program(drawing, kind.sorting, (std::string(kind.sorting) + ".frag").c_str())),
+      sort_(whole_picture_program(drawing, kind.sorting, std::string(kind.sorting) + ".frag")),
       counter_(drawing, drawing.make_buffer(BufferUse::Storage, sizeof(uint32_t))),
       heads_(drawing, TexelFormat::R32U),
       below_(drawing, TexelFormat::Rgba8) {

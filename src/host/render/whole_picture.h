@@ -8,8 +8,9 @@
 
 namespace ivra {
 
-inline Owned<HostProgram> whole_picture_program(Drawing& drawing, const char* name, const char* fragment,
-                                                const char* defines = "") {
+inline Owned<HostProgram> whole_picture_program(Drawing& drawing, const std::string& name,
+                                                const std::string& fragment,
+                                                const std::string& defines = "") {
     return {drawing,
             drawing.make_program(
                 {.name = name, .defines = defines, .vertex = "whole_picture.vert", .fragment = fragment})};
