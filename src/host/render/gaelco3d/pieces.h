@@ -4,7 +4,6 @@
 // is cut where other edges become the outermost, and each piece has straight sides.
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <vector>

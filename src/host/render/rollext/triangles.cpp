@@ -1,6 +1,5 @@
 #include "host/render/rollext/triangles.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 
