@@ -85,6 +85,7 @@ std::string filter_first_error(const std::string& log) {
         const size_t next = std::min(log.find_first_not_of(" \t\n", end), log.size());
         told += " " + log.substr(next, std::min(log.find('\n', next), log.size()) - next);
     }
+    told.resize(told.find_last_not_of(' ') + 1);
     return told;
 }
 
