@@ -35,7 +35,7 @@ bool is_another_window_active() {
 }  // namespace
 
 Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game, const Settings& settings,
-                   OpenWheelMotor open_motor)
+                   OpenWheelMotor open_motor, Pointers::FindDevices find_pointers)
     : keyboard_(keyboard),
       game_(game),
       settings_(settings),
@@ -45,7 +45,7 @@ Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game
       devices_(gamepads, player_settings_, PadTunings(settings), has_control(game, ControlRole::Steer),
                std::move(open_motor)),
       pointers_(game, {player_settings_.devices[0].gun, player_settings_.devices[1].gun},
-                output_routes(settings, game)),
+                output_routes(settings, game), std::move(find_pointers)),
       forces_(game) {
     load_bindings();
     show_or_hide_cursor();

@@ -43,7 +43,8 @@ class Controls {
 public:
     // What is held already counts only after it was let go.
     Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game, const Settings& settings,
-             OpenWheelMotor open_motor = open_wheel_motor);
+             OpenWheelMotor open_motor = open_wheel_motor,
+             Pointers::FindDevices find_pointers = system_devices);
     ~Controls();
     Controls(const Controls&) = delete;
     Controls& operator=(const Controls&) = delete;

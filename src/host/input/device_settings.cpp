@@ -5,7 +5,12 @@
 namespace ivra {
 
 DeviceSettings::DeviceSettings(const Settings& settings, std::string_view game)
-    : section_("players." + std::string(game)), players_(player_settings(settings, game)) {}
+    : section_("players." + std::string(game)), players_(player_settings(settings, game)) {
+    for (const auto& [key, line] : settings.section(section_)) {
+        if (key == "gun1") gun_lines_[0] = line;
+        if (key == "gun2") gun_lines_[1] = line;
+    }
+}
 
 SettingChange DeviceSettings::change(const std::string& key, size_t player,
                                      std::optional<std::string> value) const {
@@ -46,9 +51,10 @@ std::vector<SettingChange> DeviceSettings::take(const Line& line, size_t player,
     return changes;
 }
 
-std::vector<SettingChange> DeviceSettings::take_gun(size_t player, const PointerDevice& gun) const {
-    std::vector<SettingChange> changes = {change("gun", player, gun.key_name + " " + gun.display_name)};
-    if (players_.devices[1 - player].gun == gun.key_name) changes.push_back(lay_down_gun(1 - player));
+std::vector<SettingChange> DeviceSettings::take_gun(size_t player, const ListedGun& gun) const {
+    std::vector<SettingChange> changes = {
+        change("gun", player, gun.device.key_name + " " + gun.device.display_name)};
+    if (gun.player == 1 - player) changes.push_back(lay_down_gun(1 - player));
     return changes;
 }
 

@@ -22,7 +22,9 @@ public:
                                         std::span<const ListedDevice> all) const;
     std::vector<SettingChange> take_joystick(size_t player, const ListedDevice& joystick,
                                              std::span<const ListedDevice> all) const;
-    std::vector<SettingChange> take_gun(size_t player, const PointerDevice& gun) const;
+    // All light guns, and whose each one is in this game.
+    std::vector<ListedGun> guns(const PointerDevices& devices) const { return devices.listed(gun_lines_); }
+    std::vector<SettingChange> take_gun(size_t player, const ListedGun& gun) const;
     SettingChange lay_down_gun(size_t player) const;
     SettingChange play_with(size_t player, DeviceKind kind) const;
     // `usual`: as the game's bindings want it. Then no line says so.
@@ -40,6 +42,7 @@ private:
 
     const std::string section_;
     const PlayerSettings players_;  // as they are
+    GunNames gun_lines_;
 };
 
 }  // namespace ivra

@@ -16,7 +16,7 @@ using Kind = LightGunKind;
 struct KindRow {
     Kind kind;
     std::string_view name;
-    std::string_view key_name = {};
+    std::string_view model_name = {};
 };
 constexpr KindRow kinds[] = {
     {Kind::Sinden, "sinden"},          {Kind::XGunner, "xgunner"},
@@ -51,18 +51,19 @@ bool is_calibrated_by_itself(std::string_view display_name) {
 
 }  // namespace
 
-LightGunKind light_gun_kind(std::string_view display_name, std::string_view key_name) {
+LightGunKind light_gun_kind(std::string_view display_name, std::string_view model_name) {
     const std::string name = lower_ascii(display_name);
     for (const KindRow& row : kinds) {
-        if (name.find(row.name) != std::string::npos || (!row.key_name.empty() && key_name == row.key_name))
+        if (name.find(row.name) != std::string::npos ||
+            (!row.model_name.empty() && model_name == row.model_name))
             return row.kind;
     }
     return Kind::Other;
 }
 
-std::optional<uint16_t> xgunner_number(std::string_view key_name, std::string_view display_name) {
+std::optional<uint16_t> xgunner_number(std::string_view model_name, std::string_view display_name) {
     uint32_t vendor = 0, product = 0;
-    if (std::sscanf(std::string(key_name).c_str(), "vidpid:%x:%x", &vendor, &product) == 2) {
+    if (std::sscanf(std::string(model_name).c_str(), "vidpid:%x:%x", &vendor, &product) == 2) {
         if (vendor != xgunner_vendor || product < 1 || product > 4) return {};
         return static_cast<uint16_t>(product);
     }
@@ -76,14 +77,14 @@ std::optional<uint16_t> xgunner_number(std::string_view key_name, std::string_vi
 }
 
 LightGunBindings light_gun_bindings(LightGunKind kind, std::string_view display_name,
-                                    std::string_view key_name) {
+                                    std::string_view model_name) {
     const bool is_mouse = is_calibrated_by_itself(display_name);
     const auto& texts = binding_texts[static_cast<size_t>(is_mouse ? Kind::Other : kind)];
     LightGunBindings bindings;
     std::ranges::transform(texts, bindings.begin(), parse_binding);
     if (kind == Kind::XGunner && !is_mouse) {
         constexpr size_t start_button = 2;
-        const uint16_t number = xgunner_number(key_name, display_name).value_or(1);
+        const uint16_t number = xgunner_number(model_name, display_name).value_or(1);
         bindings[start_button] = parse_binding("key:" + std::to_string(number));
     }
     return bindings;

@@ -11,6 +11,8 @@ namespace ivra {
 
 namespace {
 
+constexpr std::string_view port_start = "path:";  // of the name of a device that is known by its port
+
 std::string ids_text(const char* format, const PluggedMouse& mouse) {
     if (mouse.vendor == 0 || mouse.product == 0) return {};
     return format_text(format, mouse.vendor, mouse.product);
@@ -33,7 +35,27 @@ bool is_same_device(const PluggedMouse& one, const PluggedMouse& other) {
 // The end of a port's name, which tells it from others.
 std::string path_key_name(const std::string& port) {
     constexpr size_t longest = 56;
-    return "path:" + port.substr(port.size() - std::min(port.size(), longest));
+    return std::string(port_start) + port.substr(port.size() - std::min(port.size(), longest));
+}
+
+// One that was not plugged in since the start, as far as its line in the settings tells.
+PointerDevice unseen_device(const std::string& line) {
+    const size_t blank = line.find(' ');
+    PointerDevice device = {.key_name = line.substr(0, blank),
+                            .display_name = blank == line.npos ? line : line.substr(blank + 1),
+                            .present = false,
+                            .mouse = {}};
+    device.mouse.is_absolute = true;
+    if (device.key_name.starts_with(port_start))
+        device.mouse.port = device.key_name.substr(port_start.size());
+    const size_t ids = std::min(device.display_name.rfind(" ["), device.display_name.size());
+    uint32_t vendor = 0, product = 0;
+    if (std::sscanf(device.key_name.c_str(), "vidpid:%4x:%4x", &vendor, &product) == 2 ||
+        std::sscanf(device.display_name.c_str() + ids, " [%4x:%4x]", &vendor, &product) == 2) {
+        device.mouse.vendor = static_cast<uint16_t>(vendor);
+        device.mouse.product = static_cast<uint16_t>(product);
+    }
+    return device;
 }
 
 }  // namespace
@@ -56,6 +78,7 @@ PointerDevices::PointerDevices(std::unique_ptr<SystemDevices> system) : system_(
 bool PointerDevices::refresh() {
     if (!system_->have_changed()) return false;
     look_around();
+    ++version_;
     return true;
 }
 
@@ -96,18 +119,47 @@ void PointerDevices::name_devices() {
     }
 }
 
-std::array<const PointerDevice*, 2> PointerDevices::chosen(const std::array<std::string, 2>& names) const {
+std::array<const PointerDevice*, 2> PointerDevices::chosen(const GunNames& names) const {
     std::array<const PointerDevice*, 2> own{};
-    for (const auto name_of : {&PointerDevice::port_name, &PointerDevice::model_name}) {
+    const auto give = [&](bool present, std::string (PointerDevice::*name_of)() const) {
         for (size_t player = 0; player < own.size(); ++player) {
             if (own[player] || names[player].empty()) continue;
             const auto device = std::ranges::find_if(devices_, [&](const PointerDevice& free) {
-                return free.present && !std::ranges::count(own, &free) && (free.*name_of)() == names[player];
+                return free.present == present && !std::ranges::count(own, &free) &&
+                       (free.*name_of)() == names[player];
             });
             if (device != devices_.end()) own[player] = &*device;
         }
+    };
+    for (const bool present : {true, false}) {
+        give(present, &PointerDevice::port_name);
+        give(present, &PointerDevice::model_name);
     }
     return own;
+}
+
+std::vector<ListedGun> PointerDevices::listed(const GunNames& lines) const {
+    GunNames names;
+    std::ranges::transform(lines, names.begin(),
+                           [](const std::string& line) { return line.substr(0, line.find(' ')); });
+    const std::array<const PointerDevice*, 2> own = chosen(names);
+    std::vector<ListedGun> guns;
+    const auto add = [&](const PointerDevice& device, std::optional<size_t> player) {
+        const auto earlier = std::ranges::count(guns, device.display_name, [](const ListedGun& gun) {
+            return std::string_view(gun.device.display_name);
+        });
+        const std::string number = earlier == 0 ? "" : " (" + std::to_string(earlier + 1) + ")";
+        guns.push_back({device, device.display_name + number, player});
+    };
+    for (const PointerDevice& device : devices_) {
+        std::optional<size_t> player;
+        if (&device == own[0]) player = 0;
+        if (&device == own[1]) player = 1;
+        add(device, player);
+    }
+    for (size_t player = 0; player < own.size(); ++player)
+        if (!own[player] && !names[player].empty()) add(unseen_device(lines[player]), player);
+    return guns;
 }
 
 }  // namespace ivra

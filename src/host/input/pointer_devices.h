@@ -2,13 +2,18 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
+#include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "platform/system_devices.h"
 
 namespace ivra {
+
+using GunNames = std::array<std::string, 2>;  // of both players, as the settings tell them; empty: none
 
 struct PointerDevice {
     std::string key_name;      // for the settings
@@ -20,18 +25,30 @@ struct PointerDevice {
     std::string port_name() const;   // or nothing
 };
 
+// One that players may choose.
+struct ListedGun {
+    PointerDevice device;
+    std::string label;             // "Gun", and "Gun (2)" for the second of that name
+    std::optional<size_t> player;  // whose it is
+};
+
 class PointerDevices {
 public:
     explicit PointerDevices(std::unique_ptr<SystemDevices> system = system_devices());
 
     // True when some device came or went since the last call. One that is gone stays in the list.
     bool refresh();
+    uint32_t version() const { return version_; }  // another one after each such change
     const std::vector<PointerDevice>& list() const { return devices_; }
     const SystemDevices& system() const { return *system_; }
 
-    // Each player's own, by the names in the settings; null: none, or it is not plugged in. Where several
-    // devices fit a name, the one that the other player's name tells exactly is the other player's.
-    std::array<const PointerDevice*, 2> chosen(const std::array<std::string, 2>& names) const;
+    // Each player's own; null: none, or nobody has seen it. Where several devices fit a name, the one that
+    // the other player's name tells exactly is the other player's, and those that are plugged in come first.
+    std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
+
+    // All that were seen, and what the players chose of those that were not. `lines`: their names with what
+    // the settings say behind them.
+    std::vector<ListedGun> listed(const GunNames& lines) const;
 
 private:
     void look_around();
@@ -39,6 +56,7 @@ private:
 
     const std::unique_ptr<SystemDevices> system_;
     std::vector<PointerDevice> devices_;  // as they were first seen
+    uint32_t version_ = 0;
 };
 
 }  // namespace ivra

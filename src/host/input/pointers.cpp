@@ -45,16 +45,13 @@ Pointers::Pointers(const Game& game, GunNames names, const OutputRoutes& routes,
     : find_(std::move(find)),
       outputs_(game.outputs),
       names_(std::move(names)),
+      routes_(routes),
       serial_guns_(outputs_, routes) {}
 
-PointerDevices& Pointers::devices() {
+const PointerDevices& Pointers::devices() {
     if (!devices_) devices_.emplace(find_());
+    guns_changed_ |= devices_->refresh();
     return *devices_;
-}
-
-const std::vector<PointerDevice>& Pointers::look_around() {
-    guns_changed_ |= devices().refresh();
-    return devices().list();
 }
 
 void Pointers::take_settings(const GunNames& names, const OutputRoutes& routes) {
@@ -63,6 +60,12 @@ void Pointers::take_settings(const GunNames& names, const OutputRoutes& routes) 
     routes_ = routes;
     serial_guns_.take_routes(outputs_, routes);
     guns_changed_ = true;
+}
+
+void Pointers::lend(std::optional<GunNames> names) {
+    const GunNames before = names_in_use();
+    lent_ = std::move(names);
+    guns_changed_ |= names_in_use() != before;
 }
 
 Aims Pointers::aims(const PictureGeometry& shown, bool mouse_plays) {
@@ -83,25 +86,28 @@ void Pointers::follow_guns(GunUse use) {
         player.gun.reset();
         guns_changed_ = true;  // it may be back already
     }
-    const bool has_names = std::ranges::any_of(names_, [](const std::string& name) { return !name.empty(); });
-    if (has_names) guns_changed_ |= devices().refresh();
+    if (names_in_use() != GunNames() || names_ != GunNames()) devices();
     if (std::exchange(guns_changed_, false)) open_guns();
 }
 
+std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names) const {
+    std::array<const PointerDevice*, 2> guns{};
+    if (devices_) guns = devices_->chosen(names);
+    for (const PointerDevice*& gun : guns)
+        if (gun && !gun->present) gun = nullptr;
+    return guns;
+}
+
 void Pointers::open_guns() {
-    std::array<const PointerDevice*, 2> own{};
-    std::vector<PluggedSerialPort> ports;
-    if (devices_) {
-        own = devices_->chosen(names_);
-        ports = devices_->system().serial_ports();
-    }
-    SerialGuns::Numbers numbers;
+    const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
+    SerialGuns::Numbers numbers;  // only the running game shakes them
     for (size_t player = 0; player < own.size(); ++player) {
-        open_gun(players_[player], own[player]);
+        open_gun(players_[player], in_use[player]);
         if (own[player])
             numbers[player] = xgunner_number(own[player]->model_name(), own[player]->display_name);
     }
-    serial_guns_.connect(numbers, ports);
+    serial_guns_.connect(numbers,
+                         devices_ ? devices_->system().serial_ports() : std::vector<PluggedSerialPort>());
 }
 
 void Pointers::open_gun(Player& player, const PointerDevice* device) {

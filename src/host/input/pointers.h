@@ -20,8 +20,6 @@
 
 namespace ivra {
 
-using GunNames = std::array<std::string, 2>;  // as the settings tell them; empty: the player has none
-
 // The system's pointer.
 class SystemMouse {
 public:
@@ -64,10 +62,11 @@ public:
     // Where they aim meanwhile.
     Aims aims_at_rest(const PictureGeometry& shown);
 
-    // For the menu, which also lists what is not plugged in any more.
-    PointerDevices& devices();
-    const std::vector<PointerDevice>& look_around();  // the same as they are now
+    // All that were seen, as they are now.
+    const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
+    // What the players aim with while the menu shows another game, in place of their own; none: these again.
+    void lend(std::optional<GunNames> names);
     bool has_gun(size_t player) const { return !names_[player].empty(); }  // plugged in or not
 
 private:
@@ -76,13 +75,16 @@ private:
         std::optional<Gun> gun;
     };
 
+    const GunNames& names_in_use() const { return lent_ ? *lent_ : names_; }
     void follow_guns(GunUse use);
+    std::array<const PointerDevice*, 2> plugged_guns(const GunNames& names) const;
     void open_guns();
     void open_gun(Player& player, const PointerDevice* device);
 
     const FindDevices find_;
     const std::vector<GameOutput> outputs_;
     GunNames names_;
+    std::optional<GunNames> lent_;
     OutputRoutes routes_;
     std::optional<PointerDevices> devices_;  // looked for when somebody wants to know
     bool guns_changed_ = true;               // so they are to be opened anew

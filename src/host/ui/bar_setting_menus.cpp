@@ -117,6 +117,7 @@ void draw_bindings(const BarContext& bar, size_t player) {
     const uint64_t now = SDL_GetTicksNS();
     const auto editor = [&] {
         bar.world.edited.choose(bar.world.edited.own_place());
+        bar.world.edited_player = player;
         return BindingEditor(bar.world.edited, bar.world.choices, bar.world.cleared);
     };
     ImGui::Separator();
@@ -132,21 +133,19 @@ void draw_bindings(const BarContext& bar, size_t player) {
 void draw_light_gun(const BarContext& bar, size_t player) {
     const Game& game = *bar.world.game;
     const DeviceSettings settings(bar.world.choices.settings(), game.name);
-    const std::string chosen = player_settings(bar.world.choices.settings(), game.name).devices[player].gun;
+    const std::vector<ListedGun> guns = settings.guns(bar.world.controls.pointers().devices());
+    const bool has_none = std::ranges::count(guns, player, &ListedGun::player) == 0;
     const char* const none = player == 0 ? "None: the mouse aims" : "None: player 2 does not aim";
-    if (bar_item(none, {.ticked = chosen.empty()}) && !chosen.empty())
+    if (bar_item(none, {.ticked = has_none}) && !has_none)
         bar.world.choices.change({settings.lay_down_gun(player)});
-    bool is_listed = chosen.empty();
     int number = 0;
-    for (const PointerDevice& gun : bar.world.controls.pointers().devices().list()) {
-        const bool is_own = gun.key_name == chosen;
-        is_listed |= is_own;
-        const std::string label = gun.display_name + (gun.mouse.is_absolute ? "" : " · mouse") +
-                                  (gun.present ? "" : " · unplugged");
-        if (bar_item(label, {.ticked = is_own, .enabled = gun.present || is_own}, number++) && !is_own)
+    for (const ListedGun& gun : guns) {
+        const bool is_own = gun.player == player, is_there = gun.device.present;
+        const std::string label =
+            gun.label + (gun.device.mouse.is_absolute ? "" : " · mouse") + (is_there ? "" : " · unplugged");
+        if (bar_item(label, {.ticked = is_own, .enabled = is_there || is_own}, number++) && !is_own)
             bar.world.choices.change(settings.take_gun(player, gun));
     }
-    if (!is_listed) bar_item(chosen + " · unplugged", {.ticked = true}, number);
 }
 
 }  // namespace

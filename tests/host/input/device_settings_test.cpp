@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "host/input/light_guns.h"
+#include "host/input/virtual_guns.h"
+
 namespace ivra {
 namespace {
 
@@ -43,13 +46,54 @@ TEST_F(DeviceSettingsTest, EqualPadsAreToldApartByTheirPorts) {
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("joy1", "a1 Pad"), Pair("joy1_path", "/dev/two")));
 }
 
+// The settings know it by its model while it is alone, and by its port from when there is an equal one.
 TEST_F(DeviceSettingsTest, ALightGunBelongsToOnePlayer) {
-    const PointerDevice gun = {.key_name = "usb-gun", .display_name = "Gun", .mouse = {}};
-    settings_.change(now().take_gun(0, gun));
-    settings_.change(now().take_gun(1, gun));
-    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun2", "usb-gun Gun")));
+    const std::string gun = "Gun [0B9A:016A]";
+    VirtualGuns plugs;
+    plugs.plug("event1", "A");
+    PointerDevices devices(plugs.finder()());
+    const auto take = [&](size_t player, size_t place) {
+        settings_.change(now().take_gun(player, now().guns(devices)[place]));
+    };
+    take(0, 0);
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", "vidpid:0b9a:016a " + gun)));
+    plugs.plug("event2", "B");
+    devices.refresh();
+    take(1, 0);
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun2", "path:A " + gun)));
+    take(0, 1);
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", "path:B " + gun), Pair("gun2", "path:A " + gun)));
     settings_.change({{now().lay_down_gun(1), now().play_with(1, DeviceKind::Keyboard)}});
-    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("device2", "keyboard")));
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", "path:B " + gun), Pair("device2", "keyboard")));
+}
+
+TEST_F(DeviceSettingsTest, EveryLightGunIsListedWithItsPlayer) {
+    struct Case {
+        const char *plugged, *gun1, *gun2;
+        std::vector<std::string> listed;
+    };
+    // Two equal guns, at the ports A and B.
+    const Case cases[] = {
+        {"AB", "vidpid:0b9a:016a Gun [0B9A:016A]", "", {"1 A", "- B"}},
+        {"AB", "vidpid:0b9a:016a Gun [0B9A:016A]", "path:A Gun [0B9A:016A]", {"2 A", "1 B"}},
+        {"A", "path:A Gun [0B9A:016A]", "path:B Gun [0B9A:016A]", {"1 A", "2 B unplugged"}},
+        {"A", "vidpid:0b9a:016a Gun [0B9A:016A]", "path:A Gun [0B9A:016A]", {"2 A", "1  unplugged"}},
+        {"", "path:B Gun [0B9A:016A]", "vidpid:0b9a:016a", {"1 B unplugged", "2  unplugged"}},
+        {"B", "", "", {"- B"}}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(std::string(c.plugged) + ", " + c.gun1 + ", " + c.gun2);
+        VirtualGuns plugs;
+        for (const char port : std::string(c.plugged)) plugs.plug(std::string("event") + port, {port});
+        const PointerDevices devices(plugs.finder()());
+        settings_.change({{{"players.game", "gun1", c.gun1}, {"players.game", "gun2", c.gun2}}});
+        std::vector<std::string> listed;
+        for (const auto& [gun, label, player] : now().guns(devices)) {
+            EXPECT_EQ(light_gun_kind(gun.display_name, gun.model_name()), LightGunKind::GunCon2);
+            listed.push_back((player ? std::to_string(*player + 1) : "-") + " " + gun.mouse.port +
+                             (gun.present ? "" : " unplugged"));
+        }
+        EXPECT_EQ(listed, c.listed);
+    }
 }
 
 }  // namespace

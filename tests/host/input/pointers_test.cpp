@@ -1,77 +1,20 @@
 #include "host/input/pointers.h"
 
-#include <fcntl.h>
 #include <gmock/gmock.h>
-#include <linux/input.h>
-
-#include <map>
 
 #include "base/log.h"
 #include "host/input/driving_game.h"
+#include "host/input/virtual_guns.h"
 
 namespace ivra {
 namespace {
 
 using testing::ElementsAre;
 
-// Mice and light guns that send a real one's events.
-struct Plugs {
-    std::vector<PluggedMouse> mice;
-    bool changed = false;
-    std::map<std::string, Descriptor> sending;       // by node
-    std::map<std::string, RawMouse::Status> status;  // by node
-    bool moves_pointer = true;                       // the last one that was told
-};
-
-class TestDevices : public SystemDevices {
-public:
-    explicit TestDevices(Plugs& plugs) : plugs_(plugs) {}
-
-    bool have_changed() override { return std::exchange(plugs_.changed, false); }
-    std::vector<PluggedMouse> mice() const override { return plugs_.mice; }
-    std::vector<PluggedSerialPort> serial_ports() const override { return {}; }
-    std::unique_ptr<RawMouse> open(const PluggedMouse& mouse) const override {
-        Pipe pipe = make_pipe();
-        ::fcntl(pipe.read_end.number(), F_SETFL, O_NONBLOCK);
-        plugs_.sending[mouse.node] = std::move(pipe.write_end);
-        return std::make_unique<RawMouse>(
-            std::move(pipe.read_end),
-            RawMouse::System{.status = [&, node = mouse.node] { return plugs_.status[node]; },
-                             .move_pointer = [&](bool moves) { plugs_.moves_pointer = moves; }});
-    }
-
-private:
-    Plugs& plugs_;
-};
-
 class PointersTest : public testing::Test {
 protected:
-    void plug(const std::string& node, const std::string& port, uint16_t product = 0x16a) {
-        plugs_.mice.push_back(
-            {.node = node, .port = port, .name = "Gun", .vendor = 0xb9a, .product = product});
-        plugs_.changed = true;
-        plugs_.status[node].axes = {{{0, 0, 1000}, {0, 0, 1000}}};
-    }
-    void unplug(const std::string& node) {
-        std::erase_if(plugs_.mice, [&](const PluggedMouse& mouse) { return mouse.node == node; });
-        plugs_.changed = true;
-        plugs_.sending.erase(node);
-    }
     Pointers& play(const GunNames& names) {
-        return pointers_.emplace(driving_game(), names, OutputRoutes(),
-                                 [&] { return std::make_unique<TestDevices>(plugs_); });
-    }
-    void send(const std::string& node, uint16_t type, uint16_t code, int32_t value) {
-        input_event event{};
-        event.type = type;
-        event.code = code;
-        event.value = value;
-        ASSERT_TRUE(plugs_.sending[node].write({reinterpret_cast<const char*>(&event), sizeof event}));
-    }
-    void point(const std::string& node, int x, int y) {
-        send(node, EV_ABS, ABS_X, x);
-        send(node, EV_ABS, ABS_Y, y);
-        send(node, EV_SYN, SYN_REPORT, 0);
+        return pointers_.emplace(driving_game(), names, OutputRoutes(), guns_.finder());
     }
     Aims frame(bool mouse_plays = false) {
         const Aims aims = pointers_->aims(shown_, mouse_plays);
@@ -92,24 +35,24 @@ protected:
                            .window_height = 600,
                            .picture = {0, 0, 800, 600},
                            .display = {-100, -50, 1000, 1000}};
-    Plugs plugs_;
+    VirtualGuns guns_;
     std::optional<Pointers> pointers_;
 };
 
 TEST_F(PointersTest, GunsAimAtTheDisplayAndShootForTheirPlayers) {
-    plug("event1", "usb-1", 1);
-    plug("event2", "usb-2", 2);
+    guns_.plug("event1", "usb-1", 1);
+    guns_.plug("event2", "usb-2", 2);
     play({"vidpid:0b9a:0002", "vidpid:0b9a:0001"});
     EXPECT_THAT(aimed(), ElementsAre(-1, -1));  // nobody has touched them
-    point("event1", 300, 350);
-    point("event2", 500, 200);
-    send("event2", EV_KEY, BTN_LEFT, 1);  // a click shorter than a frame
-    send("event2", EV_KEY, BTN_LEFT, 0);
+    guns_.point("event1", 300, 350);
+    guns_.point("event2", 500, 200);
+    guns_.send("event2", EV_KEY, BTN_LEFT, 1);  // a click shorter than a frame
+    guns_.send("event2", EV_KEY, BTN_LEFT, 0);
     const Aims aims = frame();
     ASSERT_TRUE(aims[0] && aims[1]);
     EXPECT_EQ(*aims[0], (Aim{.x = 400.5 / 800, .y = 150.5 / 600, .buttons = {true}}));
     EXPECT_EQ(*aims[1], (Aim{.x = 200.5 / 800, .y = 300.5 / 600}));
-    point("event2", 950, 200);  // beside the window
+    guns_.point("event2", 950, 200);  // beside the window
     EXPECT_EQ(*frame()[0], (Aim{.x = 850.5 / 800, .y = 150.5 / 600, .off_screen = true}));
 }
 
@@ -123,17 +66,17 @@ TEST_F(PointersTest, EqualGunsAreToldApartByTheirPorts) {
                           {{model, "path:A"}, {60, 20}},    {{"path:B", model}, {60, 20}},
                           {{model, "path:C"}, {20, -1}},    {{"", "path:B"}, {-1, 60}}};
     for (const bool is_turned : {false, true}) {
-        plugs_ = {};
-        plug(is_turned ? "event2" : "event1", is_turned ? "B" : "A");
-        plug(is_turned ? "event1" : "event2", is_turned ? "A" : "B");
+        guns_ = {};
+        guns_.plug(is_turned ? "event2" : "event1", is_turned ? "B" : "A");
+        guns_.plug(is_turned ? "event1" : "event2", is_turned ? "A" : "B");
         for (const Case& choice : cases) {
             play(choice.names);
             frame();
-            if (plugs_.sending.contains("event1")) point("event1", 260, 300);
-            if (plugs_.sending.contains("event2")) point("event2", 580, 300);
+            if (guns_.sending.contains("event1")) guns_.point("event1", 260, 300);
+            if (guns_.sending.contains("event2")) guns_.point("event2", 580, 300);
             if (is_turned && choice.names[1] == "path:C") continue;  // either will do
             EXPECT_EQ(aimed(), choice.aimed) << choice.names[0] << ", " << choice.names[1];
-            plugs_.sending.clear();
+            guns_.sending.clear();
         }
     }
 }
@@ -142,18 +85,19 @@ TEST_F(PointersTest, GunsComeAndGo) {
     play({"vidpid:0b9a:016a", ""});
     EXPECT_THAT(aimed(), ElementsAre(-1, -1));
     for (const std::string node : {"event3", "event4", "event4"}) {
-        plug(node, "usb-1");
+        guns_.plug(node, "usb-1");
         frame();
-        point(node, 500, 500);
+        guns_.point(node, 500, 500);
         EXPECT_THAT(aimed(), ElementsAre(50, -1));
-        unplug(node);
+        guns_.unplug(node);
         if (node == "event3") {
             EXPECT_THAT(aimed(), ElementsAre(-1, -1));
         }
     }
     // Any number may come after others went, and the list shows each once.
-    unplug("event4");
-    for (int i = 0; i < 20; ++i) plug("event" + std::to_string(10 + i), "usb-" + std::to_string(i), 100 + i);
+    guns_.unplug("event4");
+    for (int i = 0; i < 20; ++i)
+        guns_.plug("event" + std::to_string(10 + i), "usb-" + std::to_string(i), 100 + i);
     frame();
     EXPECT_EQ(pointers_->devices().list().size(), 21u);
     EXPECT_EQ(pointers_->devices().list()[0].present, false);
@@ -161,49 +105,49 @@ TEST_F(PointersTest, GunsComeAndGo) {
 }
 
 TEST_F(PointersTest, WhatWasHeldOrLostDoesNotShoot) {
-    plug("event1", "");
-    plugs_.status["event1"].buttons[0] = true;  // from before the game
+    guns_.plug("event1", "");
+    guns_.status["event1"].buttons[0] = true;  // from before the game
     play({"vidpid:0b9a:016a", ""});
     frame();
-    point("event1", 500, 500);
+    guns_.point("event1", 500, 500);
     EXPECT_FALSE(frame()[0]->buttons[0]);
-    send("event1", EV_KEY, BTN_LEFT, 0);
+    guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
 
     // The system lost events, and what comes with them says nothing.
-    plugs_.status["event1"] = {.axes = {{{700, 0, 1000}, {500, 0, 1000}}}, .buttons = {false, false, true}};
-    send("event1", EV_SYN, SYN_DROPPED, 0);
-    send("event1", EV_KEY, BTN_LEFT, 1);
-    send("event1", EV_SYN, SYN_REPORT, 0);
+    guns_.status["event1"] = {.axes = {{{700, 0, 1000}, {500, 0, 1000}}}, .buttons = {false, false, true}};
+    guns_.send("event1", EV_SYN, SYN_DROPPED, 0);
+    guns_.send("event1", EV_KEY, BTN_LEFT, 1);
+    guns_.send("event1", EV_SYN, SYN_REPORT, 0);
     const Aims aims = frame();
     EXPECT_EQ(aims[0]->buttons, (std::array<bool, 5>{false, false, true}));
     EXPECT_NEAR(aims[0]->x, 0.75, 0.001);
 
     // Another window has the player's keys.
     shown_.is_active = false;
-    send("event1", EV_KEY, BTN_LEFT, 1);
+    guns_.send("event1", EV_KEY, BTN_LEFT, 1);
     EXPECT_FALSE(frame()[0]);
     shown_.is_active = true;
     EXPECT_EQ(frame()[0]->buttons, (std::array<bool, 5>{}));
 }
 
 TEST_F(PointersTest, AGunThatPlaysLeavesTheSystemsPointerAlone) {
-    plug("event1", "A");
-    plugs_.status["event1"].buttons[0] = true;
+    guns_.plug("event1", "A");
+    guns_.status["event1"].buttons[0] = true;
     play({"path:A", ""});
     frame();
     frame();
-    EXPECT_TRUE(plugs_.moves_pointer);  // others are to hear that the button is let go
-    send("event1", EV_KEY, BTN_LEFT, 0);
+    EXPECT_TRUE(guns_.moves_pointer);  // others are to hear that the button is let go
+    guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
-    EXPECT_FALSE(plugs_.moves_pointer);
+    EXPECT_FALSE(guns_.moves_pointer);
     pointers_->rest();  // as for a menu
-    EXPECT_TRUE(plugs_.moves_pointer);
+    EXPECT_TRUE(guns_.moves_pointer);
     frame();
-    EXPECT_FALSE(plugs_.moves_pointer);
+    EXPECT_FALSE(guns_.moves_pointer);
     shown_.is_active = false;
     frame();
-    EXPECT_TRUE(plugs_.moves_pointer);
+    EXPECT_TRUE(guns_.moves_pointer);
 }
 
 TEST_F(PointersTest, WhoMayNotReadTheirGunHearsWhatToDo) {
@@ -213,40 +157,40 @@ TEST_F(PointersTest, WhoMayNotReadTheirGunHearsWhatToDo) {
         return testing::internal::GetCapturedStderr();
     };
     log_once_reset(false);
-    plug("event1", "A");
-    plugs_.mice[0].is_readable = false;
+    guns_.plug("event1", "A");
+    guns_.mice[0].is_readable = false;
     play({"", ""});
     EXPECT_EQ(heard(), "");
     play({"path:A", ""});
     EXPECT_EQ(heard(),
               "ERROR: gun: Gun [0B9A:016A] may not be read: copy tools/70-ivra-guns.rules to "
               "/etc/udev/rules.d and plug the gun in again\n");
-    plugs_.changed = true;
+    guns_.changed = true;
     EXPECT_EQ(heard(), "");
 }
 
 TEST_F(PointersTest, MiceMoveFromTheMiddleAndStopAtTheWindowsEdges) {
-    plug("event1", "A");
-    plugs_.status["event1"].axes = {};
+    guns_.plug("event1", "A");
+    guns_.status["event1"].axes = {};
     play({"path:A", ""});
     frame();
-    send("event1", EV_KEY, BTN_RIGHT, 1);
+    guns_.send("event1", EV_KEY, BTN_RIGHT, 1);
     EXPECT_EQ(*frame()[0], (Aim{.x = 400.5 / 800, .y = 300.5 / 600, .buttons = {false, false, true}}));
-    send("event1", EV_REL, REL_X, 5000);
-    send("event1", EV_REL, REL_Y, -20);
+    guns_.send("event1", EV_REL, REL_X, 5000);
+    guns_.send("event1", EV_REL, REL_Y, -20);
     EXPECT_THAT(aimed(), ElementsAre(100, -1));
-    send("event1", EV_REL, REL_X, -400);  // from the edge, not from where it would be
+    guns_.send("event1", EV_REL, REL_X, -400);  // from the edge, not from where it would be
     EXPECT_EQ(frame()[0]->x, 399.5 / 800);
 }
 
 TEST_F(PointersTest, InAMenuTheyAimAndMoveTheSystemsPointer) {
-    plug("event1", "A");
-    plugs_.status["event1"].axes = {};
+    guns_.plug("event1", "A");
+    guns_.status["event1"].axes = {};
     play({"path:A", ""});
     frame();
-    send("event1", EV_REL, REL_X, 100);
+    guns_.send("event1", EV_REL, REL_X, 100);
     pointers_->rest();
-    EXPECT_TRUE(plugs_.moves_pointer);
+    EXPECT_TRUE(guns_.moves_pointer);
     EXPECT_EQ(pointers_->aims_at_rest(shown_)[0]->x, 500.5 / 800);
 }
 
@@ -258,7 +202,7 @@ TEST_F(PointersTest, TheSystemsPointerAimsForPlayer1) {
         event.motion.y = y;
         pointers_->handle_event(event);
     };
-    plug("event1", "A");
+    guns_.plug("event1", "A");
     play({"path:A", ""});
     mouse(SDL_EVENT_MOUSE_MOTION, 200, 300);
     mouse(SDL_EVENT_MOUSE_MOTION, 202, 300);
@@ -275,7 +219,7 @@ TEST_F(PointersTest, TheSystemsPointerAimsForPlayer1) {
     click.button.down = true;
     pointers_->handle_event(click);
     EXPECT_EQ(frame(true)[0]->buttons, (std::array<bool, 5>{false, true}));
-    point("event1", 500, 500);  // the player's own gun counts more
+    guns_.point("event1", 500, 500);  // the player's own gun counts more
     EXPECT_EQ(frame(true)[0]->buttons, (std::array<bool, 5>{}));
 }
 

@@ -5,6 +5,9 @@
 #include <poll.h>
 #include <stdlib.h>
 
+#include "host/input/pointers.h"
+#include "host/input/virtual_guns.h"
+
 namespace ivra {
 namespace {
 
@@ -80,6 +83,25 @@ TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
         EXPECT_EQ(gun->told("F0"), "S6F0");
         gun.reset();
     }
+}
+
+// The player drove it with a motor before the game began, and now with none.
+TEST_F(SerialGunsTest, AGunThatNothingDrivesAnyMoreRests) {
+    const TestGun gun(1);
+    VirtualGuns plugs;
+    plugs.plug("event1", "A", 1);
+    plugs.mice[0].vendor = 0x1209;
+    plugs.serial_ports = {gun.port()};
+    Game game;
+    game.outputs = {output("a", 1)};
+    const GunNames names = {"vidpid:1209:0001", ""};
+    Pointers pointers(game, names, {{"a", {Target::Motor, 0}}}, plugs.finder());
+    for (int i = 0; i < 2; ++i) {
+        pointers.aims({}, false);
+        pointers.shake_guns(std::array{motor1});
+        pointers.take_settings(names, {});
+    }
+    EXPECT_EQ(gun.told("E"), "S6F1E");
 }
 
 }  // namespace

@@ -27,7 +27,7 @@ protected:
         choices_.change({{"menu", "animations", "off"}});
         display_ = make_display(choices_.run());
         ASSERT_TRUE(display_);
-        controls_.emplace(keyboard_, gamepads_, game_, settings_);
+        controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
         menus_.emplace(MenuWorld{games_, choices_, *display_, keyboard_, *controls_, dialog_,
                                  game_.is_played ? &game_ : nullptr});
         settle();
@@ -86,6 +86,7 @@ protected:
     Game game_;
     Keyboard keyboard_;
     GamepadSystem gamepads_;
+    Pointers::FindDevices find_pointers_ = system_devices;
     FileDialog dialog_;
     std::unique_ptr<Display> display_;
     std::optional<Controls> controls_;

@@ -239,7 +239,7 @@ void draw_device_view(WidgetContext& widgets, const InputContext& input, const B
         state = pad_state(player.pad->state());
         found = pad_callouts(input, *picture);
     } else {
-        const std::string &name = player.gun->display_name, &key = player.gun->key_name;
+        const std::string name = player.gun->display_name, key = player.gun->model_name();
         const LightGunKind kind = light_gun_kind(name, key);
         const LightGunBindings bindings = light_gun_bindings(kind, name, key);
         picture = &gun_picture(kind);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "host/input/device_settings.h"
+
 namespace ivra {
 
 namespace {
@@ -45,6 +47,10 @@ void EditedPlayers::look() {
         list_devices();
         if (!game_.runs()) give_devices();
     }
+    GunNames guns;
+    std::ranges::transform(settings_.devices, guns.begin(), &ChosenDevices::gun);
+    const bool lends = !game_.runs() && controllers_are_wanted();
+    controls_.pointers().lend(lends ? std::optional(guns) : std::nullopt);
     joystick_states_.clear();
     for (const auto& joystick : controls_.devices().joysticks())
         joystick_states_.push_back(&joystick->state());
@@ -59,7 +65,8 @@ void EditedPlayers::look() {
 
 EditedPlayers::Seen EditedPlayers::seen_now() {
     const Devices& devices = controls_.devices();
-    Seen seen = {game_.game().name, choices_.version(), {}};
+    Seen seen = {game_.game().name, choices_.version(), 0, {}};
+    if (has_control(ControlRole::GunX)) seen.guns = controls_.pointers().devices().version();
     for (const auto& pad : devices.pads()) seen.devices.push_back(pad->device().id);
     for (const auto& joystick : devices.joysticks()) seen.devices.push_back(joystick->device().id);
     for (size_t player = 0; player < players_.size(); ++player) {
@@ -72,6 +79,9 @@ EditedPlayers::Seen EditedPlayers::seen_now() {
 void EditedPlayers::list_devices() {
     pads_ = listed_pads(controls_.devices());
     joysticks_ = listed_joysticks(controls_.devices());
+    guns_.clear();
+    if (has_control(ControlRole::GunX))
+        guns_ = DeviceSettings(choices_.settings(), seen_.game).guns(controls_.pointers().devices());
 }
 
 void EditedPlayers::give_devices() {
@@ -89,10 +99,8 @@ void EditedPlayers::take_up(size_t number) {
     player.joystick = find_device(devices.joysticks(), joysticks_, number);
     const ChosenDevices& chosen = settings_.devices[number];
     player.plays_with = device_in_hand(chosen, player.pad, player.joystick, has_control(ControlRole::Steer));
-    player.gun.reset();
-    if (chosen.gun.empty()) return;
-    for (const PointerDevice& pointer : controls_.pointers().devices().list())
-        if (pointer.key_name == chosen.gun) player.gun = pointer;
+    const auto gun = std::ranges::find(guns_, number, &ListedGun::player);
+    player.gun = gun == guns_.end() ? std::nullopt : std::optional(gun->device);
 }
 
 PlayerDevices EditedPlayers::devices(size_t player) const {

@@ -35,8 +35,11 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Looks around. What is told below holds until the next event.
+    // Looks around. What is told below holds until the next event. The players aim with the guns of the
+    // edited game until leave().
     void look();
+    void leave() { controls_.pointers().lend({}); }
+    bool have_changed() { return seen_now() != seen_; }  // since then, also without any event
     void set_window(float width, float height) { width_ = width, height_ = height; }  // that they point at
 
     const EditedPlayer& operator[](size_t player) const { return players_[player]; }
@@ -46,6 +49,7 @@ public:
     // All that are plugged in, each with the player of the edited game whose it is.
     const std::vector<ListedDevice>& pads() const { return pads_; }
     const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
+    const std::vector<ListedGun>& guns() const { return guns_; }  // also those that are not plugged in
 
     bool has_control(ControlRole role, std::optional<size_t> player = {}) const;
     bool has_two() const { return has_two_; }  // players
@@ -53,7 +57,7 @@ public:
 private:
     struct Seen {  // what all this follows from
         std::string game;
-        uint32_t choices = 0;
+        uint32_t choices = 0, guns = 0;
         std::vector<uint32_t> devices;
         bool operator==(const Seen&) const = default;
     };
@@ -72,6 +76,7 @@ private:
     PlayerSettings settings_;
     bool has_two_ = false;
     std::vector<ListedDevice> pads_, joysticks_;
+    std::vector<ListedGun> guns_;
     std::vector<const JoystickState*> joystick_states_;
     std::array<EditedPlayer, 2> players_;
 };

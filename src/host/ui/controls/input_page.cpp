@@ -62,7 +62,6 @@ private:
     DeviceOptions options_;
 
     View view_ = View::Controls;
-    size_t player_ = 0;
     std::string game_;                     // whose controls the test knows
     std::optional<InputContext> drawn_;    // in the last frame
     std::optional<BindingPlace> focused_;  // in this frame
@@ -79,14 +78,15 @@ void InputPage::look() {
     players_.look();
     if (std::exchange(game_, world_.edited.game().name) != game_)
         test_ = ControlTest(world_.edited.runs() ? world_.controls.levers() : std::vector<Lever>());
-    if (!players_.has_two()) player_ = 0;
+    if (!players_.has_two()) world_.edited_player = 0;
     capture_.look(now);
     test_.look(editor_.table(), players_);
     offered_undo_ = editor_.can_undo(now);
 }
 
 bool InputPage::needs_frame() {
-    return strip_.is_moving() || capture_.asked() || offered_undo_ != editor_.can_undo(SDL_GetTicksNS());
+    return strip_.is_moving() || capture_.asked() || players_.have_changed() ||
+           offered_undo_ != editor_.can_undo(SDL_GetTicksNS());
 }
 
 bool InputPage::step_back() {
@@ -100,6 +100,7 @@ bool InputPage::step_back() {
 
 void InputPage::leave() {
     capture_.stop();
+    players_.leave();
     footer_.is_test = false;
     game_.clear();
     drawn_.reset();
@@ -120,7 +121,7 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
                                                       .test = test_,
                                                       .table = editor_.table(),
                                                       .now = SDL_GetTicksNS(),
-                                                      .player = player_});
+                                                      .player = world_.edited_player});
     float top = draw_player_devices(widgets, input, ImGui::GetCursorScreenPos(), size.x) + gap;
     if (players_.has_control(ControlRole::GunX))
         top = draw_light_guns(widgets, input, {corner.x, top}, size.x) + gap;
@@ -130,7 +131,7 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     take_rows(input);
 
     draw_body(widgets, input, {{corner.x, top}, {corner.x + size.x, std::max(bottom, top + 1)}});
-    player_ = input.player;
+    world_.edited_player = input.player;
     ImGui::SetCursorScreenPos(corner);
     ImGui::Dummy({size.x, std::max(bottom - corner.y, 1.0f)});
 }

@@ -128,18 +128,17 @@ float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImV
 }
 
 float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width) {
-    const std::vector<PointerDevice>& guns = input.world.controls.pointers().look_around();
+    const std::vector<ListedGun>& guns = input.players.guns();
     for (size_t player = 0; player < player_count(input); ++player) {
         if (!input.players.has_control(ControlRole::GunX, player)) continue;
         std::vector<ListItem> items = {
             {.label = "No light gun", .detail = player == 0 ? "the mouse aims" : "player 2 does not aim"}};
         int32_t chosen = 0;
-        for (const PointerDevice& gun : guns) {
-            const bool is_own = gun.key_name == input.players.settings().devices[player].gun;
-            if (is_own) chosen = static_cast<int32_t>(items.size());
-            items.push_back({.label = gun.display_name,
-                             .detail = gun.mouse.is_absolute ? "light gun" : "mouse",
-                             .tag = gun.present ? "" : "UNPLUGGED",
+        for (const ListedGun& gun : guns) {
+            if (gun.player == player) chosen = static_cast<int32_t>(items.size());
+            items.push_back({.label = gun.label,
+                             .detail = gun.device.mouse.is_absolute ? "light gun" : "mouse",
+                             .tag = gun.device.present ? "" : "UNPLUGGED",
                              .tag_pill = true});
         }
         const Column column = column_of(widgets, input, player, place.x, width);

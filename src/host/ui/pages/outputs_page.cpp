@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "host/input/device_settings.h"
 #include "host/input/light_guns.h"
 #include "host/ui/pages/game_strip.h"
 #include "host/ui/pages/page_columns.h"
@@ -118,18 +119,17 @@ void OutputsPage::draw_motors(WidgetContext& widgets, const Game& game) const {
 }
 
 void OutputsPage::draw_light_guns(WidgetContext& widgets, const Game& game) {
-    const PlayerSettings players = player_settings(world_.choices.settings(), game.name);
+    const std::vector<ListedGun> guns =
+        DeviceSettings(world_.choices.settings(), game.name).guns(world_.controls.pointers().devices());
     std::vector<ListItem> items = {{.label = "Nothing"}};
     std::vector<std::string> routes = {"none"};
     for (size_t player = 0; player < (has_second_player(game) ? 2 : 1); ++player) {
-        const std::string& id = players.devices[player].gun;
-        const auto& devices = world_.controls.pointers().devices().list();
-        const auto gun = std::ranges::find(devices, id, &PointerDevice::key_name);
-        const bool is_there = !id.empty() && gun != devices.end();
-        const bool obeys = is_there && xgunner_number(gun->key_name, gun->display_name);
-        const std::string detail = !is_there ? "no light gun chosen (Input page)"
-                                   : obeys   ? gun->display_name
-                                             : gun->display_name + ": no vibration or recoil control";
+        const auto gun = std::ranges::find(guns, player, &ListedGun::player);
+        const bool has_gun = gun != guns.end();
+        const bool obeys = has_gun && xgunner_number(gun->device.model_name(), gun->device.display_name);
+        const std::string detail = !has_gun ? "no light gun chosen (Input page)"
+                                   : obeys  ? gun->label
+                                            : gun->label + ": no vibration or recoil control";
         const std::string number = std::to_string(player + 1);
         for (const char* part : {"motor", "recoil"}) {
             items.push_back(

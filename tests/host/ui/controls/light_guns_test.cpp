@@ -1,0 +1,199 @@
+// Two equal light guns, of which one may be unplugged, as the Input page, the bar and the game know them.
+#include <gmock/gmock.h>
+#include <imgui_internal.h>  // the menus that are open
+
+#include "host/input/virtual_guns.h"
+#include "host/ui/menus_fixture.h"
+
+namespace ivra {
+namespace {
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+using Pair = std::pair<std::string, std::string>;
+
+constexpr const char* games =
+    R"({"name": "hunt", "title": "Hunt", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Aim", "id": "aim", "analog": 0, "low": "left", "role": "gun_x"},
+        {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
+        {"name": "2P Aim", "id": "aim2", "analog": 2, "low": "left", "role": "gun_x", "player": 2},
+        {"name": "2P Fire", "id": "fire2", "switch": "2P PUSH1", "role": "button1", "player": 2}]},
+       {"name": "range", "title": "Range", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Aim", "id": "aim", "analog": 0, "low": "left", "role": "gun_x"}]})";
+
+const std::string any_gun = "vidpid:0b9a:016a Gun [0B9A:016A]", gun_a = "path:A Gun [0B9A:016A]",
+                  gun_b = "path:B Gun [0B9A:016A]";
+
+class LightGunsTest : public MenusTest {
+protected:
+    void SetUp() override {
+        MenusTest::SetUp();
+        find_pointers_ = guns_.finder();
+    }
+    void TearDown() override {
+        menus_.reset();
+        controls_.reset();
+    }
+    void save_guns(const std::string& game, const std::string& gun1, const std::string& gun2 = "") {
+        choices_.change({{"players." + game, "gun1", gun1}, {"players." + game, "gun2", gun2}});
+    }
+    SettingPairs lines() const { return settings_.section("players.hunt"); }
+
+    // The place of a player's list of light guns on the page, below the tabs.
+    void choose_on_page(int list, SDL_Keycode step) {
+        menus_->open(MenuTab::Input);
+        settle();
+        for (int i = 0; i < 10 && menus_->menu().focus().item != list; ++i) tap(SDLK_DOWN);
+        for (const SDL_Keycode key : {SDLK_RETURN, step, SDLK_RETURN, SDLK_ESCAPE}) tap(key);
+        EXPECT_FALSE(menus_->is_open());
+    }
+    static constexpr int gun1_list = 6, gun2_list = 7;
+
+    // Points at an item of each open menu of the bar and clicks on it. Below 0: counted from below.
+    void use_input_menu(const std::vector<int>& items) {
+        constexpr int input_menu = 1;
+        menus_->show_bar(input_menu);
+        see_bar();
+        for (size_t menu = 0; menu < items.size(); ++menu) {
+            const ImGuiContext& gui = *ImGui::GetCurrentContext();
+            ASSERT_GT(gui.OpenPopupStack.Size, static_cast<int>(menu));
+            const ImGuiWindow& window = *gui.OpenPopupStack[static_cast<int>(menu)].Window;
+            const float padding = window.WindowPadding.y, item = gui.FontSizeBase + 3;
+            const float from_edge = padding + item / 2;
+            const auto place = static_cast<float>(items[menu]);
+            const float y = place >= 0 ? window.Pos.y + from_edge + place * item
+                                       : window.Pos.y + window.Size.y - from_edge + (place + 1) * item;
+            point_at_bar(window.Pos.x + window.Size.x / 2, y);
+        }
+        menus_->menu().kit().close_popups();
+        see_bar();
+    }
+    void point_at_bar(float x, float y) {
+        SDL_WarpMouseInWindow(display_->sdl_window(), x, y);
+        see_bar();
+        for (const bool down : {true, false}) {
+            SDL_Event event{};
+            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
+            event.button.windowID = window();
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.down = down;
+            event.button.x = x;
+            event.button.y = y;
+            SDL_PushEvent(&event);
+            see_bar();
+        }
+    }
+    void see_bar() {
+        settle();
+        for (int i = 0; i < 3; ++i) menus_->draw_bar({});
+    }
+
+    // Whose gun it is, if it is open.
+    std::string aiming(const std::string& node) {
+        settle();
+        if (!guns_.is_open(node)) return "";
+        for (const int x : {200, 800}) {  // one that was just opened says nothing yet
+            guns_.point(node, x, 500);
+            settle();
+        }
+        std::string players;
+        const Aims aims = controls_->pointers().aims_at_rest({.window_width = 100,
+                                                              .window_height = 100,
+                                                              .picture = {0, 0, 100, 100},
+                                                              .display = {0, 0, 100, 100}});
+        for (size_t player = 0; player < aims.size(); ++player)
+            if (aims[player] && aims[player]->x > 0.75) players += std::to_string(player + 1);
+        guns_.point(node, 200, 500);
+        return players;
+    }
+
+    VirtualGuns guns_;
+};
+
+TEST_F(LightGunsTest, PageKnowsThemAsTheGameDoes) {
+    guns_.plug("event1", "A");
+    guns_.plug("event2", "B");
+    save_guns("hunt", any_gun);
+    start(games, "hunt");
+    EXPECT_EQ(aiming("event1"), "1");
+    choose_on_page(gun1_list, SDLK_DOWN);  // behind the player's own
+    EXPECT_THAT(lines(), ElementsAre(Pair("gun2", ""), Pair("gun1", gun_b)));
+    choose_on_page(gun2_list, SDLK_DOWN);
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", gun_b), Pair("gun2", gun_a)));
+    EXPECT_EQ(aiming("event1") + aiming("event2"), "21");
+}
+
+TEST_F(LightGunsTest, BarKnowsThemAsTheGameDoes) {
+    guns_.plug("event1", "A");
+    guns_.plug("event2", "B");
+    save_guns("hunt", any_gun);
+    start(games, "hunt");
+    constexpr int gun1_menu = 2, gun2_menu = 3;
+    use_input_menu({gun2_menu, 1});  // which was player 1's
+    EXPECT_THAT(lines(), ElementsAre(Pair("gun2", gun_a)));
+    use_input_menu({gun1_menu, 2});
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", gun_b), Pair("gun2", gun_a)));
+    use_input_menu({gun1_menu, 0});
+    EXPECT_THAT(lines(), ElementsAre(Pair("gun2", gun_a)));
+}
+
+TEST_F(LightGunsTest, OneThatWasLeftAtHomeCanBeGivenUp) {
+    guns_.plug("event1", "A");
+    for (const bool on_page : {true, false}) {
+        save_guns("hunt", gun_a, gun_b);
+        start(games, "hunt");
+        if (on_page)
+            choose_on_page(gun2_list, SDLK_HOME);
+        else
+            use_input_menu({3, 0});
+        EXPECT_EQ(lines(), (SettingPairs{{"gun1", gun_a}})) << on_page;
+        TearDown();
+    }
+}
+
+// The menu tries out the guns of the game that it shows, also where none runs.
+TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
+    guns_.plug("event1", "A");
+    guns_.plug("event2", "B");
+    save_guns("hunt", gun_a);
+    save_guns("range", gun_b);
+    for (const std::string running : {"", "hunt"}) {
+        SCOPED_TRACE(running);
+        start(games, running);
+        const std::string own = running.empty() ? "" : "1";
+        EXPECT_EQ(aiming("event1") + aiming("event2"), own);
+        menus_->open(MenuTab::Input);
+        EXPECT_EQ(aiming("event1") + aiming("event2"), "1");
+        menus_->world().edited.choose(1);
+        menus_->draw_again();
+        EXPECT_EQ(aiming("event1"), "");
+        EXPECT_EQ(aiming("event2"), "1");
+        tap(SDLK_ESCAPE);
+        EXPECT_EQ(aiming("event1"), own);
+        EXPECT_EQ(aiming("event2"), "");
+        TearDown();
+    }
+}
+
+// Nothing else tells the page of it.
+TEST_F(LightGunsTest, PageShowsOneThatIsPluggedIn) {
+    start(games, "hunt");
+    menus_->open(MenuTab::Input);
+    settle();
+    EXPECT_FALSE(menus_->takes_frame());
+    guns_.plug("event1", "A");
+    EXPECT_TRUE(menus_->takes_frame());
+}
+
+TEST_F(LightGunsTest, PageShowsThePlayerWhoseBindingsTheBarChanged) {
+    start(games, "hunt");
+    constexpr int player2_menu = 1, clear_all = -1;
+    use_input_menu({player2_menu, clear_all});
+    EXPECT_THAT(settings_.section("controls.hunt"), testing::Contains(Pair("fire2", "")));
+    menus_->open(MenuTab::Input);
+    settle();
+    EXPECT_EQ(menus_->world().edited_player, 1u);
+}
+
+}  // namespace
+}  // namespace ivra
