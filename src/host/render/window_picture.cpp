@@ -14,6 +14,7 @@ WindowPicture::WindowPicture(Drawing& drawing)
     // Drivers finish a program only when it draws, and some do it again where it then draws elsewhere.
     drawing.begin_window_pass(640, 480, Begin::Clear);
     drawing.set_scissor(Area{});
+    drawing.bind_block(0, block_, 0, sizeof(PlaceBlock));
     drawing.draw({.program = to_window_}, 0, 3);
     drawing.end_pass();
 }
