@@ -25,6 +25,10 @@ struct PointerDevice {
     std::string port_name() const;   // or nothing
 };
 
+// For who chose one that this user may not read.
+inline constexpr const char* how_to_read_guns =
+    "copy tools/70-ivra-guns.rules to /etc/udev/rules.d and plug the gun in again";
+
 // One that players may choose.
 struct ListedGun {
     PointerDevice device;

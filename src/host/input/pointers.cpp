@@ -117,10 +117,8 @@ void Pointers::open_gun(Player& player, const PointerDevice* device) {
     player.node = node;
     if (!device) return;
     if (!device->mouse.is_readable)
-        log_once_printf(stderr,
-                        "ERROR: gun: %s may not be read: copy tools/70-ivra-guns.rules to "
-                        "/etc/udev/rules.d and plug the gun in again\n",
-                        device->display_name.c_str());
+        log_once_printf(stderr, "ERROR: gun: %s may not be read: %s\n", device->display_name.c_str(),
+                        how_to_read_guns);
     else if (auto mouse = devices_->system().open(device->mouse))
         player.gun.emplace(std::move(mouse));
 }

@@ -141,8 +141,10 @@ void draw_light_gun(const BarContext& bar, size_t player) {
     int number = 0;
     for (const ListedGun& gun : guns) {
         const bool is_own = gun.player == player, is_there = gun.device.present;
-        const std::string label =
-            gun.label + (gun.device.mouse.is_absolute ? "" : " · mouse") + (is_there ? "" : " · unplugged");
+        const std::string label = gun.label + (gun.device.mouse.is_absolute ? "" : " · mouse") +
+                                  (!is_there                       ? " · unplugged"
+                                   : !gun.device.mouse.is_readable ? " · no access"
+                                                                   : "");
         if (bar_item(label, {.ticked = is_own, .enabled = is_there || is_own}, number++) && !is_own)
             bar.world.choices.change(settings.take_gun(player, gun));
     }

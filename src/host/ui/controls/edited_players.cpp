@@ -54,13 +54,22 @@ void EditedPlayers::look() {
     joystick_states_.clear();
     for (const auto& joystick : controls_.devices().joysticks())
         joystick_states_.push_back(&joystick->state());
-    const PictureGeometry::Area window = {0, 0, width_, height_};
-    const Aims aims = controls_.pointers().aims_at_rest(
-        {.window_width = width_, .window_height = height_, .picture = window, .display = window});
+    const Aims aims = aims_now();
     for (size_t player = 0; player < players_.size(); ++player) {
         take_up(player);
         players_[player].aim = aims[player];
     }
+}
+
+bool EditedPlayers::have_changed() {
+    const Aims aims = aims_now();
+    return seen_now() != seen_ || aims[0] != players_[0].aim || aims[1] != players_[1].aim;
+}
+
+Aims EditedPlayers::aims_now() {
+    const PictureGeometry::Area window = {0, 0, width_, height_};
+    return controls_.pointers().aims_at_rest(
+        {.window_width = width_, .window_height = height_, .picture = window, .display = window});
 }
 
 EditedPlayers::Seen EditedPlayers::seen_now() {

@@ -39,7 +39,7 @@ public:
     // edited game until leave().
     void look();
     void leave() { controls_.pointers().lend({}); }
-    bool have_changed() { return seen_now() != seen_; }  // since then, also without any event
+    bool have_changed();  // since then: the window system may know nothing of a light gun
     void set_window(float width, float height) { width_ = width, height_ = height; }  // that they point at
 
     const EditedPlayer& operator[](size_t player) const { return players_[player]; }
@@ -62,6 +62,7 @@ private:
         bool operator==(const Seen&) const = default;
     };
     Seen seen_now();
+    Aims aims_now();
     void list_devices();
     void give_devices();
     void take_up(size_t player);

@@ -129,6 +129,12 @@ float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImV
 
 float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width) {
     const std::vector<ListedGun>& guns = input.players.guns();
+    const bool are_readable =
+        std::ranges::all_of(guns, [](const ListedGun& gun) { return gun.device.mouse.is_readable; });
+    const std::string footnote =
+        are_readable
+            ? "Each light gun, or each mouse read separately, aims for one player only."
+            : std::string("To let Ivra read a light gun or a mouse by itself, ") + how_to_read_guns + ".";
     for (size_t player = 0; player < player_count(input); ++player) {
         if (!input.players.has_control(ControlRole::GunX, player)) continue;
         std::vector<ListItem> items = {
@@ -138,14 +144,15 @@ float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2&
             if (gun.player == player) chosen = static_cast<int32_t>(items.size());
             items.push_back({.label = gun.label,
                              .detail = gun.device.mouse.is_absolute ? "light gun" : "mouse",
-                             .tag = gun.device.present ? "" : "UNPLUGGED",
+                             .tag = !gun.device.present             ? "UNPLUGGED"
+                                    : !gun.device.mouse.is_readable ? "NO ACCESS"
+                                                                    : "",
                              .tag_pill = true});
         }
         const Column column = column_of(widgets, input, player, place.x, width);
         ImGui::PushID(static_cast<int>(player));
-        const bool is_new = widgets.combo(
-            "gun", {column.list, place.y}, column.right - column.list, items, chosen,
-            {.footnote = "Each light gun, or each mouse read separately, aims for one player only."});
+        const bool is_new = widgets.combo("gun", {column.list, place.y}, column.right - column.list, items,
+                                          chosen, {.footnote = footnote});
         ImGui::PopID();
         if (!is_new) continue;
         input.choose_player(player);

@@ -176,12 +176,18 @@ TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
 }
 
 // Nothing else tells the page of it.
-TEST_F(LightGunsTest, PageShowsOneThatIsPluggedIn) {
+TEST_F(LightGunsTest, PageShowsOneThatIsPluggedInAndOneThatAims) {
+    save_guns("hunt", any_gun);
     start(games, "hunt");
     menus_->open(MenuTab::Input);
     settle();
     EXPECT_FALSE(menus_->takes_frame());
     guns_.plug("event1", "A");
+    EXPECT_TRUE(menus_->takes_frame());
+    settle();
+    EXPECT_FALSE(menus_->takes_frame());
+    guns_.point("event1", 300, 300);
+    controls_->rest();
     EXPECT_TRUE(menus_->takes_frame());
 }
 
