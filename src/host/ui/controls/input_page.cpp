@@ -100,6 +100,7 @@ bool InputPage::step_back() {
 
 void InputPage::leave() {
     capture_.stop();
+    if (view_ == View::Options) view_ = View::Controls;
     players_.leave();
     footer_.is_test = false;
     game_.clear();
