@@ -39,8 +39,7 @@ int main() {
                  .shaking_sound = ShakingSound(game, board.sound_rate()),
                  .dialog = dialog,
                  .next_game = next_game,
-                 .options = options,
-                 .states_folder = {}});
+                 .options = options});
     const auto used = [] {
         timespec time;
         clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);

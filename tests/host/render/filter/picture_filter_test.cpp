@@ -284,7 +284,7 @@ TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
         const bool is_drawn = testing::internal::GetCapturedStdout().find("1 passes") != std::string::npos;
         const std::string told = testing::internal::GetCapturedStderr();
         EXPECT_EQ(std::ranges::count(told, '\n'), is_drawn ? 0 : 1) << shader << told;
-        if (!is_drawn) EXPECT_EQ(window_pixel(200, 60), red) << shader;
+        EXPECT_TRUE(is_drawn || window_pixel(200, 60) == red) << shader;
     }
 }
 
