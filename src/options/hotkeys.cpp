@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <ranges>
 #include <string_view>
 #include <utility>
 
@@ -16,20 +17,28 @@ namespace ivra {
 static_assert(Hotkeys::guide_button == SDL_GAMEPAD_BUTTON_GUIDE);
 
 static constexpr HotkeyInfo hotkey_rows[] = {
-    {"menu", "Settings (pauses the game)", {SDLK_ESCAPE}, {SDLK_F10}, SDL_GAMEPAD_BUTTON_GUIDE},
-    {"pause", "Pause", {SDLK_P}, {}, SDL_GAMEPAD_BUTTON_BACK},
-    {"save_state", "Save state", {SDLK_F2}, {}, SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER},
-    {"load_state", "Load state", {SDLK_F4}, {}, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER},
-    {"reset", "Reset", {SDLK_R, SDL_KMOD_CTRL}, {}, {}},
-    {"fullscreen", "Full screen", {SDLK_F11}, {SDLK_RETURN, SDL_KMOD_ALT}, {}},
-    {"card", "Insert / remove card (Virtual-On)", {SDLK_F6}, {}, SDL_GAMEPAD_BUTTON_NORTH},
-    {"light_gun", "Hide cursor (on / off)", {SDLK_F7}, {}, {}},
-    {"test", "Test (the cabinet, every game)", {SDLK_0}, {}, SDL_GAMEPAD_BUTTON_RIGHT_STICK},
-    {"service", "Service (player 1, every game)", {SDLK_9}, {}, SDL_GAMEPAD_BUTTON_LEFT_STICK},
-    {"close_game", "Close game", {SDLK_C, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_EAST},
-    {"quit", "Quit", {SDLK_Q, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_START},
+    {Hotkey::Menu, "menu", "Settings (pauses the game)", {SDLK_ESCAPE}, {SDLK_F10}, SDL_GAMEPAD_BUTTON_GUIDE},
+    {Hotkey::Pause, "pause", "Pause", {SDLK_P}, {}, SDL_GAMEPAD_BUTTON_BACK},
+    {Hotkey::SaveState, "save_state", "Save state", {SDLK_F2}, {}, SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER},
+    {Hotkey::LoadState, "load_state", "Load state", {SDLK_F4}, {}, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER},
+    {Hotkey::Reset, "reset", "Reset", {SDLK_R, SDL_KMOD_CTRL}, {}, {}},
+    {Hotkey::FullScreen, "fullscreen", "Full screen", {SDLK_F11}, {SDLK_RETURN, SDL_KMOD_ALT}, {}},
+    {Hotkey::Card, "card", "Insert / remove card (Virtual-On)", {SDLK_F6}, {}, SDL_GAMEPAD_BUTTON_NORTH},
+    {Hotkey::LightGun, "light_gun", "Hide cursor (on / off)", {SDLK_F7}, {}, {}},
+    {Hotkey::Test, "test", "Test (the cabinet, every game)", {SDLK_0}, {}, SDL_GAMEPAD_BUTTON_RIGHT_STICK},
+    {Hotkey::Service,
+     "service",
+     "Service (player 1, every game)",
+     {SDLK_9},
+     {},
+     SDL_GAMEPAD_BUTTON_LEFT_STICK},
+    {Hotkey::CloseGame, "close_game", "Close game", {SDLK_C, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_EAST},
+    {Hotkey::Quit, "quit", "Quit", {SDLK_Q, SDL_KMOD_CTRL}, {}, SDL_GAMEPAD_BUTTON_START},
 };
 constinit const std::span<const HotkeyInfo, hotkey_count> hotkey_table(hotkey_rows);
+static_assert(std::ranges::equal(hotkey_rows, std::views::iota(size_t{0}, hotkey_count), {},
+                                 [](const HotkeyInfo& row) { return static_cast<size_t>(row.hotkey); }),
+              "a row for each Hotkey, in its order");
 
 static constexpr uint8_t buttons_to_hold[] = {
     SDL_GAMEPAD_BUTTON_GUIDE,          SDL_GAMEPAD_BUTTON_BACK,        SDL_GAMEPAD_BUTTON_START,
@@ -123,10 +132,8 @@ std::optional<uint8_t> default_pad(const HotkeyInfo& info, uint8_t pad_button) {
 Hotkeys Hotkeys::defaults(uint8_t pad_button) {
     Hotkeys hotkeys;
     hotkeys.pad_button = pad_button;
-    for (size_t i = 0; i < hotkey_table.size(); ++i) {
-        const HotkeyInfo& info = hotkey_table[i];
-        hotkeys.slots[i] = {{info.first_key, info.second_key}, default_pad(info, pad_button)};
-    }
+    for (const HotkeyInfo& info : hotkey_table)
+        hotkeys[info.hotkey] = {{info.first_key, info.second_key}, default_pad(info, pad_button)};
     return hotkeys;
 }
 
@@ -141,7 +148,7 @@ Hotkeys Hotkeys::load(const Settings& settings) {
     for (const auto& [key, value] : lines) {
         const auto info = std::ranges::find(hotkey_table, key, &HotkeyInfo::key);
         const auto slot = info == hotkey_table.end() ? std::nullopt : parse_hotkey_slot(value);
-        if (slot) hotkeys.replace(static_cast<Hotkey>(info - hotkey_table.begin()), *slot);
+        if (slot) hotkeys.replace(info->hotkey, *slot);
     }
     return hotkeys;
 }
@@ -260,9 +267,8 @@ std::string hotkey_pad_text(const HotkeySlot& slot) {
 SettingPairs hotkey_defaults(uint8_t pad_button) {
     SettingPairs lines = {{"button", pad_button_name(Hotkeys::guide_button)}};
     const Hotkeys hotkeys = Hotkeys::defaults(pad_button);
-    for (size_t i = 0; i < hotkey_table.size(); ++i) {
-        lines.emplace_back(hotkey_table[i].key, hotkey_pad_text(hotkeys.slots[i]));
-    }
+    for (const HotkeyInfo& info : hotkey_table)
+        lines.emplace_back(info.key, hotkey_pad_text(hotkeys[info.hotkey]));
     return lines;
 }
 
@@ -270,9 +276,10 @@ std::vector<SettingChange> hotkey_changes(const Hotkeys& hotkeys) {
     const Hotkeys defaults = Hotkeys::defaults(hotkeys.pad_button);
     std::vector<SettingChange> changes = {{"hotkeys", "button", {}}};
     if (hotkeys.pad_button != Hotkeys::guide_button) changes[0].value = pad_button_name(hotkeys.pad_button);
-    for (size_t i = 0; i < hotkey_table.size(); ++i) {
-        SettingChange& change = changes.emplace_back(SettingChange{"hotkeys", hotkey_table[i].key, {}});
-        if (hotkeys.slots[i] != defaults.slots[i]) change.value = hotkey_pad_text(hotkeys.slots[i]);
+    for (const HotkeyInfo& info : hotkey_table) {
+        SettingChange& change = changes.emplace_back(SettingChange{"hotkeys", info.key, {}});
+        const HotkeySlot& slot = hotkeys[info.hotkey];
+        if (slot != defaults[info.hotkey]) change.value = hotkey_pad_text(slot);
     }
     return changes;
 }

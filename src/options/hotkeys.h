@@ -46,6 +46,7 @@ struct HotkeySlot {
 
 // A hotkey and its defaults.
 struct HotkeyInfo {
+    Hotkey hotkey;
     const char* key;    // in the section "hotkeys"
     const char* label;  // in the menu
     HotkeyKey first_key;
