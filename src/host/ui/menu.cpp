@@ -3,18 +3,12 @@
 #include <utility>
 
 #include "host/ui/navigation.h"
-#include "host/ui/pages/pages.h"
 #include "host/ui/player_pad.h"
+#include "host/ui/settings_window.h"
 
 namespace ivra {
 
 namespace {
-
-using MakePage = std::unique_ptr<MenuPage> (*)(MenuWorld&);
-// In the order of the tabs.
-constexpr std::array<MakePage, menu_tabs> page_makers = {
-    make_input_page,   make_display_page, make_audio_page, make_hotkeys_page,
-    make_outputs_page, make_link_page,    make_paths_page, make_about_page};
 
 bool is_pad_event(const SDL_Event& event) {
     return event.type >= SDL_EVENT_GAMEPAD_AXIS_MOTION &&
@@ -45,7 +39,7 @@ void Menu::open(std::optional<MenuTab> tab) {
 }
 
 void Menu::close() {
-    if (page()) page()->leave();
+    page_->leave();
     world_.choices.save();
     pointer_.reset();
     world_.display.end_menu();
@@ -56,28 +50,29 @@ void Menu::close() {
 
 void Menu::go_to(MenuTab tab) {
     if (tab != tab_) {
-        if (page()) page()->leave();
+        if (page_) page_->leave();
         tab_ = tab;
         const bool is_on_tabs = focus_.item == 0;
         focus_ = {};
         if (is_on_tabs) focus_.item = 0;
     }
     const auto index = static_cast<size_t>(tab);
-    if (!pages_[index] && page_makers[index]) pages_[index] = page_makers[index](world_);
+    if (!pages_[index]) pages_[index] = page_kinds[index].make(world_);
+    page_ = pages_[index].get();
 }
 
 void Menu::go_back() {
-    if (!page() || !page()->step_back()) close();
+    if (!page_->step_back()) close();
 }
 
 // --- Events
 
 void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey) {
-    if (page() && page()->take_event(event)) return;
+    if (page_->take_event(event)) return;
 
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
     const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
-    const bool tests = page() && page()->keeps_still();
+    const bool tests = page_->keeps_still();
     // Keys may be letters, or meant for an open list; the kit hears those itself.
     const bool is_kits = is_key && (kit_->takes_text() || (is_escape && kit_->has_popup()));
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
@@ -112,7 +107,7 @@ void Menu::take_step(MenuStep step) {
         go_to(static_cast<MenuTab>((static_cast<int32_t>(tab_) + by + menu_tabs) % menu_tabs));
         focus_.start_at(1);  // below the tabs
     };
-    const bool is_watched = page() && page()->watches_pads();
+    const bool is_watched = page_->watches_pads();
     if (add_step(steps_, step) || (is_watched && step >= MenuStep::PageBefore)) return;
     switch (step) {
         case MenuStep::Back:
@@ -139,7 +134,7 @@ void Menu::show() {
 }
 
 std::shared_ptr<const MenuPicture> Menu::make_picture() {
-    const bool tests = page() && page()->keeps_still();
+    const bool tests = page_->keeps_still();
     WindowTexts texts = {.help = focus_.help,
                          .ways_out = ways_out(world_.hotkeys, world_.game != nullptr, tests),
                          .page_before = step_label(world_, MenuStep::PageBefore),
@@ -150,7 +145,7 @@ std::shared_ptr<const MenuPicture> Menu::make_picture() {
                                                .focus = &focus_,
                                                .steps = std::exchange(steps_, {})});
     MenuTab tab = tab_;
-    const auto clicked = draw_settings_window(widgets, tab, page(), std::exchange(page_steps_, {}), texts);
+    const auto clicked = draw_settings_window(widgets, tab, *page_, std::exchange(page_steps_, {}), texts);
     if (clicked) clicked_ = clicked;
     auto picture = kit_->end_frame();
     go_to(tab);

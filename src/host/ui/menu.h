@@ -13,7 +13,7 @@
 #include "host/menu_kit/menu_pointer.h"
 #include "host/ui/menu_page.h"
 #include "host/ui/menu_world.h"
-#include "host/ui/settings_window.h"
+#include "host/ui/pages/pages.h"
 #include "options/hotkeys.h"
 
 namespace ivra {
@@ -31,7 +31,7 @@ public:
 
     // While it is open. `steps` and `hotkey`: what the event asks for.
     void take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey);
-    bool needs_frame() const { return page() && page()->needs_frame(); }  // without any event
+    bool needs_frame() const { return page_->needs_frame(); }  // without any event
     void show();
     std::shared_ptr<const MenuPicture> make_picture();  // that show() shows
 
@@ -43,13 +43,13 @@ private:
     void take_step(MenuStep step);
     void go_to(MenuTab tab);
     void go_back();
-    MenuPage* page() const { return pages_[static_cast<size_t>(tab_)].get(); }
 
     MenuWorld& world_;
-    std::unique_ptr<MenuKit> kit_;        // not before something is first drawn with it
-    std::optional<MenuPointer> pointer_;  // while it is open
-    std::array<std::unique_ptr<MenuPage>, menu_tabs> pages_;
+    std::unique_ptr<MenuKit> kit_;                            // not before something is first drawn with it
+    std::optional<MenuPointer> pointer_;                      // while it is open
+    std::array<std::unique_ptr<MenuPage>, menu_tabs> pages_;  // those that were opened
     MenuTab tab_ = MenuTab::Input;
+    MenuPage* page_ = nullptr;  // of that tab; none before the menu is first open
 
     // For the next frame.
     MenuFocus focus_;

@@ -1,5 +1,5 @@
-// A page of the settings window. Each has a file of its own, with a function that makes it, and a row in the
-// table of menu.cpp:
+// A page of the settings window. Each has a file of its own, with a function that makes it, and is named in
+// pages/pages.h and pages/pages.cpp:
 //
 //     class LinkPage : public MenuPage {
 //     public:

@@ -9,15 +9,6 @@ namespace ivra {
 
 namespace {
 
-constexpr std::array<Tab, menu_tabs> tab_looks = {{{"Input", Icon::PadWithCross},
-                                                   {"Display", Icon::Screen},
-                                                   {"Audio", Icon::Speaker},
-                                                   {"Hotkeys", Icon::Keyboard},
-                                                   {"Outputs", Icon::Crosshair},
-                                                   {"Link", Icon::Cabinets},
-                                                   {"Paths", Icon::Folder},
-                                                   {"About", Icon::Information}}};
-
 Box window_box(const ImVec2& display) {
     const MenuSize size = menu_size(display.x, display.y);
     const ImVec2 corner = {std::round((display.x - size.width) / 2),
@@ -49,14 +40,14 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
 }
 
 // Help at the left, the ways out at the right.
-std::optional<Hotkey> draw_footer(WidgetContext& widgets, const Box& footer, MenuPage* page,
+std::optional<Hotkey> draw_footer(WidgetContext& widgets, const Box& footer, MenuPage& page,
                                   const std::string& help, const std::vector<WayOut>& ways) {
     ImDrawList& list = window_list();
     const float line = ImGui::GetFontSize();
     const float keys_width = ways_width(ways);
     const float help_width = footer.size().x - keys_width - (ways.empty() ? 0 : widgets.scaled(10));
     const float help_top = footer.min.y + (footer.size().y - wrapped_height(help, help_width)) / 2;
-    if (!page || !page->draw_footer(widgets, {footer.min, {footer.min.x + help_width, footer.max.y}}))
+    if (!page.draw_footer(widgets, {footer.min, {footer.min.x + help_width, footer.max.y}}))
         draw_wrapped_text(list, {footer.min.x, help_top}, widgets.colours.soft_text, help, help_width);
     return draw_ways_out(widgets, {footer.max.x - keys_width, footer.min.y + (footer.size().y - line) / 2},
                          ways);
@@ -64,7 +55,7 @@ std::optional<Hotkey> draw_footer(WidgetContext& widgets, const Box& footer, Men
 
 }  // namespace
 
-std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page,
+std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage& page,
                                            const PageSteps& steps, const WindowTexts& texts) {
     const ImVec2 display = ImGui::GetIO().DisplaySize;
     const Box window = window_box(display);
@@ -79,9 +70,10 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     auto chosen = static_cast<int32_t>(tab);
     const bool is_tall = display.x < 1.5f * display.y;
     std::vector<std::string_view> keycaps;
-    const bool turns = !page || !page->watches_pads();
-    if (turns) keycaps = {texts.page_before, texts.page_after};
-    widgets.tabs(tab_looks, chosen, is_tall, keycaps);
+    if (!page.watches_pads()) keycaps = {texts.page_before, texts.page_after};
+    std::vector<Tab> tabs;
+    for (const PageKind& kind : page_kinds) tabs.push_back(kind.tab);
+    widgets.tabs(tabs, chosen, is_tall, keycaps);
     const ImVec2 below_tabs = ImGui::GetCursorScreenPos();
     const float line_top = below_tabs.y + widgets.scaled(2);
     draw_faded_bar(window_list(),
@@ -90,10 +82,10 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                    faded(widgets.colours.accent, 0.85f), 0.08f);
     ImGui::Dummy({0, widgets.scaled(9)});
 
-    const std::string help = !texts.help.empty() ? texts.help : page ? page->hint() : "";
+    const std::string help = texts.help.empty() ? page.hint() : texts.help;
     const float margin = widgets.scaled(10), room = size.x - 3 * margin - ways_width(texts.ways_out);
     const float footer_height =
-        std::max({ImGui::GetFontSize(), wrapped_height(help, room), page ? page->footer_height(widgets) : 0});
+        std::max({ImGui::GetFontSize(), wrapped_height(help, room), page.footer_height(widgets)});
     const Box footer = {{window.min.x + margin, window.max.y - widgets.scaled(6) - footer_height},
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
@@ -101,7 +93,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     // Each page keeps its own place while it scrolls.
     ImGui::PushID(static_cast<int>(tab));
     widgets.begin_scrolling("page", {0, std::max(rule - ImGui::GetCursorScreenPos().y, 1.0f)});
-    if (page) page->draw(widgets, steps);
+    page.draw(widgets, steps);
     ImGui::Dummy({0, widgets.scaled(4)});
     widgets.end_scrolling();
     ImGui::PopID();
@@ -109,7 +101,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     window_list().AddRectFilled({window.min.x, rule}, {window.max.x, rule + widgets.hairline()},
                                 widgets.colours.divider);
     const auto left_by = draw_footer(widgets, footer, page, help,
-                                     page && page->fills_footer() ? std::vector<WayOut>() : texts.ways_out);
+                                     page.fills_footer() ? std::vector<WayOut>() : texts.ways_out);
     ImGui::End();
     tab = static_cast<MenuTab>(chosen);
     return left_by;

@@ -1,20 +1,16 @@
 // The settings window around its pages: tabs above, help and the keys that lead out below.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "host/menu_kit/widgets.h"
 #include "host/ui/menu_page.h"
+#include "host/ui/pages/pages.h"
 #include "options/hotkeys.h"
 
 namespace ivra {
-
-// In the order of the tabs.
-enum class MenuTab : uint8_t { Input, Display, Audio, Hotkeys, Outputs, Link, Paths, About };
-constexpr int32_t menu_tabs = static_cast<int32_t>(MenuTab::About) + 1;
 
 // "Escape: back to the game". A click on it does the same.
 struct WayOut {
@@ -29,8 +25,8 @@ struct WindowTexts {
     std::string page_before, page_after;  // the pad's buttons for it, or keys
 };
 
-// Returns the way out that was clicked. `page`: none yet for this tab.
-std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage* page,
+// Returns the way out that was clicked.
+std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage& page,
                                            const PageSteps& steps, const WindowTexts& texts);
 
 }  // namespace ivra

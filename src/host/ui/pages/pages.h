@@ -1,12 +1,25 @@
-// The settings window's pages, a file each.
+// The settings window's pages, a file each. MenuTab and the table in pages.cpp name them in the order of
+// their tabs.
 #pragma once
 
+#include <cstdint>
 #include <memory>
+#include <span>
 
+#include "host/menu_kit/widgets.h"
 #include "host/ui/menu_page.h"
 #include "host/ui/menu_world.h"
 
 namespace ivra {
+
+enum class MenuTab : uint8_t { Input, Display, Audio, Hotkeys, Outputs, Link, Paths, About };
+inline constexpr int32_t menu_tabs = static_cast<int32_t>(MenuTab::About) + 1;
+
+struct PageKind {
+    Tab tab;
+    std::unique_ptr<MenuPage> (*make)(MenuWorld& world);
+};
+extern const std::span<const PageKind, menu_tabs> page_kinds;
 
 std::unique_ptr<MenuPage> make_input_page(MenuWorld& world);
 std::unique_ptr<MenuPage> make_display_page(MenuWorld& world);

@@ -16,6 +16,7 @@
 #include "host/screen/display.h"
 #include "host/ui/menus.h"
 #include "host/ui/pages/pages.h"
+#include "host/ui/settings_window.h"
 #include "library/game_list.h"
 
 using namespace ivra;
@@ -48,7 +49,7 @@ double milliseconds_for_a_frame(MenuWorld& world) {
     for (int frame = 0; frame < 200; ++frame) {
         const uint64_t start = SDL_GetTicksNS();
         WidgetContext widgets = kit.begin_frame({});
-        draw_settings_window(widgets, tab, page.get(), {}, {});
+        draw_settings_window(widgets, tab, *page, {}, {});
         kit.end_frame();
         fastest = std::min(fastest, SDL_GetTicksNS() - start);
     }
