@@ -13,28 +13,23 @@
 #include "host/input/virtual_device.h"
 #include "host/screen/window_test.h"
 #include "host/ui/menus.h"
-#include "library/game_fixture.h"
+#include "host/ui/started_ivra.h"
 
 namespace ivra {
 
-class MenusTest : public WindowTest {
+class MenusTest : public WindowTest, protected StartedIvra {
 protected:
-    // In the library, or with the running game of this name.
     void start(const std::string& games, const std::string& game = "") {
-        ASSERT_TRUE(load_text(games_, list_of(games)));
-        game_.is_played = !game.empty();
-        if (game_.is_played) game_ = game_description(games_, game).value();
         choices_.change({{"menu", "animations", "off"}});
+        ASSERT_NO_FATAL_FAILURE(StartedIvra::start(games, game));
         display_ = make_display(choices_.run());
         ASSERT_TRUE(display_);
-        controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
-        menus_.emplace(MenuWorld{games_, choices_, *display_, keyboard_, *controls_, dialog_,
-                                 game_.is_played ? &game_ : nullptr});
+        menus_.emplace(world(*display_));
         settle();
     }
 
     // Takes all events, and draws until what they changed is seen. `asked_`: what was left to others.
-    void settle() {
+    virtual void settle() {
         do {
             for (Request request; (request = menus_->next()).what != Request::What::Frame;)
                 asked_.push_back(request);
@@ -48,14 +43,17 @@ protected:
         return asked;
     }
 
-    void press(SDL_Keycode key, bool down, SDL_Keymod modifiers = 0) {
+    // Taken by the next settle().
+    void push_key(SDL_Keycode key, bool down, SDL_Keymod modifiers = 0) const {
         SDL_Event event = key_event(key, down, modifiers);
         event.key.windowID = window();
         SDL_PushEvent(&event);
-        settle();
     }
     void tap(SDL_Keycode key, SDL_Keymod modifiers = 0) {
-        for (const bool down : {true, false}) press(key, down, modifiers);
+        for (const bool down : {true, false}) {
+            push_key(key, down, modifiers);
+            settle();
+        }
     }
     void tap(VirtualDevice& pad, SDL_GamepadButton button) {
         for (const bool down : {true, false}) {
@@ -63,33 +61,35 @@ protected:
             settle();
         }
     }
-    void click(float x, float y) {
-        SDL_WarpMouseInWindow(display_->sdl_window(), x, y);
-        settle();
+    // Where the mouse is.
+    void click() {
         for (const bool down : {true, false}) {
             SDL_Event event{};
             event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
             event.button.windowID = window();
             event.button.button = SDL_BUTTON_LEFT;
             event.button.down = down;
-            event.button.x = x;
-            event.button.y = y;
+            SDL_GetMouseState(&event.button.x, &event.button.y);
             SDL_PushEvent(&event);
             settle();
         }
     }
+    void click(float x, float y) {
+        SDL_WarpMouseInWindow(display_->sdl_window(), x, y);
+        settle();
+        click();
+    }
+    // Letters, as an input method gives them.
+    void type(const char* text) const {
+        SDL_Event event{};
+        event.type = SDL_EVENT_TEXT_INPUT;
+        event.text.windowID = window();
+        event.text.text = text;
+        SDL_PushEvent(&event);
+    }
     SDL_WindowID window() const { return SDL_GetWindowID(display_->sdl_window()); }
 
-    GameList games_;
-    Settings settings_;
-    Choices choices_{settings_, "", {}};
-    Game game_;
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
-    Pointers::FindDevices find_pointers_ = system_devices;
-    FileDialog dialog_;
     std::unique_ptr<Display> display_;
-    std::optional<Controls> controls_;
     std::optional<Menus> menus_;
     Requests asked_;
 };

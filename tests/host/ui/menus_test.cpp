@@ -91,13 +91,7 @@ TEST_F(MenusTest, NoLetterIsLost) {
     const std::string address = "127.0.0.1:13405";
     std::vector<std::string> letters;
     for (const char letter : address) letters.emplace_back(1, letter);
-    for (const std::string& letter : letters) {
-        SDL_Event event{};
-        event.type = SDL_EVENT_TEXT_INPUT;
-        event.text.windowID = window();
-        event.text.text = letter.c_str();
-        SDL_PushEvent(&event);
-    }
+    for (const std::string& letter : letters) type(letter.c_str());
     tap(SDLK_RETURN);
     EXPECT_EQ(settings_.section("network").back(), (std::pair<std::string, std::string>("next", address)));
 }

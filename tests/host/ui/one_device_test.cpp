@@ -9,9 +9,9 @@
 #include <iterator>
 #include <map>
 #include <set>
-#include <sstream>
 
 #include "host/ui/menus_fixture.h"
+#include "options/setting_table.h"
 
 namespace ivra {
 namespace {
@@ -22,21 +22,29 @@ constexpr const char* game =
         "controls": [{"name": "Trigger", "id": "trigger", "switch": "1P PUSH1", "role": "button1"}],
         "link": {"cabinets": 4, "seat": {"in": "mie", "byte": "0010"}}})";
 
-// All that can be changed there.
-constexpr std::pair<const char*, const char*> all_settings[] = {
-    {"display",
-     "api scale upscale_mode anisotropy gaelco3d_fields gaelco3d_edges aspect fullscreen window "
-     "vsync bezel filter unthrottled show_speed"},
-    {"menu", "theme"},
-    {"sound", "device volume background"},
-    {"sound.river", "mode woofer_level woofer_cutoff"},
-    {"hotkeys",
-     "button menu pause save_state load_state reset fullscreen card light_gun test service "
-     "close_game quit"},
-    {"outputs", "network"},
-    {"network", "board cabinet next port"},
-    {"log", "verbose"}};
-constexpr int folders = 6;
+// What is changed on the Input page, in the library, or in the file alone. Folders are for the system's
+// dialog.
+constexpr std::string_view elsewhere[] = {
+    "controls.river",   "players.river",   "gamepads",         "library",        "paths",
+    "menu.classic",     "menu.animations", "menu.up",          "menu.down",      "menu.left",
+    "menu.right",       "menu.press",      "menu.back",        "menu.clear",     "menu.default",
+    "menu.page_before", "menu.page_after", "menu.game_before", "menu.game_after"};
+
+// All others.
+std::set<std::string> settings_of(const Game& river) {
+    std::vector<KnownSection> sections = common_sections(Hotkeys::guide_button);
+    BindingTexts texts;
+    std::ranges::move(game_sections(river, texts), std::back_inserter(sections));
+    std::set<std::string> settings;
+    for (const KnownSection& section : sections) {
+        if (std::ranges::count(elsewhere, section.name) != 0) continue;
+        for (const KnownSetting& known : section.settings) {
+            const std::string name = section.name + "." + known.key;
+            if (known.shown && std::ranges::count(elsewhere, name) == 0) settings.insert(name);
+        }
+    }
+    return settings;
+}
 
 // What somebody does who holds nothing else.
 struct Hand {
@@ -54,9 +62,11 @@ protected:
         if (IsSkipped() || HasFatalFailure()) return;
         SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "dummy", SDL_HINT_OVERRIDE);
         SDL_SetHint(SDL_HINT_FILE_DIALOG_DRIVER, "none");
+        start(game);
+        menus_->world().known_graphics_cards = {"One card", "Another card"};
         choices_.change(start_);
         start_lines_ = lines();
-        start(game);
+        changed_.clear();
         menus_->open(MenuTab::Display);
         see();
     }
@@ -68,7 +78,7 @@ protected:
             for (int i = 0; i < 100 && hand.find_next(); ++i) {
                 hand.use();
                 if (menus_->menu().kit().has_popup()) hand.choose();
-                type();
+                answer();
                 restore();
             }
             hand.go_to_next_page();
@@ -76,16 +86,11 @@ protected:
         }
         hand.leave();
         EXPECT_FALSE(menus_->is_open());
-        std::set<std::string> all;
-        for (const auto& [section, keys] : all_settings) {
-            std::istringstream texts(keys);
-            for (std::string key; texts >> key;) all.insert(section + ("." + key));
-        }
-        EXPECT_THAT(changed_, testing::ContainerEq(all));
+        EXPECT_THAT(changed_, testing::ContainerEq(settings_of(game_description(games_, "river").value())));
         const std::string told = testing::internal::GetCapturedStderr();
-        int asked = 0;
+        size_t asked = 0;
         for (size_t at = 0; (at = told.find("no folder picker", at)) != told.npos; ++at) ++asked;
-        EXPECT_EQ(asked, folders) << told;
+        EXPECT_EQ(asked, paths_section().settings.size()) << told;
     }
 
     // Without the time that a player would take.
@@ -95,19 +100,11 @@ protected:
         if (!menus_->is_open()) return;
         for (; frames > 0; --frames) picture_ = menus_->menu().make_picture();
     }
-    void send(SDL_Event event) {
-        SDL_PushEvent(&event);
+    void settle() override {
         see();
         std::vector<Line> different;
         std::ranges::set_symmetric_difference(lines(), start_lines_, std::back_inserter(different));
         for (const auto& [setting, value] : different) changed_.insert(setting);
-    }
-    void tap(SDL_Keycode key) {
-        for (const bool down : {true, false}) {
-            SDL_Event event = key_event(key, down);
-            event.key.windowID = window();
-            send(event);
-        }
     }
 
     std::shared_ptr<const MenuPicture> picture_;
@@ -122,13 +119,9 @@ private:
         return lines;
     }
     // What is asked for. Otherwise the key means nothing.
-    void type() {
+    void answer() {
         if (!menus_->menu().kit().takes_text()) return tap(SDLK_F13);
-        SDL_Event event{};
-        event.type = SDL_EVENT_TEXT_INPUT;
-        event.text.windowID = window();
-        event.text.text = "10.0.0.2";
-        send(event);
+        type("10.0.0.2");
         tap(SDLK_RETURN);
     }
     // So that the next thing is where it was.
@@ -137,14 +130,16 @@ private:
         choices_.change(start_);
         const bool is_full = display_->is_full_screen();
         if (is_full) display_->toggle_full_screen();
-        if (display_->wanted_size() != WindowSize{640, 480})
-            display_->set_windowed_size({640, 480});
+        if (display_->wanted_size() != WindowSize{screen_width, screen_height})
+            display_->set_windowed_size({screen_width, screen_height});
         else if (!is_full)
             return;
         SDL_SyncWindow(display_->sdl_window());
     }
 
-    const std::vector<SettingChange> start_ = {{"menu", "animations", "off"}, {"network", "board", "ring"}};
+    // So that the pages have all their rows.
+    const std::vector<SettingChange> start_ = {
+        {"menu", "animations", "off"}, {"network", "board", "ring"}, {"display", "api", "vulkan"}};
     std::set<Line> start_lines_;
     std::set<std::string> changed_;
 };
@@ -189,12 +184,7 @@ TEST_F(OneDeviceStepsTest, PadDoesAll) {
                                                            {MenuStep::Right, SDL_GAMEPAD_BUTTON_DPAD_RIGHT},
                                                            {MenuStep::Press, SDL_GAMEPAD_BUTTON_SOUTH},
                                                            {MenuStep::Back, SDL_GAMEPAD_BUTTON_EAST}};
-    walk(with([&](MenuStep step) {
-        for (const bool down : {true, false}) {
-            pad.button(buttons.at(step), down);
-            send({});
-        }
-    }));
+    walk(with([&](MenuStep step) { tap(pad, buttons.at(step)); }));
 }
 
 // --- The mouse
@@ -206,16 +196,6 @@ protected:
         SDL_WarpMouseInWindow(display_->sdl_window(), place.x, place.y);
         see(1);
         return ImGui::GetCurrentContext()->HoveredId;
-    }
-    void click() {
-        for (const bool down : {true, false}) {
-            SDL_Event event{};
-            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-            event.button.windowID = window();
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.down = down;
-            send(event);
-        }
     }
     // The next thing that was not seen before.
     bool search(ImVec2& place, ImVec2 from, const ImVec2& to, const ImVec2& step) {
@@ -233,7 +213,8 @@ protected:
         event.type = SDL_EVENT_MOUSE_WHEEL;
         event.wheel.windowID = window();
         event.wheel.y = -3;
-        send(event);
+        SDL_PushEvent(&event);
+        settle();
         return picture_->vertices.size() != before->vertices.size() ||
                std::memcmp(picture_->vertices.data(), before->vertices.data(),
                            before->vertices.size() * sizeof(MenuVertex)) != 0;
@@ -276,7 +257,7 @@ TEST_F(OneDeviceMouseTest, MouseDoesAll) {
                   ImVec2 in_footer = {250, 465};
                   search(in_footer, in_footer, {630, 466}, {8, 8});
                   click();
-                  settle();
+                  MenusTest::settle();
               }});
 }
 

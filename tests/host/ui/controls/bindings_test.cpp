@@ -10,7 +10,7 @@
 #include "host/input/virtual_device.h"
 #include "host/ui/controls/binding_capture.h"
 #include "host/ui/controls/control_rows.h"
-#include "library/game_fixture.h"
+#include "host/ui/started_ivra.h"
 
 namespace ivra {
 namespace {
@@ -41,13 +41,11 @@ const VirtualDevice::Kind big_joystick = {.name = "Cockpit",
                                           .buttons = 128,
                                           .hats = 2};
 
-class BindingsTest : public testing::Test {
+class BindingsTest : public testing::Test, protected StartedIvra {
 protected:
     void SetUp() override {
-        ASSERT_TRUE(load_text(list_, list_of(games)));
-        running_ = game_description(list_, "drive").value();
-        edited_.emplace(list_, choices_, &running_);
-        controls_.emplace(keyboard_, gamepads_, running_, settings_);
+        ASSERT_NO_FATAL_FAILURE(start(games, "drive"));
+        edited_.emplace(games_, choices_, &game_);
         editor_.emplace(*edited_, choices_, cleared_);
         players_.emplace(*edited_, choices_, *controls_, keyboard_);
         players_->set_window(1000, 1000);
@@ -98,15 +96,8 @@ protected:
         controls_->reload();
     }
 
-    GameList list_;
-    Settings settings_;
-    Choices choices_{settings_, "", {}};
-    Game running_;
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
     std::deque<VirtualDevice> devices_;
     std::optional<EditedGame> edited_;
-    std::optional<Controls> controls_;
     std::optional<ClearedBindings> cleared_;
     std::optional<BindingEditor> editor_;
     std::optional<EditedPlayers> players_;
@@ -389,7 +380,7 @@ TEST_F(BindingsTest, AfterManyEditsTheFileSaysWhatHolds) {
     ASSERT_TRUE(settings_.write(folder / "ivra.ini"));
     Settings read;
     ASSERT_TRUE(read.load(folder / "ivra.ini"));
-    const BindingTable again = load_controls(running_.controls, read, "drive");
+    const BindingTable again = load_controls(game_.controls, read, "drive");
     ASSERT_EQ(again.size(), editor_->table().size());
     for (size_t i = 0; i < again.size(); ++i) EXPECT_EQ(again[i].lists, editor_->table()[i].lists) << i;
 }

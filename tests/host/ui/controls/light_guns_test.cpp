@@ -53,7 +53,7 @@ protected:
     void use_input_menu(const std::vector<int>& items) {
         constexpr int input_menu = 1;
         menus_->show_bar(input_menu);
-        see_bar();
+        settle();
         for (size_t menu = 0; menu < items.size(); ++menu) {
             const ImGuiContext& gui = *ImGui::GetCurrentContext();
             ASSERT_GT(gui.OpenPopupStack.Size, static_cast<int>(menu));
@@ -63,28 +63,15 @@ protected:
             const auto place = static_cast<float>(items[menu]);
             const float y = place >= 0 ? window.Pos.y + from_edge + place * item
                                        : window.Pos.y + window.Size.y - from_edge + (place + 1) * item;
-            point_at_bar(window.Pos.x + window.Size.x / 2, y);
+            click(window.Pos.x + window.Size.x / 2, y);
         }
         menus_->menu().kit().close_popups();
-        see_bar();
-    }
-    void point_at_bar(float x, float y) {
-        SDL_WarpMouseInWindow(display_->sdl_window(), x, y);
-        see_bar();
-        for (const bool down : {true, false}) {
-            SDL_Event event{};
-            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-            event.button.windowID = window();
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.down = down;
-            event.button.x = x;
-            event.button.y = y;
-            SDL_PushEvent(&event);
-            see_bar();
-        }
-    }
-    void see_bar() {
         settle();
+    }
+    // Also the bar over the game.
+    void settle() override {
+        MenusTest::settle();
+        if (menus_->is_open() || !game_.is_played) return;
         for (int i = 0; i < 3; ++i) menus_->draw_bar({});
     }
 

@@ -3,17 +3,16 @@
 #include <gmock/gmock.h>
 
 #include "base/temporary_folder.h"
-#include "host/input/key_event.h"
-#include "host/screen/window_test.h"
+#include "host/ui/menus_fixture.h"
 
 namespace ivra {
 namespace {
 
 // Six games in a real window. Of the third a chip is there.
-class LibraryTest : public WindowTest {
+class LibraryTest : public MenusTest {
 protected:
     void SetUp() override {
-        WindowTest::SetUp();
+        MenusTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
         std::string list;
         for (const char* name : {"a", "b", "c", "d", "e", "f"})
@@ -23,34 +22,19 @@ protected:
                 R"( %s ##", "mach": "hikaru", "controls": [{"name": "Start", "id": "start", "role": "start",
                     "switch": "1P START"}], "sections": [{"name": "eprom", "type": "concatenate",
                     "data": [{"name": "chip", "size": 4}]}]})";
-        ASSERT_TRUE(games_.load(folder_.write("list", R"({"version": 2, "roms": [)" + list + "]}")));
         std::filesystem::create_directories(folder_ / "roms/c");
         folder_.write("roms/c/chip", "abcd");
         choices_.change({{"paths", "roms", folder_ / "roms"}, {"library", "size", "huge"}});
-        display_ = make_display(choices_.run());
-        ASSERT_TRUE(display_);
+        start(list);
     }
     ChosenGame choose(const std::string& selected = "", const std::string& failed = "") {
-        no_game_.is_played = false;
-        Controls controls(keyboard_, gamepads_, no_game_, settings_);
-        return Library({games_, choices_, *display_, keyboard_, controls, dialog_}, selected, failed).run();
+        return Library(world(*display_), selected, failed).run();
     }
-    static void press(SDL_Keycode key, SDL_Keymod modifiers = 0) {
-        for (const bool down : {true, false}) {
-            SDL_Event event = key_event(key, down, modifiers);
-            SDL_PushEvent(&event);
-        }
+    void press(SDL_Keycode key, SDL_Keymod modifiers = 0) const {
+        for (const bool down : {true, false}) push_key(key, down, modifiers);
     }
 
     const TemporaryFolder folder_;
-    GameList games_;
-    Settings settings_;
-    Choices choices_{settings_, "", {}};
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
-    FileDialog dialog_;
-    Game no_game_;
-    std::unique_ptr<Display> display_;
 };
 
 TEST_F(LibraryTest, KeysChooseAndPlay) {
@@ -102,7 +86,7 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
     EXPECT_THAT(names({}), testing::ElementsAre("z", "y"));
     while (!games.all()[0].missing || !games.all()[1].missing) games.take_news();
     EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("ERROR: library: "));
-    EXPECT_TRUE(games.all()[0].is_owned());
+    EXPECT_THAT(*games.all()[0].missing, testing::IsEmpty());
     EXPECT_FALSE(games.all()[0].picture);
     EXPECT_THAT(*games.all()[1].missing, testing::ElementsAre("other (4 bytes)"));
     LibrarySettings owned, originals, others;

@@ -7,8 +7,8 @@
 #include "base/temporary_folder.h"
 #include "host/input/key_event.h"
 #include "host/menu_kit/menu_test.h"
+#include "host/ui/started_ivra.h"
 #include "host/vk/validated_vulkan.h"
-#include "library/game_fixture.h"
 
 namespace ivra {
 namespace {
@@ -22,33 +22,22 @@ constexpr const char* game =
         "outputs": [{"name": "Motor", "id": "motor", "output": 1, "role": "rumble"}],
         "link": {"cabinets": 4, "seat": {"in": "mie", "byte": "0010"}}})";
 
-// Ivra as it is after a start with these settings, in its library.
-class Start {
+// In the library, with these settings.
+class Start : protected StartedIvra {
 public:
-    Start(const GameList& games, Display& display, const std::string& file) {
-        EXPECT_TRUE(settings.load(file));
-        no_game_.is_played = false;
-        choices.emplace(settings, file, RunOptions());
-        controls_.emplace(keyboard_, gamepads_, no_game_, settings);
-        world.emplace(MenuWorld{games, *choices, display, keyboard_, *controls_, dialog_});
+    Start(Display& display, const std::string& file) : StartedIvra(file) {
+        start(game);
+        world.emplace(StartedIvra::world(display));
     }
+    void clear_settings() { settings_.sections.clear(); }
 
-    Settings settings;
-    std::optional<Choices> choices;
     std::optional<MenuWorld> world;
-
-private:
-    Game no_game_;
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
-    std::optional<Controls> controls_;
-    FileDialog dialog_;
 };
 
 // "[section]key=value", a line each.
-std::string text_of(const Settings& settings) {
+std::string lines_of(const Start& start) {
     std::string text;
-    for (const auto& [section, pairs] : settings.sections)
+    for (const auto& [section, pairs] : start.world->choices.settings().sections)
         for (const auto& [key, value] : pairs) text += "[" + section + "]" + key + "=" + value + "\n";
     return text;
 }
@@ -68,7 +57,6 @@ protected:
         MenuTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
         SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "dummy", SDL_HINT_OVERRIDE);
-        ASSERT_TRUE(load_text(games_, list_of(game)));
         display_ = make_display({});
         ASSERT_TRUE(display_);
         keep_vulkan();  // the Display page asks for its cards
@@ -91,10 +79,10 @@ protected:
     void check_file(Start& now, std::unique_ptr<MenuPage> (*make)(MenuWorld&)) {
         const std::string copy = std::to_string(files_.size()) + ".ini";
         folder_.write(copy, folder_.read("ivra.ini"));
-        folder_.write(copy + ".told", text_of(now.settings));
+        folder_.write(copy + ".told", lines_of(now));
         files_ += " " + copy;
 
-        Start later(games_, *display_, folder_ / "ivra.ini");
+        Start later(*display_, folder_ / "ivra.ini");
         const auto page_now = make(*now.world), page_later = make(*later.world);
         const auto shown = show(*page_now), shown_later = show(*page_later);
         ASSERT_EQ(shown->vertices.size(), shown_later->vertices.size());
@@ -104,7 +92,6 @@ protected:
     }
 
     const TemporaryFolder folder_;
-    GameList games_;
     std::unique_ptr<Display> display_;
     std::string files_;
 };
@@ -121,9 +108,9 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
                  {"about", make_about_page, 0}};
     for (const auto& [name, make, least] : pages) {
         SCOPED_TRACE(name);
-        Start start(games_, *display_, folder_ / "ivra.ini");
+        Start start(*display_, folder_ / "ivra.ini");
         const auto page = make(*start.world);
-        const std::string before = text_of(start.settings);
+        const std::string before = lines_of(start);
         focus_ = {};
         move_mouse(1, 1, [&](WidgetContext& widgets) { page->draw(widgets, {}); });  // away from the rows
         show(*page);
@@ -133,20 +120,20 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
             focus_.item = item;
             const size_t seen_before = seen.size();
             const auto look = [&] {
-                if (seen.insert(text_of(start.settings)).second && seen.size() == seen_before + 1)
+                if (seen.insert(lines_of(start)).second && seen.size() == seen_before + 1)
                     check_file(start, make);
             };
             const auto try_steps = [&](const MenuSteps& steps) {
-                const std::string now = text_of(start.settings);
+                const std::string now = lines_of(start);
                 show(*page, steps);
                 look();
-                return text_of(start.settings) != now;
+                return lines_of(start) != now;
             };
             while (try_steps({.right = 1})) {
             }
             while (try_steps({.right = -1})) {
             }
-            for (int32_t i = 0; i < 30 && text_of(start.settings) != before; ++i) try_steps({.right = 1});
+            for (int32_t i = 0; i < 30 && lines_of(start) != before; ++i) try_steps({.right = 1});
 
             // A list that opens, or a hotkey. Folders are for the system's own dialog.
             const bool is_list = seen.size() == seen_before && std::string_view(name) != "paths";
@@ -160,12 +147,12 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
                 }
                 try_steps({.down = entry < 10 ? 1 : -1});
                 try_steps({.press = true});
-                if (entry > 0 && text_of(start.settings) == before) break;
+                if (entry > 0 && lines_of(start) == before) break;
             }
-            if (text_of(start.settings) != before) {
-                start.settings.sections.clear();
+            if (lines_of(start) != before) {
+                start.clear_settings();
                 folder_.write("ivra.ini", "[menu]\nanimations = off\n[network]\nboard = ring\n");
-                start.choices->change({{"menu", "animations", "off"}});
+                start.world->choices.change({{"menu", "animations", "off"}});
             }
         }
         EXPECT_GT(seen.size(), least);
