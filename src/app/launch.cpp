@@ -42,19 +42,19 @@ bool load_first_state(const std::string& path, Board& board, Display& display) {
 
 std::unique_ptr<AudioOutput> open_sound(const GameStart& start, const Board& board) {
     const RunOptions& options = start.options;
-    if (!options.sound_mode) return nullptr;
+    if (!start.sound.mode) return nullptr;
     if (options.unthrottled) {
         if (options.sound_mode_given) std::fprintf(stderr, "sound: not with -u\n");
         return nullptr;
     }
-    auto sound = AudioOutput::open({.mode = *options.sound_mode,
+    auto sound = AudioOutput::open({.mode = *start.sound.mode,
                                     .optional_level = start.sound.level_db,
                                     .device = options.sound_device,
                                     .rate = board.sound_rate()});
     if (!sound) return nullptr;
     sound->set_volume(options.volume);
     if (start.game.woofer) sound->set_woofer(start.sound.woofer_cutoff);
-    if (options.sound_mode == SoundMode::Mix && start.sound.level_db != 0)
+    if (start.sound.mode == SoundMode::Mix && start.sound.level_db != 0)
         std::printf("sound: the optional board at %+g dB in the mix\n", start.sound.level_db);
     return sound;
 }
@@ -141,9 +141,8 @@ RunEnd run_game(const Host& host, const RunOptions& options, const std::string& 
     if (!game) return RunEnd::NotStarted;
     choose_cabinet(*game, host.choices.settings());
     report_game_settings(host.choices.settings(), *game, host.games);
-    RunOptions run_options = options;
-    const GameSound sound = game_sound_settings(run_options, *game, host.choices.settings());
-    const RunEnd end = run_machine({host, run_options, sound, *game});
+    const GameSound sound = game_sound_settings(options, *game, host.choices.settings());
+    const RunEnd end = run_machine({host, options, sound, *game});
     if (const uint32_t left_out = log_once_take_left_out(); left_out != 0)
         std::printf("log: %u lines that repeat left out (all of them: -v or IVRA_LOG_REPEATS=1)\n", left_out);
     return end;

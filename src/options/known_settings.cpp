@@ -51,8 +51,7 @@ std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotk
 }
 
 RunOptions with_settings(const RunOptions& command_line, const Settings& settings) {
-    SettingRecords records;
-    records.run = command_line;
+    SettingRecords records(command_line);
     for (const KnownSection& section : {paths_section(), log_section(), display_section(), sound_section()}) {
         read_section(section, settings, records);
     }
@@ -62,18 +61,16 @@ RunOptions with_settings(const RunOptions& command_line, const Settings& setting
     return records.run;
 }
 
-GameSound game_sound_settings(RunOptions& options, const Game& game, const Settings& settings) {
-    SettingRecords records;
-    records.run = options;
+GameSound game_sound_settings(const RunOptions& options, const Game& game, const Settings& settings) {
+    SettingRecords records(options);
     const KnownSection section = game_sound_section(game);
     for (const KnownSetting& known : section.settings) {
         if (known.shown) known.value.read(records, known.value.standard);
     }
     read_section(section, settings, records);
 
-    options.sound_mode = records.run.sound_mode;
     const bool plays_optional = game.cabinet_woofer && !optional_board_unwired(game);
-    if (!options.sound_mode_given && !plays_optional) options.sound_mode = SoundMode::Main;
+    if (!options.sound_mode_given && !plays_optional) records.sound.mode = SoundMode::Main;
     return records.sound;
 }
 

@@ -37,13 +37,14 @@ std::string options_document();
 RunOptions with_settings(const RunOptions& command_line, const Settings& settings);
 
 struct GameSound {
-    double level_db = 0;        // of the optional sound board or the woofer
-    double woofer_cutoff = 0;   // Hz; 0: none
-    int32_t start_volume = 75;  // percent, where the board has such a dial
+    std::optional<SoundMode> mode = SoundMode::Main;  // nothing: no sound
+    double level_db = 0;                              // of the optional sound board or the woofer
+    double woofer_cutoff = 0;                         // Hz; 0: none
+    int32_t start_volume = 75;                        // percent, where the board has such a dial
     bool operator==(const GameSound&) const = default;
 };
-// Also settles the run's sound mode by what the chosen cabinet has.
-GameSound game_sound_settings(RunOptions& options, const Game& game, const Settings& settings);
+// By what the chosen cabinet has, and what the command line gave.
+GameSound game_sound_settings(const RunOptions& options, const Game& game, const Settings& settings);
 
 enum class LibrarySize : uint8_t { Auto, Large, Huge };
 struct LibrarySettings {

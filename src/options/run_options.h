@@ -31,6 +31,8 @@ struct DisplayOptions {
     bool gaelco3d_board_fields = true;
     bool gaelco3d_wide_edges = false;
     Aspect aspect = Aspect::Standard;
+    Vsync vsync = Vsync::Off;
+    Bezel bezel = Bezel::Image;
     bool operator==(const DisplayOptions&) const = default;
 };
 
@@ -42,7 +44,7 @@ struct RunOptions {
     std::string rom_dir;
     std::string bios_dir;
     std::string opened_dir;  // where the player has opened the game's archive
-    std::string saves_dir;  // this and the next as the settings have them; empty: the usual place
+    std::string saves_dir;   // this and the next as the settings have them; empty: the usual place
     std::string states_dir;
     std::string artwork_dir;
     std::string log_dir;
@@ -53,14 +55,11 @@ struct RunOptions {
     bool unthrottled = false;
     bool verbose = false;
 
-    std::optional<SoundMode> sound_mode = SoundMode::Main;  // nothing: no sound
-    std::string sound_device;                               // empty: the system's choice
-    int32_t volume = 100;                                   // percent
+    std::string sound_device;  // empty: the system's choice
+    int32_t volume = 100;      // percent
     bool sound_in_background = true;
 
     DisplayOptions display;
-    Vsync vsync = Vsync::Off;
-    Bezel bezel = Bezel::Image;
 
     // What the command line gave; no setting replaces it.
     bool rom_dir_given = false;
@@ -70,8 +69,9 @@ struct RunOptions {
     bool window_given = false;
     bool fullscreen_given = false;
     bool unthrottled_given = false;
-    bool sound_mode_given = false;
     bool verbose_given = false;
+    bool sound_mode_given = false;
+    std::optional<SoundMode> sound_mode = SoundMode::Main;  // nothing: no sound
     bool operator==(const RunOptions&) const = default;
 };
 

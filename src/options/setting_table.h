@@ -15,6 +15,11 @@ namespace ivra {
 
 // All that settings are read into.
 struct SettingRecords {
+    SettingRecords() = default;
+    explicit SettingRecords(const RunOptions& command_line) : run(command_line) {
+        sound.mode = run.sound_mode;
+    }
+
     RunOptions run;
     GameSound sound;
     LibrarySettings library;

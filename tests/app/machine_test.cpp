@@ -86,7 +86,8 @@ TEST_F(MachineTest, IsSeenHeardSavedAndKept) {
 
 TEST_F(MachineTest, StartedAgainWithoutASpeedLimitItWaitsForNoDisplay) {
     RunOptions options;
-    options.vsync = Vsync::On;
+    options.display.vsync = Vsync::On;
+    options.sound_mode_given = true;
     options.sound_mode.reset();
     options.stop_frame = 2;
     const auto display = make_display(options);

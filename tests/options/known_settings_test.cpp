@@ -214,8 +214,6 @@ TEST(SettingsReaders, FillTheOptionsOfARun) {
     expected.sound_device = "speakers";
     expected.volume = 30;
     expected.sound_in_background = false;
-    expected.vsync = Vsync::Adaptive;
-    expected.bezel = Bezel::Blur;
     DisplayOptions& display = expected.display;
     display.scale = 6;
     display.anisotropy = 16;
@@ -227,6 +225,8 @@ TEST(SettingsReaders, FillTheOptionsOfARun) {
     display.gpu = "card";
     display.upscale_mode = UpscaleMode::Native;
     display.aspect = Aspect::Screen;
+    display.vsync = Vsync::Adaptive;
+    display.bezel = Bezel::Blur;
     EXPECT_EQ(errors_of([&] { EXPECT_EQ(with_settings({}, settings), expected); }), "");
 
     settings.sections["display"] = {
@@ -344,34 +344,31 @@ TEST(SettingsReaders, SettleTheSoundOfAGame) {
         const char* what;
         const Game& game;
         SettingPairs settings;
-        Mode mode;
         GameSound sound;
         const char* told;  // the key that is not right
     } cases[] = {
-        {"plain", plain, {}, Mode::Main, {0, 0, 75}, ""},
-        {"plain, set", plain, {{"mode", "quad"}, {"option_level", "-1.5"}}, Mode::Quad, {-1.5, 0, 75}, ""},
-        {"speakers", speakers, {}, Mode::Mix, {-6, 0, 75}, ""},
-        {"speakers, set", speakers, {{"mode", "main"}, {"option_level", "12"}}, Mode::Main, {12, 0, 75}, ""},
-        {"too loud", speakers, {{"option_level", "12.5"}}, Mode::Mix, {-6, 0, 75}, "option_level"},
-        {"no number", speakers, {{"option_level", "nan"}}, Mode::Mix, {-6, 0, 75}, "option_level"},
-        {"wired", unwired, {{"mode", "quad"}}, Mode::Quad, {-6, 0, 75}, ""},
-        {"unwired", unwired_twin, {{"mode", "quad"}}, Mode::Main, {-6, 0, 75}, ""},
-        {"woofer", woofer, {{"woofer_level", "3"}, {"woofer_cutoff", "off"}}, Mode::Mix, {3, 0, 75}, ""},
-        {"the other level", woofer, {{"option_level", "3"}}, Mode::Mix, {0, 120, 75}, "option_level"},
-        {"no woofer", plain, {{"woofer_cutoff", "80"}}, Mode::Main, {0, 0, 75}, "woofer_cutoff"},
-        {"cabinet without", without_woofer, {}, Mode::Main, {0, 120, 75}, ""},
-        {"speedup", speedup, {{"option_level", "2"}}, Mode::Main, {2, 120, 75}, ""},
-        {"smashdrv", smashdrv, {{"start_volume", "25"}}, Mode::Main, {0, 0, 25}, ""},
+        {"plain", plain, {}, {Mode::Main, 0, 0, 75}, ""},
+        {"plain, set", plain, {{"mode", "quad"}, {"option_level", "-1.5"}}, {Mode::Quad, -1.5, 0, 75}, ""},
+        {"speakers", speakers, {}, {Mode::Mix, -6, 0, 75}, ""},
+        {"speakers, set", speakers, {{"mode", "main"}, {"option_level", "12"}}, {Mode::Main, 12, 0, 75}, ""},
+        {"too loud", speakers, {{"option_level", "12.5"}}, {Mode::Mix, -6, 0, 75}, "option_level"},
+        {"no number", speakers, {{"option_level", "nan"}}, {Mode::Mix, -6, 0, 75}, "option_level"},
+        {"wired", unwired, {{"mode", "quad"}}, {Mode::Quad, -6, 0, 75}, ""},
+        {"unwired", unwired_twin, {{"mode", "quad"}}, {Mode::Main, -6, 0, 75}, ""},
+        {"woofer", woofer, {{"woofer_level", "3"}, {"woofer_cutoff", "off"}}, {Mode::Mix, 3, 0, 75}, ""},
+        {"the other level", woofer, {{"option_level", "3"}}, {Mode::Mix, 0, 120, 75}, "option_level"},
+        {"no woofer", plain, {{"woofer_cutoff", "80"}}, {Mode::Main, 0, 0, 75}, "woofer_cutoff"},
+        {"cabinet without", without_woofer, {}, {Mode::Main, 0, 120, 75}, ""},
+        {"speedup", speedup, {{"option_level", "2"}}, {Mode::Main, 2, 120, 75}, ""},
+        {"smashdrv", smashdrv, {{"start_volume", "25"}}, {Mode::Main, 0, 0, 25}, ""},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         Settings settings;
         settings.sections["sound.abc"] = c.settings;
-        RunOptions options;
         GameSound sound;
-        EXPECT_EQ(errors_of([&] { sound = game_sound_settings(options, c.game, settings); }), "");
+        EXPECT_EQ(errors_of([&] { sound = game_sound_settings({}, c.game, settings); }), "");
         const std::string told = errors_of([&] { report_game_settings(settings, c.game, {}); });
-        EXPECT_EQ(options.sound_mode, c.mode);
         EXPECT_EQ(sound, c.sound);
         EXPECT_EQ(told.empty(), *c.told == '\0') << told;
         EXPECT_NE(told.find(c.told), std::string::npos) << told;
@@ -379,8 +376,7 @@ TEST(SettingsReaders, SettleTheSoundOfAGame) {
         RunOptions silent;
         silent.sound_mode.reset();
         silent.sound_mode_given = true;
-        game_sound_settings(silent, c.game, settings);
-        EXPECT_EQ(silent.sound_mode, std::nullopt);
+        EXPECT_EQ(game_sound_settings(silent, c.game, settings).mode, std::nullopt);
     }
 }
 

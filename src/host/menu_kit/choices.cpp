@@ -237,7 +237,7 @@ void WidgetContext::draw_list_item(const Box& box, const ListItem& item, bool is
 
 // --- On a track
 
-ImVec2 WidgetContext::volume_size(std::string_view value_text, std::string_view widest_text) const {
+ImVec2 WidgetContext::slider_size(std::string_view value_text, std::string_view widest_text) const {
     return {scaled(72) + std::max(text_width(value_text), text_width(widest_text)), ImGui::GetFontSize()};
 }
 

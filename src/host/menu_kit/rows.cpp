@@ -155,11 +155,7 @@ bool WidgetContext::row_choice(const RowText& text, const Labels& labels, bool& 
     return changed;
 }
 
-bool WidgetContext::row_list(const RowText& text, const Labels& labels, int32_t& index) {
-    return row_combo(text, list_items(labels), index);
-}
-
-bool WidgetContext::row_combo(const RowText& text, std::span<const ListItem> items, int32_t& index) {
+bool WidgetContext::row_list(const RowText& text, std::span<const ListItem> items, int32_t& index) {
     const float available = ImGui::GetContentRegionAvail().x;
     const ImVec2 size = {std::min(combo_width(items), available / 2), ImGui::GetFontSize() + scaled(6)};
     const Row row = begin_row(text, size, false);
@@ -168,9 +164,9 @@ bool WidgetContext::row_combo(const RowText& text, std::span<const ListItem> ite
     return changed;
 }
 
-bool WidgetContext::row_volume(const RowText& text, int32_t& value, const Range& range,
+bool WidgetContext::row_slider(const RowText& text, int32_t& value, const Range& range,
                                std::string_view value_text) {
-    const Row row = begin_row(text, volume_size(value_text, "-60 dB"));
+    const Row row = begin_row(text, slider_size(value_text, "-60 dB"));
     const bool changed = track_slider(row.control, value, range, value_text, row.focused, row.enabled);
     end_row(row);
     return changed;
@@ -222,11 +218,11 @@ bool WidgetContext::row_button(const RowText& text, std::string_view value, std:
     return clicked || (row.focused && focus->press);
 }
 
-bool WidgetContext::row_path(const RowText& text, std::string_view path, const Labels& choices,
-                             int32_t& index) {
+bool WidgetContext::row_long_list(const RowText& text, std::string_view now, const Labels& choices,
+                                  int32_t& index) {
     const int32_t before = index;
     push_id(text.label);
-    if (row_button(text, path, "Change...")) ImGui::OpenPopup("list");
+    if (row_button(text, now, "Change...")) ImGui::OpenPopup("list");
     const Box& button = button_box_;
     open_list({button.min.x, button.max.y + scaled(2)}, button.size().x, button.min.y - scaled(2),
               list_items(choices), index, {});

@@ -2,7 +2,7 @@
 //
 //     void draw_sound_page(WidgetContext& widgets, SoundSettings& sound) {
 //         widgets.begin_panel("SOUND");
-//         widgets.row_volume({.label = "Volume"}, sound.volume, {0, 100}, percent(sound.volume));
+//         widgets.row_slider({.label = "Volume"}, sound.volume, {0, 100}, percent(sound.volume));
 //         const RowText text = {.label = "In the background", .help = "Also behind other windows."};
 //         if (widgets.row_choice(text, {"Off", "On"}, sound.background)) ...  // it was just changed
 //         widgets.end_panel();
@@ -99,8 +99,6 @@ public:
     WidgetContext(const ThemeColours& theme, float scale, MenuFocus* its_focus,
                   std::vector<std::shared_ptr<const MenuImage>>& images)
         : colours(theme), focus(its_focus), scale_(scale), images_(images) {}
-    // For what only the mouse reaches, in the same frame.
-    WidgetContext without_focus() const { return {colours, scale_, nullptr, images_}; }
 
     // In whole pixels, so that lines are sharp.
     float scaled(float length) const { return std::round(length * scale_); }
@@ -116,11 +114,10 @@ public:
     // choices, while none of them is chosen.
     bool row_choice(const RowText& text, const Labels& labels, int32_t& index);  // side by side
     bool row_choice(const RowText& text, const Labels& labels, bool& second);    // of two
-    bool row_list(const RowText& text, const Labels& labels, int32_t& index);    // in a list that opens
-    bool row_combo(const RowText& text, std::span<const ListItem> items, int32_t& index);
-    bool row_volume(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);
-    // A long text with "Change...", which opens a list.
-    bool row_path(const RowText& text, std::string_view path, const Labels& choices, int32_t& index);
+    // In a list that opens. For long texts: only the present one is seen, with "Change...".
+    bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);
+    bool row_long_list(const RowText& text, std::string_view now, const Labels& choices, int32_t& index);
+    bool row_slider(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);
     // A text with a button, and whether that was pressed. Or only the text, with a tag behind it or without.
     bool row_button(const RowText& text, std::string_view value, std::string_view button);
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
@@ -158,7 +155,7 @@ public:
     bool segmented(const ImVec2& place, const Labels& labels, int32_t& index, bool enabled = true);
     bool combo(std::string_view id, const ImVec2& place, float width, std::span<const ListItem> items,
                int32_t& index, const ComboLook& look = {}, bool enabled = true);
-    ImVec2 volume_size(std::string_view value_text, std::string_view widest_text) const;
+    ImVec2 slider_size(std::string_view value_text, std::string_view widest_text) const;
     bool track_slider(const ImVec2& place, int32_t& value, const Range& range, std::string_view value_text,
                       bool focused, bool enabled = true);
 

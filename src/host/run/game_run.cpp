@@ -92,7 +92,8 @@ void GameRun::take_choices() {
 void GameRun::surround_picture() {
     const RunOptions& run = game_.choices.run();
     const std::string artwork = env_path("IVRA_ARTWORK", run.artwork_dir, "artwork");
-    game_.display.set_bezel(run.bezel, find_artwork(artwork, game_.game.name, "bezel", game_.game.parent));
+    game_.display.set_bezel(run.display.bezel,
+                            find_artwork(artwork, game_.game.name, "bezel", game_.game.parent));
     game_.display.set_border(light_gun_border(game_.choices.settings(), game_.game));
 }
 
@@ -103,12 +104,12 @@ void GameRun::send_outputs(bool are_wanted) {
 }
 
 void GameRun::take_sound_choices() {
-    RunOptions run = game_.choices.run();
+    const RunOptions& run = game_.choices.run();
     const GameSound sound = game_sound_settings(run, game_.game, game_.choices.settings());
     AudioOutput& output = *game_.sound;
     output.set_volume(run.volume);
     output.set_device(run.sound_device);
-    if (run.sound_mode) output.set_mode(*run.sound_mode, sound.level_db);
+    if (sound.mode) output.set_mode(*sound.mode, sound.level_db);
     if (game_.game.woofer) output.set_woofer(sound.woofer_cutoff);
 }
 

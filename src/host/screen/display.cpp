@@ -84,7 +84,6 @@ Display::Display(std::unique_ptr<Window> window, std::unique_ptr<HostGraphics> g
     : switches_(switches),
       options_(options.display),
       filter_(filter_preset_path(options.display.filter)),
-      vsync_(options.vsync),
       unthrottled_(options.unthrottled),
       window_(std::move(window)),
       graphics_(std::move(graphics)),
@@ -162,7 +161,7 @@ void Display::attach(AttachedBoard board) {
     speed_.restart();
     show_title();
     prepare_programs();
-    set_vsync(vsync_);
+    wait_for_display();
 }
 
 void Display::detach() {
@@ -314,12 +313,11 @@ void Display::set_options(const RunOptions& options) {
     if (options_.filter != before.filter) filter_ = filter_preset_path(options_.filter);
     if (!board_.picture) {
         unthrottled_ = options.unthrottled;
-        vsync_ = options.vsync;
         return;
     }
     placement_.widen = widening_here();
-    if (options.vsync != vsync_) set_vsync(options.vsync);
-    if (options.bezel != bezel_) set_bezel(options.bezel, std::string(bezel_file_));
+    if (options_.vsync != before.vsync) wait_for_display();
+    if (options_.bezel != bezel_) set_bezel(options_.bezel, std::string(bezel_file_));
     if (options_.show_speed != before.show_speed) show_title();
 }
 
@@ -336,13 +334,12 @@ void Display::set_windowed_size(const WindowSize& size) {
 }
 
 void Display::follow_window() {
-    if (board_.picture && window_->display() != vsync_display_) set_vsync(vsync_);
+    if (board_.picture && window_->display() != vsync_display_) wait_for_display();
 }
 
-void Display::set_vsync(Vsync vsync) {
-    vsync_ = vsync;
+void Display::wait_for_display() {
     vsync_display_ = window_->display();
-    if (unthrottled_) vsync = Vsync::Off;
+    const Vsync vsync = unthrottled_ ? Vsync::Off : options_.vsync;
     const std::optional<float> rate = window_->refresh_rate();
     const DisplayWait wait = display_wait(vsync, rate);
     bool accepted = false;

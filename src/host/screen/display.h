@@ -94,13 +94,11 @@ public:
     WindowSize windowed_size() { return window_->windowed_size(); }  // also while it is full screen
     WindowSize wanted_size() { return window_->wanted_size(); }      // the same before the display fitted it
     void set_windowed_size(const WindowSize& size);
-    void set_vsync(Vsync vsync);
     void follow_window();                             // it has moved, perhaps to another display
     void set_paused(bool paused);                     // told in the title
     double frame_rate() const { return last_rate_; }  // of the game, in the last second; 0: unknown yet
     const std::string& card_name() const { return graphics_->card_name(); }
     std::string_view api_name() const { return graphics_->api_name(); }
-    bool can_widen() const { return board_.wide_columns != 0; }  // the game's view to the sides
     // Of the screen that the window lies on. Nothing when the system does not tell.
     std::optional<WindowSize> screen_size() const { return window_->display_size(); }
     std::optional<float> refresh_rate() const { return window_->refresh_rate(); }
@@ -120,14 +118,14 @@ private:
     void prepare_programs();
     WindowFrame next_frame() const;
     uint32_t widening_here() const;
+    void wait_for_display();  // or not, as the player chose
     void show_title();
     void count_frame();
 
     const ScreenSwitches switches_;
     DisplayOptions options_;
-    std::string filter_;  // the path of its preset
-    Vsync vsync_;
-    SDL_DisplayID vsync_display_ = 0;  // that it was set for
+    std::string filter_;               // the path of its preset
+    SDL_DisplayID vsync_display_ = 0;  // whose rate it was chosen by
     bool unthrottled_;                 // a game that runs so goes on so
 
     // What draws goes before what it draws into.

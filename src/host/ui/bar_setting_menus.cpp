@@ -318,7 +318,7 @@ void draw_link_menu(const BarContext& bar) {
     ImGui::Text("Next cabinet: %s", next.empty() ? "none (set it in Settings)" : next.c_str());
     const Game* const game = bar.world.game;
     ImGui::TextUnformatted(!is_ours ? "Set by IVRA_NETBD"
-                           : game && game->mach != "hikaru" && game->link_cabinets == 0
+                           : game && !machine_traits(game->mach).has_network_board && game->link_cabinets == 0
                                ? "Applies to the games that link: this one plays alone"
                                : "Applies when a game starts");
 }

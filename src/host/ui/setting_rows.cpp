@@ -49,8 +49,7 @@ const KnownSetting& SettingRows::setting(std::string_view key) const {
 const SettingRows::Shown& SettingRows::shown(std::string_view key) {
     if (version_ != choices_.version()) {
         version_ = choices_.version();
-        SettingRecords records;
-        records.run = choices_.run();
+        SettingRecords records(choices_.run());
         for (const KnownSetting& known : section_.settings) {
             if (known.value.read) known.value.read(records, known.value.standard);
         }
@@ -125,7 +124,7 @@ bool SettingRows::list(WidgetContext& widgets, std::string_view key, RowText tex
         texts.push_back(now);
         items.push_back({.label = now});
     }
-    if (!widgets.row_combo(locked(key, text), items, chosen)) return false;
+    if (!widgets.row_list(locked(key, text), items, chosen)) return false;
     put(key, texts[static_cast<size_t>(chosen)]);
     return true;
 }
@@ -134,7 +133,7 @@ bool SettingRows::slider(WidgetContext& widgets, std::string_view key, RowText t
     const KnownSetting& known = setting(key);
     const auto [low, high] = known.value.range.value();
     auto number = static_cast<int32_t>(std::lround(std::strtod(value(key).c_str(), nullptr)));
-    const bool is_changed = widgets.row_volume(locked(key, text), number, {low, high}, text_of(number));
+    const bool is_changed = widgets.row_slider(locked(key, text), number, {low, high}, text_of(number));
     // Every step is heard, and the last is written.
     if (is_changed) try_out(key, std::to_string(number));
     is_dragged_ |= is_changed;

@@ -53,19 +53,20 @@ inline void draw_sample_rows(WidgetContext& widgets, SampleValues& values) {
     widgets.end_panel();
 
     widgets.begin_panel("SOUND");
-    widgets.row_volume({.label = "Volume"}, values.volume, {0, 100}, format_text("%d %%", values.volume));
-    widgets.row_volume({.label = "Woofer", .disabled = true}, values.level, {-60, 12},
+    widgets.row_slider({.label = "Volume"}, values.volume, {0, 100}, format_text("%d %%", values.volume));
+    widgets.row_slider({.label = "Woofer", .disabled = true}, values.level, {-60, 12},
                        format_text("%d dB", values.level));
     widgets.row_choice({.label = "Sound in the background",
                         .help = "Whether the game is heard while another window is in front."},
                        {"Off", "On"}, values.background);
-    widgets.row_list({.label = "CRT screen"}, {"None", "Monitor 29\"", "Projector 50\""}, values.screen);
-    widgets.row_combo({.label = "Menu theme"}, theme_items(), values.theme);
+    widgets.row_list({.label = "CRT screen"}, list_items({"None", "Monitor 29\"", "Projector 50\""}),
+                     values.screen);
+    widgets.row_list({.label = "Menu theme"}, theme_items(), values.theme);
     widgets.end_panel();
 
     widgets.begin_panel("FOLDERS");
-    widgets.row_path({.label = "Games", .help = "Where your games lie."}, "/home/player/games/arcade",
-                     {"Choose...", "Default"}, values.folder);
+    widgets.row_long_list({.label = "Games", .help = "Where your games lie."}, "/home/player/games/arcade",
+                          {"Choose...", "Default"}, values.folder);
     values.presses += widgets.row_button({.label = "Saves"}, "/home/player/saves", "Open");
     widgets.row_value({.label = "Log"}, "/home/player/.local/state/ivra/log.txt", "IN USE");
     widgets.end_panel();

@@ -81,7 +81,7 @@ TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
         int32_t value = c.value;
         focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
         frame(
-            [&](WidgetContext& widgets) { widgets.row_volume({.label = "Volume"}, value, c.range, "50 %"); },
+            [&](WidgetContext& widgets) { widgets.row_slider({.label = "Volume"}, value, c.range, "50 %"); },
             {.right = c.right});
         EXPECT_EQ(value, c.next);
     }
@@ -182,7 +182,7 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
     const std::vector<ListItem> items = {
         {.label = "First"}, {.label = "Second"}, {.label = "Not here", .disabled = true}, {.label = "Last"}};
     int32_t index = 0;
-    const auto draw = [&](WidgetContext& widgets) { widgets.row_combo({.label = "Device"}, items, index); };
+    const auto draw = [&](WidgetContext& widgets) { widgets.row_list({.label = "Device"}, items, index); };
     const auto step = [&](const MenuSteps& steps) {
         frame(draw, steps);
         settle(draw);
@@ -239,7 +239,7 @@ TEST_F(WidgetsTest, AnyNameWillDo) {
         widgets.begin_panel(names[5]);
         for (size_t i = 0; i < count; ++i) {
             const std::string& name = names[i];
-            widgets.row_list({.label = name, .help = name, .help_line = name}, names, indices[i]);
+            widgets.row_list({.label = name, .help = name, .help_line = name}, list_items(names), indices[i]);
             if (widgets.row_button({.label = name}, name, name)) pressed = static_cast<int32_t>(i);
             widgets.draw_keycap({0, 0}, name);
             widgets.draw_pill({0, 0}, name, WidgetContext::Pill::Dim);

@@ -242,7 +242,7 @@ TEST_F(DisplayTest, TellsFingerprints) {
 }
 
 TEST_F(DisplayTest, SaysOnceWhetherFramesWaitForTheDisplay) {
-    options_.vsync = Vsync::Adaptive;
+    options_.display.vsync = Vsync::Adaptive;
     testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();
     open();
@@ -368,7 +368,7 @@ TEST_F(DisplayTest, TakesChangedOptionsWhileAGameRuns) {
     changed.display.anisotropy = 8;
     changed.display.aspect = Aspect::Wide;
     changed.display.fullscreen = true;
-    changed.bezel = Bezel::Blur;
+    changed.display.bezel = Bezel::Blur;
     display_->set_options(changed);
     EXPECT_EQ(display_->picture_inputs().scale, 3U);
     EXPECT_EQ(display_->picture_inputs().widen, 108U);

@@ -27,7 +27,7 @@ TEST_F(SettingRowsTest, AChoiceIsWrittenAndTheDefaultIsNot) {
     };
     ask({.right = 1}, vsync);
     EXPECT_EQ(folder_.read("ivra.ini"), "[display]\nvsync = on\n");
-    EXPECT_EQ(choices.run().vsync, Vsync::On);
+    EXPECT_EQ(choices.run().display.vsync, Vsync::On);
     ask({.right = -1}, vsync);
     EXPECT_EQ(folder_.read("ivra.ini"), "[display]\n");
 

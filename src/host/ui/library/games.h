@@ -22,8 +22,6 @@ struct LibraryGame {
     std::string parent;
     std::optional<std::vector<std::string>> missing;  // chips, a line each; nothing: not looked for yet
     std::shared_ptr<const MenuImage> picture;         // none: its title as a text
-
-    bool is_owned() const { return missing && missing->empty(); }
 };
 
 struct LibraryFolders {

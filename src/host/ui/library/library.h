@@ -38,7 +38,7 @@ private:
     std::vector<FolderButton> folder_buttons() const;
     const LibraryGame* selected() const;
 
-    // --- library_screen.cpp
+    // --- screen.cpp
     void draw();
     void draw_games(WidgetContext& widgets, const Box& area);
     void draw_tile(WidgetContext& widgets, const Box& box, const LibraryGame& game);

@@ -5,6 +5,7 @@
 
 #include "host/ui/library/library.h"
 #include "host/ui/player_pad.h"
+#include "library/machines.h"
 
 namespace ivra {
 
@@ -69,13 +70,6 @@ std::string missing_text(const std::vector<std::string>& chips, float width, flo
         text = longer;
     }
     return text;
-}
-
-std::string system_name(const std::string& machine) {
-    if (machine == "hikaru") return "Sega Hikaru";
-    if (machine == "rollext") return "Gaelco Rolling Extreme";
-    if (machine == "atvtrack" || machine == "smashdrv") return "Gaelco ATV Track";
-    return "Gaelco 3D";
 }
 
 }  // namespace
@@ -190,7 +184,7 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
     const std::string keys = "Enter" + (button.empty() ? "" : " or " + button) + ": play";
     const float keys_left = area.max.x - text_width(keys);
     draw_text(list, area.min, colours.title,
-              ellipsize_text(game->title + "  ·  " + system_name(game->system),
+              ellipsize_text(game->title + "  ·  " + std::string(machine_traits(game->system).title),
                              keys_left - area.min.x - widgets.scaled(14)));
     draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);
 

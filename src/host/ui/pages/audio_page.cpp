@@ -215,7 +215,7 @@ void AudioPage::draw_output(WidgetContext& widgets) {
             ? 0
             : static_cast<int32_t>(std::find(choices.begin() + 1, choices.end(), device) - choices.begin());
     const std::string shown = choices[static_cast<size_t>(chosen)];
-    if (widgets.row_path({.label = "Device", .note = lock}, shown, choices, chosen))
+    if (widgets.row_long_list({.label = "Device", .note = lock}, shown, choices, chosen))
         output_.put("device", chosen == 0 ? "" : choices[static_cast<size_t>(chosen)]);
 
     draw_speakers(widgets);

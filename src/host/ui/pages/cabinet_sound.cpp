@@ -25,14 +25,13 @@ std::string_view mode_lock(const RunOptions& run, const Game& game) {
 }  // namespace
 
 CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs) {
-    RunOptions run = world.choices.run();
-    game_sound_settings(run, game, world.choices.settings());
+    const RunOptions& run = world.choices.run();
     const MachineTraits& machine = machine_traits(game.mach);
     CabinetSound sound;
     sound.has_modes = game.woofer || game.optional_speakers || game.optional_vibration;
     sound.has_woofer_filter = game.woofer || machine.has_woofer_filter;
     sound.has_volume_dial = machine.has_volume_dial;
-    sound.mode = run.sound_mode.value_or(SoundMode::Main);
+    sound.mode = game_sound_settings(run, game, world.choices.settings()).mode.value_or(SoundMode::Main);
     sound.lock = mode_lock(run, game);
     sound.plays_all = game.cabinet_woofer && !optional_board_unwired(game);
     const bool is_other_cabinet = runs && world.game->cabinet != game.cabinet;

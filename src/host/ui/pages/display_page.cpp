@@ -23,10 +23,7 @@ WindowSize preset_size(int32_t times) {
     return {screen_width * static_cast<uint32_t>(times), screen_height * static_cast<uint32_t>(times)};
 }
 
-// What the running game's board makes of the settings. Without a game, what most do.
-enum class Pictures : uint8_t { Usual, Gaelco3d, RollingExtreme };
-
-// By the mode and by the board.
+// By the mode and by what draws the picture.
 constexpr std::string_view upscaling_help[3][3] = {
     {"The HUD and text are upscaled like the 3D: thin seams may show between their pieces.",
      "The HUD and text are upscaled like the 3D.",
@@ -65,7 +62,7 @@ private:
     // The row just drawn is about this.
     void explain(const WidgetContext& widgets, DisplayTopic topic);
 
-    Pictures pictures() const;
+    PictureKind pictures() const;
     std::string resolution_help() const;
     std::string display_mode_help() const;
     int32_t chosen_window() const;
@@ -94,7 +91,7 @@ void DisplayPage::draw(WidgetContext& widgets, const PageSteps&) {
         pane_.show(*topic, world_.choices.menu().animations);
     Display& display = world_.display;
     pane_.draw(widgets, columns.frame(),
-               {.chosen = world_.choices.run(),
+               {.chosen = world_.choices.run().display,
                 .card = display.card_name(),
                 .api = display.api_name(),
                 .screen = display.screen_size().value_or(WindowSize{}),
@@ -109,10 +106,9 @@ void DisplayPage::explain(const WidgetContext& widgets, DisplayTopic topic) {
         focused_ = topic;
 }
 
-Pictures DisplayPage::pictures() const {
-    if (!world_.game) return Pictures::Usual;
-    if (machine_traits(world_.game->mach).is_gaelco3d) return Pictures::Gaelco3d;
-    return world_.game->mach == "rollext" ? Pictures::RollingExtreme : Pictures::Usual;
+// Of the running game. Without one, as most are.
+PictureKind DisplayPage::pictures() const {
+    return world_.game ? machine_traits(world_.game->mach).picture : PictureKind::Usual;
 }
 
 // --- What draws
@@ -136,10 +132,10 @@ void DisplayPage::draw_renderer(WidgetContext& widgets) {
         auto found = card.empty() ? names.begin() : std::find(names.begin() + 1, names.end(), card);
         if (found == names.end()) found = names.insert(found, card);  // it is not plugged in now
         auto chosen = static_cast<int32_t>(found - names.begin());
-        if (widgets.row_path({.label = "Graphics card",
-                              .help = "The card that draws. Automatic takes the fastest kind.",
-                              .help_line = next_launch},
-                             *found, names, chosen))
+        if (widgets.row_long_list({.label = "Graphics card",
+                                   .help = "The card that draws. Automatic takes the fastest kind.",
+                                   .help_line = next_launch},
+                                  *found, names, chosen))
             display_.put("gpu", chosen == 0 ? "" : names[static_cast<size_t>(chosen)]);
         explain(widgets, DisplayTopic::Renderer);
     }
@@ -157,10 +153,10 @@ std::string DisplayPage::resolution_help() const {
     const WindowSize size = preset_size(scale);
     std::string help = format_text("The 3D is drawn at %u × %u%s.", size.width, size.height,
                                    scale == 1 ? ", as on the cabinet" : "");
-    if (pictures() == Pictures::RollingExtreme)
+    if (pictures() == PictureKind::RollingExtreme)
         help += scale == 1 ? " Rolling Extreme's board shows its own exact 512 × 384 picture, enlarged."
                            : " The graphics card redraws Rolling Extreme's scenes, close to the board.";
-    if (pictures() == Pictures::Gaelco3d)
+    if (pictures() == PictureKind::Gaelco3d)
         help += scale == 1 ? " A Gaelco 3D board shows its own exact 576 × 432 picture."
                            : " The graphics card redraws a Gaelco 3D board's scenes, close to the board.";
     return help;
@@ -186,7 +182,7 @@ void DisplayPage::draw_quality(WidgetContext& widgets) {
                     {.label = "Anisotropic filtering",
                      .help = "Sharpens distant textures, such as roads and floors (NASCAR, Virtual-On). The "
                              "cabinet has none.",
-                     .help_line = pictures() == Pictures::Usual ? "" : no_effect},
+                     .help_line = pictures() == PictureKind::Usual ? "" : no_effect},
                     anisotropy_labels, anisotropies);
     explain(widgets, DisplayTopic::Anisotropy);
     draw_gaelco3d(widgets);
@@ -208,7 +204,7 @@ void DisplayPage::draw_quality(WidgetContext& widgets) {
 
 void DisplayPage::draw_gaelco3d(WidgetContext& widgets) {
     const DisplayOptions& options = world_.choices.run().display;
-    const bool is_another = world_.game && pictures() != Pictures::Gaelco3d;
+    const bool is_another = world_.game && pictures() != PictureKind::Gaelco3d;
     display_.choice(
         widgets, "gaelco3d_fields",
         {.label = "Interlaced picture (Gaelco 3D)",
@@ -316,7 +312,7 @@ void DisplayPage::draw_vsync(WidgetContext& widgets) {
         "Frames do not wait for the display: the picture may tear.",
         "Each frame waits for the display: no tearing, but a late frame slows the game.",
         "Frames on time wait for the display; a late frame shows at once and may tear."};
-    const Vsync vsync = world_.choices.run().vsync;
+    const Vsync vsync = world_.choices.run().display.vsync;
     const std::optional<float> rate = world_.display.refresh_rate();
     std::string help(texts[static_cast<size_t>(vsync)]);
     if (rate) help += format_text(" This display runs at %.2f Hz.", static_cast<double>(*rate));
@@ -378,9 +374,8 @@ void DisplayPage::draw_theme(WidgetContext& widgets) {
     const auto now = std::ranges::find(menu_themes(), menu_.value("theme"), &MenuTheme::key);
     auto chosen = static_cast<int32_t>(now - menu_themes().begin());
     widgets.begin_panel("THEME");
-    if (widgets.row_combo(
-            {.label = "Menu theme", .help = "The colours of the menu, the bar and the library."}, items,
-            chosen))
+    if (widgets.row_list({.label = "Menu theme", .help = "The colours of the menu, the bar and the library."},
+                         items, chosen))
         menu_.put("theme", menu_themes()[static_cast<size_t>(chosen)].key);
     widgets.end_panel();
 }

@@ -33,9 +33,8 @@ std::string times(int32_t number) {
     return std::to_string(number) + "×";
 }
 
-Comparison compare(DisplayTopic topic, const RunOptions& run) {
+Comparison compare(DisplayTopic topic, const DisplayOptions& display) {
     constexpr std::string_view finer = "pick 2× or more to see the difference";
-    const DisplayOptions& display = run.display;
     const auto of = [](auto value, auto... texts) {
         const std::string_view all[] = {texts...};
         return std::string(all[static_cast<size_t>(value)]);
@@ -74,8 +73,8 @@ Comparison compare(DisplayTopic topic, const RunOptions& run) {
             return {.title = "VERTICAL SYNC",
                     .cabinet = "frame",
                     .cabinet_caption = "WHOLE · THE CABINET",
-                    .chosen = run.vsync == Vsync::Off ? "frame-torn" : "frame",
-                    .choice = of(run.vsync, "OFF", "ON", "ADAPTIVE"),
+                    .chosen = display.vsync == Vsync::Off ? "frame-torn" : "frame",
+                    .choice = of(display.vsync, "OFF", "ON", "ADAPTIVE"),
                     .about =
                         "Captured in Ivra: two frames of Proving Ground, a moment apart; when torn, the top "
                         "of one meets the bottom of the next."};
@@ -109,7 +108,7 @@ Comparison compare(DisplayTopic topic, const RunOptions& run) {
                     .chosen = display.gaelco3d_wide_edges ? "edges-wide" : "edges-fine",
                     .choice = display.gaelco3d_wide_edges ? "WIDE" : "FINE",
                     .about = "Captured in Ivra: Proving Ground, a tree and a post, at 1× and at 4×."};
-        default:
+        case DisplayTopic::Widescreen:
             return {.title = "WIDESCREEN (HACK)",
                     .cabinet = "shape-4x3",
                     .cabinet_caption = "4:3 · THE CABINET",
@@ -120,7 +119,10 @@ Comparison compare(DisplayTopic topic, const RunOptions& run) {
                         "Captured in Ivra: Lantern River, the same frame; the 2D stays in the middle. "
                         "Screen opens it to the shape of your display.",
                     .chosen_shape = 16.0f / 9};
+        case DisplayTopic::Renderer:
+        case DisplayTopic::Screen: break;  // have pictures of their own
     }
+    return {};
 }
 
 // --- How it is drawn
@@ -307,7 +309,7 @@ void Pen::draw_screen(const DisplayFacts& facts) {
         pictures_.find("window"), opacity_);
     if (bar > 0) {
         list_.AddRectFilled(frame.min, {frame.max.x, contents.min.y}, seen(colours.part));
-        const std::string_view title = facts.chosen.display.show_speed ? "Ivra (60.0 FPS)" : "Ivra";
+        const std::string_view title = facts.chosen.show_speed ? "Ivra (60.0 FPS)" : "Ivra";
         const TextStyle style = {.size = std::min(std::round(0.8f * bar), size_)};
         if (style.size >= 0.6f * size_ && text_width(title, style) < frame.size().x - scaled(8))
             draw_text(list_, {frame.min.x + scaled(4), std::round(frame.min.y + (bar - style.size) / 2)},

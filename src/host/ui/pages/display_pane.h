@@ -43,7 +43,7 @@ inline constexpr CrtScreen crt_screens[] = {{"none", "None"},
                                             {"tube/gaelco-monitor-34", "Gaelco monitor 34\""}};
 
 struct DisplayFacts {
-    const RunOptions& chosen;
+    const DisplayOptions& chosen;
     std::string_view card, api;  // that draw now
     WindowSize screen;           // of the player; nothing when the system does not tell
     WindowSize window;

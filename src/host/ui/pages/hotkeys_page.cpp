@@ -94,8 +94,8 @@ void HotkeysPage::draw_pad_button(WidgetContext& widgets) {
     std::vector<ListItem> items;
     for (const uint8_t button : buttons) items.push_back({.label = button_name(button)});
     auto chosen = static_cast<int32_t>(std::ranges::find(buttons, hotkeys_.pad_button) - buttons.begin());
-    if (widgets.row_combo({.label = "Hotkey button", .help_line = "held with another: a shortcut"}, items,
-                          chosen))
+    if (widgets.row_list({.label = "Hotkey button", .help_line = "held with another: a shortcut"}, items,
+                         chosen))
         editor_.set_pad_button(buttons[static_cast<size_t>(chosen)]);
 }
 

@@ -7,6 +7,7 @@
 #include "host/ui/pages/pages.h"
 #include "host/ui/pages/text_field.h"
 #include "host/ui/setting_rows.h"
+#include "library/machines.h"
 #include "options/cabinet_link.h"
 
 namespace ivra {
@@ -82,7 +83,7 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
 
     columns.begin_rows();
     const Game* const running = world_.game;
-    if (running && running->mach != "hikaru" && running->link_cabinets == 0)
+    if (running && !machine_traits(running->mach).has_network_board && running->link_cabinets == 0)
         widgets.titled_text("NO LINK",
                             "The game that runs does not link cabinets: it plays alone. These settings are "
                             "for the games that link.");
@@ -95,7 +96,7 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
                     "3. In Next cabinet, type the address of the next number; on the last one, the address "
                     "of cabinet 1.\n"
                     "4. Start the same game on all of them. ") +
-            (game.mach == "hikaru"
+            (machine_traits(game.mach).has_network_board
                  ? "Ivra sets the master, the slaves and the seats; a game run for the first time restarts "
                    "once by itself to take its seat."
                  : "Ivra gives each cabinet its place in the game; a game run for the first time takes it "

@@ -144,11 +144,11 @@ void OutputsPage::draw_light_guns(WidgetContext& widgets, const Game& game) {
         if (output.role != OutputRole::Rumble) continue;
         const auto now = std::ranges::find(routes, section.value(output.id));
         auto chosen = now == routes.end() ? -1 : static_cast<int32_t>(now - routes.begin());
-        if (widgets.row_combo({.label = output.name,
-                               .help = "Which light gun gets the game's vibration, as on the cabinet: its "
-                                       "motor or its recoil. Needs a gun that accepts commands, such as an "
-                                       "XGunner. Controller vibration is set on the Input page."},
-                              items, chosen))
+        if (widgets.row_list({.label = output.name,
+                              .help = "Which light gun gets the game's vibration, as on the cabinet: its "
+                                      "motor or its recoil. Needs a gun that accepts commands, such as an "
+                                      "XGunner. Controller vibration is set on the Input page."},
+                             items, chosen))
             section.put(output.id, routes[static_cast<size_t>(chosen)]);
     }
     widgets.end_panel();
