@@ -37,16 +37,9 @@ FilterPasses::FilterPasses(Drawing& drawing, WindowPicture& copier, FilterPreset
     : drawing_(drawing),
       copier_(copier),
       preset_(std::move(preset)),
-      corners_(drawing.make_buffer(BufferUse::Vertices, preset_.passes.size() * 4 * sizeof(Corner))),
+      corners_(drawing, drawing.make_buffer(BufferUse::Vertices, preset_.passes.size() * 4 * sizeof(Corner))),
       passes_(preset_.passes.size()),
       pictures_(preset_.passes.size()) {}
-
-FilterPasses::~FilterPasses() {
-    for (const Pass& pass : passes_) drawing_.forget_program(pass.program);
-    for (const Picture& picture : pictures_) drawing_.forget_textures({&picture.texture, 1});
-    for (const auto& [desc, sampler] : samplers_) drawing_.forget_sampler(sampler);
-    drawing_.forget_buffer(corners_);
-}
 
 std::unique_ptr<FilterPasses> FilterPasses::make(Drawing& drawing, WindowPicture& copier,
                                                  FilterPreset preset) {
@@ -60,8 +53,9 @@ bool FilterPasses::make_pass(size_t number) {
     Pass& pass = passes_[number];
     const FilterPass& wanted = preset_.passes[number];
     const std::string source = filter_inline_parameters(wanted.source, preset_.parameters);
-    pass.program = drawing_.make_filter_program(wanted.path, filter_prepare_source(source, "VERTEX"),
-                                                filter_prepare_source(source, "FRAGMENT"));
+    pass.program =
+        Owned(drawing_, drawing_.make_filter_program(wanted.path, filter_prepare_source(source, "VERTEX"),
+                                                     filter_prepare_source(source, "FRAGMENT")));
     if (pass.program == HostProgram::None) return false;
 
     const bool is_last = number + 1 == passes_.size();
@@ -87,9 +81,9 @@ HostSampler FilterPasses::sampler(size_t picture, bool linear) {
     const Wrap wrap = picture == 0 ? Wrap::ClampToBorder : preset_.passes[picture - 1].wrap;
     const SamplerDesc desc = {
         .wrap_s = wrap, .wrap_t = wrap, .filter = linear ? Filter::Linear : Filter::Nearest};
-    const auto known = std::ranges::find(samplers_, desc, &std::pair<SamplerDesc, HostSampler>::first);
+    const auto known = std::ranges::find(samplers_, desc, &std::pair<SamplerDesc, Owned<HostSampler>>::first);
     if (known != samplers_.end()) return known->second;
-    return samplers_.emplace_back(desc, drawing_.make_sampler(desc)).second;
+    return samplers_.emplace_back(desc, Owned(drawing_, drawing_.make_sampler(desc))).second;
 }
 
 template <class Value>
@@ -116,10 +110,11 @@ bool FilterPasses::fit(uint32_t base_width, const WindowSize& viewport) {
         const FilterPictureSize& size = (*sizes)[i];
         if (size.texture_width != picture.size.texture_width ||
             size.texture_height != picture.size.texture_height) {
-            drawing_.forget_textures({&picture.texture, 1});
+            picture.texture.reset();  // first, as the card may have no room for both
             const bool floats = i > 0 && preset_.passes[i - 1].float_framebuffer;
-            picture.texture = drawing_.make_filter_picture(floats ? TexelFormat::Rgba32F : TexelFormat::Rgba8,
-                                                           size.texture_width, size.texture_height);
+            const TexelFormat format = floats ? TexelFormat::Rgba32F : TexelFormat::Rgba8;
+            picture.texture = Owned(
+                drawing_, drawing_.make_filter_picture(format, size.texture_width, size.texture_height));
             if (picture.texture == HostTexture::None) return refuse("the card has no room for its pictures");
         }
         picture.size = size;

@@ -20,6 +20,7 @@
 #include "host/render/drawing.h"
 #include "host/render/filter/filter_preset.h"
 #include "host/render/filter/filter_sizes.h"
+#include "host/render/owned.h"
 #include "host/render/window_picture.h"
 
 namespace ivra {
@@ -28,9 +29,6 @@ class FilterPasses {
 public:
     // None, after one error line, when the card refuses a pass.
     static std::unique_ptr<FilterPasses> make(Drawing& drawing, WindowPicture& copier, FilterPreset preset);
-    ~FilterPasses();
-    FilterPasses(const FilterPasses&) = delete;
-    FilterPasses& operator=(const FilterPasses&) = delete;
 
     size_t count() const { return passes_.size(); }
     // Fills the window. False, after one error line, when it cannot: the preset is of no use then.
@@ -38,7 +36,7 @@ public:
 
 private:
     struct Picture {  // read by the pass of its number, and by those behind it
-        HostTexture texture = HostTexture::None;
+        Owned<HostTexture> texture;
         FilterPictureSize size;
     };
     struct Reading {
@@ -46,7 +44,7 @@ private:
         HostSampler sampler;
     };
     struct Pass {
-        HostProgram program = HostProgram::None;
+        Owned<HostProgram> program;
         std::vector<Reading> readings;  // by the places where they are bound
     };
 
@@ -65,10 +63,10 @@ private:
     Drawing& drawing_;
     WindowPicture& copier_;
     const FilterPreset preset_;
-    const HostBuffer corners_;  // four of each pass
+    const Owned<HostBuffer> corners_;  // four of each pass
     std::vector<Pass> passes_;
     std::vector<Picture> pictures_;
-    std::vector<std::pair<SamplerDesc, HostSampler>> samplers_;
+    std::vector<std::pair<SamplerDesc, Owned<HostSampler>>> samplers_;
     uint32_t base_width_ = 0;
     WindowSize viewport_;
     int32_t frame_count_ = 0;
