@@ -7,6 +7,7 @@
 #include "host/input/key_event.h"
 #include "host/run/test_board.h"
 #include "host/screen/window_test.h"
+#include "host/ui/started_ivra.h"
 
 namespace ivra {
 namespace {
@@ -14,7 +15,7 @@ namespace {
 using testing::HasSubstr;
 
 // A small board in a real window. Keys arrive as SDL reports them.
-class GameRunTest : public WindowTest {
+class GameRunTest : public WindowTest, protected StartedIvra {
 protected:
     void SetUp() override {
         WindowTest::SetUp();
@@ -56,14 +57,7 @@ protected:
     ScreenSwitches switches_;
     TestPicture::Calls picture_;
     std::unique_ptr<Display> display_;
-    const Game game_;
-    const GameList games_;
-    Settings settings_;
-    Choices choices_{settings_, "", {}};
-    FileDialog dialog_;
     ChosenGame next_game_;
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
     TestBoard board_;
     int kept_at_once_ = 0;
 };
