@@ -28,19 +28,21 @@ void set_icon(SDL_Window* window) {
     SDL_DestroySurface(icon);
 }
 
-void centre(SDL_Window* window) {
-    SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
-}
-
 // What the display leaves for a window's contents: without panels and the window's borders.
-std::optional<WindowSize> free_area(SDL_Window* window) {
+std::optional<SDL_Rect> free_area(SDL_Window* window) {
     SDL_Rect free{};
     if (!SDL_GetDisplayUsableBounds(SDL_GetDisplayForWindow(window), &free)) return {};
     int top = 0, left = 0, bottom = 0, right = 0;
     SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
-    free.w -= left + right;
-    free.h -= top + bottom;
-    return size_of(free);
+    return SDL_Rect{free.x + left, free.y + top, free.w - left - right, free.h - top - bottom};
+}
+
+// SDL alone would have the title bar of a high window end above the display.
+void centre(SDL_Window* window, const WindowSize& size) {
+    const std::optional<SDL_Rect> free = free_area(window);
+    if (!free) return;
+    SDL_SetWindowPosition(window, free->x + (free->w - static_cast<int>(size.width)) / 2,
+                          free->y + (free->h - static_cast<int>(size.height)) / 2);
 }
 
 uint32_t scaled(uint32_t length, uint32_t by, uint32_t from) {
@@ -73,7 +75,7 @@ std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
     }
     SDL_SetWindowMinimumSize(window, smallest.width, smallest.height);
     set_icon(window);
-    centre(window);
+    centre(window, smallest);
     return std::unique_ptr<Window>(new Window(window));
 }
 
@@ -104,12 +106,13 @@ void Window::resize(const WindowSize& wanted, bool full_screen) {
 }
 
 void Window::set_windowed_size(const WindowSize& wanted) {
-    const std::optional<WindowSize> area = free_area(window_);
+    const std::optional<SDL_Rect> free = free_area(window_);
+    const std::optional<WindowSize> room = free ? size_of(*free) : std::nullopt;
     wanted_ = wanted;
-    windowed_ = given_ = area ? fitted_size(wanted, *area) : wanted;
+    windowed_ = given_ = room ? fitted_size(wanted, *room) : wanted;
     if (is_full_screen()) return;
     set_size(windowed_);
-    centre(window_);
+    centre(window_, windowed_);
     SDL_SyncWindow(window_);
     given_ = windowed_size();
 }
