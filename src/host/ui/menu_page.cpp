@@ -1,9 +1,15 @@
 #include "host/ui/menu_page.h"
 
+#include "base/environment.h"
+
 namespace ivra {
 
+std::string why_no_settings_file() {
+    return env_text("IVRA_CONFIG") == "none" ? "IVRA_CONFIG=none" : "the settings file cannot be read";
+}
+
 static std::string why_not_saved(const Choices& choices) {
-    if (choices.file().empty()) return "(IVRA_CONFIG=none)";
+    if (choices.file().empty()) return "(" + why_no_settings_file() + ")";
     return choices.has_failed_to_save() ? "(the settings file cannot be written)" : "";
 }
 

@@ -39,6 +39,8 @@ struct PageSteps {
     int32_t game = 0;       // the games before and after, where the page is about one
 };
 
+std::string why_no_settings_file();  // where there is none, and changes last until the program ends
+
 // For a page's hint: what is said, and whether Ivra keeps it. "These settings apply to every game" ends with
 // a full stop or with the reason why they are not saved.
 std::string ended_hint(std::string text, const Choices& choices);

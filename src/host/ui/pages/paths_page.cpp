@@ -15,7 +15,7 @@ std::string set_by(const char* variable) {
     return std::getenv(variable) ? std::string("set by ") + variable : std::string();
 }
 
-std::string shown(const std::string& path, const char* otherwise) {
+std::string shown(const std::string& path, const std::string& otherwise) {
     return path.empty() ? otherwise : path;
 }
 
@@ -96,7 +96,7 @@ void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
     widgets.row_value({.label = "Configuration",
                        .help = "ivra.ini, where this menu saves your settings. Another one: start Ivra with "
                                "-c <file>."},
-                      shown(world_.choices.file(), "none: IVRA_CONFIG=none"));
+                      shown(world_.choices.file(), "none: " + why_no_settings_file()));
     widgets.row_value({.label = "Shader lists",
                        .help = "The shaders each game uses, listed so Ivra can prepare them when the game "
                                "starts."},
