@@ -26,13 +26,13 @@ void tell_what_shakes(const Game& game) {
                                           : " wheel");
 }
 
+}  // namespace
+
 bool is_another_window_active() {
     int windows = 0;
     SDL_free(SDL_GetWindows(&windows));
     return windows > 0 && !SDL_GetKeyboardFocus();
 }
-
-}  // namespace
 
 Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game, const Settings& settings,
                    OpenWheelMotor open_motor, Pointers::FindDevices find_pointers)

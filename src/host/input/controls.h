@@ -39,6 +39,9 @@
 
 namespace ivra {
 
+// Than Ivra's: what pads do is meant for that one.
+bool is_another_window_active();
+
 class Controls {
 public:
     // What is held already counts only after it was let go.

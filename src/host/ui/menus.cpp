@@ -17,7 +17,9 @@ Menus::Menus(const MenuWorld& world)
       menu_(world_),
       bar_(world_, menu_),
       navigation_(world_.choices.menu(), world_.hotkeys),
-      choices_taken_(world_.choices.version()) {}
+      choices_taken_(world_.choices.version()) {
+    set_away(is_another_window_active());
+}
 
 Request Menus::next() {
     while (true) {
@@ -79,21 +81,21 @@ void Menus::take_event(SDL_Event event) {
 }
 
 void Menus::follow_window(const SDL_Event& event) {
-    AudioOutput* const sound = world_.sound;
     switch (event.type) {
         case SDL_EVENT_WINDOW_MOVED:  // all that is told on X11
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: world_.display.follow_window(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
-            is_away_ = false;
+            set_away(false);
             earlier_keys_.window_is_active(event.window.windowID);
-            if (sound) sound->set_audible(true);
             break;
-        case SDL_EVENT_WINDOW_FOCUS_LOST:
-            is_away_ = true;
-            if (sound) sound->set_audible(world_.choices.run().sound_in_background);
-            break;
+        case SDL_EVENT_WINDOW_FOCUS_LOST: set_away(true); break;
         default: break;
     }
+}
+
+void Menus::set_away(bool away) {
+    is_away_ = away;
+    if (world_.sound) world_.sound->set_audible(!away || world_.choices.run().sound_in_background);
 }
 
 void Menus::ask_for(Hotkey hotkey) {

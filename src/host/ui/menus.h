@@ -63,6 +63,7 @@ private:
 
     void take_event(SDL_Event event);
     void follow_window(const SDL_Event& event);
+    void set_away(bool away);  // another window is active
     void ask_for(Hotkey hotkey);
     bool carry_out(const Request& request);
     void take_answer(const FileDialog::Answer& answer);
@@ -77,7 +78,7 @@ private:
 
     uint32_t choices_taken_;  // their version
     bool was_open_ = false;   // the menu, at the last look
-    bool is_away_ = false;    // another window is active
+    bool is_away_ = false;
     int32_t frames_left_ = frames_after_event;
     uint64_t rested_ = 0;  // ns, at the last time
 };

@@ -60,6 +60,18 @@ TEST_F(MenusTest, GameThatIsPlayedWithCtrlAndQCanBeLeftFromTheMenu) {
     EXPECT_THAT(asked(), ElementsAre(What::Quit));
 }
 
+TEST_F(MenusTest, PadIsNotHeardByAnIvraThatStartedBehindAnotherWindow) {
+    VirtualDevice pad(usual_pad);
+    start(drive);
+    SDL_HideWindow(display_->sdl_window());
+    settle();
+    ASSERT_FALSE(SDL_GetKeyboardFocus());
+    menus_.emplace(world(*display_));
+    asked_.clear();
+    tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
+    EXPECT_THAT(asked(), IsEmpty());
+}
+
 TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
     VirtualDevice pad(usual_pad);
     start(drive);
