@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "host/render/hikaru/mesh_program.h"
+#include "host/render/hikaru/scene/mesh_program.h"
 
 namespace ivra {
 

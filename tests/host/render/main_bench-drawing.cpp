@@ -8,7 +8,7 @@
 
 #include "host/gl/gl_graphics.h"
 #include "host/render/counting_drawing.h"
-#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/scene/renderer.h"
 #include "host/vk/vk_graphics.h"
 #include "machine/hikaru/gpu/full_frame.h"
 

@@ -5,7 +5,7 @@
 #include <cstdio>
 
 #include "host/render/counting_drawing.h"
-#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/scene/renderer.h"
 #include "machine/hikaru/gpu/full_frame.h"
 
 using namespace ivra::hikaru;

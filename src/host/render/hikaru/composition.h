@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
 #include "machine/hikaru/gpu/scene.h"
 
 namespace ivra::hikaru {

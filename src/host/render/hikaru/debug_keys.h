@@ -11,7 +11,7 @@
 #include <string>
 
 #include "host/render/hikaru/composition.h"
-#include "host/render/hikaru/mesh_state.h"
+#include "host/render/hikaru/scene/mesh_state.h"
 
 namespace ivra::hikaru {
 

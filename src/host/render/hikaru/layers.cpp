@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
 #include "host/render/renderer_fatal.h"
 
 namespace ivra::hikaru {

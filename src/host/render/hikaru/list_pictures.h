@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdint>
 
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
 #include "host/render/owned.h"
 #include "machine/hikaru/gpu/scene.h"
 

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <utility>
 
-#include "host/render/hikaru/draw_trace.h"
+#include "host/render/hikaru/scene/draw_trace.h"
 #include "machine/hikaru/gpu/fingerprint.h"
 
 namespace ivra::hikaru {

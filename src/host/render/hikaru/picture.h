@@ -17,9 +17,9 @@
 #include "host/render/hikaru/layers.h"
 #include "host/render/hikaru/list_pictures.h"
 #include "host/render/hikaru/picture_options.h"
-#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/scene/renderer.h"
+#include "host/render/hikaru/scene/texture_cache.h"
 #include "host/render/hikaru/stage_times.h"
-#include "host/render/hikaru/texture_cache.h"
 #include "machine/hikaru/gpu/scene.h"
 
 namespace ivra::hikaru {

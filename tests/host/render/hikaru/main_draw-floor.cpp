@@ -8,7 +8,7 @@
 #include <string>
 
 #include "host/gl/gl_graphics.h"
-#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/scene/renderer.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra::hikaru {

@@ -3,7 +3,7 @@
 #include <random>
 
 #include "host/gl/window_fixture.h"
-#include "host/render/hikaru/plain_picture.h"
+#include "host/render/hikaru/plain/picture.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra::hikaru {

@@ -7,7 +7,7 @@
 #include <numbers>
 #include <random>
 
-#include "host/render/hikaru/plain_renderer.h"
+#include "host/render/hikaru/plain/renderer.h"
 #include "host/render/hikaru/scene_fixture.h"
 #include "machine/hikaru/hikaru.h"
 #include "machine/hikaru/own_game.h"

@@ -13,7 +13,7 @@
 
 #include "base/bytes.h"
 #include "host/gl/window_fixture.h"
-#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/scene/renderer.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra::hikaru {

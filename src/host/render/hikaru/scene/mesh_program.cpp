@@ -1,4 +1,4 @@
-#include "host/render/hikaru/mesh_program.h"
+#include "host/render/hikaru/scene/mesh_program.h"
 
 #include <type_traits>
 

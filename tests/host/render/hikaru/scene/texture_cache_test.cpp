@@ -1,4 +1,4 @@
-#include "host/render/hikaru/texture_cache.h"
+#include "host/render/hikaru/scene/texture_cache.h"
 
 #include <gtest/gtest.h>
 

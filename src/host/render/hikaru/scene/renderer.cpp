@@ -1,4 +1,4 @@
-#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/scene/renderer.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
 
 #include <algorithm>
 #include <cmath>

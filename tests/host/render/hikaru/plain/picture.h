@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-#include "host/render/hikaru/plain_renderer.h"
+#include "host/render/hikaru/plain/renderer.h"
 
 namespace ivra::hikaru {
 

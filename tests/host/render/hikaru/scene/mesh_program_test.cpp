@@ -6,7 +6,7 @@
 
 #include "base/temporary_folder.h"
 #include "host/render/counting_drawing.h"
-#include "host/render/hikaru/mesh_programs.h"
+#include "host/render/hikaru/scene/mesh_programs.h"
 
 namespace ivra::hikaru {
 namespace {

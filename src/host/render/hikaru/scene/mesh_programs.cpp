@@ -1,4 +1,4 @@
-#include "host/render/hikaru/mesh_programs.h"
+#include "host/render/hikaru/scene/mesh_programs.h"
 
 #include "base/text.h"
 

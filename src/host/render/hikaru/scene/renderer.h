@@ -22,10 +22,10 @@
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
 #include "host/render/fragment_lists.h"
-#include "host/render/hikaru/depth_peeling.h"
-#include "host/render/hikaru/drawn_scene.h"
-#include "host/render/hikaru/mesh_programs.h"
-#include "host/render/hikaru/scene_builder.h"
+#include "host/render/hikaru/scene/builder.h"
+#include "host/render/hikaru/scene/depth_peeling.h"
+#include "host/render/hikaru/scene/drawn_scene.h"
+#include "host/render/hikaru/scene/mesh_programs.h"
 #include "host/render/hikaru/stage_times.h"
 #include "host/render/owned.h"
 #include "host/render/program_lists.h"
@@ -65,7 +65,7 @@ private:
     uint32_t take_count(DrawnScene& scene);
     bool gets_more_room(const DrawnScene& scene, uint32_t wanted);
 
-    // --- scene_passes.cpp
+    // --- passes.cpp
     void draw_scene(DrawnScene& scene, HostTexture picture);
     void begin_group(bool families);
     void draw_into(Target target);

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "host/render/areas.h"
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra::hikaru {

@@ -1,4 +1,4 @@
-#include "host/render/hikaru/draw_trace.h"
+#include "host/render/hikaru/scene/draw_trace.h"
 
 #include <cstdarg>
 #include <cstdio>

@@ -4,12 +4,12 @@
 
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
-#include "host/render/hikaru/drawn_scene.h"
-#include "host/render/hikaru/mesh_programs.h"
-#include "host/render/hikaru/mesh_state.h"
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
+#include "host/render/hikaru/scene/drawn_scene.h"
+#include "host/render/hikaru/scene/mesh_programs.h"
+#include "host/render/hikaru/scene/mesh_state.h"
+#include "host/render/hikaru/scene/texture_cache.h"
 #include "host/render/hikaru/stage_times.h"
-#include "host/render/hikaru/texture_cache.h"
 
 namespace ivra::hikaru {
 

@@ -12,10 +12,10 @@
 #include <functional>
 #include <vector>
 
-#include "host/render/hikaru/plain_surface.h"
-#include "host/render/hikaru/plain_texture.h"
-#include "host/render/hikaru/scene_blocks.h"
-#include "host/render/hikaru/touched_area.h"
+#include "host/render/hikaru/plain/surface.h"
+#include "host/render/hikaru/plain/texture.h"
+#include "host/render/hikaru/scene/blocks.h"
+#include "host/render/hikaru/scene/touched_area.h"
 #include "host/render/plain/picture.h"
 #include "host/render/plain/polygon.h"
 #include "machine/hikaru/gpu/scene.h"

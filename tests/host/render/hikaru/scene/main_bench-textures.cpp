@@ -5,7 +5,7 @@
 #include <cstdio>
 
 #include "host/render/counting_drawing.h"
-#include "host/render/hikaru/texture_cache.h"
+#include "host/render/hikaru/scene/texture_cache.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 using namespace ivra;

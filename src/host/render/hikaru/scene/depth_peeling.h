@@ -5,7 +5,7 @@
 #include <array>
 #include <functional>
 
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
 #include "host/render/owned.h"
 #include "host/render/sized_picture.h"
 

@@ -5,9 +5,9 @@
 #include <functional>
 #include <limits>
 
-#include "host/render/hikaru/flat_pieces.h"
-#include "host/render/hikaru/mesh_state.h"
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
+#include "host/render/hikaru/scene/flat_pieces.h"
+#include "host/render/hikaru/scene/mesh_state.h"
 
 namespace ivra::hikaru {
 namespace {

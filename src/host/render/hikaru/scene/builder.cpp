@@ -1,4 +1,4 @@
-#include "host/render/hikaru/scene_builder.h"
+#include "host/render/hikaru/scene/builder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,9 +6,9 @@
 
 #include "base/log.h"
 #include "host/render/blocks.h"
-#include "host/render/hikaru/draw_trace.h"
-#include "host/render/hikaru/flat_pieces.h"
-#include "host/render/hikaru/touched_area.h"
+#include "host/render/hikaru/scene/draw_trace.h"
+#include "host/render/hikaru/scene/flat_pieces.h"
+#include "host/render/hikaru/scene/touched_area.h"
 #include "machine/hikaru/gpu/describe.h"
 
 namespace ivra::hikaru {

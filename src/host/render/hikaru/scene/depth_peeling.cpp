@@ -1,4 +1,4 @@
-#include "host/render/hikaru/depth_peeling.h"
+#include "host/render/hikaru/scene/depth_peeling.h"
 
 #include "host/render/whole_picture.h"
 

@@ -1,4 +1,4 @@
-#include "host/render/hikaru/texture_cache.h"
+#include "host/render/hikaru/scene/texture_cache.h"
 
 #include <algorithm>
 #include <bit>
@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "base/bytes.h"
-#include "host/render/hikaru/draw_trace.h"
+#include "host/render/hikaru/scene/draw_trace.h"
 #include "host/render/renderer_fatal.h"
 #include "machine/hikaru/gpu/describe.h"
 

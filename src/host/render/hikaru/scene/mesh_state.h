@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "host/render/drawing.h"
-#include "host/render/hikaru/mesh_program.h"
+#include "host/render/hikaru/scene/mesh_program.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra::hikaru {

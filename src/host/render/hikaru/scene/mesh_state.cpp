@@ -1,4 +1,4 @@
-#include "host/render/hikaru/mesh_state.h"
+#include "host/render/hikaru/scene/mesh_state.h"
 
 #include <algorithm>
 

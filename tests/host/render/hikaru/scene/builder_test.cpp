@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "host/render/counting_drawing.h"
-#include "host/render/hikaru/scene_renderer.h"
+#include "host/render/hikaru/scene/renderer.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra::hikaru {

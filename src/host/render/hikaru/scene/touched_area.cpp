@@ -1,4 +1,4 @@
-#include "host/render/hikaru/touched_area.h"
+#include "host/render/hikaru/scene/touched_area.h"
 
 #include <algorithm>
 #include <cmath>

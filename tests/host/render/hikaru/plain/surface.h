@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "host/render/hikaru/plain_texture.h"
+#include "host/render/hikaru/plain/texture.h"
 #include "host/render/plain/vector.h"
 #include "machine/hikaru/gpu/display_list.h"
 

@@ -1,6 +1,6 @@
 #include "base/bytes.h"
-#include "host/render/hikaru/scene_renderer.h"
-#include "host/render/hikaru/touched_area.h"
+#include "host/render/hikaru/scene/renderer.h"
+#include "host/render/hikaru/scene/touched_area.h"
 
 namespace ivra::hikaru {
 

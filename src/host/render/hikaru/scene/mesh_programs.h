@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "host/render/board_picture.h"
-#include "host/render/hikaru/mesh_program.h"
+#include "host/render/hikaru/scene/mesh_program.h"
 #include "host/render/owned.h"
 #include "host/render/program_lists.h"
 

@@ -1,10 +1,10 @@
-#include "host/render/hikaru/flat_pieces.h"
+#include "host/render/hikaru/scene/flat_pieces.h"
 
 #include <algorithm>
 #include <cmath>
 #include <span>
 
-#include "host/render/hikaru/scene_blocks.h"
+#include "host/render/hikaru/scene/blocks.h"
 
 namespace ivra::hikaru {
 
