@@ -3,7 +3,7 @@
 
 #include "app/installed_game.h"
 #include "app/program.h"
-#include "machine/hikaru/cabinet/card_terminal.h"
+#include "machine/hikaru/cabinet/card/terminal.h"
 
 namespace ivra::hikaru {
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "base/settings.h"
-#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 #include "options/hotkeys.h"
 
 namespace ivra {

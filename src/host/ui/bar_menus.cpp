@@ -1,7 +1,7 @@
 #include "host/ui/bar_menus.h"
 
 #include "base/version.h"
-#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 
 namespace ivra {
 

@@ -3,7 +3,7 @@
 
 #include "base/fatal.h"
 #include "machine/clocks.h"
-#include "machine/hikaru/cabinet/network_seat.h"
+#include "machine/hikaru/cabinet/network/seat.h"
 #include "machine/hikaru/hikaru.h"
 
 namespace ivra {

@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "base/fingerprint.h"
-#include "machine/hikaru/cabinet/network_seat.h"
+#include "machine/hikaru/cabinet/network/seat.h"
 
 namespace ivra {
 

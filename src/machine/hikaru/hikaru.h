@@ -28,7 +28,7 @@
 #include "machine/chips/eeprom_93c46/eeprom_93c46.h"
 #include "machine/chips/sh4/sh4.h"
 #include "machine/hikaru/cabinet/cabinet.h"
-#include "machine/hikaru/cabinet/network_link.h"
+#include "machine/hikaru/cabinet/network/link.h"
 #include "machine/hikaru/gpu/gpu.h"
 #include "machine/hikaru/memory/communication_box.h"
 #include "machine/hikaru/memory/mem_ctl.h"

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "machine/hikaru/cabinet/card_terminal.h"
+#include "machine/hikaru/cabinet/card/terminal.h"
 
 namespace ivra {
 namespace {

@@ -21,7 +21,7 @@
 #include "base/state.h"
 #include "library/game.h"
 #include "machine/frame_inputs.h"
-#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 #include "machine/hikaru/cabinet/drive_board.h"
 #include "machine/hikaru/cabinet/io_837_13551.h"
 #include "machine/hikaru/cabinet/io_837_13741.h"

@@ -9,8 +9,8 @@
 
 #include "machine/chips/bench/bench.h"
 #include "machine/hikaru/cabinet/cabinet.h"
-#include "machine/hikaru/cabinet/network_link.h"
-#include "machine/hikaru/cabinet/network_program.h"
+#include "machine/hikaru/cabinet/network/link.h"
+#include "machine/hikaru/cabinet/network/program.h"
 
 namespace ivra::hikaru {
 namespace {

@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/card_cipher.h"
+#include "machine/hikaru/cabinet/card/cipher.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/network_seat.h"
+#include "machine/hikaru/cabinet/network/seat.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -22,7 +22,7 @@
 #include <utility>
 
 #include "machine/chips/mie/host.h"
-#include "machine/hikaru/cabinet/card_file.h"
+#include "machine/hikaru/cabinet/card/file.h"
 
 namespace ivra {
 
@@ -34,12 +34,12 @@ public:
 
     void reset();  // the card stays where it is
 
-    // --- The MIE's side: card_reader.cpp
+    // --- The MIE's side: reader.cpp
     void receive(uint8_t byte) override;
     bool has_output() const override { return output_.count != 0; }
     uint8_t take_output() override;
 
-    // --- The player's side: card_player.cpp
+    // --- The player's side: player.cpp
     enum class Position : uint8_t {
         NoCard,
         AtSlot,     // can be taken
@@ -101,7 +101,7 @@ private:
         }
     };
 
-    // --- card_reader.cpp: frames, and what is answered when
+    // --- reader.cpp: frames, and what is answered when
     void receive_outside_frame(uint8_t byte);
     void take_frame(std::span<const uint8_t> frame);
     void answer(bool enquired);
@@ -115,7 +115,7 @@ private:
     void trace_control(const char* direction, const char* name) const;
     void trace_frame(const char* direction, std::span<const uint8_t> bytes) const;
 
-    // --- card_commands.cpp. A command is its own byte, then its data.
+    // --- commands.cpp. A command is its own byte, then its data.
     Reply reply_to(std::span<const uint8_t> command);
     Reply read_tracks(std::span<const uint8_t> data);
     bool write_tracks(std::span<const uint8_t> data);
@@ -123,7 +123,7 @@ private:
     bool dispense();
     bool move_slot(bool open);
 
-    // --- card_player.cpp
+    // --- player.cpp
     bool has_card() const { return position_ != Position::NoCard; }
     bool update_file();
     bool give_file();

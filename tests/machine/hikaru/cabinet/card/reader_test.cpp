@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 
 #include "base/at_once.h"
 #include "base/state.h"
-#include "machine/hikaru/cabinet/card_terminal.h"
+#include "machine/hikaru/cabinet/card/terminal.h"
 
 namespace ivra::hikaru {
 namespace {

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "base/temporary_folder.h"
-#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 
 namespace ivra {
 

@@ -1,5 +1,5 @@
 // Time, interrupts and frames.
-#include "machine/hikaru/cabinet/network_board.h"
+#include "machine/hikaru/cabinet/network/board.h"
 
 #include <algorithm>
 #include <bit>

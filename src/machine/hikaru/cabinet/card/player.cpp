@@ -4,7 +4,7 @@
 
 #include "base/files.h"
 #include "base/fingerprint.h"
-#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 
 namespace ivra {
 

@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/network_link.h"
+#include "machine/hikaru/cabinet/network/link.h"
 
 #include <cstdio>
 

@@ -3,7 +3,7 @@
 
 #include "base/state_file.h"
 #include "base/temporary_folder.h"
-#include "machine/hikaru/cabinet/network_program.h"
+#include "machine/hikaru/cabinet/network/program.h"
 #include "machine/hikaru/scripted_board.h"
 
 namespace ivra::hikaru {

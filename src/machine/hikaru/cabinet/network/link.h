@@ -12,7 +12,7 @@
 
 #include "base/state_file.h"
 #include "machine/board.h"
-#include "machine/hikaru/cabinet/network_runner.h"
+#include "machine/hikaru/cabinet/network/runner.h"
 #include "machine/link/net_cable.h"
 #include "options/net_link_settings.h"
 

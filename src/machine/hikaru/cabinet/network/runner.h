@@ -11,7 +11,7 @@
 #include <thread>
 #include <vector>
 
-#include "machine/hikaru/cabinet/network_board.h"
+#include "machine/hikaru/cabinet/network/board.h"
 
 namespace ivra::hikaru {
 

@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/card_file.h"
+#include "machine/hikaru/cabinet/card/file.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "machine/hikaru/cabinet/network_board.h"
+#include "machine/hikaru/cabinet/network/board.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 
-#include "machine/hikaru/cabinet/network_program.h"
+#include "machine/hikaru/cabinet/network/program.h"
 
 namespace ivra::hikaru {
 namespace {

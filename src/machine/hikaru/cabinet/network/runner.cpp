@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/network_runner.h"
+#include "machine/hikaru/cabinet/network/runner.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 
 #include <cstdio>
 #include <functional>

@@ -1,6 +1,6 @@
 // What the 68000 and the SH-4s see of the board, and of each other.
 #include "base/bytes.h"
-#include "machine/hikaru/cabinet/network_board.h"
+#include "machine/hikaru/cabinet/network/board.h"
 
 namespace ivra::hikaru {
 

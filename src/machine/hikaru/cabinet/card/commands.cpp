@@ -15,7 +15,7 @@
 #include <cstdio>
 
 #include "base/log.h"
-#include "machine/hikaru/cabinet/card_reader.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 
 namespace ivra {
 

@@ -33,7 +33,7 @@ public:
     // How long a frame of so many bytes is on the wire.
     static constexpr uint64_t wire_time(uint64_t bytes) { return 8 * bytes + 16; }
 
-    // --- network_board.cpp
+    // --- board.cpp
     void reset();              // time goes on
     void run(uint64_t until);  // the last instruction may end later
     // The frame is there so long after its end, and not before those that came earlier.
@@ -52,7 +52,7 @@ public:
     };
     const Counters& counters() const { return counters_; }
 
-    // --- network_board_memory.cpp: the SH-4s' window of 256 KB
+    // --- board_memory.cpp: the SH-4s' window of 256 KB
     uint32_t window_read(uint32_t offset, unsigned size) const;
     void window_write(uint32_t offset, unsigned size, uint32_t value);
 
@@ -88,7 +88,7 @@ private:
         void visit_state(Visitor& v);
     };
 
-    // --- network_board.cpp
+    // --- board.cpp
     void start();
     void run_processor(uint64_t until);
     void request(Interrupt interrupt);
@@ -106,7 +106,7 @@ private:
     void receive(const TimedFrame& frame);
     void drop_old_frames();
 
-    // --- network_board_memory.cpp
+    // --- board_memory.cpp
     uint8_t read8(uint32_t address, M68000FunctionCode code) override;
     uint16_t read16(uint32_t address, M68000FunctionCode code) override;
     void write8(uint32_t address, uint8_t value, M68000FunctionCode code) override;

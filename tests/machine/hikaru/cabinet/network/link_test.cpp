@@ -1,10 +1,10 @@
-#include "machine/hikaru/cabinet/network_link.h"
+#include "machine/hikaru/cabinet/network/link.h"
 
 #include <gtest/gtest.h>
 
 #include "base/bytes.h"
-#include "machine/hikaru/cabinet/network_program.h"
-#include "machine/hikaru/cabinet/network_seat.h"
+#include "machine/hikaru/cabinet/network/program.h"
+#include "machine/hikaru/cabinet/network/seat.h"
 #include "machine/link/this_computer.h"
 
 namespace ivra::hikaru {
