@@ -92,9 +92,10 @@ inline bool can_press_keys() {
 }
 
 // False when no such window can be typed into.
+// The key is a call of its own, which lets it go even if the window has closed by then.
 inline bool press_key(const std::string& window, const std::string& key) {
     return std::system(("timeout 60 xdotool search --sync --onlyvisible --name '" + window +
-                        "' windowactivate --sync key " + key)
+                        "' windowactivate --sync && xdotool key " + key)
                            .c_str()) == 0;
 }
 
