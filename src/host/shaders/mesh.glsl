@@ -19,7 +19,7 @@ BLOCK(1) Lights {
     Light u_lights[4];
 };
 BLOCK(2) Mesh {
-    mat4 u_modelview, u_modelview2;
+    mat4 u_modelview, u_second_modelview;
     float u_depth_scale, u_sort_scale, u_alpha_ref, u_weigh_by_alpha;
     uint u_pattern, u_order, u_blend_mode, u_snap;
     float u_scale, u_family;

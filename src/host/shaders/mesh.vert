@@ -27,7 +27,7 @@ vec4 snap(vec4 place) {
 
 void main() {
     uint moves = uint(i_second.a * 255 + 0.5);
-    mat4 modelview = (moves & second_modelview) != 0u ? u_modelview2 : u_modelview;
+    mat4 modelview = (moves & second_modelview) != 0u ? u_second_modelview : u_modelview;
     mat3 turn = (moves & not_turned) != 0u ? mat3(1) : mat3(modelview);
     v_position = turn * i_position;
     if ((moves & not_moved) == 0u) v_position += modelview[3].xyz;
