@@ -5,6 +5,7 @@
 
 #include "host/gl/gl_drawing.h"
 #include "host/render/filter/filter_source.h"
+#include "host/render/filter/stage_needs.h"
 
 namespace ivra {
 
@@ -43,8 +44,8 @@ bool is_known(GLenum type) {
 }
 
 // Mesa's software drawing crashes where fragments have something else, but no colour.
-bool puts_out_colour(GLuint program) {
-    if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return true;
+bool puts_out_colour(GLuint program, const std::string& fragment) {
+    if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return filter_sets_colour(fragment);
     GLint outputs = 0;
     glGetProgramInterfaceiv(program, GL_PROGRAM_OUTPUT, GL_ACTIVE_RESOURCES, &outputs);
     for (GLint i = 0; i < outputs; ++i) {
@@ -52,8 +53,9 @@ bool puts_out_colour(GLuint program) {
         glGetProgramResourceName(program, GL_PROGRAM_OUTPUT, static_cast<GLuint>(i), sizeof text, nullptr,
                                  text);
         const std::string_view name = text;
-        if (name == "gl_FragColor" || name.starts_with("gl_FragData") ||
-            glGetFragDataLocation(program, text) == 0)
+        if (name.ends_with(']')) return filter_sets_colour(fragment);  // which of the list is not told
+        if (name == "gl_FragColor" ||
+            (glGetFragDataLocation(program, text) == 0 && glGetFragDataIndex(program, text) == 0))
             return true;
     }
     return false;
@@ -78,7 +80,7 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
     if (const auto log = gl_link(made.object)) return refuse(filter_first_error(*log));
     if (glGetAttribLocation(name, "VertexCoord") > 0 || glGetAttribLocation(name, "TexCoord") > 1)
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
-    if (!puts_out_colour(name)) return refuse("it puts out no colour");
+    if (!puts_out_colour(name, fragment)) return refuse("it puts out no colour");
 
     // What a filter is not given would be read from nowhere.
     GLint blocks = 0, storages = 0, uniforms = 0;

@@ -131,6 +131,8 @@ TEST_P(PictureFilterTest, WhatCannotBeDrawnIsToldOnceAndThePictureIsPlain) {
         {"uniform samplerCube sky;\nvoid main() { colour = texture(sky, vec3(1)) + texture(Texture, place); "
          "}",
          "does not link"},
+        {"void main() { gl_FragData[1] = texture(Texture, place); }", "does not link"},
+        {"out vec4 more[2];\nvoid main() { more[1] = texture(Texture, place); }", "puts out no colour"},
     };
     for (const auto& [fragment, line] : shaders) is_refused(preset_of(fragment), line);
     std::string many = "uniform sampler2D OrigTexture";
