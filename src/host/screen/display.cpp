@@ -5,6 +5,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <filesystem>
 #include <future>
 #include <utility>
 #include <vector>
@@ -41,10 +42,16 @@ private:
 std::string filter_preset_path(const std::string& name) {
     if (name.empty()) return {};
     std::string path = find_data("filters/" + name + ".glslp");
-    if (path.empty())
+    if (!path.empty()) return path;
+    if (written_path(name).starts_with('/') || name.ends_with(".glslp"))
+        std::fprintf(stderr,
+                     "ERROR: filter: '%s' is a file, not a filter's name: put it and its shaders into "
+                     "~/.local/share/ivra/filters, and choose '%s'\n",
+                     name.c_str(), std::filesystem::path(name).stem().c_str());
+    else
         std::fprintf(stderr, "ERROR: filter: '%s' not found (filters/%s.glslp)\n", name.c_str(),
                      name.c_str());
-    return path;
+    return {};
 }
 
 }  // namespace

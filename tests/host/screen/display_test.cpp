@@ -183,11 +183,17 @@ void main() { colour = vec4(1); }
     show(1);
     EXPECT_EQ(window(1).at(1, 360), blue);
 
-    options_.display.filter = "missing";
-    testing::internal::CaptureStderr();
-    open();
-    EXPECT_THAT(testing::internal::GetCapturedStderr(),
-                HasSubstr("ERROR: filter: 'missing' not found (filters/missing.glslp)\n"));
+    const std::pair<const char*, const char*> wrong[] = {
+        {"missing", "ERROR: filter: 'missing' not found (filters/missing.glslp)\n"},
+        {"~/mine/soft.glslp", "ERROR: filter: '~/mine/soft.glslp' is a file, not a filter's name: "},
+        {"/mine/soft.glslp", "/.local/share/ivra/filters, and choose 'soft'\n"},
+    };
+    for (const auto& [name, line] : wrong) {
+        options_.display.filter = name;
+        testing::internal::CaptureStderr();
+        open();
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(line));
+    }
 }
 
 TEST_F(DisplayTest, FullScreenAndBackKeepsThePlayersSize) {
