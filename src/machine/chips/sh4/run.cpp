@@ -3,7 +3,7 @@
 
 #include "base/fatal.h"
 #include "machine/chips/sh4/sh4.h"
-#include "machine/chips/sh4/translator.h"
+#include "machine/chips/sh4/translator/translator.h"
 
 namespace ivra {
 

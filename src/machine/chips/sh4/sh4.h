@@ -26,9 +26,9 @@
 #include "base/bytes.h"
 #include "machine/chips/sh4/blocks.h"
 #include "machine/chips/sh4/bus.h"
-#include "machine/chips/sh4/idle_places.h"
-#include "machine/chips/sh4/idle_round.h"
-#include "machine/chips/sh4/idle_standstill.h"
+#include "machine/chips/sh4/idle/places.h"
+#include "machine/chips/sh4/idle/round.h"
+#include "machine/chips/sh4/idle/standstill.h"
 #include "machine/chips/sh4/instruction.h"
 #include "machine/chips/sh4/lookups.h"
 #include "machine/chips/sh4/onchip.h"
@@ -81,7 +81,8 @@ public:
     int32_t cycles_left() const { return budget_ + held_back_; }
     Sh4Statistics statistics() const;
 
-    // --- idle.cpp: loops that only wait are not run round by round. No switch changes what a program does.
+    // --- idle/: loops that only wait are not run round by round. No switch changes what a program
+    // does.
     void set_idle_skip(bool on);
     void set_turn_analysis(bool on) { turn_analysis_ = on; }  // also those that wait for a timer
     void skip_cycles(int32_t cycles);  // for a board that takes rounds of a loop by itself, at the hook
@@ -177,7 +178,7 @@ private:
     void step_instruction();
     void finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op* slot);
 
-    // --- idle.cpp
+    // --- idle/
     void look_soon();
     void look_earlier();
     void look_at_known_place();

@@ -13,7 +13,7 @@
 #include <thread>
 
 #include "machine/chips/sh4/scripted_machine.h"
-#include "machine/chips/sh4/translator_code.h"
+#include "machine/chips/sh4/translator/code.h"
 
 namespace ivra {
 namespace {

@@ -1,8 +1,8 @@
 // Translates SH-4 code that runs often into x86-64 code.
 //
 // The run loop offers every PC that it comes to. Once one has come by often enough, the region around it
-// (translator_region.h) is written as host code (translator_code.h). Regions lead to each other through
-// doors, which are open while what is behind them was compared with memory in the core's present generation.
+// (region.h) is written as host code (code.h). Regions lead to each other through doors, which are open while
+// what is behind them was compared with memory in the core's present generation.
 //
 // Translated code itself only looks at the cycles left. Whatever else ends a slice, calls for an interrupt or
 // changes code happens in the instruction table's functions, which it calls for that.
@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "jit/code_buffer.h"
-#include "machine/chips/sh4/translator_code.h"
+#include "machine/chips/sh4/translator/code.h"
 
 namespace ivra {
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "machine/chips/sh4/integer.h"
-#include "machine/chips/sh4/translator_code.h"
+#include "machine/chips/sh4/translator/code.h"
 
 namespace ivra {
 

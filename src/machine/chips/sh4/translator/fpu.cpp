@@ -2,7 +2,7 @@
 #include "machine/chips/sh4/fpu.h"
 #include "machine/chips/sh4/fpu_arithmetic.h"
 #include "machine/chips/sh4/fsca_table.h"
-#include "machine/chips/sh4/translator_code.h"
+#include "machine/chips/sh4/translator/code.h"
 
 namespace ivra {
 

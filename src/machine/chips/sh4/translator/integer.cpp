@@ -2,7 +2,7 @@
 #include <bit>
 
 #include "machine/chips/sh4/integer.h"
-#include "machine/chips/sh4/translator_code.h"
+#include "machine/chips/sh4/translator/code.h"
 
 namespace ivra {
 

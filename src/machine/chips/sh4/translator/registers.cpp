@@ -1,4 +1,4 @@
-#include "machine/chips/sh4/translator_registers.h"
+#include "machine/chips/sh4/translator/registers.h"
 
 namespace ivra {
 

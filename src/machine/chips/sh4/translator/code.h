@@ -16,8 +16,8 @@
 #include <span>
 #include <vector>
 
-#include "machine/chips/sh4/translator_region.h"
-#include "machine/chips/sh4/translator_registers.h"
+#include "machine/chips/sh4/translator/region.h"
+#include "machine/chips/sh4/translator/registers.h"
 
 namespace ivra {
 

@@ -1,4 +1,4 @@
-#include "machine/chips/sh4/translator_code.h"
+#include "machine/chips/sh4/translator/code.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "machine/chips/sh4/translator.h"
+#include "machine/chips/sh4/translator/translator.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,4 +1,4 @@
-#include "machine/chips/sh4/idle_round.h"
+#include "machine/chips/sh4/idle/round.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,6 +1,6 @@
 // The inline forms of branches.
 #include "machine/chips/sh4/integer.h"
-#include "machine/chips/sh4/translator_code.h"
+#include "machine/chips/sh4/translator/code.h"
 
 namespace ivra {
 

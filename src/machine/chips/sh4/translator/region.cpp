@@ -1,4 +1,4 @@
-#include "machine/chips/sh4/translator_region.h"
+#include "machine/chips/sh4/translator/region.h"
 
 #include <algorithm>
 
