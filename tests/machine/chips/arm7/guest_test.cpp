@@ -1,8 +1,8 @@
 #include <tuple>
 
 #include "base/temporary_folder.h"
-#include "tools/guest_arm7.h"
-#include "tools/guest_comparison.h"
+#include "tools/guest/arm7.h"
+#include "tools/guest/comparison.h"
 
 namespace ivra {
 namespace {

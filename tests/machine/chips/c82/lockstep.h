@@ -26,7 +26,7 @@
 #include "machine/chips/c82/pp/disassembler.h"
 #include "machine/chips/c82/pp/pp.h"
 #include "machine/chips/c82/tc.h"
-#include "tools/step_tests_c82.h"
+#include "tools/step_tests/c82.h"
 
 namespace ivra {
 

@@ -1,6 +1,6 @@
-#include "tools/step_tests_c82.h"
+#include "tools/step_tests/c82.h"
 
-#include "tools/step_comparison.h"
+#include "tools/step_tests/comparison.h"
 
 namespace ivra {
 namespace {

@@ -1,5 +1,5 @@
-#include "tools/step_comparison.h"
-#include "tools/step_tests_m68000.h"
+#include "tools/step_tests/comparison.h"
+#include "tools/step_tests/m68000.h"
 
 namespace ivra {
 namespace {

@@ -1,5 +1,5 @@
-#include "tools/guest_comparison.h"
-#include "tools/guest_m68020.h"
+#include "tools/guest/comparison.h"
+#include "tools/guest/m68020.h"
 
 namespace ivra {
 namespace {

@@ -1,5 +1,5 @@
-#include "tools/guest_comparison.h"
-#include "tools/guest_sh4.h"
+#include "tools/guest/comparison.h"
+#include "tools/guest/sh4.h"
 
 namespace ivra {
 namespace {

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <filesystem>
 
-#include "tools/guest_programs.h"
-#include "tools/guest_sh4.h"
+#include "tools/guest/programs.h"
+#include "tools/guest/sh4.h"
 
 namespace ivra {
 namespace {

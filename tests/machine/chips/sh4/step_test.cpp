@@ -1,5 +1,5 @@
-#include "tools/step_comparison.h"
-#include "tools/step_tests_sh4.h"
+#include "tools/step_tests/comparison.h"
+#include "tools/step_tests/sh4.h"
 
 namespace ivra {
 namespace {

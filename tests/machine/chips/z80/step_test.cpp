@@ -1,5 +1,5 @@
-#include "tools/step_comparison.h"
-#include "tools/step_tests_z80.h"
+#include "tools/step_tests/comparison.h"
+#include "tools/step_tests/z80.h"
 
 namespace ivra {
 namespace {

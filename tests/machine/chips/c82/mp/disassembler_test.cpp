@@ -4,8 +4,8 @@
 #include <map>
 
 #include "machine/chips/c82/mp/assembler.h"
-#include "tools/step_comparison.h"
-#include "tools/step_tests_c82.h"
+#include "tools/step_tests/c82.h"
+#include "tools/step_tests/comparison.h"
 
 namespace ivra {
 namespace {

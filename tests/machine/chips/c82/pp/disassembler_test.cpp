@@ -1,8 +1,8 @@
 #include "machine/chips/c82/pp/disassembler.h"
 
 #include "machine/chips/c82/pp/assembler.h"
-#include "tools/step_comparison.h"
-#include "tools/step_tests_c82.h"
+#include "tools/step_tests/c82.h"
+#include "tools/step_tests/comparison.h"
 
 namespace ivra {
 namespace {

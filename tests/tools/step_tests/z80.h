@@ -10,7 +10,7 @@
 
 #include "base/files.h"
 #include "machine/chips/z80/z80_machine.h"
-#include "tools/step_tests.h"
+#include "tools/step_tests/step_tests.h"
 
 namespace ivra {
 

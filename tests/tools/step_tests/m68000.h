@@ -15,7 +15,7 @@
 #include "base/files.h"
 #include "machine/chips/m68000/m68000.h"
 #include "machine/chips/m68k/arithmetic.h"
-#include "tools/step_tests.h"
+#include "tools/step_tests/step_tests.h"
 
 namespace ivra {
 

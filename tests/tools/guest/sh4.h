@@ -2,7 +2,7 @@
 #pragma once
 
 #include "machine/chips/sh4/sh4.h"
-#include "tools/guest.h"
+#include "tools/guest/guest.h"
 
 namespace ivra {
 

@@ -1,8 +1,8 @@
 // Runs a processor against public single-step vectors: step-tests PROCESSOR FOLDER
-#include "tools/step_tests_c82.h"
-#include "tools/step_tests_m68000.h"
-#include "tools/step_tests_sh4.h"
-#include "tools/step_tests_z80.h"
+#include "tools/step_tests/c82.h"
+#include "tools/step_tests/m68000.h"
+#include "tools/step_tests/sh4.h"
+#include "tools/step_tests/z80.h"
 
 namespace ivra {
 namespace {

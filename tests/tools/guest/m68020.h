@@ -2,7 +2,7 @@
 #pragma once
 
 #include "machine/chips/m68020/m68020.h"
-#include "tools/guest.h"
+#include "tools/guest/guest.h"
 
 namespace ivra {
 

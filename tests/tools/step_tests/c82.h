@@ -19,7 +19,7 @@
 #include "machine/chips/c82/mp/mp.h"
 #include "machine/chips/c82/pp/disassembler.h"
 #include "machine/chips/c82/pp/pp.h"
-#include "tools/step_tests.h"
+#include "tools/step_tests/step_tests.h"
 
 namespace ivra {
 

@@ -1,8 +1,8 @@
 // Runs a static ELF program on an emulated processor: run-guest PROCESSOR FILE [OPTION...] [ARGUMENT...]
 #include "base/fatal.h"
-#include "tools/guest_arm7.h"
-#include "tools/guest_m68020.h"
-#include "tools/guest_sh4.h"
+#include "tools/guest/arm7.h"
+#include "tools/guest/m68020.h"
+#include "tools/guest/sh4.h"
 
 namespace ivra {
 namespace {

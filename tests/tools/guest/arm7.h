@@ -2,7 +2,7 @@
 #pragma once
 
 #include "machine/chips/arm7/arm7.h"
-#include "tools/guest.h"
+#include "tools/guest/guest.h"
 
 namespace ivra {
 

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tools/step_tests.h"
+#include "tools/step_tests/step_tests.h"
 
 namespace ivra {
 

@@ -6,8 +6,8 @@
 #include <initializer_list>
 
 #include "base/temporary_folder.h"
-#include "tools/guest.h"
-#include "tools/guest_programs.h"
+#include "tools/guest/guest.h"
+#include "tools/guest/programs.h"
 
 namespace ivra {
 
