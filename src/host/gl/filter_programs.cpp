@@ -53,10 +53,9 @@ bool puts_out_colour(GLuint program, const std::string& fragment) {
         glGetProgramResourceName(program, GL_PROGRAM_OUTPUT, static_cast<GLuint>(i), sizeof text, nullptr,
                                  text);
         const std::string_view name = text;
-        if (name.ends_with(']')) return filter_sets_colour(fragment);  // which of the list is not told
-        if (name == "gl_FragColor" ||
+        if (name == "gl_FragColor" || name.starts_with("gl_FragData") ||
             (glGetFragDataLocation(program, text) == 0 && glGetFragDataIndex(program, text) == 0))
-            return true;
+            return !name.ends_with(']') || filter_sets_colour(fragment);  // which of a list is not told
     }
     return false;
 }
