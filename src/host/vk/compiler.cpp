@@ -135,7 +135,7 @@ private:
             shader.setEnvInputVulkanRulesRelaxed();
             shader.setAutoMapBindings(true);
             shader.setAutoMapLocations(true);
-            shader.setGlobalUniformBlockName("LooseUniforms");
+            shader.setGlobalUniformBlockName("ivra_uniforms");
             shader.setGlobalUniformSet(static_cast<unsigned>(Set::Blocks));
             shader.setGlobalUniformBinding(0);
             shader.setResourceSetBinding({std::to_string(static_cast<int>(Set::Textures))});
@@ -210,7 +210,7 @@ std::string describe_filter(glslang::TProgram& program, FilterShaders& shaders) 
         return "a filter has loose uniforms only";
     if (program.getNumUniformBlocks() == 1) {
         const glslang::TObjectReflection& block = program.getUniformBlock(0);
-        if (block.name != "LooseUniforms") return "a filter has loose uniforms only";
+        if (block.name != "ivra_uniforms") return "a filter has loose uniforms only";
         shaders.block_bytes = static_cast<uint32_t>(block.size);
     }
     for (int i = 0; i < program.getNumUniformVariables(); ++i)
