@@ -51,7 +51,10 @@ std::string move_card(CardReader* reader, const KeepInHand& keep_in_hand) {
 CardNotices::Place CardNotices::place_of(const CardReader& reader) {
     using Position = CardReader::Position;
     if (reader.position() == Position::NoCard) return Place::Outside;
-    return reader.position() == Position::AtSlot ? Place::AtSlot : Place::Inside;
+    if (reader.position() == Position::AtSlot) return Place::AtSlot;
+    // A new card is no player's yet.
+    const bool is_new = reader.card_file().empty() || reader.card_in_hand();
+    return is_new ? Place::Outside : Place::Inside;
 }
 
 void CardNotices::take_for_told(const CardReader* reader) {

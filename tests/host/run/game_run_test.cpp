@@ -8,11 +8,14 @@
 #include "host/run/test_board.h"
 #include "host/screen/window_test.h"
 #include "host/ui/started_ivra.h"
+#include "machine/hikaru/cabinet/card/terminal.h"
 
 namespace ivra {
 namespace {
 
+using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 // A small board in a real window. Keys arrive as SDL reports them.
 class GameRunTest : public WindowTest, protected StartedIvra {
@@ -176,6 +179,29 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
               "saved state '" + path + "'\nloaded state '" + path + "'\n");
     EXPECT_EQ(picture_.restored, 2U);
     EXPECT_EQ(picture_.taken, 5U + 1U + 4U);  // one is the state's own: a paused game shows it, too
+}
+
+// The game has done nothing with the card that a loaded state brings back.
+TEST_F(GameRunTest, TellsOfCardsOnlyWhatTheGameDoes) {
+    CardTerminal game;
+    game.reader.set_card_folder(game.folder.path());
+    board_.cards = &game.reader;
+    int frame = 0;  // the board's number goes back with the state
+    board_.in_frame = [&](uint32_t) {
+        ++frame;
+        if (frame == 2) game.ask(0xB0);                       // a new card
+        if (frame == 3) game.ask(0xD0, "1"), game.ask(0x80);  // ejected from the open slot
+        if (frame == 4) press(SDLK_F2);
+        if (frame == 5) press(SDLK_F6);
+        if (frame == 6) press(SDLK_F4);
+        if (frame == 8) press(SDLK_Q, SDL_KMOD_RCTRL);
+    };
+    testing::internal::CaptureStdout();
+    run();
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_THAT(told, StartsWith("New card dispensed: take it with F6\n"));
+    EXPECT_THAT(told, HasSubstr("Card removed: card-1\nloaded state"));
+    EXPECT_THAT(told, EndsWith("small.ivrastate'\n"));
 }
 
 TEST_F(GameRunTest, StatesAreSavedAtTheListedFrames) {

@@ -10,6 +10,7 @@
 #include "base/state_file.h"
 #include "host/screen/test_card.h"
 #include "machine/board.h"
+#include "machine/hikaru/cabinet/card/reader.h"
 
 namespace ivra {
 
@@ -21,6 +22,7 @@ public:
     std::array<std::vector<int16_t>, 2> samples = {std::vector<int16_t>(2 * 735),
                                                    std::vector<int16_t>(2 * 735)};
     std::map<std::string, std::vector<uint8_t>, std::less<>> memories;  // a file of another size is refused
+    CardReader* cards = nullptr;
 
     const std::string& game_name() const override { return name_; }
     uint32_t frame_count() const override { return frames_; }
@@ -48,13 +50,18 @@ public:
     }
     bool memories_are_spoilt() const override { return spoilt; }
 
+    CardReader* card_reader() override { return cards; }
+
     bool save_state(StateFile& file, const ScreenPictures* pictures) override {
         TestPictures saved = dynamic_cast<const TestPictures&>(*pictures);
-        return file.part(frames_) && file.part(saved.taken);
+        return file.part(frames_) && file.part(saved.taken) && (!cards || file.part(*cards));
     }
     bool load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) override {
         auto loaded = std::make_unique<TestPictures>();
-        if (!file.restore([&] { return file.part(frames_) && file.part(loaded->taken); })) return false;
+        if (!file.restore([&] {
+                return file.part(frames_) && file.part(loaded->taken) && (!cards || file.part(*cards));
+            }))
+            return false;
         *pictures = std::move(loaded);
         return true;
     }
