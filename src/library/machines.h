@@ -16,7 +16,6 @@ struct MachineTraits {
     std::string_view name = {};   // in the games list; empty: not known
     std::string_view title = {};  // as the player sees it
     PictureKind picture = PictureKind::Usual;
-    bool is_gaelco3d = picture == PictureKind::Gaelco3d;
     bool has_ports = false;          // controls are bits of its input ports; others number them as JVS does
     bool has_network_board = false;  // for the link. Its games start again by themselves to take their seat
     bool has_woofer_filter = false;  // whatever the cabinet has

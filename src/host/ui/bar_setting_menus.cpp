@@ -212,7 +212,7 @@ static void draw_picture_menus(const BarContext& bar, SettingRows& rows) {
     setting_menu(bar, rows, "scale", "Internal resolution", scale_labels, scales);
     setting_menu(bar, rows, "upscale_mode", "Upscaling mode", upscale_mode_labels);
     setting_menu(bar, rows, "anisotropy", "Anisotropic filtering", anisotropy_labels, anisotropies);
-    if (game && machine_traits(game->mach).is_gaelco3d) {
+    if (game && machine_traits(game->mach).picture == PictureKind::Gaelco3d) {
         setting_menu(bar, rows, "gaelco3d_fields", "Interlaced picture", gaelco3d_field_labels);
         setting_menu(bar, rows, "gaelco3d_edges", "Polygon edges", gaelco3d_edge_labels);
     }
