@@ -11,15 +11,16 @@ TEST(Machines, OneThatIsNotKnownIsCalledAsItsListCallsIt) {
     EXPECT_EQ(unknown.title, "hikaro");
     EXPECT_EQ(unknown.name, "");
     EXPECT_EQ(unknown.picture, PictureKind::Usual);
-    EXPECT_FALSE(unknown.is_gaelco3d || unknown.has_ports || unknown.has_network_board);
+    EXPECT_FALSE(unknown.has_ports || unknown.has_network_board);
 }
 
 TEST(Machines, HaveATitleAndTheChoicesOfTheirFamily) {
     const MachineTraits hikaru = machine_traits("hikaru"), football = machine_traits("footbpow");
     EXPECT_EQ(hikaru.title, "Sega Hikaru");
-    EXPECT_TRUE(hikaru.has_network_board && !hikaru.has_ports && !hikaru.is_gaelco3d);
+    EXPECT_TRUE(hikaru.has_network_board && !hikaru.has_ports);
     EXPECT_EQ(football.title, "Gaelco 3D");
-    EXPECT_TRUE(football.is_gaelco3d && football.has_ports && !football.has_network_board);
+    EXPECT_TRUE(football.picture == PictureKind::Gaelco3d && football.has_ports &&
+                !football.has_network_board);
 }
 
 }  // namespace
