@@ -75,6 +75,7 @@ TEST_F(MenusTest, PadIsNotHeardByAnIvraThatStartedBehindAnotherWindow) {
 TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
     VirtualDevice pad(usual_pad);
     start(drive);
+    menus_->world().known_graphics_cards.emplace();  // nobody has to look for them
     menus_->open(MenuTab::Display);
     settle();
     const auto scale = [&] { return choices_.run().display.scale; };
