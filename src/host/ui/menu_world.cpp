@@ -8,11 +8,9 @@ namespace ivra {
 
 void MenuWorld::ask_for_folder(const std::string& setting) {
     const RunOptions& run = choices.run();
-    const std::string& boards = run.bios_dir.empty() ? run.rom_dir : run.bios_dir;
-    const std::string start = setting == "roms" ? run.rom_dir
-                              : setting == "bios"
-                                  ? boards
-                                  : written_path(SettingRows(choices, paths_section()).value(setting));
+    std::string start = written_path(SettingRows(choices, paths_section()).value(setting));
+    if (setting == "roms") start = run.rom_dir;
+    if (setting == "bios") start = run.bios_dir.empty() ? run.rom_dir : run.bios_dir;
     dialog.ask_for_folder(display.sdl_window(), setting, start);
 }
 

@@ -58,8 +58,8 @@ public:
     void end_picture(WidgetContext& widgets);
 
 private:
-    static constexpr int32_t frames_after_event =
-        3;  // a list opens in the second, its choice shows in the third
+    // A list opens in the second, and its choice shows in the third.
+    static constexpr int32_t frames_after_event = 3;
 
     void take_event(SDL_Event event);
     void follow_window(const SDL_Event& event);
