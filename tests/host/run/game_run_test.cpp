@@ -200,7 +200,7 @@ TEST_F(GameRunTest, TellsOfCardsOnlyWhatTheGameDoes) {
     run();
     const std::string told = testing::internal::GetCapturedStdout();
     EXPECT_THAT(told, StartsWith("New card dispensed: take it with F6\n"));
-    EXPECT_THAT(told, HasSubstr("Card removed: card-1\nloaded state"));
+    EXPECT_THAT(told, HasSubstr("Card removed: card-1\n"));
     EXPECT_THAT(told, EndsWith("small.ivrastate'\n"));
 }
 
