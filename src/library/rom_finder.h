@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "library/archive.h"
+#include "library/archive/archive.h"
 
 namespace ivra {
 

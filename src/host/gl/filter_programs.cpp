@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "host/gl/gl_drawing.h"
-#include "host/render/filter/filter_source.h"
+#include "host/render/filter/source.h"
 #include "host/render/filter/stage_needs.h"
 
 namespace ivra {

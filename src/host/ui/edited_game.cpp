@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "library/archive.h"
+#include "library/archive/archive.h"
 #include "options/known_settings.h"
 
 namespace ivra {

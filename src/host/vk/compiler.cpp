@@ -13,7 +13,7 @@
 #include <optional>
 
 #include "host/render/drawing.h"
-#include "host/render/filter/filter_source.h"
+#include "host/render/filter/source.h"
 #include "host/render/filter/stage_needs.h"
 #include "host/vk/filter_text.h"
 

@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "base/bytes.h"
-#include "host/render/filter/filter_source.h"
+#include "host/render/filter/source.h"
 #include "host/render/renderer_fatal.h"
 #include "host/shaders/shader_texts.h"
 #include "host/vk/filter_text.h"

@@ -10,7 +10,7 @@
 #include <memory>
 #include <string>
 
-#include "host/render/filter/filter_passes.h"
+#include "host/render/filter/passes.h"
 #include "host/render/window_picture.h"
 
 namespace ivra {

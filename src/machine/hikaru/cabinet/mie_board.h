@@ -25,7 +25,7 @@
 #include "machine/chips/eeprom_93c46/eeprom_93c46.h"
 #include "machine/chips/mie/mie.h"
 #include "machine/frame_inputs.h"
-#include "machine/hikaru/cabinet/jvs_chain.h"
+#include "machine/hikaru/cabinet/jvs/chain.h"
 
 namespace ivra::hikaru {
 

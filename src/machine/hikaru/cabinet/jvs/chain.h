@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "machine/chips/mie/host.h"
-#include "machine/hikaru/cabinet/jvs_io_board.h"
+#include "machine/hikaru/cabinet/jvs/io_board.h"
 
 namespace ivra::hikaru {
 

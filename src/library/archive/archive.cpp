@@ -1,4 +1,4 @@
-#include "library/archive.h"
+#include "library/archive/archive.h"
 
 #include <zlib.h>
 
@@ -9,7 +9,7 @@
 #include <filesystem>
 
 #include "base/text.h"
-#include "library/archive_formats.h"
+#include "library/archive/formats.h"
 
 namespace ivra {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "host/render/filter/filter_preset.h"
+#include "host/render/filter/preset.h"
 
 namespace ivra {
 

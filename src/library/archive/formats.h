@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-#include "library/archive.h"
+#include "library/archive/archive.h"
 
 namespace ivra {
 

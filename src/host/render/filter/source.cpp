@@ -1,4 +1,4 @@
-#include "host/render/filter/filter_source.h"
+#include "host/render/filter/source.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/jvs_io_board.h"
+#include "machine/hikaru/cabinet/jvs/io_board.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "host/render/filter/filter_passes.h"
+#include "host/render/filter/passes.h"
 
 #include <algorithm>
 #include <array>
@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "base/bytes.h"
-#include "host/render/filter/filter_source.h"
+#include "host/render/filter/source.h"
 
 namespace ivra {
 

@@ -8,7 +8,7 @@
 #include <cstring>
 #include <new>
 
-#include "library/archive_formats.h"
+#include "library/archive/formats.h"
 
 namespace ivra {
 

@@ -1,5 +1,5 @@
 // The I/O boards of the Hikaru's cabinets, as they answer.
-#include "machine/hikaru/cabinet/jvs_io_board.h"
+#include "machine/hikaru/cabinet/jvs/io_board.h"
 
 namespace ivra::hikaru {
 

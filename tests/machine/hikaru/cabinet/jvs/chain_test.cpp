@@ -1,4 +1,4 @@
-#include "machine/hikaru/cabinet/jvs_chain.h"
+#include "machine/hikaru/cabinet/jvs/chain.h"
 
 #include <gtest/gtest.h>
 

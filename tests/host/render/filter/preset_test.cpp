@@ -1,10 +1,10 @@
-#include "host/render/filter/filter_preset.h"
+#include "host/render/filter/preset.h"
 
 #include <gmock/gmock.h>
 
 #include "base/temporary_folder.h"
-#include "host/render/filter/filter_sizes.h"
-#include "host/render/filter/filter_source.h"
+#include "host/render/filter/sizes.h"
+#include "host/render/filter/source.h"
 
 namespace ivra {
 namespace {

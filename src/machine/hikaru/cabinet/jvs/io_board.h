@@ -25,7 +25,7 @@ enum class JvsCommand : uint8_t {
     TakeCoins = 0x30,
     SetOutputs = 0x32,
     GiveCoins = 0x35,
-    Reset = 0xF0,  // these two are the line's: jvs_chain.cpp
+    Reset = 0xF0,  // these two are the line's: chain.cpp
     SetAddress = 0xF1,
 };
 

@@ -1,4 +1,4 @@
-#include "host/render/filter/filter_preset.h"
+#include "host/render/filter/preset.h"
 
 #include <algorithm>
 #include <charconv>

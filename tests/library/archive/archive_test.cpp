@@ -1,4 +1,4 @@
-#include "library/archive.h"
+#include "library/archive/archive.h"
 
 #include <sys/resource.h>
 

@@ -18,8 +18,8 @@
 
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
-#include "host/render/filter/filter_preset.h"
-#include "host/render/filter/filter_sizes.h"
+#include "host/render/filter/preset.h"
+#include "host/render/filter/sizes.h"
 #include "host/render/owned.h"
 #include "host/render/window_picture.h"
 

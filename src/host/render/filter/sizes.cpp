@@ -1,4 +1,4 @@
-#include "host/render/filter/filter_sizes.h"
+#include "host/render/filter/sizes.h"
 
 #include <bit>
 

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <limits>
 
-#include "library/archive_formats.h"
+#include "library/archive/formats.h"
 
 namespace ivra {
 

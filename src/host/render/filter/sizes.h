@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "host/render/filter/filter_preset.h"
+#include "host/render/filter/preset.h"
 #include "host/render/placement.h"
 #include "machine/frame_inputs.h"
 
