@@ -43,9 +43,10 @@ bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
-// Mesa's software drawing crashes where fragments have something else, but no colour.
-bool puts_out_colour(GLuint program, const std::string& fragment) {
-    if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return filter_sets_colour(fragment);
+// Why a program has no colour for the picture; nothing when it has. Mesa's software drawing crashes where
+// fragments have something else, but no colour.
+std::string colour_objection(GLuint program, const std::string& fragment) {
+    if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return filter_colour_objection(fragment);
     GLint outputs = 0;
     glGetProgramInterfaceiv(program, GL_PROGRAM_OUTPUT, GL_ACTIVE_RESOURCES, &outputs);
     for (GLint i = 0; i < outputs; ++i) {
@@ -55,9 +56,9 @@ bool puts_out_colour(GLuint program, const std::string& fragment) {
         const std::string_view name = text;
         if (name == "gl_FragColor" || name.starts_with("gl_FragData") ||
             (glGetFragDataLocation(program, text) == 0 && glGetFragDataIndex(program, text) == 0))
-            return !name.ends_with(']') || filter_sets_colour(fragment);  // which of a list is not told
+            return name.ends_with(']') ? filter_colour_objection(fragment) : "";
     }
-    return false;
+    return "it puts out no colour";
 }
 
 }  // namespace
@@ -79,7 +80,7 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
     if (const auto log = gl_link(made.object)) return refuse(filter_first_error(*log));
     if (glGetAttribLocation(name, "VertexCoord") > 0 || glGetAttribLocation(name, "TexCoord") > 1)
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
-    if (!puts_out_colour(name, fragment)) return refuse("it puts out no colour");
+    if (const std::string why = colour_objection(name, fragment); !why.empty()) return refuse(why);
 
     // What a filter is not given would be read from nowhere.
     GLint blocks = 0, storages = 0, uniforms = 0;

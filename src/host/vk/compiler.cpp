@@ -30,6 +30,9 @@ constexpr int float_1 = 0x1406, float_2 = 0x8B50, float_4 = 0x8B52, matrix_4 = 0
 constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
 constexpr int first_image = 0x904C, last_image = 0x906C;
 
+// The block that holds them. With a space, as the compiler crashes where a texture has the same name.
+constexpr const char* loose_uniforms = "loose uniforms";
+
 constexpr uint32_t no_location = 0xFFF;
 constexpr uint32_t most_inputs = 16, most_outputs = 4;  // on every card
 
@@ -135,7 +138,7 @@ private:
             shader.setEnvInputVulkanRulesRelaxed();
             shader.setAutoMapBindings(true);
             shader.setAutoMapLocations(true);
-            shader.setGlobalUniformBlockName("ivra_uniforms");
+            shader.setGlobalUniformBlockName(loose_uniforms);
             shader.setGlobalUniformSet(static_cast<unsigned>(Set::Blocks));
             shader.setGlobalUniformBinding(0);
             shader.setResourceSetBinding({std::to_string(static_cast<int>(Set::Textures))});
@@ -190,6 +193,9 @@ uint32_t floats_of(int type) {
 // Why a filter cannot have the uniform; nothing when it can.
 std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders& shaders) {
     const int type = uniform.glDefineType;
+    // A texture without a place is read only by code that never runs; or it is in a struct, which is refused.
+    if (type == flat_texture && uniform.getBinding() < 0 && uniform.name.find('.') == uniform.name.npos)
+        return {};
     // The types of all others follow that of the largest matrix.
     if (type > matrix_4 && type != flat_texture)
         return uniform.name + " is neither a number nor a flat texture";
@@ -210,7 +216,7 @@ std::string describe_filter(glslang::TProgram& program, FilterShaders& shaders) 
         return "a filter has loose uniforms only";
     if (program.getNumUniformBlocks() == 1) {
         const glslang::TObjectReflection& block = program.getUniformBlock(0);
-        if (block.name != "ivra_uniforms") return "a filter has loose uniforms only";
+        if (block.name != loose_uniforms) return "a filter has loose uniforms only";
         shaders.block_bytes = static_cast<uint32_t>(block.size);
     }
     for (int i = 0; i < program.getNumUniformVariables(); ++i)
@@ -250,8 +256,8 @@ FilterShaders compile_filter(const StageTexts& texts) {
     }
     shaders.places = places_of(program.linked());
     shaders.stages = program.stages();
-    if (!stage_needs(shaders.stages[1]).sets_colour)
-        shaders.objection = "does not link: it puts out no colour";
+    if (const std::string why = stage_needs(shaders.stages[1]).colour_objection; !why.empty())
+        shaders.objection = "does not link: " + why;
     for (const std::vector<uint32_t>& stage : shaders.stages)
         if (stage_needs(stage).more_than_filters_have)
             shaders.objection = "does not link: it uses what not every card has";

@@ -133,6 +133,8 @@ TEST_P(PictureFilterTest, WhatCannotBeDrawnIsToldOnceAndThePictureIsPlain) {
          "does not link"},
         {"void main() { gl_FragData[1] = texture(Texture, place); }", "does not link"},
         {"out vec4 more[2];\nvoid main() { more[1] = texture(Texture, place); }", "puts out no colour"},
+        {"out vec4 more[2];\nvoid main() { more[1] = vec4(1); if (false) more[0] = more[1]; }",
+         "does not link"},
     };
     for (const auto& [fragment, line] : shaders) is_refused(preset_of(fragment), line);
     std::string many = "uniform sampler2D OrigTexture";
@@ -239,6 +241,11 @@ uniform sampler2D Texture;
             "#ifdef VULKAN\n#error Vulkan\n#endif\nvoid main() { gl_FragColor = texture2D(Texture, "
             "place).grba; }",
         mobile + "out vec4 colour;\nvoid main() { colour = texture(Texture, place).grba; }",
+        // A preset has switched something off.
+        old +
+            "uniform sampler2D Pass1Texture;\nconst float glow = 0.0;\n"
+            "void main() { gl_FragColor = texture2D(Texture, place).grba;\n"
+            "if (glow > 0.0) gl_FragColor += texture2D(Pass1Texture, place); }",
     };
     const PictureInfo shown = picture();
     PictureFilter filter(drawing());
