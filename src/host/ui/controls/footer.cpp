@@ -45,15 +45,21 @@ public:
           x_(area.min.x),
           right_(area.max.x),
           middle_((area.min.y + area.max.y) / 2),
+          height_(area.size().y),
           gap_(widgets.scaled(10)) {}
 
     float room() const { return std::max(right_ - x_, 0.0f); }
     float text_top() const { return std::round(middle_ - ImGui::GetFontSize() / 2); }
 
-    // `reserved`: for what follows.
+    // Over several lines where one is too short. `reserved`: for what follows.
     void text(Colour colour, std::string_view text, float reserved = 0) {
-        const std::string fitted = ellipsize_text(text, std::max(room() - reserved, 0.0f));
-        x_ += draw_text(window_list(), {x_, text_top()}, colour, fitted) + gap_;
+        const float width = std::max(room() - reserved, 0.0f), height = wrapped_height(text, width);
+        if (text_width(text) > width && height <= height_) {
+            draw_wrapped_text(window_list(), {x_, std::round(middle_ - height / 2)}, colour, text, width);
+            x_ += width + gap_;
+        } else {
+            x_ += draw_text(window_list(), {x_, text_top()}, colour, ellipsize_text(text, width)) + gap_;
+        }
     }
     void keycap(std::string_view text) {
         const ImVec2 size = widgets_.keycap_size(text);
@@ -99,7 +105,7 @@ public:
 private:
     WidgetContext& widgets_;
     float x_;
-    const float right_, middle_, gap_;
+    const float right_, middle_, height_, gap_;
 };
 
 void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, const ControlRow& row) {
