@@ -20,11 +20,12 @@ using Part = Binding::Part;
 struct Callout {
     DevicePart::Kind kind;  // a stick has one for its directions, and one for its click
     size_t part;
-    size_t row;  // the first of them
-    std::vector<std::string> labels;
+    std::vector<size_t> rows;
+    std::vector<std::string> labels;  // row by row
     bool is_marked = false;
     bool is_active = false;  // the part is being used
-    float y = 0;
+    std::vector<std::string> lines = {};
+    float y = 0;  // of their middle
 };
 
 struct Callouts {
@@ -36,12 +37,13 @@ struct Callouts {
         const bool is_marked = input.marked == input.rows[row].place;
         for (Callout& known : callouts) {
             if (known.kind != kind || known.part != part) continue;
+            known.rows.push_back(row);
             known.labels.push_back(std::move(label));
             known.is_marked |= is_marked;
             known.is_active |= is_active;
             return;
         }
-        callouts.push_back({kind, part, row, {std::move(label)}, is_marked, is_active});
+        callouts.push_back({kind, part, {row}, {std::move(label)}, is_marked, is_active});
     }
 };
 
@@ -149,8 +151,12 @@ public:
     CalloutColumns(WidgetContext& widgets, const InputContext& input, Callouts& found, const Box& area)
         : widgets_(widgets), input_(input), area_(area), pitch_(ImGui::GetFontSize() + widgets.scaled(5)) {
         float widest = 0;
-        for (const Callout& callout : found.callouts)
-            widest = std::max(widest, text_width(joined_labels(callout.labels)));
+        for (const Callout& callout : found.callouts) {
+            float label_width = 0;
+            for (const std::string& label : callout.labels)
+                label_width = std::max(label_width, text_width(label));
+            widest = std::max(widest, std::min(label_width, text_width(joined_labels(callout.labels))));
+        }
         side_ = std::min(0.3f * area.size().x, std::max(widgets.scaled(90), widgets.scaled(16) + widest));
     }
 
@@ -167,6 +173,7 @@ public:
             (is_left ? left : right).push_back(&callout);
         }
         for (auto* const column : {&left, &right}) {
+            write_lines(*column);
             spread(*column);
             for (const Callout* const callout : *column)
                 draw_callout(*callout, placed.part_box(callout->part), column == &left);
@@ -174,18 +181,37 @@ public:
     }
 
 private:
+    float half_height(const Callout& callout) const {
+        return (pitch_ + static_cast<float>(callout.lines.size() - 1) * ImGui::GetFontSize()) / 2;
+    }
+
+    // A line for each control where they are too long for one, and all of them have room.
+    void write_lines(std::vector<Callout*>& column) const {
+        const float width = side_ - widgets_.scaled(10);
+        float height = 0;
+        for (Callout* const callout : column) {
+            const std::string joined = joined_labels(callout->labels);
+            callout->lines = text_width(joined) > width ? callout->labels : std::vector{joined};
+            height += 2 * half_height(*callout);
+        }
+        for (Callout* const callout : column) {
+            if (height > area_.size().y) callout->lines = {joined_labels(callout->labels)};
+            for (std::string& line : callout->lines) line = ellipsize_text(line, width);
+        }
+    }
+
     // As near to their parts as they can be without touching each other.
     void spread(std::vector<Callout*>& column) const {
         std::ranges::stable_sort(column, {}, &Callout::y);
-        float free = area_.min.y + pitch_ / 2;
+        float free = area_.min.y;
         for (Callout* const callout : column) {
-            callout->y = std::max(callout->y, free);
-            free = callout->y + pitch_;
+            callout->y = std::max(callout->y, free + half_height(*callout));
+            free = callout->y + half_height(*callout);
         }
-        free = area_.max.y - pitch_ / 2;
+        free = area_.max.y;
         for (size_t i = column.size(); i-- > 0;) {
-            column[i]->y = std::min(column[i]->y, free);
-            free = column[i]->y - pitch_;
+            column[i]->y = std::min(column[i]->y, free - half_height(*column[i]));
+            free = column[i]->y - half_height(*column[i]);
         }
     }
 
@@ -193,31 +219,40 @@ private:
         const ThemeColours& colours = widgets_.colours;
         ImDrawList& list = window_list();
         const float size = ImGui::GetFontSize(), gap = widgets_.scaled(6);
-        const std::string text = ellipsize_text(joined_labels(callout.labels), side_ - widgets_.scaled(10));
-        const float width = text_width(text);
-        const ImVec2 place = {is_left ? area_.min.x + side_ - gap - width : area_.max.x - side_ + gap,
-                              std::round(callout.y - size / 2)};
-        const ControlRow& row = input_.rows[callout.row];
-        ImGui::PushID(static_cast<int>(callout.part * 4 + callout.kind));
-        ImGui::SetCursorScreenPos(place);
-        const bool clicked = ImGui::InvisibleButton("label", {std::max(width, 1.0f), size});
-        const bool hovered = ImGui::IsItemHovered();
-        ImGui::PopID();
-        if (clicked && row.is_mappable) input_.ask_for({row.place});
-
+        const float edge = is_left ? area_.min.x + side_ - gap : area_.max.x - side_ + gap;
         const bool stands_out = callout.is_active || callout.is_marked;
-        const Colour colour = stands_out ? colours.accent : hovered ? colours.control : colours.text;
-        const float end = is_left ? place.x + width + gap / 2 : place.x - gap / 2;
+        bool is_hovered = false;
+        float y = std::round(callout.y - static_cast<float>(callout.lines.size()) * size / 2);
+        for (size_t i = 0; i < callout.lines.size(); ++i, y += size) {
+            const float width = text_width(callout.lines[i]);
+            const ImVec2 place = {is_left ? edge - width : edge, y};
+            const ControlRow& row = input_.rows[callout.rows[i]];
+            ImGui::PushID(static_cast<int>(callout.rows[i] * 256 + callout.part * 4 + callout.kind));
+            ImGui::SetCursorScreenPos(place);
+            const bool clicked = ImGui::InvisibleButton("label", {std::max(width, 1.0f), size});
+            const bool hovered = ImGui::IsItemHovered();
+            ImGui::PopID();
+            if (clicked && row.is_mappable) input_.ask_for({row.place});
+            is_hovered |= hovered;
+            draw_text(list, place,
+                      stands_out ? colours.accent
+                      : hovered  ? colours.control
+                                 : colours.text,
+                      callout.lines[i]);
+            if (callout.is_active)
+                list.AddRectFilled({place.x, y + size}, {place.x + width, y + size + widgets_.hairline()},
+                                   colours.accent);
+        }
+
+        const float end = is_left ? edge + gap / 2 : edge - gap / 2;
         const ImVec2 target = {is_left ? part.min.x : part.max.x, (part.min.y + part.max.y) / 2};
         const float bend = target.x + (is_left ? -1.0f : 1.0f) * std::abs(target.y - callout.y) / 2;
-        const Colour line = stands_out || hovered ? colour : faded(colours.soft_text, 0.5f);
+        const Colour line = stands_out   ? colours.accent
+                            : is_hovered ? colours.control
+                                         : faded(colours.soft_text, 0.5f);
         const ImVec2 elbow = {is_left ? std::max(bend, end) : std::min(bend, end), callout.y};
         list.AddLine({end, callout.y}, elbow, line, widgets_.hairline());
         list.AddLine(elbow, target, line, widgets_.hairline());
-        draw_text(list, place, colour, text);
-        if (callout.is_active)
-            list.AddRectFilled({place.x, place.y + size + widgets_.hairline()},
-                               {place.x + width, place.y + size + 2 * widgets_.hairline()}, colours.accent);
     }
 
     WidgetContext& widgets_;
