@@ -19,6 +19,16 @@ bool is_chosen(std::span<const ListItem> items, int32_t index) {
     return index >= 0 && static_cast<size_t>(index) < items.size();
 }
 
+// With the number at its end, which tells devices of one name apart: "Wireless Con... (2)".
+std::string fitted_label(std::string_view label, float width) {
+    const size_t number = label.rfind(" (");
+    const bool has_number =
+        number != label.npos && label.find_first_not_of("0123456789", number + 2) == label.size() - 1;
+    if (!has_number || text_width(label) <= width) return ellipsize_text(label, width);
+    const std::string_view end = label.substr(number);
+    return ellipsize_text(label.substr(0, number), width - text_width(end)) + std::string(end);
+}
+
 }  // namespace
 
 std::vector<ListItem> list_items(const Labels& labels) {
@@ -121,7 +131,7 @@ bool WidgetContext::combo(std::string_view id, const ImVec2& place, float width,
         draw_swatches(cursor, item);
         cursor.x += swatches_width(item);
         draw_text(list, cursor, shown(colours.text),
-                  ellipsize_text(item.label, arrow_x - scaled(4) - cursor.x));
+                  fitted_label(item.label, arrow_x - scaled(4) - cursor.x));
     }
     draw_text(list, {arrow_x, place.y + scaled(3)}, shown(colours.soft_text), arrow);
     open_list({place.x, box.max.y + scaled(2)}, width, place.y - scaled(2), items, index, look.footnote);
@@ -228,7 +238,7 @@ void WidgetContext::draw_list_item(const Box& box, const ListItem& item, bool is
         }
         room -= width + scaled(item.tag_pill ? 22 : 12);
     }
-    draw_text(list, cursor, text, ellipsize_text(item.label, room));
+    draw_text(list, cursor, text, fitted_label(item.label, room));
     if (!item.detail.empty())
         draw_text(list, {cursor.x, cursor.y + size + scaled(2)},
                   item.disabled ? colours.dim_text : colours.soft_text,
