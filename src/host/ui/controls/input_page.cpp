@@ -23,7 +23,9 @@ public:
     void draw(WidgetContext& widgets, const PageSteps& steps) override;
     std::string hint() const override { return input_hint(footer_); }
     bool draw_footer(WidgetContext& widgets, const Box& footer) override;
-    float footer_height(const WidgetContext& widgets) const override { return widgets.button_size("").y; }
+    float footer_height(const WidgetContext& widgets) const override {
+        return std::max(widgets.button_size("").y, footer_height_);
+    }
     bool fills_footer() const override;
 
     bool needs_frame() override;
@@ -67,6 +69,8 @@ private:
     std::optional<BindingPlace> focused_;  // in this frame
     int32_t focus_rows_ = 0;               // that could have it in the last frame
     InputFooter footer_;
+    float footer_height_ = 0;  // stays with what it says, so that no button moves away from the pointer
+    float window_width_ = 0;
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for it beside the controls
 };
@@ -74,6 +78,7 @@ private:
 void InputPage::look() {
     const uint64_t now = SDL_GetTicksNS();
     const ImVec2 size = ImGui::GetIO().DisplaySize;
+    if (std::exchange(window_width_, size.x) != size.x) footer_height_ = 0;
     players_.set_window(size.x, size.y);
     players_.look();
     if (std::exchange(game_, world_.edited.game().name) != game_)
@@ -294,13 +299,16 @@ void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const B
                   "Test mode");
         left += size.x + widgets.scaled(8);
     }
-    std::string legend;
+    // Each joystick leaves room for those behind it.
     const std::vector<std::string> joysticks = named_joysticks(input.rows);
-    for (size_t i = 0; i < joysticks.size(); ++i)
-        legend += (i == 0 ? "" : "   ") + circled_number(i) + " " +
-                  joystick_label(joysticks[i], input.players.joysticks());
-    draw_text(window_list(), {left, top + widgets.scaled(4)}, colours.soft_text,
-              ellipsize_text(legend, std::max(right - left - widgets.scaled(8), 0.0f)));
+    for (size_t i = 0; i < joysticks.size(); ++i) {
+        const float room = (right - left) / static_cast<float>(joysticks.size() - i) - widgets.scaled(12);
+        const std::string label =
+            circled_number(i) + " " + joystick_label(joysticks[i], input.players.joysticks());
+        left += draw_text(window_list(), {left, top + widgets.scaled(4)}, colours.soft_text,
+                          ellipsize_text(label, std::max(room, 0.0f))) +
+                widgets.scaled(12);
+    }
 }
 
 // Returns its height. It goes on below where it is too narrow.
@@ -361,6 +369,7 @@ bool InputPage::fills_footer() const {
 }
 
 bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
+    footer_height_ = footer.size().y;
     if (!drawn_) return true;
     draw_input_footer(widgets, *drawn_, footer, footer_);
 

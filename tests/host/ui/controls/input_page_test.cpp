@@ -67,6 +67,18 @@ TEST_F(InputPageTest, BehindTheLastWheelRotationComesTheFirst) {
     EXPECT_EQ(turned(SDLK_RIGHT), (SettingPairs{{"wheel_rotation", "270"}}));
 }
 
+// Whatever the footer says meanwhile.
+TEST_F(InputPageTest, TwoClicksBeginAndEndATest) {
+    open();
+    constexpr float left = 50, upper_edge = 392;
+    click(left, upper_edge);
+    tap(SDLK_ESCAPE);  // ends the test
+    EXPECT_TRUE(menus_->is_open());
+    for (int i = 0; i < 2; ++i) click(left, upper_edge);
+    tap(SDLK_ESCAPE);
+    EXPECT_FALSE(menus_->is_open());
+}
+
 TEST_F(InputPageTest, MapAllKeepsTheFocus) {
     open();
     for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP, SDLK_RETURN, SDLK_ESCAPE, SDLK_RETURN, SDLK_X})
