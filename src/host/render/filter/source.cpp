@@ -36,6 +36,15 @@ std::string take_version(std::string& text) {
     return version;
 }
 
+// What "#line" names for the next line to be the first: until 3.30, it was the line before.
+std::string before_first_line(std::string_view version) {
+    constexpr int oldest = 110, changed = 330;
+    int number = oldest;
+    const size_t digits = std::min(version.find_first_of("123456789"), version.size());
+    std::from_chars(version.data() + digits, version.data() + version.size(), number);
+    return number < changed && version.find("es") == version.npos ? "0" : "1";
+}
+
 // "layout(location = 1) in" becomes "in": it is Ivra that gives the corners their places.
 void free_inputs(std::string& text) {
     constexpr std::string_view word = "layout", spaces = " \t\r\n";
@@ -67,9 +76,10 @@ std::string filter_prepare_source(std::string source, std::string_view stage) {
     blank_lines_from(source, "#define texture");  // a function of today's GLSL
     if (stage == "VERTEX") free_inputs(source);
     std::string text = take_version(source);
+    const std::string first_line = before_first_line(text);
     text += "\n\n#extension GL_ARB_shading_language_420pack : enable\n#define ";
     text += stage;
-    text += "\n#define PARAMETER_UNIFORM\n\n#line 1\n";
+    text += "\n#define PARAMETER_UNIFORM\n\n#line " + first_line + "\n";
     return text + source;
 }
 

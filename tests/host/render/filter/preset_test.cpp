@@ -103,14 +103,16 @@ TEST(FilterSource, ParametersBecomeConstants) {
 TEST(FilterSource, StagesKeepTheirLineNumbers) {
     const std::string host =
         "\n\n#extension GL_ARB_shading_language_420pack : enable\n"
-        "#define VERTEX\n#define PARAMETER_UNIFORM\n\n#line 1\n";
+        "#define VERTEX\n#define PARAMETER_UNIFORM\n\n#line ";
     const std::pair<const char*, std::string> cases[] = {
         {"// x\n#version \t330 core\nvoid main() {}",
-         "#version \t330 core" + host + "// x\n                  \nvoid main() {}"},
+         "#version \t330 core" + host + "1\n// x\n                  \nvoid main() {}"},
         {"#pragma parameter A \"a\" 1\nx\n#define textured 1",
-         host + std::string(25, ' ') + "\nx\n                  "},
-        {"#version", "#version" + host + "        "},
-        {"", host},
+         host + "0\n" + std::string(25, ' ') + "\nx\n                  "},
+        {"#version 120\nx", "#version 120" + host + "0\n            \nx"},
+        {"#version 300 es", "#version 300 es" + host + "1\n               "},
+        {"#version", "#version" + host + "0\n        "},
+        {"", host + "0\n"},
     };
     for (const auto& [text, stage] : cases) EXPECT_EQ(filter_prepare_source(text, "VERTEX"), stage);
 }
