@@ -1,5 +1,6 @@
 #include "host/ui/menu.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "host/ui/navigation.h"
@@ -66,6 +67,14 @@ void Menu::go_back() {
 }
 
 // --- Events
+
+// Escape leads out where no key does, or a running game could only be given up.
+Hotkeys Menu::hotkeys() const {
+    Hotkeys hotkeys = world_.hotkeys;
+    if (std::ranges::count(hotkeys[Hotkey::Menu].keys, HotkeyKey{}) == 2)
+        hotkeys.assign(Hotkey::Menu, 0, {SDLK_ESCAPE});
+    return hotkeys;
+}
 
 void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey) {
     if (page_->take_event(event)) return;
@@ -136,7 +145,7 @@ void Menu::show() {
 std::shared_ptr<const MenuPicture> Menu::make_picture() {
     const bool tests = page_->keeps_still();
     WindowTexts texts = {.help = focus_.help,
-                         .ways_out = ways_out(world_.hotkeys, world_.game != nullptr, tests),
+                         .ways_out = ways_out(hotkeys(), world_.game != nullptr, tests),
                          .page_before = step_label(world_, MenuStep::PageBefore),
                          .page_after = step_label(world_, MenuStep::PageAfter)};
     if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())

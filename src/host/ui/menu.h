@@ -35,6 +35,9 @@ public:
     void show();
     std::shared_ptr<const MenuPicture> make_picture();  // that show() shows
 
+    // The player's, as they count in the menu.
+    Hotkeys hotkeys() const;
+
     const MenuFocus& focus() const { return focus_; }
     MenuKit& kit();  // also for whatever else is drawn with it: the bar, messages, the library
 

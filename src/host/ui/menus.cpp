@@ -70,7 +70,7 @@ void Menus::take_event(SDL_Event event) {
     if (menu_.is_open()) {
         // There the keys that play the game are hotkeys, too.
         if (event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat)
-            hotkey = world_.hotkeys.match({event.key.key, event.key.mod});
+            hotkey = menu_.hotkeys().match({event.key.key, event.key.mod});
         menu_.take_event(event, steps, hotkey);
     } else if (hotkey) {
         ask_for(*hotkey);

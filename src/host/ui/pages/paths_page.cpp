@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "base/environment.h"
@@ -36,8 +37,8 @@ private:
 
     MenuWorld& world_;
     SettingRows paths_, log_;
-    bool was_open_ = false;      // the dialog, as the page was drawn
-    int32_t focus_before_ = -1;  // when it was asked for
+    bool was_open_ = false;                // the dialog, as the page was drawn
+    std::optional<int32_t> focus_before_;  // when it was asked for
 };
 
 // "F2 saves a state, F4 loads it."
@@ -55,8 +56,8 @@ std::string states_help(const Hotkeys& hotkeys) {
 
 void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
     const RunOptions& run = world_.choices.run();
-    const bool is_open = world_.dialog.is_open();
-    if (std::exchange(was_open_, is_open) && !is_open && widgets.focus) widgets.focus->item = focus_before_;
+    was_open_ = world_.dialog.is_open();
+    if (!was_open_ && focus_before_ && widgets.focus) widgets.focus->item = *std::exchange(focus_before_, {});
 
     widgets.begin_panel("GAMES");
     folder_row(widgets, "roms",
@@ -134,9 +135,10 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
         ask_for(widgets, setting);
 }
 
-// While the dialog is open, no row has a button that could have the focus.
+// While the dialog is open, no row has a button that could have the focus, and the footer tells of the
+// dialog.
 void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
-    if (widgets.focus) focus_before_ = widgets.focus->item;
+    if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, -1);
     world_.ask_for_folder(setting);
 }
 
