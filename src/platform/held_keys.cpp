@@ -2,15 +2,36 @@
 
 #include <X11/Xlib.h>
 
+#include <utility>
+
 namespace ivra {
 
-HeldKeys held_keys(void* x_display) {
+static HeldKeys held_before_window;
+
+static HeldKeys keys_of(const char (&bytes)[32]) {
     HeldKeys held;
-    if (!x_display) return held;
-    char bytes[32] = {};
-    XQueryKeymap(static_cast<Display*>(x_display), bytes);
     for (size_t key = 0; key < held.size(); ++key) held[key] = bytes[key / 8] >> (key % 8) & 1;
     return held;
+}
+
+HeldKeys held_keys(void* x_display) {
+    if (!x_display) return {};
+    char bytes[32] = {};
+    XQueryKeymap(static_cast<Display*>(x_display), bytes);
+    return keys_of(bytes);
+}
+
+HeldKeys keys_held_before_window() {
+    return held_before_window;
+}
+
+void look_for_held_keys(const void* x_event) {
+    static bool is_next = false;
+    const XEvent& event = *static_cast<const XEvent*>(x_event);
+    if (std::exchange(is_next, false) && event.type == KeymapNotify)
+        held_before_window = keys_of(event.xkeymap.key_vector);
+    // A window is active again after somebody looked for a hotkey, too, but nobody tells it.
+    is_next = event.type == FocusIn && event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab;
 }
 
 }  // namespace ivra

@@ -1,6 +1,7 @@
 #include "host/input/earlier_keys.h"
 
 #include <SDL3/SDL_properties.h>
+#include <SDL3/SDL_system.h>
 #include <SDL3/SDL_video.h>
 
 #include "host/input/keyboard.h"
@@ -8,11 +9,20 @@
 
 namespace ivra {
 
+void EarlierKeys::watch_windows() {
+    SDL_SetX11EventHook(
+        [](void*, XEvent* event) {
+            look_for_held_keys(event);
+            return true;  // it goes on to SDL
+        },
+        nullptr);
+}
+
 void EarlierKeys::window_is_active(SDL_WindowID window) {
     const SDL_PropertiesID properties = SDL_GetWindowProperties(SDL_GetWindowFromID(window));
     display_ = SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr);
     keys_.clear();
-    const HeldKeys held = held_keys(display_);
+    const HeldKeys held = keys_held_before_window();
     for (size_t key = 0; key < held.size(); ++key) {
         if (held[key]) keys_[static_cast<uint16_t>(key)] = 0;
     }

@@ -11,6 +11,8 @@ namespace ivra {
 
 class EarlierKeys {
 public:
+    static void watch_windows();  // before the first one opens
+
     void window_is_active(SDL_WindowID window);
     void look_at_releases();  // once a frame: SDL does not tell them of keys that it has not heard of
 

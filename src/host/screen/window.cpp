@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "host/input/earlier_keys.h"
 #include "host/screen/window_icon.h"
 #include "platform/x_errors.h"
 
@@ -65,6 +66,7 @@ std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
         return nullptr;
     }
     outlive_lost_windows();
+    EarlierKeys::watch_windows();
     graphics.set_window_attributes();
     SDL_Window* const window = SDL_CreateWindow("Ivra", smallest.width, smallest.height,
                                                 graphics.window_flags | SDL_WINDOW_RESIZABLE);
