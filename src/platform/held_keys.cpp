@@ -9,8 +9,9 @@ namespace ivra {
 static HeldKeys held_before_window;
 
 static HeldKeys keys_of(const char (&bytes)[32]) {
+    constexpr size_t first_key = 8;  // Xlib leaves what stands before it as it was
     HeldKeys held;
-    for (size_t key = 0; key < held.size(); ++key) held[key] = bytes[key / 8] >> (key % 8) & 1;
+    for (size_t key = first_key; key < held.size(); ++key) held[key] = bytes[key / 8] >> (key % 8) & 1;
     return held;
 }
 
