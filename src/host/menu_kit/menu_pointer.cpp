@@ -23,6 +23,7 @@ MenuPointer::~MenuPointer() {
         hint.before ? SDL_SetHint(hint.name, hint.before->c_str()) : SDL_ResetHint(hint.name);
     SDL_CaptureMouse(false);
     if (SDL_TextInputActive(window_)) SDL_StopTextInput(window_);
+    SDL_SetCursor(SDL_GetDefaultCursor());  // it may have been over a text
     cursor_was_visible_ ? SDL_ShowCursor() : SDL_HideCursor();
 }
 

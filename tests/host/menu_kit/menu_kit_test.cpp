@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "host/menu_kit/menu_pointer.h"
 #include "host/menu_kit/menu_test.h"
 
 namespace ivra {
@@ -53,6 +54,15 @@ TEST_F(MenuKitTest, LettersStayUntilNewOnesAreShown) {
     const auto letters = say("Lantern");
     EXPECT_EQ(say("Lantern"), letters);
     EXPECT_NE(say("Лантерн"), letters);
+}
+
+TEST_F(MenuKitTest, PointerOverATextIsTheGamesAsBefore) {
+    std::optional<MenuPointer> pointer(window_);
+    frame([](WidgetContext&) { ImGui::SetMouseCursor(ImGuiMouseCursor_TextInput); });
+    frame([](WidgetContext&) {});
+    EXPECT_NE(SDL_GetCursor(), SDL_GetDefaultCursor());
+    pointer.reset();
+    EXPECT_EQ(SDL_GetCursor(), SDL_GetDefaultCursor());
 }
 
 TEST_F(MenuKitTest, FieldsTakeTextAndListsClose) {
