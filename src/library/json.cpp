@@ -3,6 +3,8 @@
 #include <charconv>
 #include <cstdlib>
 
+#include "platform/c_pointer.h"
+
 namespace ivra {
 
 std::string_view json_text(const json_t* value) {
@@ -31,8 +33,8 @@ std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes) {
 std::string json_fault(const json_t* object, const char* key, std::string_view right) {
     constexpr size_t longest = 60;
     const json_t* value = json_object_get(object, key);
-    const std::unique_ptr<char, decltype(&std::free)> text(
-        value ? json_dumps(value, JSON_ENCODE_ANY | JSON_ENSURE_ASCII) : nullptr, &std::free);
+    const CPointer<char, std::free> text(value ? json_dumps(value, JSON_ENCODE_ANY | JSON_ENSURE_ASCII)
+                                               : nullptr);
     std::string is = text ? "is " + std::string(text.get()) : "is missing";
     if (is.size() > longest) is = is.substr(0, longest) + "...";
     return "\"" + std::string(key) + "\" " + is + "; it can be " + std::string(right);

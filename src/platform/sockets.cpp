@@ -10,9 +10,10 @@
 #include <cerrno>
 #include <chrono>
 #include <future>
-#include <memory>
 #include <thread>
 #include <vector>
+
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -53,7 +54,7 @@ Address look_up(const std::string& host, int flags) {
     wanted.ai_socktype = SOCK_STREAM;
     addrinfo* found = nullptr;
     if (::getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0) return {};
-    const std::unique_ptr<addrinfo, decltype(&::freeaddrinfo)> owned(found, ::freeaddrinfo);
+    const CPointer<addrinfo, ::freeaddrinfo> owned(found);
     return *reinterpret_cast<const sockaddr_in*>(found->ai_addr);
 }
 

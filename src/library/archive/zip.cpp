@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "library/archive/formats.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -61,20 +62,15 @@ public:
     }
 
 private:
-    struct Close {
-        void operator()(zip_t* zip) const { zip_discard(zip); }
-        void operator()(zip_file_t* file) const { zip_fclose(file); }
-    };
-
     Bytes read_packed(uint64_t index, uint64_t size) {
-        const std::unique_ptr<zip_file_t, Close> file(zip_fopen_index(zip_.get(), index, ZIP_FL_COMPRESSED));
+        const CPointer<zip_file_t, zip_fclose> file(zip_fopen_index(zip_.get(), index, ZIP_FL_COMPRESSED));
         if (!file || size > file_size_) return {};
         Bytes packed(size);
         if (zip_fread(file.get(), packed.data(), size) != static_cast<zip_int64_t>(size)) return {};
         return packed;
     }
 
-    std::unique_ptr<zip_t, Close> zip_;
+    CPointer<zip_t, zip_discard> zip_;
     uint64_t file_size_;
 };
 

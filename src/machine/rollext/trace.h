@@ -2,8 +2,9 @@
 #pragma once
 
 #include <cstdio>
-#include <memory>
 #include <string>
+
+#include "platform/c_pointer.h"
 
 namespace ivra::rollext {
 
@@ -23,10 +24,7 @@ public:
     }
 
 private:
-    struct Close {
-        void operator()(std::FILE* file) const { std::fclose(file); }
-    };
-    std::unique_ptr<std::FILE, Close> file_;
+    CPointer<std::FILE, std::fclose> file_;
 };
 
 }  // namespace ivra::rollext
