@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "machine/hikaru/cabinet/network/seat.h"
+
 namespace ivra::hikaru {
 
 namespace {
@@ -14,11 +16,6 @@ void set_link_role(MieEeprom eeprom, LinkRole role) {
     set_backup_bits(eeprom, link_byte, 0, 8, role);
 }
 
-// 0: it keeps the place that it had.
-unsigned cabinet_number(const NetLinkSettings& link) {
-    return link.board == NetBoardMode::Loop ? 1 : link.cabinet;
-}
-
 }  // namespace
 
 void set_up_new_cabinet(MieEeprom eeprom, const Game& game) {
@@ -28,7 +25,7 @@ void set_up_new_cabinet(MieEeprom eeprom, const Game& game) {
 }
 
 void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link) {
-    const unsigned cabinet = cabinet_number(link);
+    const unsigned cabinet = seat_number(link);
     if (cabinet == 0 || game.link_cabinets == 0) return;
     if (link.board == NetBoardMode::None) {
         if (eeprom[link_byte] == NoLink) return;
@@ -42,7 +39,7 @@ void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link
 }
 
 void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings) {
-    const unsigned cabinet = cabinet_number(link);
+    const unsigned cabinet = seat_number(link);
     if (link.board == NetBoardMode::None || cabinet == 0 || game.link_cabinets == 0 ||
         game.link_seat.in == SeatStore::None)
         return;
@@ -52,7 +49,7 @@ void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, b
                      game.title.c_str(), game.link_cabinets, cabinet);
         return;
     }
-    if (board.netboard_set_seat()) return;
+    if (board.write_seat()) return;
     if (!keeps_settings) {
         std::fprintf(stderr, "ERROR: network board: no save folder to keep the seat of cabinet %u in\n",
                      cabinet);

@@ -34,6 +34,10 @@ bool write_in_backup_ram(const LinkSeat& place, uint8_t value, std::span<uint8_t
 
 }  // namespace
 
+unsigned seat_number(const NetLinkSettings& link) {
+    return link.board == NetBoardMode::Loop ? 1 : link.cabinet;
+}
+
 bool write_seat(const LinkSeat& place, unsigned seat, SeatMemories memories) {
     const auto value = static_cast<uint8_t>(seat + place.first - 1);
     const bool written = place.in == SeatStore::Mie ? set_backup_bits(memories.mie_eeprom, place.byte,

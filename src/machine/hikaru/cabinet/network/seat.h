@@ -6,6 +6,7 @@
 
 #include "library/game.h"
 #include "library/settings_block.h"
+#include "options/net_link_settings.h"
 
 namespace ivra::hikaru {
 
@@ -13,6 +14,9 @@ struct SeatMemories {
     std::span<uint8_t, 2 * settings_page_bytes> mie_eeprom;
     std::span<uint8_t> backup_ram;
 };
+
+// From 1 on. 0: the cabinet keeps the seat that it had.
+unsigned seat_number(const NetLinkSettings& link);
 
 // Writes the seat, 1 for the first cabinet, and tells so. False, with nothing changed, while the game has not
 // written its settings, and where they have no such place.
