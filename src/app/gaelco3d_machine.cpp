@@ -18,7 +18,7 @@ public:
     std::unique_ptr<BoardPicture> picture(const Host&) override {
         return std::make_unique<gaelco3d::Picture>();
     }
-    uint32_t picture_columns() const override { return 576; }
+    uint32_t picture_columns() const override { return gaelco3d::picture_columns; }
     std::string kept_file(const std::string& folder, const std::string& memory) const override {
         return path_join(folder, memory + ".bin");
     }

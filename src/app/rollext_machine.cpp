@@ -22,7 +22,7 @@ public:
     std::unique_ptr<BoardPicture> picture(const Host&) override {
         return std::make_unique<rollext::Picture>();
     }
-    uint32_t picture_columns() const override { return 512; }
+    uint32_t picture_columns() const override { return rollext::picture_columns; }
     std::string kept_file(const std::string& folder, const std::string& memory) const override {
         return path_join(folder, memory + ".bin");
     }
