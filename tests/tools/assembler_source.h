@@ -4,9 +4,12 @@
 //     next:   ar = ax0 + ay0          ; and for an address, which the assembler tells
 #pragma once
 
-#include <istream>
+#include <cstdio>
+#include <exception>
+#include <fstream>
 #include <map>
 #include <regex>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -51,5 +54,21 @@ struct AssemblerSource {
         return result.append(rest, text.end());
     }
 };
+
+// All that an assembler does: assemble-NAME SOURCE OUTPUT. `assemble` gives the bytes, or throws what is
+// wrong.
+template <class Assemble>
+int run_assembler(int count, char** arguments, Assemble assemble) try {
+    if (count != 3) throw std::runtime_error("usage: " + std::string(arguments[0]) + " SOURCE OUTPUT");
+    std::ifstream source(arguments[1]);
+    if (!source) throw std::runtime_error(std::string(arguments[1]) + " cannot be read");
+    const std::vector<uint8_t> bytes = assemble(AssemblerSource(source));
+    std::ofstream output(arguments[2], std::ios::binary);
+    output.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    return output.flush() ? 0 : 1;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+}
 
 }  // namespace ivra

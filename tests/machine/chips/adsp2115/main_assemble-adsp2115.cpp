@@ -10,8 +10,6 @@
 //
 // The output is a boot page: four bytes a word, of which the last one tells in the first word how many groups
 // of eight words follow the first group.
-#include <cstdio>
-#include <fstream>
 #include <map>
 #include <regex>
 #include <stdexcept>
@@ -70,15 +68,6 @@ std::vector<uint8_t> assemble(AssemblerSource source) {
 
 }  // namespace
 
-int main(int count, char** arguments) try {
-    if (count != 3) throw std::runtime_error("usage: assemble-adsp2115 SOURCE OUTPUT");
-    std::ifstream source(arguments[1]);
-    if (!source) throw std::runtime_error(std::string(arguments[1]) + " cannot be read");
-    const std::vector<uint8_t> page = assemble(AssemblerSource(source));
-    std::ofstream output(arguments[2], std::ios::binary);
-    output.write(reinterpret_cast<const char*>(page.data()), static_cast<std::streamsize>(page.size()));
-    return output.flush() ? 0 : 1;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+int main(int count, char** arguments) {
+    return run_assembler(count, arguments, assemble);
 }

@@ -11,8 +11,6 @@
 //
 // The output begins with what lies lowest.
 #include <bit>
-#include <cstdio>
-#include <fstream>
 #include <map>
 #include <regex>
 #include <stdexcept>
@@ -100,15 +98,6 @@ std::vector<uint8_t> assemble(AssemblerSource source) {
 
 }  // namespace
 
-int main(int count, char** arguments) try {
-    if (count != 3) throw std::runtime_error("usage: assemble-c82 SOURCE OUTPUT");
-    std::ifstream source(arguments[1]);
-    if (!source) throw std::runtime_error(std::string(arguments[1]) + " cannot be read");
-    const std::vector<uint8_t> bytes = assemble(AssemblerSource(source));
-    std::ofstream output(arguments[2], std::ios::binary);
-    output.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-    return output.flush() ? 0 : 1;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+int main(int count, char** arguments) {
+    return run_assembler(count, arguments, assemble);
 }
