@@ -7,9 +7,15 @@
 
 namespace ivra {
 
+// They are no part of Ivra, and lie beside its checkout on computers that have them. Their formats are told
+// by the header of each processor in this folder.
+inline std::filesystem::path step_test_folder(std::string_view processor) {
+    return std::filesystem::path(IVRA_SOURCE_DIR "/../shared/step-tests") / processor;
+}
+
 // Skips the test where the vectors are not there.
 inline void expect_steps_agree(const StepTests& tests, unsigned least_passed) {
-    const auto folder = std::filesystem::path(IVRA_SOURCE_DIR "/../shared/step-tests") / tests.processor;
+    const auto folder = step_test_folder(tests.processor);
     if (!std::filesystem::exists(folder)) GTEST_SKIP() << folder << " is not there";
     const StepSummary summary = run_step_folder(tests, folder);
     EXPECT_EQ(summary.failed, 0u);

@@ -29,7 +29,7 @@ Sample sample_of(const Case& c) {
 
 template <class Function>
 void for_each_sample(Function function) {
-    const std::filesystem::path folder = IVRA_SOURCE_DIR "/../shared/step-tests/c82";
+    const std::filesystem::path folder = step_test_folder("c82");
     if (!std::filesystem::exists(folder)) GTEST_SKIP() << folder << " is not there";
     unsigned count = 0;
     for (const auto& entry : std::filesystem::directory_iterator(folder)) {
