@@ -44,8 +44,8 @@ const Game& EditedGame::game() {
     described_ = name_;
     choices_version_ = choices_.version();
     game_ = game_description(games_, runs() ? running_->name : name_).value_or(Game());
-    const auto cabinet = player_settings(choices_.settings(), name_).cabinet;
-    if (!cabinet || !cabinet_choose(game_, *cabinet)) cabinet_choose(game_, game_.default_cabinet);
+    const auto cabinet = player_settings(choices_.settings(), game_.name).cabinet;
+    cabinet_choose(game_, cabinet.value_or(game_.default_cabinet));
     return game_;
 }
 

@@ -73,6 +73,8 @@ TEST_F(EditedGameTest, IsTheLibrarysWithoutARunningOne) {
     EXPECT_EQ(edited.game().cabinet, "small");
     choices_.change({{"players.zebra", "cabinet", "large"}});
     EXPECT_EQ(edited.game().cabinet, "large");
+    choices_.change({{"players.zebra", "cabinet", "none"}});
+    EXPECT_EQ(edited.game().cabinet, "standard") << "as a start takes one that there is not";
 }
 
 }  // namespace
