@@ -1,5 +1,5 @@
 // Draws the panels of all cabinets and all devices on a few sheets, for people to look at: at rest, and with
-// everything pressed.
+// everything pressed, panels with all that moves at both of its ends.
 //     build/tests/show-pictures FOLDER
 // It also tells what a picture costs the main thread.
 #include <SDL3/SDL.h>
@@ -90,13 +90,19 @@ void draw_sheets(const Sheet& sheet, const MenuTheme& theme, std::span<const Pic
                        std::to_string(first / room + 1));
 }
 
-std::vector<Picture> panels(std::span<const Game> games, bool is_pressed) {
+enum class Pushed : uint8_t { No, Left, Right };
+
+std::vector<Picture> panels(std::span<const Game> games, Pushed pushed) {
+    const bool is_pressed = pushed != Pushed::No, is_right = pushed == Pushed::Right;
     std::vector<Picture> pictures;
     for (const Game& game : games) {
         std::vector<ControlValue> values(game.controls.size());
-        if (is_pressed)
-            std::ranges::fill(values,
-                              ControlValue{.is_on = true, .axis = 0.6f, .position = 3, .is_up = true});
+        for (size_t i = 0; is_pressed && i < values.size(); ++i)
+            values[i] = {.is_on = true,
+                         .axis = is_right || game.controls[i].is_pedal() ? 1.0f : -1.0f,
+                         .position = is_right ? 4u : 1u,
+                         .is_down = !is_right,
+                         .is_up = is_right};
         pictures.push_back([&game, values, is_pressed](WidgetContext& widgets, const Box& room) {
             const PanelState state = {
                 .values = values, .coin = is_pressed, .service = is_pressed, .test = is_pressed};
@@ -148,9 +154,10 @@ int main(int argc, char** argv) {
     const Sheet small = {"640x480", 1, {620, 250}, 3, 6};
     const Sheet middle = {"1280x720", 1.17f, {450, 420}, 4, 5};
     const Sheet large = {"3840x2160", 3.52f, {1370, 1260}, 3, 2};
-    const std::vector<Picture> shown[] = {panels(games, false), panels(games, true), devices(false),
-                                          devices(true)};
-    const std::string names[] = {"panels-rest", "panels-pressed", "devices-rest", "devices-pressed"};
+    const std::vector<Picture> shown[] = {panels(games, Pushed::No), panels(games, Pushed::Left),
+                                          panels(games, Pushed::Right), devices(false), devices(true)};
+    const std::string names[] = {"panels-rest", "panels-left", "panels-right", "devices-rest",
+                                 "devices-pressed"};
     for (size_t i = 0; i < std::size(shown); ++i) {
         const std::string file = folder + "/" + names[i];
         for (const MenuTheme& theme : menu_themes()) draw_sheets(middle, theme, shown[i], file);
