@@ -149,6 +149,21 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y, mouse:left"}}));
 }
 
+TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
+    const VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
+    for (const char* const id : {"fire", "other"})
+        choices_.change({{"controls.drive", id, "pad:leftshoulder"}});
+    open("640x480", R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "The long lever's button", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
+        {"name": "The short lever's button", "id": "other", "switch": "1P PUSH2", "role": "button2"}]})");
+    const SettingPairs both = {{"fire", "pad:leftshoulder, key:X"}, {"other", "pad:leftshoulder, key:X"}};
+    for (float y = 150; y < 250 && lines() != both; y += 8) {  // beside the pad's picture, from above
+        click(150, y);
+        tap(SDLK_X);
+    }
+    EXPECT_EQ(lines(), both);
+}
+
 // With any number of controls, whatever they are called.
 TEST_F(InputPageTest, HoldsAnyGame) {
     std::string controls;
