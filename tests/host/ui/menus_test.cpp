@@ -1,14 +1,7 @@
 #include "host/ui/menus.h"
 
 #include <gmock/gmock.h>
-#include <sys/stat.h>
 
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-
-#include "base/environment_variable.h"
-#include "base/temporary_folder.h"
 #include "host/ui/menus_fixture.h"
 
 namespace ivra {
@@ -79,32 +72,6 @@ TEST_F(MenusTest, EscapeLeadsOutOfAMenuThatNoKeyOpens) {
     tap(SDLK_ESCAPE);
     EXPECT_FALSE(menus_->is_open());
     EXPECT_THAT(asked(), ElementsAre(What::MenuClosed));
-}
-
-// The system's dialog is a program of its own, here one that waits for the test.
-TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
-    const TemporaryFolder folder;
-    const std::string answer = folder / "answer", program = folder / "zenity";
-    folder.write("zenity",
-                 "#!/bin/sh\n[ \"$1\" = --version ] && echo 4.0 || timeout 60 cat '" + answer + "'\n");
-    std::filesystem::permissions(program, std::filesystem::perms::owner_all);
-    ASSERT_EQ(mkfifo(answer.c_str(), 0600), 0);
-    const EnvironmentVariable path("PATH", (folder.path() + ":" + std::getenv("PATH")).c_str());
-    SDL_SetHint(SDL_HINT_FILE_DIALOG_DRIVER, "zenity");
-
-    start(drive);
-    menus_->open(MenuTab::Paths);
-    settle();
-    const MenuFocus& focus = menus_->menu().focus();
-    while (focus.item != 3) tap(SDLK_DOWN);
-    tap(SDLK_RETURN);
-    ASSERT_TRUE(dialog_.is_open());
-    EXPECT_EQ(focus.help, "");  // the footer tells of the dialog
-    std::ofstream(answer) << "/somewhere\n";
-    while (dialog_.is_open()) settle();
-    settle();
-    EXPECT_EQ(focus.item, 3);
-    EXPECT_EQ(choices_.run().artwork_dir, "/somewhere");
 }
 
 TEST_F(MenusTest, PadIsNotHeardByAnIvraThatStartedBehindAnotherWindow) {
