@@ -316,15 +316,16 @@ TEST_F(SettingsFile, ShowsTheDefaultOfASettingThatIsSetBack) {
 
 TEST_F(SettingsFile, KeepsWhatSeveralIvrasChangeAtOnce) {
     constexpr int changes = 20;
-    at_once(4, [&](int writer) {
-        Settings settings;
-        settings.defaults = known;
-        settings.complete_file(path);
-        for (int i = 0; i < changes; ++i) {
+    // One each at a time: on a slow disk nobody waits as long for all of another one's.
+    for (int i = 0; i < changes; ++i) {
+        at_once(4, [&](int writer) {
+            Settings settings;
+            settings.defaults = known;
+            settings.complete_file(path);
             put(settings, path, "ivra" + std::to_string(writer), "key" + std::to_string(i), "1");
-        }
-        return true;
-    });
+            return true;
+        });
+    }
     const SettingSections sections = parsed(written());
     EXPECT_EQ(sections.size(), 4u);
     for (const auto& [name, pairs] : sections) EXPECT_EQ(pairs.size(), size_t{changes}) << name;

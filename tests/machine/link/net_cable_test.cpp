@@ -5,6 +5,7 @@
 #include <condition_variable>
 
 #include "base/bytes.h"
+#include "base/log.h"
 #include "machine/link/gaelco_link.h"
 #include "machine/link/this_computer.h"
 
@@ -48,7 +49,13 @@ private:
 // A cabinet that says what a test wants, as the bytes of the wire.
 class Caller {
 public:
-    explicit Caller(uint16_t port) : socket_(socket_connect("127.0.0.1", port, stop_)) {}
+    // The system lets nobody in while too many wait there.
+    explicit Caller(uint16_t port) {
+        wait_until([&] {
+            socket_ = socket_connect("127.0.0.1", port, stop_);
+            return static_cast<bool>(socket_);
+        });
+    }
 
     bool say(const Bytes& bytes) { return socket_send_all(socket_, bytes, stop_); }
     bool is_hung_up() {
@@ -145,6 +152,7 @@ TEST_F(Cable, StrangersAreSentAway) {
         {"another protocol", {'G', 'E', 'T', ' ', '/', ' ', 'H', 'T'}},
         {"a frame first", frame_header(12)},
     };
+    log_once_reset(false);
     testing::internal::CaptureStderr();
     for (const auto& [what, bytes] : cases) {
         Caller stranger(port);

@@ -173,15 +173,15 @@ TEST(CardReader, CardThatCouldNotBeWrittenIsWrittenAtTheEnd) {
 TEST(CardReader, IvrasThatEndTogetherKeepAllNewCards) {
     const TemporaryFolder saves;
     constexpr int cabinets = 8, rounds = 10;
-    at_once(cabinets, [&](int) {
-        for (int i = 0; i < rounds; ++i) {
+    for (int i = 0; i < rounds; ++i) {
+        at_once(cabinets, [&](int) {
             CardReader reader;
             reader.set_card_folder(saves / "cards");
             for (const uint8_t byte : CardTerminal::frame(0xB0, "")) reader.receive(byte);
             reader.receive(CardTerminal::enq);
-        }
-        return true;
-    });
+            return true;
+        });
+    }
     size_t cards = 0;
     for (const auto& file : std::filesystem::directory_iterator(saves / "cards"))
         cards += file.path().extension() == ".card";
