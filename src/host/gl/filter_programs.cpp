@@ -1,11 +1,12 @@
 // Programs of a player's own filter. Nothing in them may end Ivra.
 #include <algorithm>
 #include <cstdio>
+#include <iterator>
+#include <regex>
 #include <string_view>
 
 #include "host/gl/gl_drawing.h"
 #include "host/render/filter/source.h"
-#include "host/render/filter/stage_needs.h"
 
 namespace ivra {
 
@@ -43,20 +44,31 @@ bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
+// Whether a text names a list only where it is declared, and before "[0]".
+bool has_first_only(const std::string& text, const std::string& list) {
+    const std::regex others("\\b" + list + "\\b(?!\\[0\\])");
+    const auto count = std::distance(std::sregex_iterator(text.begin(), text.end(), others), {});
+    return count == (list == "gl_FragData" ? 0 : 1);
+}
+
 // Why a program has no colour for the picture; nothing when it has. Mesa's software drawing crashes where
 // fragments have something else, but no colour.
 std::string colour_objection(GLuint program, const std::string& fragment) {
-    if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return filter_colour_objection(fragment);
+    if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return {};
     GLint outputs = 0;
     glGetProgramInterfaceiv(program, GL_PROGRAM_OUTPUT, GL_ACTIVE_RESOURCES, &outputs);
     for (GLint i = 0; i < outputs; ++i) {
         char text[256];
         glGetProgramResourceName(program, GL_PROGRAM_OUTPUT, static_cast<GLuint>(i), sizeof text, nullptr,
                                  text);
-        const std::string_view name = text;
-        if (name == "gl_FragColor" || name.starts_with("gl_FragData") ||
-            (glGetFragDataLocation(program, text) == 0 && glGetFragDataIndex(program, text) == 0))
-            return name.ends_with(']') ? filter_colour_objection(fragment) : "";
+        const std::string name = text;
+        if (name != "gl_FragColor" && !name.starts_with("gl_FragData") &&
+            (glGetFragDataLocation(program, text) != 0 || glGetFragDataIndex(program, text) != 0))
+            continue;
+        // Which colours of a list are ever set is not told.
+        const size_t bracket = name.find('[');
+        if (bracket == name.npos || has_first_only(fragment, name.substr(0, bracket))) return {};
+        return "it sets more than the first colour of a list";
     }
     return "it puts out no colour";
 }

@@ -14,8 +14,8 @@
 
 #include "host/render/drawing.h"
 #include "host/render/filter/source.h"
-#include "host/render/filter/stage_needs.h"
 #include "host/vk/filter_text.h"
+#include "host/vk/stage_needs.h"
 
 namespace ivra::vk {
 
@@ -256,8 +256,8 @@ FilterShaders compile_filter(const StageTexts& texts) {
     }
     shaders.places = places_of(program.linked());
     shaders.stages = program.stages();
-    if (const std::string why = stage_needs(shaders.stages[1]).colour_objection; !why.empty())
-        shaders.objection = "does not link: " + why;
+    if (!stage_needs(shaders.stages[1]).sets_colour)
+        shaders.objection = "does not link: it puts out no colour";
     for (const std::vector<uint32_t>& stage : shaders.stages)
         if (stage_needs(stage).more_than_filters_have)
             shaders.objection = "does not link: it uses what not every card has";

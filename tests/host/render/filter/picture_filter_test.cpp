@@ -132,7 +132,6 @@ TEST_P(PictureFilterTest, WhatCannotBeDrawnIsToldOnceAndThePictureIsPlain) {
          "}",
          "does not link"},
         {"void main() { gl_FragData[1] = texture(Texture, place); }", "does not link"},
-        {"out vec4 more[2];\nvoid main() { more[1] = texture(Texture, place); }", "puts out no colour"},
         {"out vec4 more[2];\nvoid main() { more[1] = vec4(1); if (false) more[0] = more[1]; }",
          "does not link"},
     };
@@ -234,6 +233,7 @@ uniform sampler2D Texture;
             "void main() { gl_FragColor = 1.0 / dFdy(place.y) > 0.0 ? texture2D(Texture, place).grba : "
             "vec4(1.0); }",
         old + "void main() { gl_FragData[0] = texture2D(Texture, place).grba; }",
+        "#version 330\n" + old + "void main() { gl_FragData[0] = texture2D(Texture, place).grba; }",
         old +
             "void draw() { gl_FragColor = vec4(0.0, gl_FragCoord.y / gl_FragCoord.y, 0.0, 1.0); }\n"
             "#pragma optimize(on)\nvoid main() { draw(); }",

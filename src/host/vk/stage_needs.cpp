@@ -1,15 +1,10 @@
-#include "host/render/filter/stage_needs.h"
-
-#include <glslang/Public/ResourceLimits.h>
-#include <glslang/Public/ShaderLang.h>
-#include <glslang/SPIRV/GlslangToSpv.h>
+#include "host/vk/stage_needs.h"
 
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
-#include <vector>
 
-namespace ivra {
+namespace ivra::vk {
 
 namespace {
 
@@ -37,14 +32,7 @@ constexpr uint32_t known_capabilities[] = {0, 1, 2, 50, 51};
 StageNeeds stage_needs(std::span<const uint32_t> stage) {
     StageNeeds needs;
     std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by what they belong to
-    std::unordered_set<uint32_t> lists, others;  // others: outputs that are not the picture's colour
-    // Where a stage writes it, and where it writes more of a list that begins with it.
-    std::unordered_set<uint32_t> colours, more_colours;
-    bool sets_colour = false, sets_more = false;
-    const auto set = [&](uint32_t place) {
-        sets_colour |= colours.contains(place);
-        sets_more |= more_colours.contains(place);
-    };
+    std::unordered_set<uint32_t> lists, others, colours;  // others: outputs that are not the picture's colour
     const auto size = [&](uint32_t type) {
         const auto known = sizes.find(type);
         return known == sizes.end() ? 1 : known->second;
@@ -79,47 +67,23 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
                 if (words[3] != output) break;
                 if (const auto place = locations.find(words[2]); place != locations.end())
                     needs.outputs = std::max(needs.outputs, place->second + size(words[1]));
-                if (others.contains(words[2])) break;
-                colours.insert(words[2]);
-                if (lists.contains(words[1])) more_colours.insert(words[2]);
+                if (!others.contains(words[2])) colours.insert(words[2]);
+                if (lists.contains(words[1])) lists.insert(words[2]);
                 break;
             case AccessChain: {
-                const auto member = constants.find(words[4]);
-                const bool is_later =
-                    more_colours.contains(words[3]) && (member == constants.end() || member->second != 0);
-                if (colours.contains(words[3])) (is_later ? more_colours : colours).insert(words[2]);
+                const auto member = constants.find(words[4]);  // one that is computed may be the first
+                const bool is_later = lists.contains(words[3]) && member != constants.end() && member->second;
+                if (colours.contains(words[3]) && !is_later) colours.insert(words[2]);
                 break;
             }
-            case Store: set(words[1]); break;
-            case FunctionOfSet: std::ranges::for_each(words.subspan(5), set); break;  // modf sets one
+            case Store: needs.sets_colour |= colours.contains(words[1]); break;
+            case FunctionOfSet:  // modf sets one of its numbers
+                for (const uint32_t given : words.subspan(5)) needs.sets_colour |= colours.contains(given);
+                break;
             default: break;
         }
     }
-    // Nobody tells whether the first of several is ever set.
-    if (!sets_colour)
-        needs.colour_objection = "it puts out no colour";
-    else if (sets_more)
-        needs.colour_objection = "it puts out more than the first colour of a list";
     return needs;
 }
 
-std::string filter_colour_objection(const std::string& fragment) {
-    static const struct Compiler {
-        Compiler() { glslang::InitializeProcess(); }
-        ~Compiler() { glslang::FinalizeProcess(); }
-    } compiler;
-    constexpr int oldest_version = 110;  // where a text names none
-    glslang::TShader shader(EShLangFragment);
-    const char* const start = fragment.c_str();
-    shader.setStrings(&start, 1);
-    glslang::TProgram program;
-    program.addShader(&shader);
-    if (!shader.parse(GetDefaultResources(), oldest_version, false, EShMsgDefault) ||
-        !program.link(EShMsgDefault))
-        return {};
-    std::vector<uint32_t> stage;
-    glslang::GlslangToSpv(*program.getIntermediate(EShLangFragment), stage);
-    return stage_needs(stage).colour_objection;
-}
-
-}  // namespace ivra
+}  // namespace ivra::vk
