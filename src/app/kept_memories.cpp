@@ -89,7 +89,7 @@ void KeptMemories::for_each(Function function) {
 
 void KeptMemories::write(File& file) {
     file.arrived = replace_file(file.path, file.sent);
-    if (!file.arrived && !file.failed) std::fprintf(stderr, "ERROR: cannot write '%s'\n", file.path.c_str());
+    if (!file.arrived && !file.failed) tell_not_written(file.path);
     file.failed = !file.arrived;
 }
 

@@ -1,8 +1,10 @@
 #include "base/files.h"
 
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <system_error>
 
 #include "platform/disk.h"
 
@@ -23,9 +25,11 @@ std::string follow_links(std::filesystem::path path) {
     return path.string();
 }
 
-void make_folder_of(const std::string& path) {
-    std::error_code ignored;
-    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+std::error_code make_folder_of(const std::string& path) {
+    std::error_code error;
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    if (!folder.empty()) std::filesystem::create_directories(folder, error);
+    return error;
 }
 
 }  // namespace
@@ -59,13 +63,21 @@ bool leads_nowhere(const std::string& path) {
 }
 
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes) {
-    make_folder_of(path);
-    return write_over(follow_links(path), {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    const std::error_code no_folder = make_folder_of(path);
+    if (write_over(follow_links(path), {reinterpret_cast<const char*>(bytes.data()), bytes.size()}))
+        return true;
+    if (no_folder) errno = no_folder.value();
+    return false;
+}
+
+void tell_not_written(const std::string& path) {
+    const std::string reason = std::generic_category().message(errno);
+    std::fprintf(stderr, "ERROR: cannot write '%s'\nthe reason: %s\n", path.c_str(), reason.c_str());
 }
 
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes) {
     if (replace_file(path, bytes)) return true;
-    std::fprintf(stderr, "ERROR: cannot write '%s'\n", path.c_str());
+    tell_not_written(path);
     return false;
 }
 

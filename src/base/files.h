@@ -24,12 +24,13 @@ std::optional<std::string> read_text(const std::string& path);
 bool leads_nowhere(const std::string& path);
 
 // Writes beside the old file, flushes to the disk and moves it over. A link stays a link, and the file keeps
-// its permissions. On failure, and for a write-protected file, one error line is printed and the old file is
-// as it was.
+// its permissions. On failure, and for a write-protected file, an error line and the reason are printed, and
+// the old file is as it was.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
-// The same without the error line, for callers that print one of their own; errno tells why it failed.
+// The same without a word, for callers that tell it themselves; errno says why it failed.
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
+void tell_not_written(const std::string& path);  // right after it
 
 // For a file that is read, changed and written again: other Ivras that want to do the same wait until this is
 // gone.

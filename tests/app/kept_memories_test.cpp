@@ -71,7 +71,8 @@ TEST_F(KeptMemoriesTest, PauseWritesAtOnceAndTheEndWhatIsLeft) {
     set("nvram", "5678");
     testing::internal::CaptureStderr();
     EXPECT_FALSE(kept->finish());
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "ERROR: cannot write '" + (folder_ / "nvram") + "'\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "ERROR: cannot write '" + (folder_ / "nvram") + "'\nthe reason: Permission denied\n");
     EXPECT_EQ(folder_.read("nvram"), "1234");
 }
 
@@ -85,7 +86,8 @@ TEST_F(KeptMemoriesTest, WhatCouldNotBeWrittenIsWrittenSoonAfterItCan) {
     kept->watch(now, true);
     for (int second = 0; second < 3; ++second) kept->watch(now += 1s, second == 0);
     EXPECT_FALSE(kept->finish());
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "ERROR: cannot write '" + (folder_ / "eeprom") + "'\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "ERROR: cannot write '" + (folder_ / "eeprom") + "'\nthe reason: Permission denied\n");
     std::filesystem::permissions(folder_ / "eeprom", perms::owner_read | perms::owner_write);
     kept->watch(now += 1s, false);
     kept.reset();  // the run ended badly

@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <optional>
+#include <utility>
 
 #include "base/at_once.h"
 #include "base/size_limit.h"
@@ -73,11 +74,15 @@ TEST(Files, FailedReplacementLeavesEverythingAsItWas) {
     std::optional<SizeLimit> disk(std::in_place, 1000);  // full after a part was written
     const std::vector<uint8_t> bytes(1001);
     std::string told, expected;
-    for (const char* name : {"kept", "protected", "folder", "loop", "kept/below a file"}) {
+    for (const auto& [name, reason] : {std::pair{"kept", "File too large"},
+                                       {"protected", "Permission denied"},
+                                       {"folder", "Permission denied"},
+                                       {"loop", "Too many levels of symbolic links"},
+                                       {"kept/below a file", "Not a directory"}}) {
         testing::internal::CaptureStderr();
         EXPECT_FALSE(write_file_replacing(folder / name, std::span(bytes).first(*name == 'k' ? 1001 : 3)));
         told += testing::internal::GetCapturedStderr();
-        expected += "ERROR: cannot write '" + (folder / name) + "'\n";
+        expected += "ERROR: cannot write '" + (folder / name) + "'\nthe reason: " + reason + "\n";
     }
     disk.reset();
     EXPECT_EQ(told, expected);
