@@ -217,11 +217,11 @@ struct Game {
     uint32_t eprom_mb = 0;
     bool has_rom_board = false;
 
-    bool optional_speakers = false;
-    bool optional_vibration = false;
-    double optional_level = 0;  // dB
-    bool woofer = false;
-    bool cabinet_woofer = true;
+    bool optional_speakers = false;   // an optional sound board drives them
+    bool optional_vibration = false;  // or it shakes the cabinet
+    double optional_level = 0;        // of that board, in dB
+    bool woofer = false;              // there is a woofer board in its place
+    bool cabinet_woofer = true;       // the chosen cabinet has its woofer or shaker
     std::vector<SoundPart> sound_parts;
 
     bool wheel_motor = false;
