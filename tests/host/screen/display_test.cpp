@@ -76,10 +76,12 @@ TEST_F(DisplayTest, GamesPictureStandsInTheMiddleOfTheWindow) {
 
 TEST_F(DisplayTest, VulkanShowsTheSame) {
     keep_vulkan();
+    const EnvironmentVariable beside_ivras_data("APPIMAGE", IVRA_SOURCE_DIR "/Ivra.AppImage");
     std::vector<Screenshot> windows;
-    options_.display.filter = "tube";  // of three passes
+    options_.display.filter = "tube";
     for (const bool vulkan : {false, true}) {
         options_.display.vulkan = vulkan;
+        testing::internal::CaptureStdout();
         open();
         EXPECT_NE(title().find(vulkan ? "[Vulkan]" : "[OpenGL]"), std::string::npos);
         display_->set_bezel(Bezel::Blur, "");
@@ -87,6 +89,7 @@ TEST_F(DisplayTest, VulkanShowsTheSame) {
         show(1);
         show(2, 1);
         windows.push_back(window(2));
+        EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("tube.glslp', 2 passes\n"));
         display_.reset();
     }
     ASSERT_EQ(windows[0].width(), windows[1].width());
@@ -96,7 +99,7 @@ TEST_F(DisplayTest, VulkanShowsTheSame) {
             for (const unsigned shift : {0U, 8U, 16U})
                 most = std::max(most, std::abs(static_cast<int>(windows[0].at(x, y) >> shift & 0xFF) -
                                                static_cast<int>(windows[1].at(x, y) >> shift & 0xFF)));
-    EXPECT_LE(most, 1);
+    EXPECT_LE(most, 2) << "each pass rounds";
 }
 
 TEST_F(DisplayTest, WithoutVulkanOpenGlPlays) {
