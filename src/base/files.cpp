@@ -54,7 +54,10 @@ std::optional<std::vector<uint8_t>> read_file(const std::string& path) {
 
 std::optional<std::string> read_text(const std::string& path) {
     const auto bytes = read_file(path);
-    return bytes ? std::optional<std::string>(std::in_place, bytes->begin(), bytes->end()) : std::nullopt;
+    if (!bytes) return {};
+    constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
+    const std::string_view text(reinterpret_cast<const char*>(bytes->data()), bytes->size());
+    return std::string(text.substr(text.starts_with(utf8_mark) ? utf8_mark.size() : 0));
 }
 
 bool leads_nowhere(const std::string& path) {

@@ -17,7 +17,7 @@ std::optional<std::vector<uint8_t>> read_file(const std::string& path);
 // The same into memory that may be there already. False when the file cannot be read.
 bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes);
 
-// The same as a text.
+// The same as a text, without the mark that some editors put before it.
 std::optional<std::string> read_text(const std::string& path);
 
 // Whether it is a link to something that is not there, as on a disk that is not mounted.

@@ -66,12 +66,6 @@ std::string_view carriage_return(const std::vector<std::string_view>& lines) {
     return !lines.empty() && lines.front().ends_with('\r') ? "\r" : "";
 }
 
-// Some editors put a mark before a file's text.
-std::string without_mark(const std::string& text) {
-    constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
-    return text.starts_with(utf8_mark) ? text.substr(utf8_mark.size()) : text;
-}
-
 std::string section_line(std::string_view name) {
     return "[" + std::string(name) + "]";
 }
@@ -153,14 +147,13 @@ std::optional<std::string> settings_read_text(const std::string& path) {
     std::error_code error;
     const bool exists = std::filesystem::exists(path, error);
     if (!exists && !error) return "";
-    const auto whole = error ? std::nullopt : read_text(path);
-    if (!whole) {
+    auto text = error ? std::nullopt : read_text(path);
+    if (!text) {
         std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
         return {};
     }
-    std::string text = without_mark(*whole);
     // Another file that was named by mistake must not be completed.
-    if (text.find('\0') != text.npos) {
+    if (text->find('\0') != text->npos) {
         std::fprintf(stderr, "ERROR: settings: '%s' is no text file\n", path.c_str());
         return {};
     }
@@ -168,12 +161,11 @@ std::optional<std::string> settings_read_text(const std::string& path) {
 }
 
 std::string peek_setting(const std::string& path, std::string_view section, std::string_view key) {
-    const auto whole = read_text(path);
-    if (!whole) return {};
-    const std::string text = without_mark(*whole);
+    const auto text = read_text(path);
+    if (!text) return {};
     std::string_view place;
     std::string_view value;
-    for (const std::string_view text_line : split_lines(text)) {
+    for (const std::string_view text_line : split_lines(*text)) {
         const Line line = read_line(text_line);
         if (line.kind == Line::Kind::Section) place = line.name;
         const bool is_it = line.kind == Line::Kind::Setting && place == section && line.name == key;
