@@ -109,6 +109,8 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
         uniform.location = glGetUniformLocation(name, text);
         if (!is_known(uniform.type))
             return refuse(std::string(text) + " is neither a number nor a flat texture");
+        // One with a name of its own finds the input, whatever place it asks for.
+        if (uniform.type == GL_SAMPLER_2D) glProgramUniform1i(name, uniform.location, 0);
         made.uniforms.emplace(text, uniform);
     }
     programs_.emplace(name, std::move(made));

@@ -68,7 +68,8 @@ TEST_P(PictureFilterTest, PassesFindWhatTheyWorkWith) {
     // The first pass swaps red and green, with the picture's alpha; the second tells what it is given.
     shader("swap.glsl", "void main() { colour = texture(Texture, place).grba * vec4(1, 1, 1, 0); }");
     shader("tell.glsl", R"(
-uniform sampler2D Pass1Texture, OrigTexture, UNKNOWN;
+uniform sampler2D Pass1Texture, OrigTexture;
+layout(binding = 9) uniform sampler2D UNKNOWN;
 uniform vec2 InputSize, TextureSize, OutputSize, OrigInputSize, OrigTextureSize, Pass1InputSize, Pass1TextureSize;
 uniform int FrameCount, FrameDirection;
 uniform lowp float B;
