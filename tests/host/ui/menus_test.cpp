@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "host/ui/menus_fixture.h"
+#include "host/ui/player_pad.h"
 
 namespace ivra {
 namespace {
@@ -58,6 +59,19 @@ TEST_F(MenusTest, GameThatIsPlayedWithCtrlAndQCanBeLeftFromTheMenu) {
     menus_->open();
     tap(SDLK_Q, SDL_KMOD_LCTRL);
     EXPECT_THAT(asked(), ElementsAre(What::Quit));
+}
+
+// What the library says of a step.
+TEST_F(MenusTest, StepsAreCalledByTheKeysThatThePlayerChose) {
+    start(drive);
+    const auto keys = [&](const char* chosen) {
+        choices_.change({{"menu", "press", chosen}});
+        return step_keys(menus_->world(), MenuStep::Press);
+    };
+    EXPECT_EQ(keys("key:Return, pad:a"), "Enter or A");
+    EXPECT_EQ(keys("key:Space"), "Space");
+    EXPECT_EQ(keys("pad:b"), "B");
+    EXPECT_EQ(keys(""), "");
 }
 
 // Or who takes the menu's last key away there would have to give up the game.

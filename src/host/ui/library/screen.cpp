@@ -180,8 +180,8 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
     const ThemeColours& colours = widgets.colours;
     ImDrawList& list = window_list();
     const float line = ImGui::GetFontSize() + widgets.scaled(2), width = area.size().x;
-    const std::string button = step_label(world_, MenuStep::Press);
-    const std::string keys = "Enter" + (button.empty() ? "" : " or " + button) + ": play";
+    std::string keys = step_keys(world_, MenuStep::Press);
+    if (!keys.empty()) keys += ": play";
     const float keys_left = area.max.x - text_width(keys);
     draw_text(list, area.min, colours.title,
               ellipsize_text(game->title + "  ·  " + std::string(machine_traits(game->system).title),
