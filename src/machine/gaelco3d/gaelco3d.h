@@ -36,9 +36,9 @@
 #include "machine/gaelco3d/rom_images.h"
 #include "machine/gaelco3d/seat.h"
 #include "machine/gaelco3d/sound_board.h"
-#include "machine/gaelco3d/video.h"
+#include "machine/gaelco3d/video/video.h"
 #include "machine/gaelco3d/wheel_motor.h"
-#include "machine/gaelco3d/widescreen.h"
+#include "machine/gaelco3d/widescreen/widescreen.h"
 #include "machine/host_times.h"
 #include "options/net_link_settings.h"
 

@@ -13,7 +13,7 @@
 #include "machine/gaelco3d/access_log.h"
 #include "machine/gaelco3d/ram.h"
 #include "machine/gaelco3d/rom_images.h"
-#include "machine/gaelco3d/video.h"
+#include "machine/gaelco3d/video/video.h"
 
 namespace ivra::gaelco3d {
 

@@ -42,7 +42,7 @@
 #include "machine/gaelco3d/link.h"
 #include "machine/gaelco3d/ram.h"
 #include "machine/gaelco3d/sound_board.h"
-#include "machine/gaelco3d/video.h"
+#include "machine/gaelco3d/video/video.h"
 #include "machine/gaelco3d/wheel_motor.h"
 
 namespace ivra::gaelco3d {

@@ -8,7 +8,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "machine/gaelco3d/scene.h"
+#include "machine/gaelco3d/video/scene.h"
 
 namespace ivra::gaelco3d {
 

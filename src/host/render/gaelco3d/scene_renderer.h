@@ -9,7 +9,7 @@
 #include "host/render/board_picture.h"
 #include "host/render/owned.h"
 #include "host/render/sized_picture.h"
-#include "machine/gaelco3d/scene.h"
+#include "machine/gaelco3d/video/scene.h"
 
 namespace ivra::gaelco3d {
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "machine/gaelco3d/polygon_words.h"
+#include "machine/gaelco3d/video/polygon_words.h"
 
 namespace ivra::gaelco3d {
 namespace {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "host/render/board_picture.h"
-#include "machine/gaelco3d/plain_texel.h"
+#include "machine/gaelco3d/video/plain_texel.h"
 
 namespace ivra::gaelco3d {
 

@@ -2,7 +2,7 @@
 
 #include "host/gl/window_fixture.h"
 #include "host/render/gaelco3d/plain_scene.h"
-#include "machine/gaelco3d/video.h"
+#include "machine/gaelco3d/video/video.h"
 
 namespace ivra::gaelco3d {
 namespace {

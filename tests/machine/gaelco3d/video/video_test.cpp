@@ -1,9 +1,9 @@
-#include "machine/gaelco3d/video.h"
+#include "machine/gaelco3d/video/video.h"
 
 #include <gtest/gtest.h>
 
-#include "machine/gaelco3d/plain_video.h"
-#include "machine/gaelco3d/scene.h"
+#include "machine/gaelco3d/video/plain_video.h"
+#include "machine/gaelco3d/video/scene.h"
 #include "machine/pixel_scene.h"
 
 namespace ivra::gaelco3d {

@@ -1,4 +1,4 @@
-#include "machine/gaelco3d/polygons.h"
+#include "machine/gaelco3d/video/polygons.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,4 +1,4 @@
-#include "machine/gaelco3d/rasterizer.h"
+#include "machine/gaelco3d/video/rasterizer.h"
 
 #include <cstdlib>
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "machine/gaelco3d/polygons.h"
+#include "machine/gaelco3d/video/polygons.h"
 
 namespace ivra::gaelco3d {
 

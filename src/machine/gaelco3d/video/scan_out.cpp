@@ -1,4 +1,4 @@
-#include "machine/gaelco3d/scan_out.h"
+#include "machine/gaelco3d/video/scan_out.h"
 
 #include <algorithm>
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "machine/board.h"
-#include "machine/gaelco3d/polygons.h"
-#include "machine/gaelco3d/texture_roms.h"
+#include "machine/gaelco3d/video/polygons.h"
+#include "machine/gaelco3d/video/texture_roms.h"
 
 namespace ivra::gaelco3d {
 

@@ -1,4 +1,4 @@
-#include "machine/gaelco3d/widescreen.h"
+#include "machine/gaelco3d/widescreen/widescreen.h"
 
 #include <gtest/gtest.h>
 

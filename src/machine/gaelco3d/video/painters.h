@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "base/worker.h"
-#include "machine/gaelco3d/frame_buffer.h"
-#include "machine/gaelco3d/polygons.h"
-#include "machine/gaelco3d/rasterizer.h"
-#include "machine/gaelco3d/texture_roms.h"
+#include "machine/gaelco3d/video/frame_buffer.h"
+#include "machine/gaelco3d/video/polygons.h"
+#include "machine/gaelco3d/video/rasterizer.h"
+#include "machine/gaelco3d/video/texture_roms.h"
 
 namespace ivra::gaelco3d {
 

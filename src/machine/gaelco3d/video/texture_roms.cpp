@@ -1,4 +1,4 @@
-#include "machine/gaelco3d/texture_roms.h"
+#include "machine/gaelco3d/video/texture_roms.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "machine/gaelco3d/painters.h"
+#include "machine/gaelco3d/video/painters.h"
 
 #include <algorithm>
 #include <utility>

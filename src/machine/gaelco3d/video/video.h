@@ -17,12 +17,12 @@
 #include "base/state_file.h"
 #include "machine/board.h"
 #include "machine/finer_picture.h"
-#include "machine/gaelco3d/frame_buffer.h"
-#include "machine/gaelco3d/painters.h"
-#include "machine/gaelco3d/polygons.h"
 #include "machine/gaelco3d/rom_images.h"
-#include "machine/gaelco3d/scan_out.h"
-#include "machine/gaelco3d/texture_roms.h"
+#include "machine/gaelco3d/video/frame_buffer.h"
+#include "machine/gaelco3d/video/painters.h"
+#include "machine/gaelco3d/video/polygons.h"
+#include "machine/gaelco3d/video/scan_out.h"
+#include "machine/gaelco3d/video/texture_roms.h"
 
 namespace ivra::gaelco3d {
 

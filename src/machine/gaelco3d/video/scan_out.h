@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "machine/gaelco3d/frame_buffer.h"
-#include "machine/gaelco3d/rasterizer.h"
-#include "machine/gaelco3d/texture_roms.h"
+#include "machine/gaelco3d/video/frame_buffer.h"
+#include "machine/gaelco3d/video/rasterizer.h"
+#include "machine/gaelco3d/video/texture_roms.h"
 
 namespace ivra::gaelco3d {
 

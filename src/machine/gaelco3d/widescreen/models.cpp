@@ -1,4 +1,4 @@
-#include "machine/gaelco3d/wide_models.h"
+#include "machine/gaelco3d/widescreen/models.h"
 
 #include <algorithm>
 #include <cmath>

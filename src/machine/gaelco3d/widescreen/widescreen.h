@@ -7,7 +7,7 @@
 
 #include "machine/chips/tms32031/tms32031.h"
 #include "machine/gaelco3d/rom_images.h"
-#include "machine/gaelco3d/wide_games.h"
+#include "machine/gaelco3d/widescreen/games.h"
 
 namespace ivra::gaelco3d {
 

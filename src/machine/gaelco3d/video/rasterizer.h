@@ -1,9 +1,9 @@
 // Draws polygons as the board does: in every second line, two pixels at a time.
 #pragma once
 
-#include "machine/gaelco3d/frame_buffer.h"
-#include "machine/gaelco3d/polygons.h"
-#include "machine/gaelco3d/texture_roms.h"
+#include "machine/gaelco3d/video/frame_buffer.h"
+#include "machine/gaelco3d/video/polygons.h"
+#include "machine/gaelco3d/video/texture_roms.h"
 
 namespace ivra::gaelco3d {
 

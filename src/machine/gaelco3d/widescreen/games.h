@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "machine/gaelco3d/rom_images.h"
-#include "machine/gaelco3d/wide_models.h"
+#include "machine/gaelco3d/widescreen/models.h"
 
 namespace ivra::gaelco3d {
 

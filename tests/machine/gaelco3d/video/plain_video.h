@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "machine/gaelco3d/plain_texel.h"
+#include "machine/gaelco3d/video/plain_texel.h"
 
 namespace ivra::gaelco3d {
 

@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "machine/gaelco3d/polygon_words.h"
-#include "machine/gaelco3d/test_textures.h"
+#include "machine/gaelco3d/video/polygon_words.h"
+#include "machine/gaelco3d/video/test_textures.h"
 
 namespace ivra::gaelco3d {
 

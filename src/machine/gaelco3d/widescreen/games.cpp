@@ -1,4 +1,4 @@
-#include "machine/gaelco3d/wide_games.h"
+#include "machine/gaelco3d/widescreen/games.h"
 
 #include <algorithm>
 #include <array>
