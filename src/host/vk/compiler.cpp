@@ -193,9 +193,8 @@ uint32_t floats_of(int type) {
 // Why a filter cannot have the uniform; nothing when it can.
 std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders& shaders) {
     const int type = uniform.glDefineType;
-    // A texture without a place is read only by code that never runs; or it is in a struct, which is refused.
-    if (type == flat_texture && uniform.getBinding() < 0 && uniform.name.find('.') == uniform.name.npos)
-        return {};
+    // A texture without a place is read only by code that never runs.
+    if (type == flat_texture && uniform.getBinding() < 0) return {};
     // The types of all others follow that of the largest matrix.
     if (type > matrix_4 && type != flat_texture)
         return uniform.name + " is neither a number nor a flat texture";
@@ -258,9 +257,12 @@ FilterShaders compile_filter(const StageTexts& texts) {
     shaders.stages = program.stages();
     if (!stage_needs(shaders.stages[1]).sets_colour)
         shaders.objection = "does not link: it puts out no colour";
-    for (const std::vector<uint32_t>& stage : shaders.stages)
-        if (stage_needs(stage).more_than_filters_have)
+    for (const std::vector<uint32_t>& stage : shaders.stages) {
+        const StageNeeds needs = stage_needs(stage);
+        if (needs.more_than_filters_have)
             shaders.objection = "does not link: it uses what not every card has";
+        if (needs.has_texture_in_struct) shaders.objection = "does not link: it has a texture in a struct";
+    }
     shaders.handed_on = stage_needs(shaders.stages[0]).outputs;
     return shaders;
 }

@@ -14,6 +14,7 @@ enum Instruction : uint16_t {
     FunctionOfSet = 12,
     Capability = 17,
     TypeMatrix = 24,
+    TypeTexture = 27,
     TypeArray = 28,
     TypeStruct = 30,
     TypePointer = 32,
@@ -33,6 +34,7 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
     StageNeeds needs;
     std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by what they belong to
     std::unordered_set<uint32_t> lists, others, colours;  // others: outputs that are not the picture's colour
+    std::unordered_set<uint32_t> textures;                // and lists of them
     const auto size = [&](uint32_t type) {
         const auto known = sizes.find(type);
         return known == sizes.end() ? 1 : known->second;
@@ -51,13 +53,18 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
                 break;
             case Constant: constants[words[2]] = words[3]; break;
             case TypeMatrix: sizes[words[1]] = words[3]; break;
+            case TypeTexture: textures.insert(words[1]); break;
             case TypeArray:
                 sizes[words[1]] = size(words[2]) * constants[words[3]];
                 lists.insert(words[1]);
+                if (textures.contains(words[2])) textures.insert(words[1]);
                 break;
             case TypeStruct:
                 sizes[words[1]] = 0;
-                for (const uint32_t member : words.subspan(2)) sizes[words[1]] += size(member);
+                for (const uint32_t member : words.subspan(2)) {
+                    sizes[words[1]] += size(member);
+                    needs.has_texture_in_struct |= textures.contains(member);
+                }
                 break;
             case TypePointer:
                 sizes[words[1]] = size(words[3]);

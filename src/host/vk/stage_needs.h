@@ -9,8 +9,9 @@ namespace ivra::vk {
 
 struct StageNeeds {
     bool more_than_filters_have = false;  // numbers of 64 bits, for example
-    uint64_t outputs = 0;                 // places of four numbers each
-    bool sets_colour = false;             // the first output, or the first of its list
+    bool has_texture_in_struct = false;
+    uint64_t outputs = 0;      // places of four numbers each
+    bool sets_colour = false;  // the first output, or the first of its list
 };
 
 StageNeeds stage_needs(std::span<const uint32_t> stage);  // in SPIR-V

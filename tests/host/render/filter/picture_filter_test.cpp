@@ -271,6 +271,7 @@ TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
         "layout(binding = 40) uniform sampler2D far;\n" + drawn + " + texture(far, place)" + end,
         "uniform sampler2D list[3];\n" + drawn + " + texture(list[1], place)" + end,
         "uniform struct { sampler2D inner; } outer;\n" + drawn + " + texture(outer.inner, place)" + end,
+        "uniform struct { sampler2D inner; float number; } outer;\n" + drawn + " * outer.number" + end,
         "uniform float a;\nuniform vec2 a;\n" + drawn + " * a.x" + end,
         "uniform vec4 many[5000];\n" + drawn + " + many[int(place.x * 5000.0)]" + end,
         "void main() { gl_FragDepth = 0.5; }",
