@@ -44,7 +44,7 @@ Gaelco3d::Gaelco3d(const Game& game, const Options& options)
              .cabinet = cabinet_,
              .wheel = wheel_},
             options.skip_waiting, log_),
-      times_(options.measure) {
+      times_(options.statistics) {
     if (options.keep_ranges && kind_.has_68000) ranges_.emplace(find_range_record(roms_.program));
 }
 

@@ -51,7 +51,7 @@ struct Options {
     bool keep_ranges = false;    // that a game has seen of its analog controls
     double woofer_cutoff = 120;  // Hz
     NetLinkSettings link = {};
-    bool measure = false;  // where the host's time goes
+    bool statistics = false;  // where the host's time goes
 };
 
 struct TimedParts {

@@ -49,7 +49,7 @@ Rollext::Rollext(const Game& game, const Options& options)
            options.verbose),
       chip_(bus_),
       sound_(sample_rate),
-      times_(options.measure) {
+      times_(options.statistics) {
     chip_.map_ram(ram_address, ram_);
     chip_.map_rom(flash_address, flash_);
     chip_.map_rom(program_address, program_);

@@ -45,7 +45,7 @@ struct Options {
     std::string picture_trace = {};   // files; empty: none
     std::string sound_trace = {};     //
     std::string picture_prefix = {};  // of files with the 3D chip's own pictures
-    bool measure = false;             // where the host's time goes
+    bool statistics = false;          // where the host's time goes
 };
 
 struct TimedParts {

@@ -20,6 +20,6 @@ int main(int count, char** arguments) {
     FrameInputs inputs;
     if (count > 3) inputs.picture.scale = static_cast<uint32_t>(std::atoi(arguments[3]));
 
-    Gaelco3d board(game, {.measure = true});
+    Gaelco3d board(game, {.statistics = true});
     bench(board, frames, inputs);
 }

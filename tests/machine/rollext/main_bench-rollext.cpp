@@ -160,6 +160,6 @@ int main(int count, char** arguments) {
     compare_speeds(game);
     compare_instructions();
     std::printf("\nThe test game, with all: ");
-    Rollext board(game, {.measure = true});
+    Rollext board(game, {.statistics = true});
     bench(board, frames, inputs);
 }
