@@ -6,6 +6,7 @@
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/socket.h>
+#include <sys/un.h>
 
 #include <cerrno>
 #include <chrono>
@@ -112,6 +113,18 @@ Descriptor socket_connect(const std::string& host, uint16_t port, const std::ato
     socklen_t size = sizeof error;
     const bool known = ::getsockopt(socket.number(), SOL_SOCKET, SO_ERROR, &error, &size) == 0;
     return known && error == 0 ? std::move(socket) : Descriptor();
+}
+
+Descriptor socket_knock(const std::string& path) {
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    if (path.size() >= sizeof address.sun_path) return {};
+    path.copy(address.sun_path, path.size());
+    Descriptor socket(::socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+    const bool open =
+        ::connect(socket.number(), reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 &&
+        ::shutdown(socket.number(), SHUT_WR) == 0;
+    return open ? std::move(socket) : Descriptor();
 }
 
 void sockets_wait_readable(std::span<const Descriptor* const> sockets) {

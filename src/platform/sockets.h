@@ -21,6 +21,9 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 Descriptor socket_accept(const Descriptor& listener);
 // None when nobody answers within a second. To look up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
+// At a path, to a program of this computer, which hears at once that nothing is wanted of it. None when
+// nobody listens there; the peer is gone as soon as that program is awake. Never waits.
+Descriptor socket_knock(const std::string& path);
 
 // Waits up to 100 ms until there is something to read or to accept, or a peer is gone.
 void sockets_wait_readable(std::span<const Descriptor* const> sockets);

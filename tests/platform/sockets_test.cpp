@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
+#include <sys/un.h>
 
 #include <thread>
 #include <vector>
+
+#include "base/temporary_folder.h"
 
 namespace ivra {
 namespace {
@@ -54,6 +57,23 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
     EXPECT_EQ(receive(there), sent);
     sender.join();
     while (socket_send_all(there, sent, stop)) continue;  // no signal ends the program
+}
+
+TEST(SocketKnock, IsAnsweredOnceTheProgramIsAwake) {
+    const TemporaryFolder folder;
+    const std::string path = folder / "door";
+    EXPECT_FALSE(socket_knock(path)) << "nobody is there";
+    const Descriptor door(::socket(AF_UNIX, SOCK_STREAM, 0));
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    path.copy(address.sun_path, sizeof address.sun_path - 1);
+    ASSERT_EQ(::bind(door.number(), reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(::listen(door.number(), 1), 0);
+
+    Bytes bytes(1);
+    const Descriptor knock = socket_knock(path);
+    EXPECT_EQ(socket_receive(knock, bytes), 0) << "it sleeps";
+    EXPECT_FALSE(socket_receive(socket_accept(door), bytes)) << "nothing is wanted of it";
+    EXPECT_FALSE(socket_receive(knock, bytes)) << "it closed the door again";
 }
 
 TEST_F(Sockets, StopEndsEveryWait) {

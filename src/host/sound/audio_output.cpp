@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <utility>
 
@@ -32,6 +33,14 @@ bool is_there(SDL_AudioDeviceID device) {
     return opened != 0;
 }
 
+bool is_listed(SDL_AudioDeviceID device) {
+    return std::ranges::count(playback_devices(), device, &Device::id) != 0;
+}
+
+void print_found() {
+    std::fprintf(stderr, "sound: found a device\n");
+}
+
 void print_error() {
     std::fprintf(stderr, "ERROR: sound: %s\n", SDL_GetError());
 }
@@ -59,15 +68,21 @@ std::unique_ptr<AudioOutput> AudioOutput::open(const Choice& choice) {
     }
     SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "1024");
     std::unique_ptr<AudioOutput> output(new AudioOutput(choice));
-    if (output->open_device()) return output;
-    print_error();
-    return nullptr;
+    if (!output->open_device()) {
+        print_error();
+        output->wait_for_device();
+        // SDL is about to tell of the devices that were just tried.
+        SDL_PumpEvents();
+        SDL_FlushEvent(SDL_EVENT_AUDIO_DEVICE_ADDED);
+    }
+    return output;
 }
 
 AudioOutput::AudioOutput(const Choice& choice)
     : choice_(choice), mixer_(choice.mode, choice.optional_level) {}
 
 AudioOutput::~AudioOutput() {
+    if (coming_.valid()) SDL_DestroyAudioStream(coming_.get());
     stream_.reset();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
@@ -88,14 +103,21 @@ bool AudioOutput::open_default_device() {
 
 // The stream before goes on when there is no other.
 bool AudioOutput::open_stream(SDL_AudioDeviceID device) {
-    const SDL_AudioSpec format{SDL_AUDIO_S16LE, static_cast<int>(mixer_.channels()),
-                               static_cast<int>(choice_.rate)};
-    SDL_AudioStream* stream = SDL_OpenAudioDeviceStream(device, &format, nullptr, nullptr);
+    const SDL_AudioSpec samples = format();
+    return take_stream(SDL_OpenAudioDeviceStream(device, &samples, nullptr, nullptr), device);
+}
+
+SDL_AudioSpec AudioOutput::format() const {
+    return {SDL_AUDIO_S16LE, static_cast<int>(mixer_.channels()), static_cast<int>(choice_.rate)};
+}
+
+bool AudioOutput::take_stream(SDL_AudioStream* stream, SDL_AudioDeviceID device) {
     if (!stream) return false;
     stream_.emplace(stream, mixer_.channels(), choice_.rate);
     playing_on_ = device;
     stream_->set_gain(gain());
     stream_->set_paused(paused_);
+    server_.reset();
     return true;
 }
 
@@ -103,34 +125,88 @@ bool AudioOutput::open_stream(SDL_AudioDeviceID device) {
 
 void AudioOutput::play(std::span<const int16_t> main, std::span<const int16_t> optional) {
     played_since_look_ += main.size() / 2;
-    if (played_since_look_ >= choice_.rate) follow_device();
+    if (played_since_look_ >= choice_.rate) look_at_devices();
+    if (!stream_) return;
     if (const auto mixed = mixer_.mix(main, optional); !mixed.empty()) stream_->play(mixed);
+}
+
+// --- Devices that come and go
+
+void AudioOutput::look_at_devices() {
+    played_since_look_ = 0;
+    if (stream_) follow_choice();
+    if (stream_ && is_silenced()) wait_for_device();
+    if (!is_opening() && !stream_ && server_ && server_->is_answered()) restart_system();
 }
 
 // SDL follows the system's choice, but leaves a stream silent whose device, chosen by name, went away, even
 // when that is back.
-void AudioOutput::follow_device() {
-    played_since_look_ = 0;
+void AudioOutput::follow_choice() {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     if (choice_.device.empty() || (!on_default && is_there(playing_on_))) return;
     if (!open_chosen_device() && !on_default) open_default_device();
+}
+
+// SDL lists a device that went away only while no other took its place.
+bool AudioOutput::is_silenced() const {
+    const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
+    return std::ranges::any_of(gone_, [&](SDL_AudioDeviceID device) {
+        return (on_default || device == playing_on_) && is_listed(device);
+    });
+}
+
+void AudioOutput::wait_for_device() {
+    stream_.reset();
+    server_.emplace();
+    std::fprintf(stderr, "sound: no device, waiting for one\n");
+}
+
+// SDL does not find a server again that went away. A server that just came may open nothing for some seconds,
+// so a thread waits for it; the player's choice follows.
+void AudioOutput::restart_system() {
+    server_.reset();
+    gone_.clear();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) return;
+    coming_ = std::async(std::launch::async, [samples = format()] {
+        return SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &samples, nullptr, nullptr);
+    });
+}
+
+bool AudioOutput::is_opening() {
+    if (!coming_.valid()) return false;
+    if (coming_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return true;
+    if (take_stream(coming_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK)) print_found();
+    return false;
+}
+
+void AudioOutput::device_came(SDL_AudioDeviceID device) {
+    if (is_opening() || stream_) return;
+    // Where no server names another, SDL's default stays the device that went away.
+    const bool has_default = std::ranges::none_of(gone_, is_listed);
+    if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
+}
+
+void AudioOutput::device_went(SDL_AudioDeviceID device) {
+    gone_.push_back(device);
+    played_since_look_ = 0;  // the system has a moment to choose another
 }
 
 // --- What the player chooses
 
 void AudioOutput::set_volume(int32_t percent) {
     volume_ = static_cast<float>(std::clamp(percent, 0, 100)) / 100;
-    stream_->set_gain(gain());
+    if (stream_) stream_->set_gain(gain());
 }
 
 void AudioOutput::set_audible(bool audible) {
     audible_ = audible;
-    stream_->set_gain(gain());
+    if (stream_) stream_->set_gain(gain());
 }
 
 void AudioOutput::set_paused(bool paused) {
     paused_ = paused;
-    stream_->set_paused(paused);
+    if (stream_) stream_->set_paused(paused);
 }
 
 void AudioOutput::set_device(const std::string& name) {

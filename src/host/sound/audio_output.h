@@ -3,18 +3,21 @@
 //     const auto sound = AudioOutput::open({.mode = SoundMode::Mix, .device = "Headphones"});
 //     if (sound) sound->play(board.sound_samples(0), board.sound_samples(1));  // once a frame
 //
-// It opens the device by its name. While that is away, the system's choice plays.
+// It opens the device by its name. While that is away, the system's choice plays. While there is no device at
+// all, it waits for one.
 #pragma once
 
 #include <SDL3/SDL_audio.h>
 
 #include <cstdint>
+#include <future>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "host/sound/server_knock.h"
 #include "host/sound/sound_mixer.h"
 #include "host/sound/sound_stream.h"
 
@@ -43,10 +46,15 @@ public:
         std::string device = {};    // empty: the system's choice
         uint32_t rate = 44100;      // pairs a second
     };
-    // Nothing, after an error line, when this computer has no sound.
+    // Nothing, after an error line, when this computer has no sound system.
     static std::unique_ptr<AudioOutput> open(const Choice& choice);
     AudioOutput(const AudioOutput&) = delete;
     ~AudioOutput();
+
+    bool has_device() const { return stream_.has_value(); }
+    // Of SDL's events. Without a device, the one that came plays.
+    void device_came(SDL_AudioDeviceID device);
+    void device_went(SDL_AudioDeviceID device);
 
     // What a frame gave on the main and on the optional board, interleaved stereo.
     void play(std::span<const int16_t> main, std::span<const int16_t> optional);
@@ -66,15 +74,25 @@ private:
     bool open_chosen_device();
     bool open_default_device();
     bool open_stream(SDL_AudioDeviceID device);
-    void follow_device();
+    SDL_AudioSpec format() const;
+    bool take_stream(SDL_AudioStream* stream, SDL_AudioDeviceID device);
+    void look_at_devices();
+    void follow_choice();
+    bool is_silenced() const;
+    void wait_for_device();
+    void restart_system();
+    bool is_opening();
     float gain() const { return audible_ ? volume_ : 0; }
 
     Choice choice_;
     std::optional<double> woofer_cutoff_;  // none: there is no woofer
     SoundMixer mixer_;
-    std::optional<SoundStream> stream_;
+    std::optional<SoundStream> stream_;  // none: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
-    size_t played_since_look_ = 0;  // pairs, since the devices were looked through
+    std::vector<SDL_AudioDeviceID> gone_;   // devices that went away
+    std::optional<ServerKnock> server_;     // while a server may come, and bring devices
+    std::future<SDL_AudioStream*> coming_;  // while it is being opened
+    size_t played_since_look_ = 0;          // pairs, since the devices were looked through
     float volume_ = 1;
     bool audible_ = true;
     bool paused_ = false;

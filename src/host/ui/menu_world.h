@@ -32,7 +32,7 @@ struct MenuWorld {
     FileDialog& dialog;            // there is one, so that never two are open
     const Game* game = nullptr;    // that runs; none in the library, as are the two below
     Board* board = nullptr;        // only to look at: whoever runs the game changes it
-    AudioOutput* sound = nullptr;  // also none where there is no sound
+    AudioOutput* sound = nullptr;  // also none where there is no sound system
     const RunOptions* started_with = nullptr;
     const OutputsServer* outputs = nullptr;  // while other programs are told of the outputs
 

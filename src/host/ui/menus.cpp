@@ -56,6 +56,7 @@ void Menus::take_event(SDL_Event event) {
     frames_left_ = std::max(frames_left_ + (waits_its_turn ? 1 : 0), frames_after_event);
     if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
     follow_window(event);
+    follow_sound_devices(event);
     if (is_key) {
         if (earlier_keys_.take(event.key)) return;
         event.key.mod &= static_cast<SDL_Keymod>(~earlier_keys_.modifiers());
@@ -91,6 +92,16 @@ void Menus::follow_window(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_FOCUS_LOST: set_away(true); break;
         default: break;
     }
+}
+
+void Menus::follow_sound_devices(const SDL_Event& event) {
+    const bool came = event.type == SDL_EVENT_AUDIO_DEVICE_ADDED;
+    if (!world_.sound || (!came && event.type != SDL_EVENT_AUDIO_DEVICE_REMOVED)) return;
+    if (event.adevice.recording) return;
+    if (came)
+        world_.sound->device_came(event.adevice.which);
+    else
+        world_.sound->device_went(event.adevice.which);
 }
 
 void Menus::set_away(bool away) {

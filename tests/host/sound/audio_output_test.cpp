@@ -5,7 +5,9 @@
 #include <sys/stat.h>
 
 #include <array>
+#include <functional>
 #include <future>
+#include <optional>
 
 #include "base/temporary_folder.h"
 #include "host/sound/sound_server.h"
@@ -96,10 +98,33 @@ TEST_F(AudioOutputTest, WithoutADriverThereIsNone) {
     EXPECT_FALSE(SDL_WasInit(SDL_INIT_AUDIO));
 }
 
-void wait_for(SDL_EventType type) {
+TEST_F(AudioOutputTest, WaitsForADeviceAndPlaysOnIt) {
+    std::optional<DiskDevice> device;
+    use_driver("disk");
+    SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, "/no such folder/played", SDL_HINT_OVERRIDE);
+    testing::internal::CaptureStderr();
+    const auto output = AudioOutput::open({});
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("sound: no device, waiting for one\n"));
+    ASSERT_TRUE(output);
+    EXPECT_FALSE(output->has_device());
+    output->set_volume(50);
+    output->play(frame(1000, -2000), {});
+
+    device.emplace();
+    output->device_came(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK);
+    ASSERT_TRUE(output->has_device());
+    output->play(frame(1000, -2000), {});
+    EXPECT_THAT(device->sound(), ElementsAre(500, -1000, 500, -1000));
+}
+
+SDL_AudioDeviceID wait_for(SDL_EventType type) {
     SDL_Event event;
-    do ASSERT_TRUE(SDL_WaitEventTimeout(&event, 30'000)) << "the device did not come or go";
-    while (event.type != type);
+    do {
+        if (SDL_WaitEventTimeout(&event, 30'000)) continue;
+        ADD_FAILURE() << "the device did not come or go";
+        return 0;
+    } while (event.type != type);
+    return event.adevice.which;
 }
 
 void play_a_second(AudioOutput& output) {
@@ -134,6 +159,44 @@ TEST_F(AudioOutputTest, PlaysElsewhereWhileItsDeviceIsAway) {
 
     output->set_device("");
     EXPECT_EQ(server.playing(), "Speakers");
+}
+
+bool comes_true(const std::function<bool()>& condition) {
+    const uint64_t end = SDL_GetTicks() + 30'000;
+    while (!condition())
+        if (SDL_GetTicks() > end) return false;
+    return true;
+}
+
+TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
+    std::optional<SoundServer> server(std::in_place);
+    if (!server->is_there()) GTEST_SKIP() << "no PulseAudio";
+    use_driver("pulseaudio");
+    const std::string speakers = server->add("Speakers");
+    server->add("Headphones");
+    const auto output = AudioOutput::open({});
+    ASSERT_TRUE(output);
+    ASSERT_EQ(server->playing(), "Speakers");
+
+    server->remove(speakers);
+    output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
+    EXPECT_TRUE(comes_true([] { return audio_device_names() == std::vector<std::string>{"Headphones"}; }));
+    play_a_second(*output);
+    EXPECT_TRUE(output->has_device()) << "the server chose another";
+    EXPECT_EQ(server->playing(), "Headphones");
+
+    server.reset();
+    output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
+    play_a_second(*output);
+    EXPECT_FALSE(output->has_device());
+
+    server.emplace();
+    server->add("Speakers");
+    EXPECT_TRUE(comes_true([&] {
+        play_a_second(*output);
+        return output->has_device();
+    }));
+    EXPECT_EQ(server->playing(), "Speakers");
 }
 
 }  // namespace

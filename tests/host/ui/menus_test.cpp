@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "base/temporary_folder.h"
 #include "host/ui/menus_fixture.h"
+#include "host/ui/pages/cabinet_sound.h"
 #include "host/ui/player_pad.h"
 
 namespace ivra {
@@ -38,6 +40,27 @@ TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
         menus_.reset();
         controls_.reset();
     }
+}
+
+TEST_F(MenusTest, SoundDeviceThatComesIsUsedAtOnce) {
+    SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "disk", SDL_HINT_OVERRIDE);
+    SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, "/no such folder/played", SDL_HINT_OVERRIDE);
+    start(drive, "drive");
+    const auto sound = AudioOutput::open({});
+    ASSERT_TRUE(sound);
+    menus_->world().sound = sound.get();
+    EXPECT_EQ(sound_lock(menus_->world()), "no sound device");
+
+    const TemporaryFolder folder;
+    SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, (folder / "played").c_str(), SDL_HINT_OVERRIDE);
+    SDL_Event event{};
+    event.type = SDL_EVENT_AUDIO_DEVICE_ADDED;
+    event.adevice.which = SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
+    SDL_PushEvent(&event);
+    settle();
+    EXPECT_EQ(sound_lock(menus_->world()), "");
+    menus_.reset();
+    SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
 }
 
 TEST_F(MenusTest, HotkeyThatIsChangedWorksAtOnce) {

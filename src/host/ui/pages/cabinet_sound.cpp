@@ -46,7 +46,7 @@ CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs) 
 std::string_view sound_lock(MenuWorld& world) {
     const RunOptions& run = world.choices.run();
     if (run.sound_mode_given && !run.sound_mode) return "set on the command line: -o off";
-    if (world.sound) return "";
+    if (world.sound && world.sound->has_device()) return "";
     const RunOptions& started_with = world.started_with ? *world.started_with : run;
     if (started_with.unthrottled) return "no sound at unlimited speed (Display page)";
     return !world.game && world.has_sound_system() ? "" : "no sound device";

@@ -1,0 +1,33 @@
+#include "host/sound/server_knock.h"
+
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "base/environment.h"
+#include "platform/sockets.h"
+
+namespace ivra {
+
+namespace {
+
+// Empty where the server is another computer's.
+std::string server_path() {
+    constexpr std::string_view local = "unix:";
+    const std::string server = env_text("PULSE_SERVER"), folder = env_text("XDG_RUNTIME_DIR");
+    if (server.starts_with(local)) return server.substr(local.size());
+    if (!server.empty()) return server.starts_with('/') ? server : "";
+    return folder.empty() ? "" : folder + "/pulse/native";
+}
+
+}  // namespace
+
+bool ServerKnock::is_answered() {
+    std::array<uint8_t, 1> none;
+    if (!door_) door_ = socket_knock(server_path());
+    if (!door_ || socket_receive(door_, none)) return false;
+    door_ = {};
+    return true;
+}
+
+}  // namespace ivra

@@ -1,0 +1,18 @@
+// Tells when this player's sound server serves again. SDL would have the whole program wait for that.
+#pragma once
+
+#include "platform/descriptor.h"
+
+namespace ivra {
+
+// PulseAudio, or PipeWire in its place, where it listens on this computer.
+class ServerKnock {
+public:
+    // To be asked now and then, as an answer takes the server a moment. Never waits.
+    bool is_answered();
+
+private:
+    Descriptor door_;  // none: nobody was there
+};
+
+}  // namespace ivra
