@@ -5,6 +5,7 @@
 
 #include "base/temporary_folder.h"
 #include "host/input/key_event.h"
+#include "host/menu_kit/fonts.h"
 #include "host/run/test_board.h"
 #include "host/screen/window_test.h"
 #include "host/ui/started_ivra.h"
@@ -23,6 +24,7 @@ protected:
     void SetUp() override {
         WindowTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
+        other_alphabets();  // tells its line now, not when the mouse first brings the bar
         options_.unthrottled = true;
         choices_.change({{"paths", "states", folder_ / "states"}});
         open();
