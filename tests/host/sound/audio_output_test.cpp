@@ -12,9 +12,9 @@
 #include "base/temporary_folder.h"
 #include "host/sound/sound_server.h"
 
-// SDL leaves something of its own behind on PulseAudio's thread.
+// SDL leaves something of its own behind on PulseAudio's thread, and the desktop's library, too.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:SDL_realloc_REAL";
+    return "leak:SDL_realloc_REAL\nleak:libdbus\n";
 }
 
 namespace ivra {
