@@ -49,7 +49,7 @@ void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, b
                      game.title.c_str(), game.link_cabinets, cabinet);
         return;
     }
-    if (board.write_seat()) return;
+    if (board.netboard_set_seat()) return;
     if (!keeps_settings) {
         std::fprintf(stderr, "ERROR: network board: no save folder to keep the seat of cabinet %u in\n",
                      cabinet);

@@ -45,7 +45,7 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
 
 // The game has written its settings for the first time.
 void Hikaru::look_for_seat() {
-    if (!has_whole_settings(memories_.backup_ram) || !write_seat()) return;
+    if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
     seat_waits_ = false;
     std::printf("network board: the cabinet in its seat, switched off and on\n");
     if (restarts_itself_)

@@ -222,8 +222,8 @@ void Hikaru::set_clock_lead(int32_t seconds) {
     clock_text_ = std::to_string(seconds) + "\n";
 }
 
-bool Hikaru::write_seat() {
-    return hikaru::write_seat(seat_, seat_number(options_.link), {mie_eeprom_, memories_.backup_ram});
+bool Hikaru::netboard_set_seat() {
+    return write_seat(seat_, seat_number(options_.link), {mie_eeprom_, memories_.backup_ram});
 }
 
 std::vector<uint8_t> Hikaru::network_board_state() const {

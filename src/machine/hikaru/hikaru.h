@@ -69,7 +69,7 @@ public:
 
     // Writes the cabinet's seat among the game's settings. False while the game has none; then it can be
     // written when they are there, whereupon the board wants to be switched off and on.
-    bool write_seat();
+    bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
     // Where nothing is kept a new run would begin without those settings, so the board does it itself.
     void restart_by_itself() { restarts_itself_ = true; }

@@ -44,10 +44,9 @@ struct CommandState {
     std::array<Viewport, 32> viewport_stack{};
     uint32_t viewport_depth = 0;
 
-    Modelview matrix_a;        // the whole modelview, or the camera's part of it
-    Modelview matrix_b;        // an object's part
+    Modelview matrix_a, matrix_b;
     bool use_product = false;  // of both
-    Modelview second_modelview;
+    Modelview matrix_p;
 
     // --- Materials and textures
     std::vector<Material> materials = std::vector<Material>(0x10000);
@@ -81,9 +80,9 @@ void CommandState::visit_state(Visitor& v) {
     // Records of plain numbers without gaps lie in a state as they lie in memory.
     const auto record = [&](auto& one) { v.memory(writable_bytes_of(std::span(&one, 1))); };
     const auto viewport = [&](Viewport& one) {
-        v(one.clip, one.focal_x, one.near, one.focal_y, one.centre, one.depth_range, one.queue_p, one.queue_q,
-          one.queue_mask);
-        v.index(one.group, DisplayList::groups);
+        v(one.clip, one.clip_f, one.clip_n, one.clip_f2, one.offset, one.depth_range, one.queue_p,
+          one.queue_q, one.queue_mask);
+        v.index(one.depth_func, DisplayList::groups);
         v(one.queue_type, one.queue_behind, one.queue_bit16, one.clear_colour, one.ambient);
         v.gap(2);
         v(one.set_flags);
@@ -99,7 +98,7 @@ void CommandState::visit_state(Visitor& v) {
     viewport(active_viewport);
     for (Viewport& one : viewport_stack) viewport(one);
     v.index(viewport_depth, viewport_stack.size());
-    v(matrix_a.rows, matrix_b.rows, use_product, second_modelview.rows);
+    v(matrix_a.rows, matrix_b.rows, use_product, matrix_p.rows);
 
     v.memory(writable_bytes_of(materials));
     record(current_material);

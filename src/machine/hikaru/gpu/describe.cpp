@@ -11,9 +11,9 @@ std::string describe_viewport(const Viewport& v) {
     return format_text(
         "clip=(%6.3f %6.3f %6.3f %6.3f %6.3f %6.3f) offs=(%6.3f %6.3f) depth=(%u %6.3f %6.3f) "
         "dq=(behind=%u type=%u unk=%u mask=%02X%02X%02X%02X P=%g Q=%g)",
-        v.clip[0], v.clip[1], v.clip[2], v.clip[3], v.focal_x, v.near, v.centre[0], v.centre[1], v.group & 7,
-        v.depth_range[1], v.depth_range[0], v.queue_behind, v.queue_type, v.queue_bit16, v.queue_mask[3],
-        v.queue_mask[2], v.queue_mask[1], v.queue_mask[0], v.queue_p, v.queue_q);
+        v.clip[0], v.clip[1], v.clip[2], v.clip[3], v.clip_f, v.clip_n, v.offset[0], v.offset[1],
+        v.depth_func & 7, v.depth_range[1], v.depth_range[0], v.queue_behind, v.queue_type, v.queue_bit16,
+        v.queue_mask[3], v.queue_mask[2], v.queue_mask[1], v.queue_mask[0], v.queue_p, v.queue_q);
 }
 
 std::string describe_texhead(const Texhead& texhead) {

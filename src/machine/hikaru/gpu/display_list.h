@@ -27,14 +27,14 @@ struct Viewport {
     enum Set : uint32_t { ClipZ = 1, ClipXY = 2, Depth = 4, DepthQueue = 8, Ambient = 16, ClearColour = 32 };
 
     std::array<float, 4> clip{};    // x0, x1, y0, y1
-    float focal_x = 0;              // pixels
-    float near = 0;                 // the near plane's distance
-    float focal_y = 0;              // pixels
-    std::array<float, 2> centre{};  // of the projection, in pixels
+    float clip_f = 0;               // horizontal focal length
+    float clip_n = 0;               // near distance
+    float clip_f2 = 0;              // vertical focal length
+    std::array<float, 2> offset{};  // the projection's centre, in pixels
     std::array<float, 2> depth_range{};
     float queue_p = 0, queue_q = 0;
     std::array<uint8_t, 4> queue_mask{};
-    uint32_t group = 0;  // of the meshes drawn with this viewport
+    uint32_t depth_func = 0;  // the group of the meshes drawn with this viewport, 0 to 7
     uint32_t queue_type = 0;
     uint32_t queue_behind = 0;
     uint32_t queue_bit16 = 0;
@@ -56,10 +56,10 @@ struct Modelview {
 
 struct Material {
     std::array<uint8_t, 3> diffuse{};
-    std::array<uint8_t, 3> second{};  // the trace of commands calls it ambient, and the ambient colour extra
+    std::array<uint8_t, 3> ambient{};
     std::array<uint8_t, 3> specular{};
     uint8_t shininess = 0;
-    std::array<uint16_t, 3> ambient{};
+    std::array<uint16_t, 3> extra{};
     uint32_t word_081 = 0;
     uint32_t word_881 = 0;  // flags
     uint32_t word_A81 = 0;  // blending
@@ -151,11 +151,11 @@ struct Vertex {
     std::array<uint8_t, 3> diffuse{};
     uint8_t alpha = 0;
     std::array<float, 3> normal{};
-    std::array<float, 3> ambient{};
+    std::array<float, 3> extra{};
     std::array<float, 2> texcoord{};
     std::array<uint8_t, 3> specular{};
     uint8_t shininess = 0;
-    std::array<uint8_t, 3> second{};
+    std::array<uint8_t, 3> ambient{};
     uint8_t bits = 0;  // bit 0: the second modelview; bit 6: not turned; bit 7: not moved
 };
 static_assert(sizeof(Vertex) == 56);
@@ -167,8 +167,8 @@ struct Mesh {
     uint32_t close_address = 0;
     uint32_t viewport = 0;  // these are numbers in the list's tables
     uint32_t modelview = 0;
-    uint32_t second_modelview = 0;
-    uint32_t instances = 1;  // modelviews in a row, each with all triangles
+    uint32_t projection = 0;  // of the second modelview
+    uint32_t instances = 1;   // modelviews in a row, each with all triangles
     uint32_t material = 0;
     uint32_t texhead = 0;
     uint32_t lightset = 0;

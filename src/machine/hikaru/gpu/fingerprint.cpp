@@ -12,7 +12,7 @@ namespace {
 Fingerprint of_matrices(const DisplayList& list, const Mesh& mesh) {
     Fingerprint print;
     for (uint32_t i = 0; i < mesh.instances; ++i) print.add(list.modelviews[mesh.modelview + i]);
-    print.add(list.modelviews[mesh.second_modelview]);
+    print.add(list.modelviews[mesh.projection]);
     return print;
 }
 

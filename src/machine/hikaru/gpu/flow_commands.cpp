@@ -22,7 +22,7 @@ uint32_t target(const Command& c) {
 }
 
 float lod_size(const CommandState& state) {
-    return 32 * state.lod_threshold * std::abs(state.active_viewport.focal_x) / state.lod_vector[3];
+    return 32 * state.lod_threshold * std::abs(state.active_viewport.clip_f) / state.lod_vector[3];
 }
 
 bool jumps(const Processor& processor, const Command& c) {
@@ -129,13 +129,13 @@ void test_sphere(Processor& processor, const Command& c) {
         left -= processor.widening;
         right += processor.widening;
     }
-    left -= view.centre[0];
-    right -= view.centre[0];
-    top = view.centre[1] - top;
-    bottom = view.centre[1] - bottom;
+    left -= view.offset[0];
+    right -= view.offset[0];
+    top = view.offset[1] - top;
+    bottom = view.offset[1] - bottom;
     const float x = state.lod_vector[0], y = state.lod_vector[1], z = state.lod_vector[2];
-    const float f = view.focal_x, f2 = view.focal_y;
-    const bool outside = view.near > radius - z || std::hypot(f, left) * -radius > x * f - left * -z ||
+    const float f = view.clip_f, f2 = view.clip_f2;
+    const bool outside = view.clip_n > radius - z || std::hypot(f, left) * -radius > x * f - left * -z ||
                          std::hypot(f, right) * -radius > right * -z - x * f ||
                          std::hypot(f2, top) * -radius > y * f2 - top * -z ||
                          std::hypot(f2, bottom) * -radius > bottom * -z - y * f2;

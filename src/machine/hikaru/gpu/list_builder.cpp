@@ -47,8 +47,8 @@ void paint(Vertex& vertex, const Material& material) {
     vertex.diffuse = material.diffuse;
     vertex.specular = material.specular;
     vertex.shininess = material.shininess;
-    vertex.second = material.second;
-    for (size_t i = 0; i < vertex.ambient.size(); ++i) vertex.ambient[i] = material.ambient[i] / 255.0f;
+    vertex.ambient = material.ambient;
+    for (size_t i = 0; i < vertex.extra.size(); ++i) vertex.extra[i] = material.extra[i] / 255.0f;
 }
 
 // Three corners in a line, or in one place.
@@ -71,7 +71,7 @@ ListBuilder::List ListBuilder::exchange_list(List next) {
     list_.swap(next);
     is_full_ = false;
     open_kind_ = none;
-    last_modelview_ = last_second_modelview_ = -1;
+    last_modelview_ = last_projection_ = -1;
     forget_indices();
     return next;
 }
@@ -107,7 +107,7 @@ void ListBuilder::open_mesh(uint32_t address, const CommandState& state) {
     mesh.lightset = static_cast<uint32_t>(list.lightsets.size() - 1);
 
     mesh.modelview = file_matrix(list.modelviews, state.modelview(), last_modelview_);
-    mesh.second_modelview = file_matrix(list.modelviews, state.second_modelview, last_second_modelview_);
+    mesh.projection = file_matrix(list.modelviews, state.matrix_p, last_projection_);
     mesh.depth_bias = state.depth_bias;
     mesh.pattern = state.pattern;
     mesh.alpha = state.polygon_alpha;
@@ -116,7 +116,7 @@ void ListBuilder::open_mesh(uint32_t address, const CommandState& state) {
     mesh.open_address = address;
     mesh.first_index = static_cast<uint32_t>(list.indices.size());
 
-    open_kind_ = state.active_viewport.group * DisplayList::polygon_types + state.polygon_type;
+    open_kind_ = state.active_viewport.depth_func * DisplayList::polygon_types + state.polygon_type;
     list.meshes[open_kind_].push_back(mesh);
 
     // What goes on from the mesh before takes the colours of this one.
@@ -189,7 +189,7 @@ void ListBuilder::add_triangles(uint32_t push) {
     for (Slot* corner : {&oldest, newest, middle}) indices.push_back(back_index(*corner));
 }
 
-bool ListBuilder::is_consistent() const {
+bool ListBuilder::sound() const {
     const DisplayList& list = *list_;
     const auto names = [](int32_t index, const auto& records) {
         return index >= -1 && index < static_cast<int64_t>(records.size());
@@ -199,7 +199,7 @@ bool ListBuilder::is_consistent() const {
             const uint64_t end = mesh.first_index + uint64_t{3} * mesh.triangles;
             if (end > list.indices.size() || mesh.viewport >= list.viewports.size() ||
                 mesh.modelview + uint64_t{mesh.instances} > list.modelviews.size() ||
-                mesh.second_modelview >= list.modelviews.size() || mesh.material >= list.materials.size() ||
+                mesh.projection >= list.modelviews.size() || mesh.material >= list.materials.size() ||
                 mesh.texhead >= list.texheads.size() || mesh.lightset >= list.lightsets.size() ||
                 mesh.polygon_type >= DisplayList::polygon_types)
                 return false;
@@ -212,7 +212,7 @@ bool ListBuilder::is_consistent() const {
                                    return names(one.front_index, list.vertices) &&
                                           names(one.back_index, list.vertices);
                                }) &&
-           names(last_modelview_, list.modelviews) && names(last_second_modelview_, list.modelviews) &&
+           names(last_modelview_, list.modelviews) && names(last_projection_, list.modelviews) &&
            (!mesh_open() || !list.meshes[open_kind_].empty());
 }
 

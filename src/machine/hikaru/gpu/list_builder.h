@@ -38,7 +38,7 @@ public:
     // The unfinished list and all that belongs to it.
     template <class Visitor>
     void visit_state(Visitor& v);
-    bool is_consistent() const;  // all that the list's meshes name is there
+    bool sound() const;  // all that the list's meshes name is there
 
     // Far more than any picture has. The list of a game that has crashed may have no end; the rest is left
     // out.
@@ -61,7 +61,7 @@ private:
     List list_;
     bool is_full_ = false;
     uint32_t open_kind_ = none;  // where the open mesh is the last
-    int32_t last_modelview_ = -1, last_second_modelview_ = -1;
+    int32_t last_modelview_ = -1, last_projection_ = -1;
 
     std::array<Slot, 3> slots_{};
     std::array<uint8_t, 3> order_{0, 1, 2};  // of the slots, the oldest vertex first
@@ -93,7 +93,7 @@ void ListBuilder::visit_state(Visitor& v) {
     v(list.mesh_count);
 
     v.range(open_kind_, 0, none);
-    v(last_modelview_, last_second_modelview_);
+    v(last_modelview_, last_projection_);
     for (Slot& one : slots_) {
         v.memory(writable_bytes_of(std::span(&one.vertex, 1)));
         v(one.front_index, one.back_index);

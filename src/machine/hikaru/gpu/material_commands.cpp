@@ -25,8 +25,8 @@ void set_diffuse(Processor& processor, const Command& c) {
     processor.state.current_material.set_flags |= 1 << 0;
 }
 
-void set_second(Processor& processor, const Command& c) {
-    processor.state.current_material.second = colour(c[1]);
+void set_ambient(Processor& processor, const Command& c) {
+    processor.state.current_material.ambient = colour(c[1]);
     processor.state.current_material.set_flags |= 1 << 1;
 }
 
@@ -36,8 +36,8 @@ void set_specular(Processor& processor, const Command& c) {
     processor.state.current_material.set_flags |= 1 << 2;
 }
 
-void set_ambient(Processor& processor, const Command& c) {
-    processor.state.current_material.ambient = {c.high(0), c.low(1), c.high(1)};
+void set_extra(Processor& processor, const Command& c) {
+    processor.state.current_material.extra = {c.high(0), c.low(1), c.high(1)};
     processor.state.current_material.set_flags |= 1 << 3;
 }
 
@@ -118,11 +118,11 @@ bool lacks_bit_12(const Command& c) {
 constexpr CommandRow rows[] = {
     {0x091, 0xFFF, KeepsMesh, set_diffuse, 0xFFFFF800,
      [](const Command& c) { return format_text("mat: set diffuse [%08X]", c[1]); }},
-    {0x291, 0xFFF, KeepsMesh, set_second, 0xFFFFF800,
+    {0x291, 0xFFF, KeepsMesh, set_ambient, 0xFFFFF800,
      [](const Command& c) { return format_text("mat: set ambient [%08X]", c[1]); }},
     {0x491, 0xFFF, KeepsMesh, set_specular, 0xFFFFF800,
      [](const Command& c) { return format_text("mat: set specular [%X]", c[1]); }},
-    {0x691, 0xFFF, KeepsMesh, set_ambient, 0xF800,
+    {0x691, 0xFFF, KeepsMesh, set_extra, 0xF800,
      [](const Command& c) {
          return format_text("mat: set unknown [%X %X %X]", c.high(0), c.high(1), c.low(1));
      }},

@@ -24,23 +24,23 @@ float high(const Command& c, unsigned word) {
 
 void set_clip_z(Processor& processor, const Command& c) {
     Viewport& viewport = processor.state.edited_viewport;
-    viewport.focal_x = c.real(1);
-    viewport.focal_y = c.real(2);
-    viewport.near = c.real(3);
+    viewport.clip_f = c.real(1);
+    viewport.clip_f2 = c.real(2);
+    viewport.clip_n = c.real(3);
     viewport.set_flags |= Viewport::ClipZ;
 }
 
 void set_clip_xy(Processor& processor, const Command& c) {
     Viewport& viewport = processor.state.edited_viewport;
     viewport.clip = {low(c, 2), low(c, 3), high(c, 2), high(c, 3)};
-    viewport.centre = {low(c, 1), high(c, 1)};
+    viewport.offset = {low(c, 1), high(c, 1)};
     viewport.set_flags |= Viewport::ClipXY;
 }
 
 void set_depth(Processor& processor, const Command& c) {
     Viewport& viewport = processor.state.edited_viewport;
     viewport.depth_range = {c.real(2), c.real(1)};
-    viewport.group = c[3] >> 29;
+    viewport.depth_func = c[3] >> 29;
     viewport.set_flags |= Viewport::Depth;
 }
 
@@ -124,7 +124,7 @@ void set_matrix_row(Processor& processor, const Command& c) {
         log_once_printf(stderr, "ERROR: @%08X: unhandled modelview bits %08X\n", c.address, c[0]);
     if (c[0] & 0xF000) return;
     if (bit(c[0], 18)) {
-        state.second_modelview.rows[number] = row;
+        state.matrix_p.rows[number] = row;
     } else {
         state.matrix_a.rows[number] = row;
         state.use_product = false;

@@ -92,7 +92,7 @@ CommandList flat_scene(GpuMachine&) {
 CommandList textured_scene(GpuMachine& machine) {
     constexpr uint32_t formats[] = {0, 1, 2, 4};
     CommandList list = plain_scene();
-    list.polygons(PolygonType::Transparent).diffuse(200, 80, 20).second(40, 200, 250);
+    list.polygons(PolygonType::Transparent).diffuse(200, 80, 20).ambient(40, 200, 250);
     for (uint32_t i = 0; i < 16; ++i) {
         const TextureSlot slot = {.bank = i & 1,
                                   .x = 64 * i,

@@ -50,7 +50,7 @@ TEST_P(SceneTest, MixesTexturesWithTheSurface) {
     const double alpha = 0.8;
     for (uint32_t mode = 0; mode < 16; ++mode) {
         CommandList list = plain_scene();
-        list.diffuse(200, 100, 40).second(20, 240, 90).surface({.textured = true, .alpha = mode >= 8});
+        list.diffuse(200, 100, 40).ambient(20, 240, 90).surface({.textured = true, .alpha = mode >= 8});
         list.texture(slot).word({0x2C1 | slot.format << 26 | (mode & 7) << 29});
         square(list.polygons(PolygonType::Opaque, 204), 10);
 

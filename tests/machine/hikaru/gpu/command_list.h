@@ -93,7 +93,7 @@ public:
     CommandList& diffuse(uint8_t red, uint8_t green, uint8_t blue) {
         return word({0x091, bytes(red, green, blue)});
     }
-    CommandList& second(uint8_t red, uint8_t green, uint8_t blue) {
+    CommandList& ambient(uint8_t red, uint8_t green, uint8_t blue) {
         return word({0x291, bytes(red, green, blue)});
     }
     CommandList& specular(uint8_t red, uint8_t green, uint8_t blue, uint8_t shininess) {

@@ -139,7 +139,7 @@ TEST(Commands, TheMemoryEndsWithinACommand) {
     machine.start(CommandList().word({0, 0, 0, 0x004, 0x003, 0x1AC, 0, 0, 0, kill}));
     machine.start(CommandList().word({0x021}), 0x483FFFFC);
     machine.run();
-    EXPECT_EQ(machine.end_frame()->list->viewports.at(0).focal_x, 0);
+    EXPECT_EQ(machine.end_frame()->list->viewports.at(0).clip_f, 0);
 }
 
 TEST(Commands, TablesEnd) {
@@ -160,8 +160,8 @@ TEST(Commands, ViewportsAreStacked) {
     list.word({recall, push | 1 << 16}).vertex({}).word({pop}).vertex({});
     const auto scene = machine.show(list);
     ASSERT_EQ(scene->list->viewports.size(), 2u);
-    EXPECT_EQ(scene->list->viewports[0].focal_x, 2);
-    EXPECT_EQ(scene->list->viewports[1].focal_x, 1);
+    EXPECT_EQ(scene->list->viewports[0].clip_f, 2);
+    EXPECT_EQ(scene->list->viewports[1].clip_f, 1);
 }
 
 TEST(CommandsDeathTest, WhatIsNotKnownEndsTheProgram) {

@@ -26,11 +26,11 @@ Vec3 colour_of(const Number* parts) {
 
 std::array<Vec4, 4> projection_of(const Viewport& v, uint32_t widen) {
     const float width = static_cast<float>(screen_width + 2 * widen), height = screen_height;
-    const float near = v.near;
+    const float near = v.clip_n;
     std::array<Vec4, 4> columns{};
-    columns[0][0] = 2 * v.focal_x / width;
-    columns[1][1] = 2 * v.focal_y / height;
-    columns[2] = {(screen_width - 2 * v.centre[0]) / width, (2 * v.centre[1] - height) / height,
+    columns[0][0] = 2 * v.clip_f / width;
+    columns[1][1] = 2 * v.clip_f2 / height;
+    columns[2] = {(screen_width - 2 * v.offset[0]) / width, (2 * v.offset[1] - height) / height,
                   -(far_plane + near) / (far_plane - near), -1};
     columns[3][2] = -(2 * far_plane * near) / (far_plane - near);
     return columns;
@@ -38,7 +38,7 @@ std::array<Vec4, 4> projection_of(const Viewport& v, uint32_t widen) {
 
 ViewBlock view_block(const Viewport& v, uint32_t widen, bool ambient) {
     ViewBlock block = {.projection = projection_of(v, widen)};
-    const float begin = v.near / v.queue_q;
+    const float begin = v.clip_n / v.queue_q;
     if (v.queue_p > 0 && v.queue_q > 0) {
         block.fog = {begin - 1 / v.queue_p, v.queue_p};
         block.cue = {begin, v.queue_p};
@@ -87,7 +87,7 @@ std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size) 
 }
 
 bool is_mirrored(const Viewport& v) {
-    return v.focal_x * v.focal_y < 0;
+    return v.clip_f * v.clip_f2 < 0;
 }
 
 int32_t depth_code(const Mesh& mesh) {

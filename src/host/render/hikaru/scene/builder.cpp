@@ -17,13 +17,14 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
+// What a vertex calls `extra` the shaders call its ambient colour, and `ambient` its second one.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(Vertex, position)},
     {1, VertexFormat::Float3, offsetof(Vertex, normal)},
     {2, VertexFormat::Byte4Normalized, offsetof(Vertex, diffuse)},
-    {3, VertexFormat::Float3, offsetof(Vertex, ambient)},
+    {3, VertexFormat::Float3, offsetof(Vertex, extra)},
     {4, VertexFormat::Byte4Normalized, offsetof(Vertex, specular)},
-    {5, VertexFormat::Byte4Normalized, offsetof(Vertex, second)},
+    {5, VertexFormat::Byte4Normalized, offsetof(Vertex, ambient)},
     {6, VertexFormat::Float2, offsetof(Vertex, texcoord)},
 };
 constexpr VertexLayout layout = {sizeof(Vertex), vertex_attributes};
@@ -37,10 +38,10 @@ bool has_families(const DisplayList& list, uint32_t group) {
 }
 
 void report_faults(const Viewport& v) {
-    if (!std::isfinite(v.focal_x) || !std::isfinite(v.near) || v.near < 0)
+    if (!std::isfinite(v.clip_f) || !std::isfinite(v.clip_n) || v.clip_n < 0)
         log_once_printf(stderr, "ERROR: a viewport without a usable near plane: %s\n",
                         describe_viewport(v).c_str());
-    if (v.clip[0] >= v.clip[1] || v.clip[2] >= v.clip[3] || v.near >= std::abs(v.focal_x))
+    if (v.clip[0] >= v.clip[1] || v.clip[2] >= v.clip[3] || v.clip_n >= std::abs(v.clip_f))
         log_once_printf(stderr, "ERROR: a viewport with its sides swapped: %s\n",
                         describe_viewport(v).c_str());
 }
@@ -122,7 +123,7 @@ private:
         }
 
         MeshBlock block = {.modelview = {},
-                           .second_modelview = list_.modelviews[mesh.second_modelview],
+                           .second_modelview = list_.modelviews[mesh.projection],
                            .alpha_ref = state.alpha_ref,
                            .weigh_by_alpha = blending.weigh_by_alpha ? 1.0f : 0.0f,
                            .pattern = pattern_mask(mesh.pattern),

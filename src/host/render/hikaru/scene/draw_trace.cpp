@@ -13,9 +13,9 @@ namespace {
 std::string describe_material(const Material& m) {
     return format_text(
         "#%02X%02X%02X #%02X%02X%02X #%02X%02X%02X,%02X #%04X,%04X,%04X 081=%08X 881=%08X A81=%08X C81=%08X",
-        m.diffuse[0], m.diffuse[1], m.diffuse[2], m.second[0], m.second[1], m.second[2], m.specular[0],
-        m.specular[1], m.specular[2], m.shininess, m.ambient[0], m.ambient[1], m.ambient[2], m.word_081,
-        m.word_881, m.word_A81, m.word_C81);
+        m.diffuse[0], m.diffuse[1], m.diffuse[2], m.ambient[0], m.ambient[1], m.ambient[2], m.specular[0],
+        m.specular[1], m.specular[2], m.shininess, m.extra[0], m.extra[1], m.extra[2], m.word_081, m.word_881,
+        m.word_A81, m.word_C81);
 }
 
 }  // namespace

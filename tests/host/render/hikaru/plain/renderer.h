@@ -145,7 +145,7 @@ private:
         const bool second = vertex.bits & 1, stays_turned = vertex.bits & 0x40,
                    stays_there = vertex.bits & 0x80;
         const Modelview& modelview =
-            list_->modelviews[second ? drawn.mesh.second_modelview : drawn.mesh.modelview + instance];
+            list_->modelviews[second ? drawn.mesh.projection : drawn.mesh.modelview + instance];
         Point point;
         point.eye = plain::vec(vertex.position);
         point.normal = plain::vec(vertex.normal);
@@ -160,15 +160,15 @@ private:
         point.diffuse.w = vertex.alpha / 255.0;
         point.specular = plain::vec(vertex.specular, 255);
         point.specular.w = vertex.shininess / 255.0;
-        point.second = plain::vec(vertex.second, 255);
-        point.ambient = plain::vec(vertex.ambient);
+        point.second = plain::vec(vertex.ambient, 255);
+        point.extra = plain::vec(vertex.extra);
         return point;
     }
 
     Vec projected(const Viewport& v, const Vec& eye) const {
-        const double half_width = 320.0 + size_.widen, half_height = 240, far = 100000, near = v.near;
-        return {(v.focal_x * eye.x - (v.centre[0] - 320) * eye.z) / half_width,
-                (v.focal_y * eye.y - (240 - v.centre[1]) * eye.z) / half_height,
+        const double half_width = 320.0 + size_.widen, half_height = 240, far = 100000, near = v.clip_n;
+        return {(v.clip_f * eye.x - (v.offset[0] - 320) * eye.z) / half_width,
+                (v.clip_f2 * eye.y - (240 - v.offset[1]) * eye.z) / half_height,
                 -(far + near) / (far - near) * eye.z - 2 * far * near / (far - near), -eye.z};
     }
 
@@ -207,7 +207,7 @@ private:
         for (const Vec& corner : clipped(triangle)) corners.push_back(place(corner));
         const plain::Polygon polygon(corners);
         const Viewport& viewport = list_->viewports[drawn.mesh.viewport];
-        const bool mirrored = viewport.focal_x * viewport.focal_y < 0;
+        const bool mirrored = viewport.clip_f * viewport.clip_f2 < 0;
         if (mirrored ? polygon.area() >= 0 : polygon.area() <= 0) return;
 
         const SeenTriangle seen(triangle, picture_);

@@ -11,12 +11,11 @@ namespace ivra::hikaru::plain {
 
 // A corner of a triangle, or a point of it.
 struct Point {
-    Vec clip, eye, normal, texel;  // texel: where in the texture
-    Vec diffuse, specular, second,
-        ambient;  // colours; alpha is that of diffuse, the exponent that of specular
+    Vec clip, eye, normal, texel;          // texel: where in the texture
+    Vec diffuse, specular, second, extra;  // colours; alpha is that of diffuse, the exponent that of specular
 
-    static constexpr std::array parts = {&Point::eye,      &Point::normal, &Point::texel,   &Point::diffuse,
-                                         &Point::specular, &Point::second, &Point::ambient, &Point::clip};
+    static constexpr std::array parts = {&Point::eye,      &Point::normal, &Point::texel, &Point::diffuse,
+                                         &Point::specular, &Point::second, &Point::extra, &Point::clip};
 };
 
 class Surface {
@@ -45,8 +44,8 @@ public:
 
         const double alpha = colour.w;
         Vec light, shine;
-        if (shading == 1) light = vec(viewport_.ambient, 255) * at.ambient;
-        if (shading == 2) light = at.ambient;
+        if (shading == 1) light = vec(viewport_.ambient, 255) * at.extra;
+        if (shading == 2) light = at.extra;
         for (uint32_t i = 0; i < 4; ++i)
             if (!bit(lights_.lights_off(), i)) add_light(lights_.lights[i], tables_[i], at, light, shine);
         colour = colour * light;
@@ -61,7 +60,7 @@ public:
         const bool has_fog = bit(material_.word_881, 18) && !viewport_.queue_behind;
         const bool numbers = p > 0 && q > 0;
         if (has_fog) {
-            const double begin = numbers ? viewport_.near / q - 1 / p : 0;
+            const double begin = numbers ? viewport_.clip_n / q - 1 / p : 0;
             colour =
                 mix(colour,
                     vec(std::array{viewport_.queue_mask[0], viewport_.queue_mask[1], viewport_.queue_mask[2]},
@@ -70,7 +69,7 @@ public:
             colour.w = alpha;
         }
         if (is_cued()) {
-            const double cue = clamp01((-at.eye.z - viewport_.near / q) * p);
+            const double cue = clamp01((-at.eye.z - viewport_.clip_n / q) * p);
             if (cue >= 1) return {};
             colour.w = 1 - cue;
         }

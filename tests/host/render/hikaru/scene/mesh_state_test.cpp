@@ -19,7 +19,7 @@ struct OneMesh {
 
     OneMesh() {
         list.viewports = {
-            {.clip = {0, 640, 0, 480}, .focal_x = 640, .near = 1, .focal_y = 640, .centre = {320, 240}}};
+            {.clip = {0, 640, 0, 480}, .clip_f = 640, .clip_n = 1, .clip_f2 = 640, .offset = {320, 240}}};
         list.modelviews = {{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}}};
         list.materials.resize(1);
         list.texheads.resize(1);
@@ -102,7 +102,7 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
 
 // The frustum of the viewport's sides at its near plane, which must not lie in the eye for this.
 TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
-    const Viewport v = {.focal_x = 500, .near = 2, .focal_y = 400, .centre = {300, 200}};
+    const Viewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
     constexpr float widen = 100;
     const float left = (-widen - 300) * 2 / 500, right = (widen + 640 - 300) * 2 / 500;
     const float bottom = (200 - 480) * 2.f / 400, top = 200 * 2.f / 400;
@@ -124,10 +124,10 @@ TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
 // With or without a near plane.
 TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
     for (const float near : {0.0f, 1.0f}) {
-        EXPECT_FALSE(is_mirrored({.focal_x = 640, .near = near, .focal_y = 640}));
-        EXPECT_TRUE(is_mirrored({.focal_x = -640, .near = near, .focal_y = 640}));
-        EXPECT_TRUE(is_mirrored({.focal_x = 640, .near = near, .focal_y = -640}));
-        EXPECT_FALSE(is_mirrored({.focal_x = -640, .near = near, .focal_y = -640}));
+        EXPECT_FALSE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = 640}));
+        EXPECT_TRUE(is_mirrored({.clip_f = -640, .clip_n = near, .clip_f2 = 640}));
+        EXPECT_TRUE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = -640}));
+        EXPECT_FALSE(is_mirrored({.clip_f = -640, .clip_n = near, .clip_f2 = -640}));
     }
 }
 

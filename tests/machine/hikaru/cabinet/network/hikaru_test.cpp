@@ -77,7 +77,7 @@ TEST(NetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
     options.link.cabinet = 3;
     for (const bool by_itself : {false, true}) {
         ScriptedBoard test(game, options);
-        EXPECT_FALSE(test.board.write_seat());
+        EXPECT_FALSE(test.board.netboard_set_seat());
         test.board.wait_for_seat();
         if (by_itself) test.board.restart_by_itself();
         EXPECT_FALSE(test.board.wants_restart());
