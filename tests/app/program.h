@@ -25,7 +25,7 @@ public:
             "cd " + folder + " && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; exec timeout -k 100 300 env" +
             " XDG_CONFIG_HOME=" + folder + " XDG_CACHE_HOME=" + folder + "/cache" +
             " IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy" + desktop_leaks_ + before + " " IVRA_PROGRAM " " +
-            arguments + " 2>&1 <<.\nleak:libdbus\n.\n";
+            arguments + " 2>&1 <<.\nleak:libdbus\nleak:libgallium\nleak:libGLX_mesa\n.\n";
         pipe_ = popen(command.c_str(), "r");
         process_ = std::atoi(read_line().c_str());
     }
@@ -64,7 +64,7 @@ private:
         return line;
     }
 
-    // The library through which SDL talks to the desktop keeps some memory to the end.
+    // The libraries through which SDL talks to the desktop, and which draw, keep some memory to the end.
     static constexpr const char* desktop_leaks_ =
         " LSAN_OPTIONS=suppressions=/dev/stdin:print_suppressions=0 ";
 
