@@ -17,7 +17,7 @@
 #include <string_view>
 
 #include "app/kept_memories.h"
-#include "host/input/gamepad_system.h"
+#include "host/input/devices/gamepad_system.h"
 #include "host/input/keyboard.h"
 #include "host/render/board_picture.h"
 #include "host/screen/display.h"

@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "host/input/pad.h"
+#include "host/input/devices/pad.h"
 #include "library/game.h"
 #include "machine/board.h"
 

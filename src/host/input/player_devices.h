@@ -10,9 +10,9 @@
 #include <string>
 #include <vector>
 
-#include "host/input/aim.h"
 #include "host/input/buttons.h"
 #include "host/input/keyboard.h"
+#include "host/input/pointing/aim.h"
 #include "library/game.h"
 #include "options/bindings.h"
 

@@ -1,7 +1,7 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "host/input/device_settings.h"
+#include "host/input/devices/settings.h"
 #include "host/run/cards.h"
 #include "host/run/game_run.h"
 

@@ -1,7 +1,7 @@
 // What the players point at, as the screen shows it now.
 #pragma once
 
-#include "host/input/picture_geometry.h"
+#include "host/input/pointing/picture_geometry.h"
 #include "host/screen/display.h"
 
 namespace ivra {

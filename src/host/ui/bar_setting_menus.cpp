@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/text.h"
-#include "host/input/device_settings.h"
+#include "host/input/devices/settings.h"
 #include "host/ui/bar_menus.h"
 #include "host/ui/controls/binding_editor.h"
 #include "host/ui/pages/cabinet_sound.h"

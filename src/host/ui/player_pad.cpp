@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "host/input/device_list.h"
-#include "host/input/pad_families.h"
+#include "host/input/devices/list.h"
+#include "host/input/devices/pad_families.h"
 #include "host/ui/controls/keyboard_picture.h"
 
 namespace ivra {

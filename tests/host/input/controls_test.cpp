@@ -4,7 +4,7 @@
 
 #include <deque>
 
-#include "host/input/device_list.h"
+#include "host/input/devices/list.h"
 #include "host/input/driving_board.h"
 #include "host/input/driving_game.h"
 #include "host/input/key_event.h"

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "host/input/pad_families.h"
+#include "host/input/devices/pad_families.h"
 #include "host/ui/controls/keyboard_picture.h"
 
 namespace ivra {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "host/input/device_list.h"
+#include "host/input/devices/list.h"
 #include "options/bindings.h"
 
 namespace ivra {

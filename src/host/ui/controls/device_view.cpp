@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "base/text.h"
-#include "host/input/light_guns.h"
-#include "host/input/pad_families.h"
+#include "host/input/devices/pad_families.h"
+#include "host/input/pointing/light_guns.h"
 #include "host/ui/controls/devices/device_picture.h"
 #include "host/ui/controls/page_parts.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "host/input/device_settings.h"
+#include "host/input/devices/settings.h"
 
 namespace ivra {
 

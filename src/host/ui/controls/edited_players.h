@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "host/input/controls.h"
-#include "host/input/device_list.h"
+#include "host/input/devices/list.h"
 #include "host/input/player_devices.h"
-#include "host/input/pointer_devices.h"
+#include "host/input/pointing/pointer_devices.h"
 #include "host/ui/edited_game.h"
 #include "options/choices.h"
 #include "options/known_settings.h"

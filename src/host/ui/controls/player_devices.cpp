@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "host/input/device_settings.h"
-#include "host/input/pad_families.h"
+#include "host/input/devices/pad_families.h"
+#include "host/input/devices/settings.h"
 #include "host/ui/controls/page_parts.h"
 
 namespace ivra {

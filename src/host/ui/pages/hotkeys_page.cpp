@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "host/input/pad_families.h"
+#include "host/input/devices/pad_families.h"
 #include "host/ui/controls/keyboard_picture.h"
 #include "host/ui/pages/hotkey_editor.h"
 #include "host/ui/pages/page_columns.h"

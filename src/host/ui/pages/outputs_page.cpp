@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "host/input/device_settings.h"
-#include "host/input/light_guns.h"
+#include "host/input/devices/settings.h"
+#include "host/input/pointing/light_guns.h"
 #include "host/ui/pages/game_strip.h"
 #include "host/ui/pages/page_columns.h"
 #include "host/ui/pages/pages.h"

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "host/input/device_list.h"
+#include "host/input/devices/list.h"
 #include "host/menu_kit/menu_test.h"
 
 namespace ivra {

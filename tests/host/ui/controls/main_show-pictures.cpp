@@ -12,7 +12,7 @@
 
 #include "host/gl/gl_graphics.h"
 #include "host/gl/x_display.h"
-#include "host/input/device_list.h"
+#include "host/input/devices/list.h"
 #include "host/menu_kit/menu_kit.h"
 #include "host/render/menu_painter.h"
 #include "host/screen/captures.h"

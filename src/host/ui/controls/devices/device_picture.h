@@ -14,8 +14,8 @@
 #include <string>
 #include <vector>
 
-#include "host/input/light_guns.h"
-#include "host/input/pad_families.h"
+#include "host/input/devices/pad_families.h"
+#include "host/input/pointing/light_guns.h"
 #include "host/menu_kit/canvas.h"
 
 namespace ivra {

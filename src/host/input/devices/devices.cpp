@@ -1,0 +1,207 @@
+#include "host/input/devices/devices.h"
+
+#include <SDL3/SDL_stdinc.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+namespace ivra {
+
+namespace {
+
+// The paths as they are at this start of the system.
+PlayerWishes resolved(PlayerWishes wishes) {
+    for (WantedDevice& wanted : wishes) wanted.path = resolve_device_path(wanted.path);
+    return wishes;
+}
+
+PlayerWishes wishes_for_pads(const PlayerSettings& settings) {
+    const auto& [first, second] = settings.devices;
+    return {{{first.pad, first.pad_path}, {second.pad, second.pad_path}}};
+}
+PlayerWishes wishes_for_joysticks(const PlayerSettings& settings) {
+    const auto& [first, second] = settings.devices;
+    return {{{first.joystick, first.joystick_path}, {second.joystick, second.joystick_path}}};
+}
+
+std::vector<uint32_t> device_ids(SDL_JoystickID* (*list)(int*)) {
+    int count = 0;
+    const std::unique_ptr<SDL_JoystickID, decltype(&SDL_free)> ids(list(&count), SDL_free);
+    std::vector<PluggedDevice> devices;
+    for (int i = 0; ids && i < count; ++i) devices.push_back(plugged_device(ids.get()[i], nullptr));
+    return in_order_of_ports(devices);
+}
+
+void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
+    std::printf("%s: '%s' (%s) for player %zu\n", kind, device.name.c_str(), device.path.c_str(), player + 1);
+}
+
+}  // namespace
+
+Devices::Devices(GamepadSystem& system, const PlayerSettings& settings, PadTunings tunings, bool is_steered,
+                 OpenWheelMotor open_motor)
+    : system_(system),
+      tunings_(std::move(tunings)),
+      is_steered_(is_steered),
+      open_motor_(std::move(open_motor)) {
+    for (const SDL_JoystickID id : device_ids(SDL_GetGamepads)) add_pad(id);
+    for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
+    pad_wishes_ = wishes_for_pads(settings);
+    joystick_wishes_ = wishes_for_joysticks(settings);
+    choose_pads();
+    choose_joysticks();
+    for (const auto& pad : pads_) tell_if_waiting(*pad);
+}
+
+std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkeys& hotkeys) {
+    switch (event.type) {
+        case SDL_EVENT_GAMEPAD_ADDED:
+            if (!add_pad(event.gdevice.which)) break;
+            choose_pads();
+            tell_if_waiting(*pads_.back());
+            break;
+        case SDL_EVENT_GAMEPAD_REMOVED:
+            if (remove("pad", pads_, event.gdevice.which)) choose_pads();
+            break;
+        case SDL_EVENT_GAMEPAD_AXIS_MOTION:
+            if (Pad* const pad = find(pads_, event.gaxis.which))
+                pad->axis_event(event.gaxis.axis, event.gaxis.value);
+            break;
+        case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
+        case SDL_EVENT_GAMEPAD_BUTTON_UP:
+            if (Pad* const pad = find(pads_, event.gbutton.which))
+                return pad->button_event(event.gbutton.button, event.gbutton.down, hotkeys);
+            break;
+
+        case SDL_EVENT_JOYSTICK_ADDED:
+            if (add_joystick(event.jdevice.which)) choose_joysticks();
+            break;
+        case SDL_EVENT_JOYSTICK_REMOVED:
+            if (remove("joystick", joysticks_, event.jdevice.which)) choose_joysticks();
+            break;
+        case SDL_EVENT_JOYSTICK_AXIS_MOTION:
+            if (Joystick* const joystick = find(joysticks_, event.jaxis.which))
+                joystick->axis_event(event.jaxis.axis, event.jaxis.value);
+            break;
+        case SDL_EVENT_JOYSTICK_BUTTON_DOWN:
+        case SDL_EVENT_JOYSTICK_BUTTON_UP:
+            if (Joystick* const joystick = find(joysticks_, event.jbutton.which))
+                joystick->button_event(event.jbutton.button, event.jbutton.down);
+            break;
+        case SDL_EVENT_JOYSTICK_HAT_MOTION:
+            if (Joystick* const joystick = find(joysticks_, event.jhat.which))
+                joystick->hat_event(event.jhat.hat, event.jhat.value);
+            break;
+        default: break;
+    }
+    return {};
+}
+
+void Devices::end_frame() {
+    for (const auto& pad : pads_) pad->end_frame();
+    for (const auto& joystick : joysticks_) joystick->end_frame();
+}
+
+void Devices::ignore_held() {
+    for (const auto& pad : pads_) pad->ignore_held();
+    for (const auto& joystick : joysticks_) joystick->ignore_held();
+}
+
+void Devices::set_away(bool away) {
+    is_away_ = away;
+    for (const auto& pad : pads_) pad->set_away(away);
+    for (const auto& joystick : joysticks_) joystick->set_away(away);
+}
+
+bool Devices::add_pad(SDL_JoystickID id) {
+    auto pad = find(pads_, id) ? nullptr : Pad::open(id, tunings_);
+    if (!pad) return false;
+    pad->set_away(is_away_);
+    pads_.push_back(std::move(pad));
+    return true;
+}
+
+bool Devices::add_joystick(SDL_JoystickID id) {
+    if (SDL_IsGamepad(id) || find(joysticks_, id)) return false;
+    auto joystick = Joystick::open(id, system_.axis_rests[id], open_motor_);
+    if (!joystick) return false;
+    joystick->set_away(is_away_);
+    joysticks_.push_back(std::move(joystick));
+    return true;
+}
+
+void Devices::tell_if_waiting(const Pad& pad) const {
+    if (!std::ranges::count(pad_ids_, pad.device().id))
+        std::printf("pad: '%s' waits, both players have one\n", pad.device().name.c_str());
+}
+
+template <class Device>
+bool Devices::remove(const char* kind, std::vector<std::unique_ptr<Device>>& devices, SDL_JoystickID id) {
+    const Device* const device = find(devices, id);
+    if (!device) return false;
+    std::printf("%s: '%s' unplugged\n", kind, device->device().name.c_str());
+    std::erase_if(devices, [&](const auto& plugged) { return plugged.get() == device; });
+    return true;
+}
+
+PlayerIds Devices::fitting_pads(const PlayerWishes& wishes, const PlayerIds& current) const {
+    std::vector<PluggedDevice> plugged;
+    for (const auto& pad : pads_) plugged.push_back(pad->device());
+    return choose_devices(plugged, resolved(wishes), current);
+}
+
+PlayerIds Devices::fitting_joysticks(const PlayerWishes& wishes, const PlayerIds& current,
+                                     bool is_steered) const {
+    std::vector<PluggedDevice> wheels;
+    std::vector<PluggedDevice> others;
+    for (const auto& joystick : joysticks_)
+        (joystick->is_wheel() ? wheels : others).push_back(joystick->device());
+    return is_steered ? choose_wheels(wheels, others, resolved(wishes), current)
+                      : choose_devices(others, resolved(wishes), current);
+}
+
+PlayerIds Devices::pads_in(const PlayerSettings& game) const {
+    return fitting_pads(wishes_for_pads(game), {});
+}
+
+PlayerIds Devices::joysticks_in(const PlayerSettings& game, bool is_steered) const {
+    return fitting_joysticks(wishes_for_joysticks(game), {}, is_steered);
+}
+
+void Devices::choose_pads() {
+    system_.pads = fitting_pads(pad_wishes_, system_.pads);
+    const PlayerIds before = std::exchange(pad_ids_, system_.pads);
+    for (size_t player = 0; player < before.size(); ++player) {
+        const Pad* const own = pad(player);
+        if (own && pad_ids_[player] != before[player]) tell_choice("pad", own->device(), player);
+    }
+}
+
+void Devices::choose_joysticks() {
+    PlayerIds& own = system_.joysticks;
+    own = fitting_joysticks(joystick_wishes_, own, is_steered_);
+    const PlayerIds before = std::exchange(joystick_ids_, own);
+    for (size_t player = 0; player < before.size(); ++player) {
+        if (joystick_ids_[player] == before[player]) continue;
+        if (Joystick* const lost = find(joysticks_, before[player])) lost->let_go();
+        if (const Joystick* const found = joystick(player)) tell_choice("joystick", found->device(), player);
+    }
+}
+
+void Devices::take_settings(const PlayerSettings& settings, PadTunings tunings) {
+    tunings_ = std::move(tunings);
+    for (const auto& pad : pads_) pad->tune(tunings_);
+    const PlayerWishes pads = wishes_for_pads(settings), joysticks = wishes_for_joysticks(settings);
+    if (std::exchange(pad_wishes_, pads) != pads) choose_pads();
+    if (std::exchange(joystick_wishes_, joysticks) != joysticks) choose_joysticks();
+}
+
+DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered) {
+    const bool is_keyboard = chosen.kind == DeviceKind::Keyboard || !chosen.gun.empty();
+    if (is_keyboard || (!has_pad && !has_joystick)) return DeviceKind::Keyboard;
+    if (!has_pad || !has_joystick) return has_pad ? DeviceKind::Pad : DeviceKind::Joystick;
+    return chosen.kind.value_or(is_steered ? DeviceKind::Joystick : DeviceKind::Pad);
+}
+
+}  // namespace ivra

@@ -1,0 +1,135 @@
+#include "host/input/devices/joystick.h"
+
+#include <SDL3/SDL_error.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "host/input/devices/known_wheels.h"
+#include "host/input/devices/name.h"
+
+namespace ivra {
+
+namespace {
+
+// The hat's bits in the order of its directions.
+constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::Part::HatUp},
+                                                          {SDL_HAT_RIGHT, Binding::Part::HatRight},
+                                                          {SDL_HAT_DOWN, Binding::Part::HatDown},
+                                                          {SDL_HAT_LEFT, Binding::Part::HatLeft}};
+
+constexpr int half_pushed = 0x3fff;
+constexpr int off_middle = 0x1000;  // as far a stick may stand that nobody touches
+
+// A known wheel tells where its pedals rest.
+std::optional<int16_t> known_rest(const WheelParts& parts, size_t axis) {
+    for (const auto& part : parts) {
+        if (!part || part->number != axis) continue;
+        if (part->part == Binding::Part::Axis) return -0x8000;
+        if (part->part == Binding::Part::InvertedAxis) return 0x7fff;
+    }
+    return {};
+}
+
+}  // namespace
+
+PluggedDevice plugged_device(SDL_JoystickID id, const char* name) {
+    char guid[33];
+    SDL_GUIDToString(SDL_GetJoystickGUIDForID(id), guid, sizeof guid);
+    const char* const path = SDL_GetJoystickPathForID(id);
+    return {id, guid, path ? path : "", device_name(name)};
+}
+
+std::unique_ptr<Joystick> Joystick::open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor) {
+    SDL_Joystick* const handle = SDL_OpenJoystick(id);
+    if (!handle) {
+        std::fprintf(stderr, "ERROR: joystick %u: %s\n", id, SDL_GetError());
+        return {};
+    }
+    PluggedDevice device = plugged_device(id, SDL_GetJoystickName(handle));
+    return std::unique_ptr<Joystick>(new Joystick(handle, std::move(device), rests, std::move(open_motor)));
+}
+
+Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor)
+    : handle_(handle), device_(std::move(device)), rests_(rests), open_motor_(std::move(open_motor)) {
+    const int axes = std::max(SDL_GetNumJoystickAxes(handle), 0);
+    const int buttons = std::max(SDL_GetNumJoystickButtons(handle), 0);
+    const int hats = std::max(SDL_GetNumJoystickHats(handle), 0);
+    state_.guid = device_.guid;
+    state_.wheel_parts = known_wheel_parts(SDL_GetJoystickVendor(handle), SDL_GetJoystickProduct(handle));
+    state_.axes.resize(axes);
+    rests_.resize(axes);
+    for (int axis = 0; axis < axes; ++axis) {
+        const int16_t found = SDL_GetJoystickAxis(handle, axis);
+        const auto known = known_rest(state_.wheel_parts, axis);
+        if (known) rests_[axis] = known;
+        axes_.push_back(found);
+        starts_.push_back(known || std::abs(found) > half_pushed ? rests_[axis].value_or(found) : found);
+    }
+    for (int button = 0; button < buttons; ++button)
+        button_event(static_cast<uint8_t>(button), SDL_GetJoystickButton(handle, button));
+    for (int hat = 0; hat < hats; ++hat)
+        hat_event(static_cast<uint8_t>(hat), SDL_GetJoystickHat(handle, hat));
+    ignore_held();
+    std::printf("joystick: '%s' plugged, %s at %s, %d axes, %d buttons, %d hats\n", device_.name.c_str(),
+                device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
+}
+
+void Joystick::axis_event(uint8_t axis, int16_t value) {
+    if (axis >= state_.axes.size()) return;
+    auto& known = state_.axes[axis];
+    if (!known && value == axes_[axis]) return;  // SDL tells first what it found
+    starts_[axis] = start_of(axis, value);
+    if (!rests_[axis]) rests_[axis] = first_rest(axis, value);
+    if (!known) known = {*rests_[axis], *rests_[axis]};
+    known->value = is_away_ ? towards_rest(known->value, known->rest, value) : value;
+    axes_[axis] = value;
+}
+
+// Of an unknown device the first value that it sends tells, which is wrong when somebody stands on the pedal.
+int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
+    if (first_value > half_pushed) return 0x7fff;
+    if (first_value < -half_pushed) return -0x8000;
+    for (const int16_t middle : {first_value, axes_[axis]}) {
+        if (std::abs(middle) <= off_middle) return middle;
+    }
+    return -0x8000;  // a pedal that is half down: its binding tells which way it goes
+}
+
+// Many devices tell nothing before they are touched, and SDL finds their axes at an end or in the middle. So
+// a pedal starts where its first report has it. A stick may be pushed by then, and jumps back when it is let
+// go.
+int16_t Joystick::start_of(uint8_t axis, int16_t value) const {
+    const int16_t start = starts_[axis];
+    const bool is_at_end = std::abs(start) > half_pushed;
+    if (!state_.axes[axis]) return is_at_end || is_wheel() ? rests_[axis].value_or(value) : start;
+    const bool is_let_go = std::abs(value) <= off_middle && std::abs(axes_[axis]) > half_pushed;
+    return is_at_end && is_let_go ? value : start;
+}
+
+void Joystick::set_away(bool away) {
+    is_away_ = away;
+    state_.buttons.ignore_presses(away);
+    for (size_t axis = 0; !away && axis < axes_.size(); ++axis) {
+        if (auto& known = state_.axes[axis]) known->value = axes_[axis];
+    }
+}
+
+void Joystick::button_event(uint8_t button, bool down) {
+    state_.buttons.button_event(button, down);
+}
+
+void Joystick::hat_event(uint8_t hat, uint8_t value) {
+    for (const auto& [bit, direction] : hat_bits) {
+        const uint32_t button = hat_button(hat, direction);
+        const bool down = value & bit;
+        if (down != state_.buttons.is_down(button)) state_.buttons.button_event(button, down);
+    }
+}
+
+void Joystick::turn(double force) {
+    if (!force_) force_.emplace(open_motor_(handle_.get()), device_.name);
+    force_->set(force);
+}
+
+}  // namespace ivra

@@ -1,0 +1,67 @@
+// A wheel, a stick, pedals: any device with axes and buttons that SDL has no layout for.
+#pragma once
+
+#include <SDL3/SDL_joystick.h>
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/input/devices/choice.h"
+#include "host/input/devices/gamepad_system.h"
+#include "host/input/devices/wheel_force.h"
+#include "host/input/player_devices.h"
+
+namespace ivra {
+
+// What SDL tells of a pad or a joystick. A pad has a name of its own.
+PluggedDevice plugged_device(SDL_JoystickID id, const char* name);
+
+class Joystick {
+public:
+    // None, after an error line, when it does not open. It adds to `rests`.
+    static std::unique_ptr<Joystick> open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor);
+
+    const PluggedDevice& device() const { return device_; }
+    const JoystickState& state() const { return state_; }
+    // How far an axis is pushed, for whoever asks the player to push one.
+    int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis] : 0; }
+    bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
+
+    void axis_event(uint8_t axis, int16_t value);
+    void button_event(uint8_t button, bool down);
+    void hat_event(uint8_t hat, uint8_t value);
+    void end_frame() { state_.buttons.end_frame(); }
+    void ignore_held() { state_.buttons.ignore_held(); }
+    void set_away(bool away);  // while another window is active, it can only be let go
+
+    void turn(double force);  // -1 to 1, to the right or to the left
+    void rest() {
+        if (force_) force_->set(0);
+    }
+    void let_go() { force_.reset(); }  // until it is turned again
+
+private:
+    struct Close {
+        void operator()(SDL_Joystick* joystick) const { SDL_CloseJoystick(joystick); }
+    };
+
+    Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
+    int16_t first_rest(uint8_t axis, int16_t first_value) const;
+    int16_t start_of(uint8_t axis, int16_t value) const;
+
+    const std::unique_ptr<SDL_Joystick, Close> handle_;
+    const PluggedDevice device_;
+    JoystickState state_;
+    std::vector<int16_t> axes_;    // as SDL told them last
+    std::vector<int16_t> starts_;  // from where they are pushed
+    AxisRests& rests_;
+    bool is_away_ = false;
+
+    const OpenWheelMotor open_motor_;
+    std::optional<WheelForce> force_;  // goes before its joystick is closed
+};
+
+}  // namespace ivra

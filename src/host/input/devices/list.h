@@ -1,0 +1,36 @@
+// The pads and joysticks that are plugged in, as the menu lists them for the players to choose from.
+#pragma once
+
+#include <SDL3/SDL_joystick.h>
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "host/input/devices/devices.h"
+
+namespace ivra {
+
+struct ListedDevice {
+    PluggedDevice device;
+    std::string port;              // for the settings: what the path is at every start, or nothing
+    int kind;                      // SDL's type of the gamepad or joystick
+    std::optional<size_t> player;  // who plays with it
+    SDL_JoystickConnectionState connection;
+};
+
+std::vector<ListedDevice> listed_pads(const Devices& devices);  // as they were plugged in
+std::vector<ListedDevice> listed_joysticks(const Devices& devices);
+// "Pad", and "Pad (2)" for the second of that name.
+std::string numbered_name(std::span<const ListedDevice> all, size_t place);
+
+// SDL's type, for the picture of a pad. It has none for the pads with two round touch pads.
+inline constexpr int touch_pad_kind = 12;
+int pad_kind(const Pad& pad);
+
+// The name that the device's port has at every start, or nothing.
+std::string lasting_device_path(const std::string& path,
+                                const std::string& ports_folder = "/dev/input/by-path");
+
+}  // namespace ivra

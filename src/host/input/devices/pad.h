@@ -1,0 +1,63 @@
+// A gamepad: a device that SDL knows the layout of.
+#pragma once
+
+#include <SDL3/SDL_gamepad.h>
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "host/input/devices/choice.h"
+#include "host/input/player_devices.h"
+#include "options/hotkeys.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+// How hard a pad's two motors shake: the slow, heavy one and the fast, light one.
+struct Rumble {
+    uint16_t low = 0, high = 0;
+    bool operator==(const Rumble&) const = default;
+};
+
+class Pad {
+public:
+    // None, after an error line, when it does not open.
+    static std::unique_ptr<Pad> open(SDL_JoystickID id, const PadTunings& tunings);
+
+    const PluggedDevice& device() const { return device_; }
+    const PadState& state() const { return state_; }
+
+    void axis_event(uint8_t axis, int16_t value);
+    // The hotkey that is asked for so.
+    std::optional<Hotkey> button_event(uint8_t button, bool down, const Hotkeys& hotkeys);
+    void tune(const PadTunings& tunings);
+    void end_frame() { state_.buttons.end_frame(); }
+    void ignore_held();
+    void set_away(bool away);  // while another window is active, it can only be let go
+
+    // Once a frame, or to stop it. `now` in milliseconds.
+    void shake(const Rumble& rumble, uint64_t now);
+
+private:
+    struct Close {
+        void operator()(SDL_Gamepad* pad) const { SDL_CloseGamepad(pad); }
+    };
+
+    Pad(SDL_Gamepad* handle, PluggedDevice device, const PadTunings& tunings);
+    void tune_axes();
+
+    const std::unique_ptr<SDL_Gamepad, Close> handle_;
+    const PluggedDevice device_;
+    PadTuning tuning_;
+    std::array<int16_t, 6> raw_axes_{};
+    PadState state_;
+    bool hotkey_button_alone_ = false;  // no other went down after it
+    bool is_away_ = false;
+
+    Rumble rumble_;  // the last one sent
+    uint64_t rumble_time_ = 0;
+};
+
+}  // namespace ivra

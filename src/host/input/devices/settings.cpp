@@ -1,0 +1,76 @@
+#include "host/input/devices/settings.h"
+
+#include <algorithm>
+
+namespace ivra {
+
+DeviceSettings::DeviceSettings(const Settings& settings, std::string_view game)
+    : section_("players." + std::string(game)), players_(player_settings(settings, game)) {
+    for (const auto& [key, line] : settings.section(section_)) {
+        if (key == "gun1") gun_lines_[0] = line;
+        if (key == "gun2") gun_lines_[1] = line;
+    }
+}
+
+SettingChange DeviceSettings::change(const std::string& key, size_t player,
+                                     std::optional<std::string> value) const {
+    return {section_, key + std::to_string(player + 1), std::move(value)};
+}
+
+std::vector<SettingChange> DeviceSettings::take_pad(size_t player, const ListedDevice& pad,
+                                                    std::span<const ListedDevice> all) const {
+    return take({"p", &ChosenDevices::pad, &ChosenDevices::pad_path}, player, pad, all);
+}
+
+std::vector<SettingChange> DeviceSettings::take_joystick(size_t player, const ListedDevice& joystick,
+                                                         std::span<const ListedDevice> all) const {
+    return take({"joy", &ChosenDevices::joystick, &ChosenDevices::joystick_path}, player, joystick, all);
+}
+
+std::vector<SettingChange> DeviceSettings::take(const Line& line, size_t player, const ListedDevice& device,
+                                                std::span<const ListedDevice> all) const {
+    const PluggedDevice& taken = device.device;
+    const auto equal = std::ranges::count(
+        all, taken.guid, [](const ListedDevice& one) -> const std::string& { return one.device.guid; });
+    std::optional<std::string> path;
+    if (equal > 1) path = device.port.empty() ? taken.path : device.port;
+    const auto path_change = [&](size_t whose, std::optional<std::string> value) {
+        SettingChange changed = change(line.key, whose, std::move(value));
+        changed.key += "_path";
+        return changed;
+    };
+    std::vector<SettingChange> changes = {change(line.key, player, taken.guid + " " + taken.name),
+                                          path_change(player, path)};
+
+    const size_t other = 1 - player;
+    const std::string& others_path = players_.devices[other].*line.path;
+    const bool is_others_port = !others_path.empty() && resolve_device_path(others_path) == taken.path;
+    const bool is_others_kind = players_.devices[other].*line.id == taken.guid;
+    if (is_others_kind && (equal <= 1 || is_others_port)) changes.push_back(change(line.key, other, {}));
+    if (is_others_port || (is_others_kind && equal <= 1)) changes.push_back(path_change(other, {}));
+    return changes;
+}
+
+std::vector<SettingChange> DeviceSettings::take_gun(size_t player, const ListedGun& gun) const {
+    std::vector<SettingChange> changes = {
+        change("gun", player, gun.device.key_name + " " + gun.device.display_name)};
+    if (gun.player == 1 - player) changes.push_back(lay_down_gun(1 - player));
+    return changes;
+}
+
+SettingChange DeviceSettings::lay_down_gun(size_t player) const {
+    return change("gun", player, {});
+}
+
+SettingChange DeviceSettings::play_with(size_t player, DeviceKind kind) const {
+    constexpr const char* kinds[] = {"keyboard", "pad", "joystick"};
+    return change("device", player, kinds[static_cast<size_t>(kind)]);
+}
+
+std::vector<SettingChange> DeviceSettings::hide_cursor(bool hidden, bool usual) const {
+    SettingChange line = {section_, "hide_cursor", {}};
+    if (hidden != usual) line.value = hidden ? "on" : "off";
+    return {line, {section_, "light_gun_mode", {}}};  // its older name
+}
+
+}  // namespace ivra

@@ -1,0 +1,48 @@
+// What the settings are to say when a player takes a device. No device belongs to both players.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/settings.h"
+#include "host/input/devices/list.h"
+#include "host/input/pointing/pointer_devices.h"
+#include "options/known_settings.h"
+
+namespace ivra {
+
+class DeviceSettings {
+public:
+    // `game`: whose section "players.GAME" it is.
+    DeviceSettings(const Settings& settings, std::string_view game);
+
+    // `all`: the pads, or the joysticks, that are plugged in. Two equal ones are told apart by their ports.
+    std::vector<SettingChange> take_pad(size_t player, const ListedDevice& pad,
+                                        std::span<const ListedDevice> all) const;
+    std::vector<SettingChange> take_joystick(size_t player, const ListedDevice& joystick,
+                                             std::span<const ListedDevice> all) const;
+    // All light guns, and whose each one is in this game.
+    std::vector<ListedGun> guns(const PointerDevices& devices) const { return devices.listed(gun_lines_); }
+    std::vector<SettingChange> take_gun(size_t player, const ListedGun& gun) const;
+    SettingChange lay_down_gun(size_t player) const;
+    SettingChange play_with(size_t player, DeviceKind kind) const;
+    // `usual`: as the game's bindings want it. Then no line says so.
+    std::vector<SettingChange> hide_cursor(bool hidden, bool usual) const;
+
+private:
+    struct Line {
+        const char* key;  // before the player's number
+        std::string ChosenDevices::*id;
+        std::string ChosenDevices::*path;
+    };
+    std::vector<SettingChange> take(const Line& line, size_t player, const ListedDevice& device,
+                                    std::span<const ListedDevice> all) const;
+    SettingChange change(const std::string& key, size_t player, std::optional<std::string> value) const;
+
+    const std::string section_;
+    const PlayerSettings players_;  // as they are
+    GunNames gun_lines_;
+};
+
+}  // namespace ivra

@@ -1,0 +1,65 @@
+#include "host/input/pointing/guns.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace ivra {
+
+Gun::Gun(std::unique_ptr<RawMouse> mouse) : mouse_(std::move(mouse)) {
+    follow(GunUse::Elsewhere);
+    ignore_held();
+    is_touched_ = false;  // that was how it stands already
+}
+
+bool Gun::follow(GunUse use) {
+    const auto events = mouse_->read();
+    if (!events) return false;
+    for (const MouseEvent& event : *events) take(event, use);
+    const bool plays_here = use == GunUse::Game;
+    // The window system would never hear that a button was let go that it saw go down.
+    if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
+        moves_pointer_ = !plays_here;
+        mouse_->move_pointer(moves_pointer_);
+    }
+    return true;
+}
+
+void Gun::take(const MouseEvent& event, GunUse use) {
+    is_touched_ = true;
+    switch (event.kind) {
+        case MouseEvent::Kind::Button: buttons_.button_event(event.number, event.value != 0); break;
+        case MouseEvent::Kind::Moved:
+            if (use != GunUse::Elsewhere) moved_[event.number] += event.value;
+            break;
+        case MouseEvent::Kind::Placed:
+            is_absolute_ = true;
+            placed_[event.number] = event.value;
+            break;
+    }
+}
+
+bool Gun::is_any_button_down() const {
+    for (uint32_t button = 0; button < RawMouse::button_count; ++button) {
+        if (buttons_.is_down(button)) return true;
+    }
+    return false;
+}
+
+std::optional<Aim> Gun::aim(const PictureGeometry& shown) {
+    if (!is_touched_) return {};
+    const Place place = place_in(shown);
+    return aim_at(shown, place.x, place.y, buttons_);
+}
+
+Gun::Place Gun::place_in(const PictureGeometry& shown) {
+    const PictureGeometry::Area& display = shown.display;
+    if (is_absolute_)
+        return {display.x + placed_[0] * display.width, display.y + placed_[1] * display.height};
+    const auto [right, down] = std::exchange(moved_, {});
+    Place place = mouse_place_.value_or(Place{shown.window_width / 2, shown.window_height / 2});
+    place.x = std::clamp(place.x + right, 0.0, std::max(shown.window_width - 1, 0.0));
+    place.y = std::clamp(place.y + down, 0.0, std::max(shown.window_height - 1, 0.0));
+    return mouse_place_.emplace(place);
+}
+
+}  // namespace ivra

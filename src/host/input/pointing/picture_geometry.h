@@ -1,0 +1,27 @@
+// Where the window shows the game's picture, for those who point at it. Whoever shows it tells; nothing here
+// knows the window.
+#pragma once
+
+#include <cstdint>
+
+#include "host/input/buttons.h"
+#include "host/input/pointing/aim.h"
+
+namespace ivra {
+
+// In pixels; areas from the window's upper left corner.
+struct PictureGeometry {
+    struct Area {
+        double x = 0, y = 0, width = 0, height = 0;
+    };
+    double window_width = 0, window_height = 0;
+    Area picture = {};      // with the columns that widen it
+    uint32_t widen = 0;     // columns added on each side of the picture's 640
+    Area display = {};      // the one that shows the window
+    bool is_active = true;  // the player's keys go to this window
+};
+
+// A place in the window as one in the game's own picture.
+Aim aim_at(const PictureGeometry& shown, double x, double y, const Buttons& buttons);
+
+}  // namespace ivra

@@ -1,0 +1,69 @@
+#include "host/input/devices/choice.h"
+
+#include <gtest/gtest.h>
+
+#include "base/temporary_folder.h"
+#include "host/input/devices/list.h"
+#include "host/input/devices/name.h"
+
+namespace ivra {
+namespace {
+
+const std::vector<PluggedDevice> three = {{1, "a", "/1", ""}, {2, "b", "/2", ""}, {3, "b", "/3", ""}};
+
+TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
+    const struct {
+        const char* what;
+        PlayerWishes wishes;
+        PlayerIds current, chosen;
+    } cases[] = {
+        {"nothing chosen", {}, {}, {1, 2}},
+        {"each keeps theirs", {}, {3, 1}, {3, 1}},
+        {"by its port", {{{.guid = "b", .path = "/3"}, {}}}, {}, {3, 1}},
+        {"another kind at that port", {{{.guid = "b", .path = "/1"}, {}}}, {}, {2, 1}},
+        {"of the chosen kind, their own", {{{.guid = "b"}, {}}}, {3, 2}, {3, 2}},
+        {"the chosen one is not there", {{{.guid = "c", .path = "/9"}, {}}}, {2, 0}, {2, 1}},
+    };
+    for (const auto& [what, wishes, current, chosen] : cases)
+        EXPECT_EQ(choose_devices(three, wishes, current), chosen) << what;
+}
+
+TEST(DeviceChoice, OrderIsThatOfThePortsWhateverWasPluggedInAgain) {
+    EXPECT_EQ(in_order_of_ports(
+                  {{4, "a", "/event10", ""}, {5, "a", "/event9", ""}, {2, "b", "", ""}, {1, "b", "", ""}}),
+              (std::vector<uint32_t>{2, 1, 5, 4}));
+}
+
+TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
+    const std::vector<PluggedDevice> sticks = {{1, "s", "", ""}, {2, "s", "", ""}};
+    const std::vector<PluggedDevice> wheel = {{3, "w", "", ""}};
+    EXPECT_EQ(choose_wheels(wheel, sticks, {}, {1, 2}), (PlayerIds{3, 2}));
+    EXPECT_EQ(choose_wheels(wheel, sticks, {}, {1, 3}), (PlayerIds{1, 3}));
+    EXPECT_EQ(choose_wheels({}, sticks, {}, {}), (PlayerIds{1, 2}));
+}
+
+TEST(DeviceChoice, PortIsFoundByItsLastingName) {
+    const TemporaryFolder folder;
+    folder.write("event7", "");
+    const std::string port = folder / "ports/pci-0000:00:14.0-usb-0:2:1.0-event-joystick";
+    std::filesystem::create_directory(folder / "ports");
+    std::filesystem::create_symlink("../event7", port);
+    std::filesystem::create_symlink("../event8", folder / "ports/that-is-gone");
+    const std::string device = std::filesystem::canonical(folder / "event7");
+    EXPECT_EQ(resolve_device_path(port), device);
+    EXPECT_EQ(lasting_device_path(device, folder / "ports"), port);
+    EXPECT_EQ(lasting_device_path("usb:1", folder / "ports"), "");
+    EXPECT_EQ(lasting_device_path(device, folder / "none"), "");
+    EXPECT_EQ(resolve_device_path(folder / "gone"), folder / "gone");
+    EXPECT_EQ(resolve_device_path("usb:1"), "usb:1");
+}
+
+TEST(DeviceName, UpsetsNeitherTerminalNorSettings) {
+    EXPECT_EQ(device_name("G29 [gamepads]\r\n\033[2J\xc2\x9b"
+                          "1m\x7f \xc3\x9c"),
+              "G29 gamepads2J1m \xc3\x9c");
+    EXPECT_EQ(device_name(nullptr), "");
+}
+
+}  // namespace
+}  // namespace ivra
