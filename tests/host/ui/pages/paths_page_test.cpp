@@ -10,6 +10,12 @@
 #include "base/temporary_folder.h"
 #include "host/ui/menus_fixture.h"
 
+// Has the sanitizers note the whole way to an allocation, so that they know SDL's leak by its name in
+// gl/x_display.h.
+extern "C" const char* __lsan_default_options() {
+    return "fast_unwind_on_malloc=0";
+}
+
 namespace ivra {
 namespace {
 
