@@ -12,11 +12,10 @@
 #include <string>
 
 // SDL talks to the desktop through the first library, and the others check Vulkan and draw. They keep some
-// memory to the end; what Ivra forgets to give back to Vulkan is told by its checks. SDL itself forgets the
-// thread that waited for a dialog.
+// memory to the end; what Ivra forgets to give back to Vulkan is told by its checks.
 extern "C" [[gnu::used]] inline const char* __lsan_default_suppressions() {
     return "leak:libdbus\nleak:libVkLayer_khronos_validation\nleak:libvulkan_lvp\n"
-           "leak:libgallium\nleak:libGLX_mesa\nleak:SDL_Zenity_ShowFileDialog\n";
+           "leak:libgallium\nleak:libGLX_mesa\n";
 }
 
 namespace ivra {

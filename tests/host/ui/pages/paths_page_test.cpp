@@ -10,10 +10,10 @@
 #include "base/temporary_folder.h"
 #include "host/ui/menus_fixture.h"
 
-// Has the sanitizers note the whole way to an allocation, so that they know SDL's leak by its name in
-// gl/x_display.h.
-extern "C" const char* __lsan_default_options() {
-    return "fast_unwind_on_malloc=0";
+// The sanitizers', where they are built in.
+extern "C" {
+[[gnu::weak]] void __lsan_disable();
+[[gnu::weak]] void __lsan_enable();
 }
 
 namespace ivra {
@@ -35,7 +35,9 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     settle();
     const MenuFocus& focus = menus_->menu().focus();
     while (focus.item != 3) tap(SDLK_DOWN);
+    if (__lsan_disable) __lsan_disable();  // SDL forgets the thread that waits for the dialog
     tap(SDLK_RETURN);
+    if (__lsan_enable) __lsan_enable();
     ASSERT_TRUE(dialog_.is_open());
     EXPECT_EQ(focus.help, "");  // the footer tells of the dialog
     std::ofstream(answer) << "/somewhere\n";
