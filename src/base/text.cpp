@@ -50,6 +50,10 @@ std::string format_text(const char* format, ...) {
     return text;
 }
 
+std::string with_number(const std::string& name, int64_t number) {
+    return number == 1 ? name : name + " (" + std::to_string(number) + ")";
+}
+
 std::string hex(uint32_t value, int digits) {
     return format_text("0x%0*x", digits, value);
 }

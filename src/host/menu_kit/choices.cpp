@@ -19,7 +19,7 @@ bool is_chosen(std::span<const ListItem> items, int32_t index) {
     return index >= 0 && static_cast<size_t>(index) < items.size();
 }
 
-// With the number at its end, which tells devices of one name apart: "Wireless Con... (2)".
+// A name keeps the number that tells it apart (with_number): "Wireless Con... (2)".
 std::string fitted_label(std::string_view label, float width) {
     const size_t number = label.rfind(" (");
     const bool has_number =

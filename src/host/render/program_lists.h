@@ -7,12 +7,12 @@
 #include <cstdint>
 #include <cstdio>
 #include <functional>
-#include <memory>
 #include <string>
 #include <vector>
 
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -41,16 +41,12 @@ public:
     void add(uint64_t key);  // to the list that is open, if there is one
 
 private:
-    struct Close {
-        void operator()(std::FILE* file) const { std::fclose(file); }
-    };
-
     std::vector<uint64_t> keys_of(const std::string& path) const;
 
     Drawing& drawing_;
     const std::string header_;
     const IsKey is_key_;
-    std::unique_ptr<std::FILE, Close> list_;
+    CPointer<std::FILE, std::fclose> list_;
 };
 
 }  // namespace ivra

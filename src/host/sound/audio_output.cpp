@@ -7,6 +7,8 @@
 #include <cstdio>
 #include <utility>
 
+#include "platform/c_pointer.h"
+
 namespace ivra {
 
 namespace {
@@ -18,8 +20,7 @@ struct Device {
 
 std::vector<Device> playback_devices() {
     int count = 0;
-    const std::unique_ptr<SDL_AudioDeviceID[], decltype(&SDL_free)> ids(SDL_GetAudioPlaybackDevices(&count),
-                                                                        SDL_free);
+    const CPointer<SDL_AudioDeviceID[], SDL_free> ids(SDL_GetAudioPlaybackDevices(&count));
     std::vector<Device> devices;
     for (int i = 0; ids && i < count; ++i)
         if (const char* name = SDL_GetAudioDeviceName(ids[i])) devices.push_back({ids[i], name});
@@ -136,7 +137,8 @@ void AudioOutput::look_at_devices() {
     played_since_look_ = 0;
     if (stream_) follow_choice();
     if (stream_ && is_silenced()) wait_for_device();
-    if (!is_opening() && !stream_ && server_ && server_->is_answered()) restart_system();
+    take_opened();
+    if (!coming_.valid() && !stream_ && server_ && server_->is_answered()) restart_system();
 }
 
 // SDL follows the system's choice, but leaves a stream silent whose device, chosen by name, went away, even
@@ -173,15 +175,15 @@ void AudioOutput::restart_system() {
     });
 }
 
-bool AudioOutput::is_opening() {
-    if (!coming_.valid()) return false;
-    if (coming_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return true;
+// What the thread opened, if it is ready.
+void AudioOutput::take_opened() {
+    if (!coming_.valid() || coming_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     if (take_stream(coming_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK)) print_found();
-    return false;
 }
 
 void AudioOutput::device_came(SDL_AudioDeviceID device) {
-    if (is_opening() || stream_) return;
+    take_opened();
+    if (coming_.valid() || stream_) return;
     // Where no server names another, SDL's default stays the device that went away.
     const bool has_default = std::ranges::none_of(gone_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();

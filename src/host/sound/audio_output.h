@@ -81,7 +81,7 @@ private:
     bool is_silenced() const;
     void wait_for_device();
     void restart_system();
-    bool is_opening();
+    void take_opened();
     float gain() const { return audible_ ? volume_ : 0; }
 
     Choice choice_;

@@ -6,10 +6,10 @@
 
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <span>
 
 #include "host/sound/queue_steering.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -19,10 +19,7 @@ public:
 
     // Takes the stream over. It is given 16-bit samples, so many pairs or fours a second.
     SoundStream(SDL_AudioStream* stream, uint32_t channels, uint32_t rate, Clock clock = SDL_GetTicksNS)
-        : stream_(stream, SDL_DestroyAudioStream),
-          channels_(channels),
-          clock_(std::move(clock)),
-          steering_(rate) {}
+        : stream_(stream), channels_(channels), clock_(std::move(clock)), steering_(rate) {}
 
     void play(std::span<const int16_t> frame);
     void set_gain(float gain) { SDL_SetAudioStreamGain(stream_.get(), gain); }
@@ -31,7 +28,7 @@ public:
 private:
     void put(std::span<const int16_t> samples);
 
-    std::unique_ptr<SDL_AudioStream, decltype(&SDL_DestroyAudioStream)> stream_;
+    CPointer<SDL_AudioStream, SDL_DestroyAudioStream> stream_;
     uint32_t channels_;
     Clock clock_;
     QueueSteering steering_;

@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "base/environment.h"
+#include "base/text.h"
 #include "host/vk/lists.h"
 
 namespace ivra::vk {
@@ -134,8 +135,7 @@ std::vector<NamedCard> Instance::cards() const {
         vk_.vkGetPhysicalDeviceProperties(device, &properties);
         names.emplace_back(properties.deviceName);
         const auto alike = std::ranges::count(names, names.back());
-        cards.push_back(
-            {device, alike > 1 ? names.back() + " (" + std::to_string(alike) + ")" : names.back()});
+        cards.push_back({device, with_number(names.back(), alike)});
     }
     return cards;
 }

@@ -2,6 +2,7 @@
 
 #include "base/shell.h"
 #include "host/screen/window_test.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 namespace {
@@ -39,7 +40,7 @@ protected:
         });
     }
 
-    std::unique_ptr<SDL_Window, decltype(&SDL_DestroyWindow)> window_{nullptr, SDL_DestroyWindow};
+    CPointer<SDL_Window, SDL_DestroyWindow> window_;
     EarlierKeys keys_;
 };
 

@@ -9,7 +9,6 @@
 #include <cstdlib>
 #include <ctime>
 #include <functional>
-#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -18,6 +17,7 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -64,7 +64,7 @@ public:
 private:
     explicit Guest(const GuestMap& map)
         : map_(map),
-          memory_(static_cast<uint8_t*>(std::calloc(map.memory_bytes, 1)), &std::free),
+          memory_(static_cast<uint8_t*>(std::calloc(map.memory_bytes, 1))),
           big_endian_(map.processor == EM_68K) {}
 
     template <class T>
@@ -122,7 +122,7 @@ private:
     }
 
     GuestMap map_;
-    std::unique_ptr<uint8_t[], decltype(&std::free)> memory_;
+    CPointer<uint8_t[], std::free> memory_;
     bool big_endian_;
     uint32_t entry_ = 0;
     uint32_t program_end_ = 0;

@@ -6,6 +6,8 @@
 #include <cstdio>
 #include <utility>
 
+#include "platform/c_pointer.h"
+
 namespace ivra {
 
 namespace {
@@ -27,9 +29,9 @@ PlayerWishes wishes_for_joysticks(const PlayerSettings& settings) {
 
 std::vector<uint32_t> device_ids(SDL_JoystickID* (*list)(int*)) {
     int count = 0;
-    const std::unique_ptr<SDL_JoystickID, decltype(&SDL_free)> ids(list(&count), SDL_free);
+    const CPointer<SDL_JoystickID[], SDL_free> ids(list(&count));
     std::vector<PluggedDevice> devices;
-    for (int i = 0; ids && i < count; ++i) devices.push_back(plugged_device(ids.get()[i], nullptr));
+    for (int i = 0; ids && i < count; ++i) devices.push_back(plugged_device(ids[i], nullptr));
     return in_order_of_ports(devices);
 }
 

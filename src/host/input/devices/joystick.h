@@ -13,6 +13,7 @@
 #include "host/input/devices/gamepad_system.h"
 #include "host/input/devices/wheel_force.h"
 #include "host/input/player_devices.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -44,15 +45,11 @@ public:
     void let_go() { force_.reset(); }  // until it is turned again
 
 private:
-    struct Close {
-        void operator()(SDL_Joystick* joystick) const { SDL_CloseJoystick(joystick); }
-    };
-
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
     int16_t first_rest(uint8_t axis, int16_t first_value) const;
     int16_t start_of(uint8_t axis, int16_t value) const;
 
-    const std::unique_ptr<SDL_Joystick, Close> handle_;
+    const CPointer<SDL_Joystick, SDL_CloseJoystick> handle_;
     const PluggedDevice device_;
     JoystickState state_;
     std::vector<int16_t> axes_;    // as SDL told them last

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "base/text.h"
+
 namespace ivra {
 
 namespace {
@@ -53,7 +55,7 @@ std::string numbered_name(std::span<const ListedDevice> all, size_t place) {
     const auto earlier =
         std::ranges::count(all.first(place), name,
                            [](const ListedDevice& one) -> const std::string& { return one.device.name; });
-    return earlier == 0 ? name : name + " (" + std::to_string(earlier + 1) + ")";
+    return with_number(name, earlier + 1);
 }
 
 std::string lasting_device_path(const std::string& path, const std::string& ports_folder) {

@@ -12,6 +12,7 @@
 #include "host/input/player_devices.h"
 #include "options/hotkeys.h"
 #include "options/known_settings.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 
@@ -41,14 +42,10 @@ public:
     void shake(const Rumble& rumble, uint64_t now);
 
 private:
-    struct Close {
-        void operator()(SDL_Gamepad* pad) const { SDL_CloseGamepad(pad); }
-    };
-
     Pad(SDL_Gamepad* handle, PluggedDevice device, const PadTunings& tunings);
     void tune_axes();
 
-    const std::unique_ptr<SDL_Gamepad, Close> handle_;
+    const CPointer<SDL_Gamepad, SDL_CloseGamepad> handle_;
     const PluggedDevice device_;
     PadTuning tuning_;
     std::array<int16_t, 6> raw_axes_{};

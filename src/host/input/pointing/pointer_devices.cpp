@@ -148,8 +148,7 @@ std::vector<ListedGun> PointerDevices::listed(const GunNames& lines) const {
         const auto earlier = std::ranges::count(guns, device.display_name, [](const ListedGun& gun) {
             return std::string_view(gun.device.display_name);
         });
-        const std::string number = earlier == 0 ? "" : " (" + std::to_string(earlier + 1) + ")";
-        guns.push_back({device, device.display_name + number, player});
+        guns.push_back({device, with_number(device.display_name, earlier + 1), player});
     };
     for (const PointerDevice& device : devices_) {
         std::optional<size_t> player;

@@ -81,8 +81,7 @@ public:
     int32_t cycles_left() const { return budget_ + held_back_; }
     Sh4Statistics statistics() const;
 
-    // --- idle/: loops that only wait are not run round by round. No switch changes what a program
-    // does.
+    // --- idle/: loops that only wait are passed over. No switch changes what a program does.
     void set_idle_skip(bool on);
     void set_turn_analysis(bool on) { turn_analysis_ = on; }  // also those that wait for a timer
     void skip_cycles(int32_t cycles);  // for a board that takes rounds of a loop by itself, at the hook
