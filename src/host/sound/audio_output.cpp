@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <map>
 #include <utility>
 
 #include "platform/c_pointer.h"
@@ -18,12 +19,21 @@ struct Device {
     std::string name;
 };
 
+// SDL may crash when it is asked for a device's name while it forgets the device, so it is asked only once.
 std::vector<Device> playback_devices() {
+    static std::map<SDL_AudioDeviceID, std::string> names;  // no other device ever gets the same number
     int count = 0;
     const CPointer<SDL_AudioDeviceID[], SDL_free> ids(SDL_GetAudioPlaybackDevices(&count));
     std::vector<Device> devices;
-    for (int i = 0; ids && i < count; ++i)
-        if (const char* name = SDL_GetAudioDeviceName(ids[i])) devices.push_back({ids[i], name});
+    for (int i = 0; ids && i < count; ++i) {
+        auto known = names.find(ids[i]);
+        if (known == names.end()) {
+            const char* const name = SDL_GetAudioDeviceName(ids[i]);
+            if (!name) continue;
+            known = names.emplace(ids[i], name).first;
+        }
+        devices.push_back({known->first, known->second});
+    }
     return devices;
 }
 
