@@ -122,7 +122,8 @@ int main(int count, char** arguments) {
     if (const std::string folder = portable_dir(); !folder.empty()) {
         std::printf("portable: the files of this Ivra in '%s'\n", folder.c_str());
     }
-    SDL_InitSubSystem(SDL_INIT_VIDEO);  // the names of keys follow the keyboard's layout
+    SDL_SetAppMetadata("Ivra", version, nullptr);  // the desktop's mixer keeps a volume for this name
+    SDL_InitSubSystem(SDL_INIT_VIDEO);             // the names of keys follow the keyboard's layout
     Settings settings;
     const std::string settings_file = load_settings(settings, given, games);
     Choices choices(settings, settings_file, given);
