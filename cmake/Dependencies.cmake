@@ -53,7 +53,9 @@ add_library(ivra_dep::glslang INTERFACE IMPORTED)
 target_link_libraries(ivra_dep::glslang INTERFACE
   glslang::glslang glslang::SPIRV glslang::glslang-default-resource-limits)
 
-find_package(SDL3 3.2 QUIET CONFIG PATHS ${IVRA_DEPS}/sdl3)
+# Not the system's: Ivra may freeze with that when a sound device goes away.
+set(SDL3_DIR ${IVRA_DEPS}/sdl3/lib/cmake/SDL3)
+find_package(SDL3 QUIET CONFIG NO_DEFAULT_PATH)
 if(NOT SDL3_FOUND)
   ivra_missing(SDL3)
 endif()
