@@ -160,6 +160,24 @@ float set_text(ImDrawList* list, const ImVec2& place, Colour colour, std::string
     return x - place.x;
 }
 
+bool fits(std::string_view text, float width) {
+    constexpr float rounding = 0.1f;  // of widths that were added up to make this one
+    return text_width(text) <= width + rounding;
+}
+
+// The length of the longest start that fits.
+size_t fitting_start(std::string_view text, float width) {
+    float used = 0;
+    size_t end = 0;
+    while (end < text.size()) {
+        const size_t next = next_letter(text, end);
+        used += text_width(text.substr(end, next - end));
+        if (used > width) break;
+        end = next;
+    }
+    return end;
+}
+
 // Dear ImGui also ends lines behind full stops and commas; where there are blanks, they are the better
 // places.
 std::vector<std::string_view> lines_of(std::string_view text, float width) {
@@ -231,18 +249,17 @@ void draw_centred_text(ImDrawList& list, const ImVec2& place, Colour colour, std
 }
 
 std::string ellipsize_text(std::string_view text, float width) {
-    constexpr float rounding = 0.1f;  // of widths that were added up to make this one
-    if (text_width(text) <= width + rounding) return std::string(text);
+    if (fits(text, width)) return std::string(text);
+    return std::string(text.substr(0, fitting_start(text, width - text_width("...")))) + "...";
+}
+
+std::string shorten_middle(std::string_view text, float width) {
+    if (fits(text, width)) return std::string(text);
     const float room = width - text_width("...");
-    float used = 0;
-    size_t end = 0;
-    while (end < text.size()) {
-        const size_t next = next_letter(text, end);
-        used += text_width(text.substr(end, next - end));
-        if (used > room) break;
-        end = next;
-    }
-    return std::string(text.substr(0, end)) + "...";
+    const std::string_view start = text.substr(0, fitting_start(text, room / 2));
+    std::string_view end = text.substr(start.size());
+    while (!end.empty() && text_width(end) > room - text_width(start)) end.remove_prefix(next_letter(end, 0));
+    return std::string(start) + "..." + std::string(end);
 }
 
 void fill_box(ImDrawList& list, const Box& box, float cut, Colour colour) {

@@ -38,6 +38,8 @@ void draw_centred_text(ImDrawList& list, const ImVec2& place, Colour colour, std
 
 // The text itself if it fits, otherwise its beginning and "...".
 std::string ellipsize_text(std::string_view text, float width);
+// The same with "..." in the middle, for names and folders that are told apart by their ends.
+std::string shorten_middle(std::string_view text, float width);
 
 // --- Boxes whose corners are cut off
 struct Box {

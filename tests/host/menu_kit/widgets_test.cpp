@@ -26,13 +26,19 @@ TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
             std::string_view text;
             float room;
             std::string shown;
+            std::string (*shorten)(std::string_view text, float width) = ellipsize_text;
         } cases[] = {{"Lantern", letters("Lantern") - 0.01f, "Lantern"},
                      {"Lantern", letters("Lan") + dots + 0.1f, "Lan..."},
                      {"éaaaaaaaaa", letters("é") + dots + 0.1f, "é..."},
                      {"éaaaaaaaaa", letters("é") / 2 + dots, "..."},
-                     {"Lantern", -5, "..."}};
-        for (const auto& [text, room, shown] : cases)
-            EXPECT_EQ(ellipsize_text(text, room), shown) << text << ", " << room;
+                     {"Lantern", -5, "..."},
+                     {"0123456789", letters("0123456789") - 0.01f, "0123456789", shorten_middle},
+                     {"0123456789", letters("00000") + dots + 0.1f, "01...789", shorten_middle},
+                     {"éééééééééé", letters("éé") + dots + 0.1f, "é...é", shorten_middle},
+                     {"éééééééééé", letters("é") / 2 + dots, "...", shorten_middle},
+                     {"0123456789", -5, "...", shorten_middle}};
+        for (const auto& [text, room, shown, shorten] : cases)
+            EXPECT_EQ(shorten(text, room), shown) << text << ", " << room;
 
         // Lines end at blanks, and only a word without room is cut.
         const float room = letters("one 1,2...") - 1;
