@@ -59,12 +59,11 @@ std::string numbered_name(std::span<const ListedDevice> all, size_t place) {
 }
 
 std::string lasting_device_path(const std::string& path, const std::string& ports_folder) {
+    const std::string device = resolve_device_path(path);
     std::error_code error;
     std::filesystem::directory_iterator port(ports_folder, error);
-    for (; !error && port != std::filesystem::directory_iterator(); port.increment(error)) {
-        std::error_code gone;
-        if (std::filesystem::equivalent(port->path(), path, gone)) return port->path().string();
-    }
+    for (; !error && port != std::filesystem::directory_iterator(); port.increment(error))
+        if (resolve_device_path(port->path()) == device) return port->path();
     return {};
 }
 

@@ -44,12 +44,12 @@ TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
 
 TEST(DeviceChoice, PortIsFoundByItsLastingName) {
     const TemporaryFolder folder;
-    folder.write("event7", "");
+    const std::string device = "/dev/null";  // as a pad is, no file
     const std::string port = folder / "ports/pci-0000:00:14.0-usb-0:2:1.0-event-joystick";
     std::filesystem::create_directory(folder / "ports");
-    std::filesystem::create_symlink("../event7", port);
+    std::filesystem::create_symlink(std::filesystem::relative(device, folder / "ports"), port);
+    std::filesystem::create_symlink("/dev/zero", folder / "ports/another");
     std::filesystem::create_symlink("../event8", folder / "ports/that-is-gone");
-    const std::string device = std::filesystem::canonical(folder / "event7");
     EXPECT_EQ(resolve_device_path(port), device);
     EXPECT_EQ(lasting_device_path(device, folder / "ports"), port);
     EXPECT_EQ(lasting_device_path("usb:1", folder / "ports"), "");
