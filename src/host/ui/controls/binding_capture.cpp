@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "host/input/devices/settings.h"
 #include "options/hotkeys.h"
 
 namespace ivra {
@@ -299,7 +300,22 @@ void BindingCapture::take_switch(Binding binding, uint64_t now) {
 void BindingCapture::bind(const Binding& binding, uint64_t now) {
     const BindingPlace place = *asked_;
     go_on(now);
+    if (binding.kind == Kind::Joystick) keep_joystick(binding);
     editor_.bind(place, binding);
+}
+
+// What it plays depends on which joystick is the player's own, so that one stays theirs at the next start.
+void BindingCapture::keep_joystick(const Binding& binding) {
+    const ChosenDevices& chosen = players_.settings().devices[owner_.player];
+    const auto& joysticks = players_.joysticks();
+    const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
+    const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
+    if (is_chosen || own == joysticks.end()) return;
+    // One of another kind is found without that, and who steers may yet plug in a wheel.
+    if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
+    if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
+    choices_.change(
+        DeviceSettings(choices_.settings(), owner_.game).take_joystick(owner_.player, *own, joysticks));
 }
 
 }  // namespace ivra

@@ -29,7 +29,7 @@ class BindingCapture {
 public:
     using Places = std::vector<BindingPlace>;
 
-    BindingCapture(BindingEditor& editor, EditedPlayers& players, EditedGame& game, const Choices& choices,
+    BindingCapture(BindingEditor& editor, EditedPlayers& players, EditedGame& game, Choices& choices,
                    Controls& controls)
         : editor_(editor), players_(players), game_(game), choices_(choices), controls_(controls) {}
 
@@ -83,11 +83,12 @@ private:
 
     void take_switch(Binding binding, uint64_t now);
     void bind(const Binding& binding, uint64_t now);
+    void keep_joystick(const Binding& binding);
 
     BindingEditor& editor_;
     EditedPlayers& players_;
     EditedGame& game_;
-    const Choices& choices_;
+    Choices& choices_;
     Controls& controls_;
 
     std::optional<BindingPlace> asked_;

@@ -415,6 +415,42 @@ TEST_F(BindingsTest, AJoystickKeepsWhatAnotherOnePlays) {
     EXPECT_EQ(bound(fire), "key:X, " + other + ":button2, " + one + ":button3");
 }
 
+// Which joystick is listed first may change from start to start.
+TEST_F(BindingsTest, TheJoystickThatWasBoundStaysThePlayersOwn) {
+    constexpr SDL_JoystickType stick = SDL_JOYSTICK_TYPE_FLIGHT_STICK, wheel = SDL_JOYSTICK_TYPE_WHEEL;
+    const struct {
+        const char* what;
+        size_t game;
+        SDL_JoystickType type;
+        bool is_chosen, stays;
+    } cases[] = {{"a stick", 1, stick, false, true},
+                 {"a wheel", 0, wheel, false, true},
+                 {"a stick, where a wheel may yet come", 0, stick, false, false},
+                 {"in place of the chosen one, which is not there", 1, stick, true, false}};
+    for (const auto& [what, game, type, is_chosen, stays] : cases) {
+        SCOPED_TRACE(what);
+        edited_->choose(game);
+        const std::string section = "players." + edited_->game().name;
+        const std::string absent = std::string(32, '9') + " Stick";
+        choices_.change({{section, "joy1", is_chosen ? std::optional(absent) : std::nullopt}});
+        const VirtualDevice::Kind kind = {.name = "One", .type = type, .vendor = 0x1234, .product = 1};
+        std::optional<VirtualDevice> one(kind);
+        const VirtualDevice other({.name = "Other", .type = type, .vendor = 0x1234, .product = 2});
+        take_events();
+        ask_for({fire});
+        change_device([&] { one->button(3, true); });
+        EXPECT_THAT(bound(fire), testing::EndsWith("joy:button3"));
+        EXPECT_EQ(settings_.section(section).size(), is_chosen || stays ? 1u : 0u);
+
+        one.reset();
+        one.emplace(kind);
+        take_events();
+        const PlayerIds next_start = controls_->devices().joysticks_in(
+            player_settings(settings_, edited_->game().name), players_->has_control(ControlRole::Steer));
+        EXPECT_EQ(next_start[0] == one->id(), stays);
+    }
+}
+
 // --- What the page lists
 
 TEST_F(BindingsTest, RowsAreWhatTheDeviceCanPlay) {
