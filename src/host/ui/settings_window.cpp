@@ -39,18 +39,30 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// Help at the left, the ways out at the right.
+// Help stands left of the ways out, or above them where that would be a narrow column.
+struct HelpRoom {
+    float width;
+    float below;  // the height that the ways out have to themselves
+};
+
+HelpRoom help_room(const WidgetContext& widgets, float width, const std::string& help,
+                   const std::vector<WayOut>& ways) {
+    if (ways.empty()) return {width, 0};
+    const float line = ImGui::GetFontSize(), beside = width - widgets.scaled(10) - ways_width(ways);
+    return wrapped_height(help, beside) <= 3 * line ? HelpRoom{beside, 0} : HelpRoom{width, line};
+}
+
 std::optional<Hotkey> draw_footer(WidgetContext& widgets, const Box& footer, MenuPage& page,
                                   const std::string& help, const std::vector<WayOut>& ways) {
-    ImDrawList& list = window_list();
-    const float line = ImGui::GetFontSize();
-    const float keys_width = ways_width(ways);
-    const float help_width = footer.size().x - keys_width - (ways.empty() ? 0 : widgets.scaled(10));
-    const float help_top = footer.min.y + (footer.size().y - wrapped_height(help, help_width)) / 2;
-    if (!page.draw_footer(widgets, {footer.min, {footer.min.x + help_width, footer.max.y}}))
-        draw_wrapped_text(list, {footer.min.x, help_top}, widgets.colours.soft_text, help, help_width);
-    return draw_ways_out(widgets, {footer.max.x - keys_width, footer.min.y + (footer.size().y - line) / 2},
-                         ways);
+    const auto [width, below] = help_room(widgets, footer.size().x, help, ways);
+    const Box room = {footer.min, {footer.min.x + width, footer.max.y - below}};
+    const float help_top = room.min.y + (room.size().y - wrapped_height(help, width)) / 2;
+    if (!page.draw_footer(widgets, room))
+        draw_wrapped_text(window_list(), {room.min.x, help_top}, widgets.colours.soft_text, help, width);
+    const float ways_height = below > 0 ? below : footer.size().y;
+    return draw_ways_out(
+        widgets, {footer.max.x - ways_width(ways), footer.max.y - (ways_height + ImGui::GetFontSize()) / 2},
+        ways);
 }
 
 }  // namespace
@@ -83,9 +95,10 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     ImGui::Dummy({0, widgets.scaled(9)});
 
     const std::string help = texts.help.empty() ? page.hint() : texts.help;
-    const float margin = widgets.scaled(10), room = size.x - 3 * margin - ways_width(texts.ways_out);
-    const float footer_height =
-        std::max({ImGui::GetFontSize(), wrapped_height(help, room), page.footer_height(widgets)});
+    const float margin = widgets.scaled(10);
+    const HelpRoom room = help_room(widgets, size.x - 2 * margin, help, texts.ways_out);
+    const float footer_height = std::max(
+        {ImGui::GetFontSize(), wrapped_height(help, room.width) + room.below, page.footer_height(widgets)});
     const Box footer = {{window.min.x + margin, window.max.y - widgets.scaled(6) - footer_height},
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
