@@ -48,6 +48,12 @@ ImGuiContext* make_context() {
     return ImGui::CreateContext();
 }
 
+std::pair<float, float> mouse_on_screen() {
+    std::pair<float, float> place;
+    SDL_GetGlobalMouseState(&place.first, &place.second);
+    return place;
+}
+
 MenuPicture to_picture(const ImDrawData& drawn, size_t image_count) {
     const ImVec2 scale = drawn.FramebufferScale;
     MenuPicture picture;
@@ -136,7 +142,18 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 void MenuKit::take_event(const SDL_Event& event) {
     use();
+    if (event.type >= SDL_EVENT_MOUSE_BUTTON_DOWN && event.type <= SDL_EVENT_MOUSE_WHEEL) rests_at_.reset();
     ImGui_ImplSDL3_ProcessEvent(&event);
+}
+
+void MenuKit::rest_pointer() {
+    rests_at_ = mouse_on_screen();
+}
+
+// Events of motion don't tell: a window that moves below the mouse makes them, too.
+bool MenuKit::pointer_rests() {
+    if (rests_at_ && *rests_at_ != mouse_on_screen()) rests_at_.reset();
+    return rests_at_.has_value();
 }
 
 void MenuKit::fit_style(const MenuTheme& theme) {
@@ -183,7 +200,8 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
     ImGuiIO& io = ImGui::GetIO();
     // ImGui's own way of moving about is for lists, menus and dialogs; all others have their MenuFocus.
     const bool steers_popup = has_popup();
-    io.ConfigFlags = steers_popup ? ImGuiConfigFlags_NavEnableKeyboard : ImGuiConfigFlags_None;
+    io.ConfigFlags = (steers_popup ? ImGuiConfigFlags_NavEnableKeyboard : ImGuiConfigFlags_None) |
+                     (pointer_rests() ? ImGuiConfigFlags_NoMouse : ImGuiConfigFlags_None);
     if (steers_popup) steer_popup(frame.steps);
     if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // a pad leaves the field
     if (focus_) focus_->begin_frame(steers_popup ? MenuSteps{} : frame.steps);

@@ -19,7 +19,9 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "host/menu_kit/focus.h"
@@ -52,6 +54,8 @@ public:
 
     // Of keyboard, mouse and window; pads reach the menu as MenuSteps only.
     void take_event(const SDL_Event& event);
+    // Keys or a pad choose now: the pointer is on nothing, until the mouse moves, clicks or turns its wheel.
+    void rest_pointer();
 
     WidgetContext begin_frame(const MenuFrame& frame);
     std::shared_ptr<const MenuPicture> end_frame();
@@ -67,6 +71,7 @@ public:
 private:
     void use() const;  // ImGui works on one context at a time
     void add_font(std::span<const uint8_t> file, uint32_t number);
+    bool pointer_rests();
     void fit_style(const MenuTheme& theme);
     void steer_popup(const MenuSteps& steps) const;
     void take_letters(const ImDrawData& drawn);
@@ -75,6 +80,7 @@ private:
     ImGuiContext* const context_;
     MenuFocus* focus_ = nullptr;  // of the frame that is being made
     bool close_popups_ = false;
+    std::optional<std::pair<float, float>> rests_at_;  // the pointer, on the screen
     std::vector<std::shared_ptr<const MenuImage>> images_;
     std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's number of their texture
 };

@@ -63,6 +63,8 @@ void Menus::take_event(SDL_Event event) {
     }
 
     const std::vector<MenuStep> steps = navigation_.steps_of(event);
+    const bool is_playing = world_.game && !menu_.is_open();
+    if (!steps.empty() && !is_playing) menu_.kit().rest_pointer();
     if (!menu_.is_open() && bar_.take_event(event)) return;
     // The devices know at any time what is held.
     std::optional<Hotkey> hotkey = world_.controls.handle_event(event);

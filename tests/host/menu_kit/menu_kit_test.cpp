@@ -65,6 +65,43 @@ TEST_F(MenuKitTest, PointerOverATextIsTheGamesAsBefore) {
     EXPECT_EQ(SDL_GetCursor(), SDL_GetDefaultCursor());
 }
 
+// In full screen it always lies over something, which is not what keys and pads choose.
+TEST_F(MenuKitTest, PointerRestsUntilTheMouseIsUsedAgain) {
+    int32_t index = 0, volume = 50;
+    bool is_pointed_at = false;
+    WidgetContext::Row row{};
+    const auto draw = [&](WidgetContext& widgets) {
+        row = widgets.begin_row({.label = "Sound"}, {200, 40});
+        widgets.segmented(row.control, {"Off", "On"}, index);
+        widgets.track_slider({row.control.x, row.control.y + 24}, volume, {0, 100}, "50 %", false);
+        widgets.end_row(row);
+        is_pointed_at = widgets.row_is_pointed_at();
+    };
+    const auto rest = [&] {
+        kit_->rest_pointer();
+        settle(draw);
+    };
+    settle(draw);
+    const ImVec2 corner = row.control;
+    move_mouse(corner.x + 50, corner.y + 8, draw);
+    EXPECT_TRUE(is_pointed_at);
+    rest();
+    EXPECT_FALSE(is_pointed_at);
+    move_mouse(corner.x + 51, corner.y + 8, draw);
+    EXPECT_TRUE(is_pointed_at);
+
+    rest();
+    press_mouse(true, draw);
+    press_mouse(false, draw);
+    EXPECT_EQ(index, 1);
+
+    move_mouse(corner.x + 32, corner.y + 32, draw);
+    press_mouse(true, draw);
+    rest();
+    EXPECT_EQ(volume, 50);  // a drag goes on
+    press_mouse(false, draw);
+}
+
 TEST_F(MenuKitTest, FieldsTakeTextAndListsClose) {
     char text[9] = "";
     const auto draw = [&](WidgetContext&) {

@@ -141,6 +141,24 @@ TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
     EXPECT_EQ(scale(), 2);
 }
 
+TEST_F(MenusTest, PointerRestsAfterEachStep) {
+    VirtualDevice pad(usual_pad);
+    start(drive);
+    menus_->open(MenuTab::Audio);
+    float x = 320;
+    const auto points_when_moved = [&] {
+        SDL_WarpMouseInWindow(display_->sdl_window(), ++x, 240);
+        settle();
+        return menus_->menu().kit().wants_mouse();
+    };
+    EXPECT_TRUE(points_when_moved());
+    tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    EXPECT_FALSE(menus_->menu().kit().wants_mouse());
+    EXPECT_TRUE(points_when_moved());
+    tap(SDLK_DOWN);
+    EXPECT_FALSE(menus_->menu().kit().wants_mouse());
+}
+
 // However long a frame takes.
 TEST_F(MenusTest, NoLetterIsLost) {
     choices_.change({{"network", "board", "ring"}});
