@@ -99,25 +99,41 @@ bool kick_sticks_are_whole(const std::vector<GameControl>& controls) {
     });
 }
 
-bool check_controls(const Game& game, const std::vector<GameControl>& controls, const std::string& place) {
+bool check_controls(const json_t* entry, const Game& game, const std::vector<GameControl>& controls,
+                    const std::string& place) {
     for (const GameControl& control : controls) {
         const std::string fault = board_fault(control, game.mach);
         if (fault.empty()) continue;
         refuse(place_of(game.name), "control '%s' does not go where its board takes it", control.id.c_str());
-        tell_fault(place + ": control '" + control.id + "'", fault);
+        if (machine_traits(game.mach).name.empty())
+            tell_fault(place_of(game.name), json_fault(entry, "mach", name_choices(machine_names())));
+        else
+            tell_fault(place + ": control '" + control.id + "'", fault);
         return false;
     }
     return kick_sticks_are_whole(controls) ||
            refuse(place_of(game.name), "a stick that kicks has not one side and one forward");
 }
 
+void tell_shared_inputs(const Game& game) {
+    const std::vector<std::string> faults = shared_inputs(game.controls);
+    for (const std::string& fault : faults) tell_fault(place_of(game.name), fault);
+    for (const GameCabinet& cabinet : game.cabinets) {
+        for (const std::string& fault : shared_inputs(cabinet.controls))
+            if (!std::ranges::count(faults, fault))
+                tell_fault(place_of_cabinet(game.name, cabinet.id), fault);
+    }
+}
+
 // The cabinets' controls too: each names inputs of the board.
 bool check_inputs(const json_t* entry, const Game& game) {
     const std::string place = place_of(game.name);
-    if (!check_controls(game, game.controls, place)) return false;
+    if (!check_controls(entry, game, game.controls, place)) return false;
     for (const GameCabinet& cabinet : game.cabinets)
-        if (!check_controls(game, cabinet.controls, place_of_cabinet(game.name, cabinet.id))) return false;
+        if (!check_controls(entry, game, cabinet.controls, place_of_cabinet(game.name, cabinet.id)))
+            return false;
     const bool has_ports = machine_traits(game.mach).has_ports;
+    if (has_ports) tell_shared_inputs(game);
     return (has_ports ? game.grounded.empty() : game.grounded_ports.empty()) ||
            refuse_grounded(entry, game, "of its board");
 }

@@ -164,6 +164,21 @@ bool read_kind(const json_t* entry, GameControl& control, std::string& fault) {
     return false;
 }
 
+std::vector<JvsSwitch> switches_of(const GameControl& control) {
+    if (control.kind == ControlKind::Switch) return {control.jvs_switch};
+    std::vector<JvsSwitch> switches;
+    for (const GearPosition& position : control.positions)
+        switches.insert(switches.end(), position.switches.begin(), position.switches.end());
+    return switches;
+}
+
+bool share_input(const GameControl& one, const GameControl& other) {
+    if (one.kind == ControlKind::Analog && other.kind == ControlKind::Analog)
+        return one.channel == other.channel;
+    const std::vector<JvsSwitch> switches = switches_of(one);
+    return std::ranges::find_first_of(switches, switches_of(other)) != switches.end();
+}
+
 }  // namespace
 
 std::string control_key(const GameControl& control, ControlPart part) {
@@ -269,6 +284,20 @@ std::string board_fault(const GameControl& control, std::string_view mach) {
     }
     if (!control.span) return json_fault(nullptr, "span", right_span);
     return control.channel <= 3 ? "" : format_text("\"analog\" is %u; it can be 0 to 3", control.channel);
+}
+
+std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls) {
+    std::vector<std::string> faults;
+    for (auto control = controls.begin(); control != controls.end(); ++control) {
+        const auto first = std::find_if(controls.begin(), control, [&](const GameControl& other) {
+            return share_input(other, *control);
+        });
+        if (first == control) continue;
+        const char* key = control->kind == ControlKind::Analog ? "analog" : "switch";
+        faults.push_back(format_text("controls '%s' and '%s' have the same \"%s\"; each needs its own",
+                                     first->id.c_str(), control->id.c_str(), key));
+    }
+    return faults;
 }
 
 std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault) {

@@ -62,6 +62,9 @@ std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
 // Why the inputs of the game's board cannot take a control. Empty where they can.
 std::string board_fault(const GameControl& control, std::string_view mach);
 
+// A line for each control that has the switch or the channel of one before it, and so plays that, too.
+std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls);
+
 // What a switch can be called.
 inline constexpr const char* right_switch =
     "1P or 2P, a blank, and START, SERVICE, UP, DOWN, LEFT, RIGHT or PUSH1 to PUSH10";

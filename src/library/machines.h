@@ -6,11 +6,12 @@
 
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 namespace ivra {
 
 // What draws a machine's pictures, which decides what the display's settings do to them.
-enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme };
+enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme, Count };
 
 struct MachineTraits {
     std::string_view name = {};   // in the games list; empty: not known
@@ -25,5 +26,7 @@ struct MachineTraits {
 // A machine that is not known has nothing out of the ordinary, and is called as the games list calls it: its
 // title lasts as long as the text that was asked for.
 MachineTraits machine_traits(std::string_view name);
+
+std::vector<const char*> machine_names();  // of all that are known
 
 }  // namespace ivra

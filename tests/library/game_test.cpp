@@ -491,6 +491,54 @@ TEST(Game, WhyABoardCannotTakeAControlIsTold) {
     }
 }
 
+TEST(Game, ABoardThatIsNotKnownIsNamedWhereItRefusesAControl) {
+    EXPECT_EQ(
+        errors_of([&] { EXPECT_FALSE(describe(with(gaelco_game, R"("mach": "gaelco3")"))); }),
+        "ERROR: game 'kicks': control 'start' does not go where its board takes it\n"
+        "game 'kicks': \"mach\" is \"gaelco3\"; it can be hikaru, gaelco3d, footbpow, speedup, surfplnt, "
+        "atvtrack, smashdrv or rollext\n");
+    EXPECT_EQ(errors_of([&] { EXPECT_TRUE(describe(with(hikaru_game, R"("mach": "hikaro")"))); }), "");
+}
+
+TEST(Game, ControlsThatPlayEachOtherAreToldAndStay) {
+    const std::string game = with(gaelco_game, R"("sound_parts": [], "controls": [
+        {"name": "A", "id": "a", "switch": "1P PUSH1", "role": "button1", "port": "0.0"},
+        {"name": "B", "id": "b", "switch": "2P PUSH1", "role": "button1", "port": "0.1", "player": 2},
+        {"name": "X", "id": "x", "analog": 0, "low": "left", "role": "stick_x", "span": [0, 255]},
+        {"name": "Y", "id": "y", "analog": 1, "low": "up", "role": "stick_y", "span": [0, 255]},
+        {"name": "Gear", "id": "gear", "role": "gear", "port": "0.2", "positions": [
+            {"name": "1", "switches": ["1P PUSH2"]}, {"name": "2", "switches": ["1P PUSH2"]}]}])");
+    const struct {
+        std::string cabinet_controls;
+        std::string told;
+    } cases[] = {
+        {"{}", ""},
+        {R"({"b": {"switch": "1P PUSH1"}})", R"('a' and 'b' have the same "switch")"},
+        {R"({"b": {"switch": "1P PUSH2"}})", R"('b' and 'gear' have the same "switch")"},
+        {R"({"y": {"analog": 0}})", R"('x' and 'y' have the same "analog")"},
+    };
+    for (const auto& [controls, told] : cases) {
+        const std::string cabinets =
+            R"("cabinets": [{"id": "c", "name": "C", "controls": )" + controls + "}]";
+        EXPECT_EQ(
+            errors_of([&] { EXPECT_TRUE(describe(with(game, cabinets))); }),
+            told.empty() ? "" : "game 'kicks': cabinet 'c': controls " + told + "; each needs its own\n");
+    }
+}
+
+// And on the Hikaru two buttons may share one.
+TEST(Game, ASharedSwitchIsToldOnceForAllCabinets) {
+    const auto controls = [](const std::string& more) {
+        const std::string button = R"("name": "A", "switch": "1P PUSH1", "role": "button1")" + more;
+        return R"("cabinets": [{"id": "c", "name": "C"}], "cabinet": "c", "sound_parts": [], "controls": [
+            {"id": "a", )" +
+               button + R"(}, {"id": "b", )" + button + "}]";
+    };
+    EXPECT_EQ(errors_of([&] { EXPECT_TRUE(describe(with(gaelco_game, controls(R"(, "port": "0.0")")))); }),
+              "game 'kicks': controls 'a' and 'b' have the same \"switch\"; each needs its own\n");
+    EXPECT_EQ(errors_of([&] { EXPECT_TRUE(describe(with(hikaru_game, controls("")))); }), "");
+}
+
 TEST(Game, WhatCanBeGroundedIsToldByTheBoard) {
     EXPECT_EQ(
         errors_of([&] { EXPECT_FALSE(describe(with(hikaru_game, R"("grounded": ["1.3"])"))); }),
