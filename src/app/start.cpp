@@ -26,6 +26,26 @@ std::string home_folder() {
     return home.empty() ? "." : home;
 }
 
+std::string joined(const std::vector<std::string>& names) {
+    std::string text;
+    for (const std::string& name : names) text += (text.empty() ? "" : ", ") + name;
+    return text;
+}
+
+// Where a games list of the player's own can be.
+void tell_places(const std::vector<std::string>& candidates) {
+    std::vector<std::string> places;
+    for (const std::string& candidate : candidates) {
+        std::error_code error;
+        const auto path = std::filesystem::absolute(candidate, error).lexically_normal();
+        std::string place = "'" + path.string() + "'";
+        if (!error && !std::ranges::count(places, place)) places.push_back(std::move(place));
+    }
+    std::printf(
+        "games list: none of your own, so only Ivra's game is there. GAMES.md describes one; it can be %s\n",
+        joined(places).c_str());
+}
+
 }  // namespace
 
 std::string start_log(const RunOptions& command_line) {
@@ -50,19 +70,30 @@ bool find_game_list(GameList& games) {
         return is_there && !std::filesystem::equivalent(path, own, error);
     };
     const auto players = std::ranges::find_if(candidates, is_players);
-    const std::string& path = players == candidates.end() ? own : *players;
+    const bool has_players = players != candidates.end();
+    const std::string& path = has_players ? *players : own;
     if (path.empty()) {
         std::fprintf(stderr, "ERROR: game list not found in '%s', next to the program ('%s') or in '%s'\n",
                      candidates.front().c_str(), candidates[1].c_str(), candidates.back().c_str());
     }
-    if (path.empty() || !games.load(path)) {
+    if (path.empty() || !(has_players ? games.load(path) : games.add(path))) {
         std::fprintf(stderr, "ERROR: failed to load the game list\n");
         if (!path.empty()) std::fprintf(stderr, "the game list: '%s'\n", path.c_str());
         return false;
     }
     std::printf("loading game list from '%s'\n", path.c_str());
-    if (path != own && !own.empty()) games.add(own);
-    for (const std::string& name : games.names()) game_description(games, name);  // tells what is wrong in it
+    if (!games.has_players_list())
+        tell_places(candidates);
+    else if (!own.empty())
+        games.add(own);
+    std::vector<std::string> left_out;
+    for (const std::string& name : games.names()) {
+        game_description(games, name);  // tells what is wrong in it
+        if (!json_object_get(games.find(name), "controls")) left_out.push_back(name);
+    }
+    if (!left_out.empty())
+        std::printf("games list: without \"controls\", and so not in the library: %s\n",
+                    joined(left_out).c_str());
     return true;
 }
 

@@ -137,7 +137,8 @@ JsonOwner read_list(const std::string& path) {
 
 bool GameList::load(const std::string& path) {
     *this = {};
-    return add(path);
+    has_players_list_ = add(path);
+    return has_players_list_;
 }
 
 bool GameList::add(const std::string& path) {

@@ -15,9 +15,10 @@ namespace ivra {
 
 class GameList {
 public:
-    // Replaces what the list held. False, after one error line and with an empty list, when the file is not
-    // right.
+    // Replaces what the list held with the player's list. False, after one error line and with an empty list,
+    // when the file is not right.
     bool load(const std::string& path);
+    bool has_players_list() const { return has_players_list_; }
 
     // Adds the games of another list, but for those that this one names. False, after one error line, when
     // the file is not right.
@@ -41,6 +42,7 @@ public:
 
 private:
     JsonOwner games_;  // a list of the entries, the first of each name
+    bool has_players_list_ = false;
     std::unordered_map<std::string_view, const json_t*> by_name_;
     mutable std::map<std::string, std::optional<Game>, std::less<>> descriptions_;
 };

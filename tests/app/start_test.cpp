@@ -7,7 +7,9 @@
 namespace ivra {
 namespace {
 
+using testing::ContainsRegex;
 using testing::HasSubstr;
+using testing::Not;
 
 class Start : public testing::Test {
 protected:
@@ -103,15 +105,30 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
     here_.write("ivra/data/roms/own/a.ic1", "abcd");
     const std::string packaged = "HOME='" + here_.path() + "' APPIMAGE='" + (here_ / "ivra/program") + "'";
     const char* const found = "'own' has no BOOTROM of 2 MB";
-    EXPECT_THAT(run("-r own", packaged).said, HasSubstr(found));
+    const std::string without_list = run("-r own", packaged).said;
+    EXPECT_THAT(without_list, HasSubstr(found));
+    // Each place once: here the home folder is the current one, too.
+    EXPECT_THAT(without_list,
+                ContainsRegex("it can be '" + (here_ / "ivra-games.json") + "', '" +
+                              (here_ / "ivra/ivra-games.json") + "', '[^']*/share/ivra/ivra-games.json', '" +
+                              (here_ / ".local/share/ivra/ivra-games.json") + "'\n"));
 
     // From the last place that is looked at to the first.
     for (const std::string place : {".local/share/ivra/ivra-games.json", "ivra/ivra-games.json"}) {
         write_list("a.ic1", place);
         const std::string said = run("-r own", packaged).said;
         EXPECT_THAT(said, HasSubstr("/" + place + "'\n"));
+        EXPECT_THAT(said, Not(HasSubstr("none of your own")));
         EXPECT_THAT(said, HasSubstr(found));
     }
+}
+
+TEST_F(Start, GamesThatTheLibraryCannotShowAreNamedInOneLine) {
+    here_.write("ivra-games.json", R"({"version": 2, "roms": [
+        {"name": "race", "mach": "hikaru", "contorls": [1], "sections": [{}]},
+        {"name": "racej", "mach": "hikaru", "parent": "race", "sections": [{}]}]})");
+    EXPECT_THAT(run("-r none").said,
+                HasSubstr("\ngames list: without \"controls\", and so not in the library: race, racej\n"));
 }
 
 TEST_F(Start, ListThatIsNotRightEndsTheProgram) {

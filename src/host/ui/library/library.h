@@ -43,7 +43,7 @@ private:
     void draw_games(WidgetContext& widgets, const Box& area);
     void draw_tile(WidgetContext& widgets, const Box& box, const LibraryGame& game);
     void draw_details(WidgetContext& widgets, const Box& area);
-    void draw_folders(WidgetContext& widgets, const Box& area);
+    float draw_folders(WidgetContext& widgets, const Box& area);
 
     Menus menus_;
     MenuWorld& world_;

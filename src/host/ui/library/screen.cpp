@@ -72,6 +72,17 @@ std::string missing_text(const std::vector<std::string>& chips, float width, flo
     return text;
 }
 
+// In two lines at most. Folders that are too long for them have a line each, and lose their middle.
+std::string searched_text(const std::string& roms, const std::string& bios, float width) {
+    const std::string start = "Searched in ", more = "and ";
+    const std::string text = start + roms + (bios.empty() ? "" : " " + more + bios);
+    if (wrapped_height(text, width) <= 2 * ImGui::GetFontSize()) return text;
+    const auto line = [&](const std::string& before, const std::string& folder) {
+        return before + shorten_middle(folder, width - text_width(before));
+    };
+    return line(start, roms) + (bios.empty() ? "" : "\n" + line(more, bios));
+}
+
 }  // namespace
 
 void Library::draw() {
@@ -86,14 +97,15 @@ void Library::draw() {
     window_list().AddRectFilled({0, 0}, size, widgets.colours.background | 0xFF000000);
 
     const float line = ImGui::GetFontSize(), margin = widgets.scaled(14);
-    const float top = line + widgets.scaled(16), folders = size.y - margin - line - widgets.scaled(10);
+    const float top = line + widgets.scaled(16), bottom = size.y - margin;
+    const float folders =
+        draw_folders(widgets, {{margin, bottom - line - widgets.scaled(10)}, {size.x - margin, bottom}});
     const float details = folders - 3 * line - widgets.scaled(24);
     draw_games(widgets, {{margin, top}, {size.x - margin, details}});
     window_list().AddRectFilled({0, details}, {size.x, details + widgets.hairline()},
                                 widgets.colours.divider);
     draw_details(widgets,
                  {{margin, details + widgets.scaled(8)}, {size.x - margin, folders - widgets.scaled(8)}});
-    draw_folders(widgets, {{margin, folders}, {size.x - margin, size.y - margin}});
     ImGui::End();
     menus_.end_picture(widgets);
 }
@@ -198,7 +210,8 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-void Library::draw_folders(WidgetContext& widgets, const Box& area) {
+// Returns where it begins: above the area, where the text is long.
+float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;
     const std::vector<FolderButton> buttons = folder_buttons();
@@ -215,13 +228,15 @@ void Library::draw_folders(WidgetContext& widgets, const Box& area) {
                         widgets.scaled(5), widgets.colours.accent, 2 * widgets.hairline());
         right -= widgets.scaled(10);
     }
-    const std::string text =
-        run.rom_dir.empty()
-            ? "Choose your games folder: one folder, zip or 7z per game, named as in MAME."
-            : "Searched in " + run.rom_dir + (run.bios_dir.empty() ? "" : " and " + run.bios_dir);
-    const float width = right - area.min.x;  // two lines where it is narrow
-    draw_wrapped_text(window_list(), {area.min.x, area.max.y - wrapped_height(text, width)},
-                      widgets.colours.dim_text, text, width);
+    const float width = right - area.min.x;
+    std::string text = run.rom_dir.empty()
+                           ? "Choose your games folder: one folder, zip or 7z per game, named as in MAME."
+                           : searched_text(run.rom_dir, run.bios_dir, width);
+    if (!run.rom_dir.empty() && !world_.games.has_players_list())
+        text += "\nGames of your own also need a list: see GAMES.md.";
+    const float text_top = area.max.y - wrapped_height(text, width);
+    draw_wrapped_text(window_list(), {area.min.x, text_top}, widgets.colours.dim_text, text, width);
+    return std::min(area.min.y, text_top);
 }
 
 }  // namespace ivra
