@@ -43,6 +43,8 @@ private:
 
     void look();
     void take_rows(InputContext& input);
+    void leave_focus(WidgetContext& widgets);
+    void take_focus(WidgetContext& widgets);
     void act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps);
     void draw_body(WidgetContext& widgets, InputContext& input, const Box& area);
     void draw_controls(WidgetContext& widgets, InputContext& input, const Box& area);
@@ -68,17 +70,24 @@ private:
     std::optional<InputContext> drawn_;    // in the last frame
     std::optional<BindingPlace> focused_;  // in this frame
     int32_t focus_rows_ = 0;               // that could have it in the last frame
+    bool had_options_ = false;             // in the last frame
+    bool moves_focus_ = false;             // into the options, or back to their button
     InputFooter footer_;
     float footer_height_ = 0;  // stays with what it says, so that no button moves away from the pointer
+    std::optional<ImVec2> asked_at_;  // where the mouse was in the footer, until it moves away
     float window_width_ = 0;
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for it beside the controls
+    float controls_end_ = 0;      // below it are buttons and the footer
 };
 
 void InputPage::look() {
     const uint64_t now = SDL_GetTicksNS();
     const ImVec2 size = ImGui::GetIO().DisplaySize;
     if (std::exchange(window_width_, size.x) != size.x) footer_height_ = 0;
+    const ImVec2 mouse = ImGui::GetMousePos();
+    if (asked_at_ && std::hypot(mouse.x - asked_at_->x, mouse.y - asked_at_->y) > ImGui::GetFontSize())
+        asked_at_.reset();
     players_.set_window(size.x, size.y);
     players_.look();
     if (std::exchange(game_, world_.edited.game().name) != game_)
@@ -105,6 +114,7 @@ bool InputPage::step_back() {
 
 void InputPage::leave() {
     capture_.stop();
+    asked_at_.reset();
     if (view_ == View::Options) view_ = View::Controls;
     players_.leave();
     footer_.is_test = false;
@@ -132,6 +142,7 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     if (players_.has_control(ControlRole::GunX))
         top = draw_light_guns(widgets, input, {corner.x, top}, size.x) + gap;
     take_rows(input);
+    leave_focus(widgets);
     focused_.reset();
     if (view_ != View::Options) act_on_focused(widgets, input, steps);
     take_rows(input);
@@ -147,6 +158,22 @@ void InputPage::take_rows(InputContext& input) {
     input.marked = capture_.asked() ? capture_.asked() : focused_;
     input.rows = control_rows(input.table, input.player, input.plays(), test_);
     input.groups = control_groups(input.table, input.rows, test_, input.marked);
+}
+
+// The options have other things than the controls, so the focus would be on any of them.
+void InputPage::leave_focus(WidgetContext& widgets) {
+    const bool has_options = view_ == View::Options;
+    const bool is_same = std::exchange(had_options_, has_options) == has_options;
+    if (is_same || !widgets.focus || widgets.focus->item < widgets.focus->drawn) return;
+    widgets.focus->item = -1;
+    moves_focus_ = true;
+}
+
+// For what is drawn next.
+void InputPage::take_focus(WidgetContext& widgets) {
+    if (!std::exchange(moves_focus_, false)) return;
+    widgets.focus->item = widgets.focus->drawn;
+    widgets.focus->moved = 2;
 }
 
 // Keys and pads reach the controls wherever the page shows them.
@@ -191,9 +218,11 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_click = {};
+    controls_end_ = left.max.y;
     switch (view_) {
         case View::Controls: draw_controls(widgets, input, left); break;
         case View::Options:
+            take_focus(widgets);
             if (!options_.draw(widgets, input, left)) view_ = View::Controls;
             break;
         case View::Cabinet:
@@ -234,6 +263,7 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
 void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const Box& area) {
     const float margin = widgets.scaled(10), width = area.size().x - 2 * margin;
     const float rule = area.max.y - toolbar(widgets, input, {}, width, false);
+    controls_end_ = rule;
     const float header = header_height(widgets, input);
     const Box room = {{area.min.x + margin, area.min.y + header + widgets.scaled(8)},
                       {area.max.x - margin, rule - widgets.scaled(4)}};
@@ -330,6 +360,7 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
         capture_.stop();
         footer_.is_test = !footer_.is_test;
     }
+    if (acts) take_focus(widgets);
     if (button("Options", {.icon = Icon::Gear})) {
         capture_.stop();
         footer_.is_test = false;
@@ -359,7 +390,8 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 // With what is asked for, has the focus, was moved or is under the pointer.
 bool InputPage::fills_footer() const {
     if (!drawn_) return false;
-    if (capture_.asked()) return true;
+    // Who clicks there once more means "Skip" or "Stop", which may just have gone, and no way out.
+    if (capture_.asked() || asked_at_) return true;
     // A mouse that plays the game lights up its control also while it clicks on a way out.
     if (ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left))
         return false;
@@ -371,17 +403,21 @@ bool InputPage::fills_footer() const {
 bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     footer_height_ = footer.size().y;
     if (!drawn_) return true;
+    const ImVec2 mouse = ImGui::GetMousePos();
+    if (capture_.asked() && mouse.y >= footer.min.y) asked_at_ = mouse;
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
     // A click that hits nothing of the menu is the answer to what is asked for. Only now can that be told.
+    // Among buttons it was meant for one that has just moved or gone, and beside an open list it closes that.
+    const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
+                           !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},
                                                                 {ImGuiMouseButton_Middle, SDL_BUTTON_MIDDLE},
                                                                 {ImGuiMouseButton_Right, SDL_BUTTON_RIGHT},
                                                                 {3, SDL_BUTTON_X1},
                                                                 {4, SDL_BUTTON_X2}};
     for (const auto& [clicked, button] : buttons)
-        if (ImGui::IsMouseClicked(clicked) && !widgets.is_mouse_on_item())
-            capture_.take_click(button, drawn_->now);
+        if (ImGui::IsMouseClicked(clicked) && is_answer) capture_.take_click(button, drawn_->now);
     return true;
 }
 

@@ -43,9 +43,14 @@ TEST_F(InputPageTest, EscapeClosesTheOptionsAndThenTheMenu) {
     open();
     tap(SDLK_DOWN);
     for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // from below, to "Options"
-    tap(SDLK_RETURN);
-    tap(SDLK_ESCAPE);
-    EXPECT_TRUE(menus_->is_open());
+    for (const SDL_Keycode change : {SDLK_RIGHT, SDLK_LEFT}) {
+        tap(SDLK_RETURN);
+        tap(change);  // the first one
+        EXPECT_EQ(settings_.section("players.drive").empty(), change == SDLK_LEFT);
+        tap(SDLK_ESCAPE);
+        EXPECT_TRUE(menus_->is_open());
+    }
+    EXPECT_EQ(lines(), SettingPairs());
     tap(SDLK_ESCAPE);
     EXPECT_FALSE(menus_->is_open());
 }
@@ -57,7 +62,6 @@ TEST_F(InputPageTest, BehindTheLastWheelRotationComesTheFirst) {
     tap(SDLK_DOWN);
     for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // from below, to "Options"
     tap(SDLK_RETURN);
-    tap(SDLK_UP);  // from "Close" to the last row
     const auto turned = [&](SDL_Keycode key) {
         tap(key);
         return settings_.section("players.drive");
@@ -65,6 +69,22 @@ TEST_F(InputPageTest, BehindTheLastWheelRotationComesTheFirst) {
     EXPECT_EQ(turned(SDLK_LEFT), (SettingPairs{{"wheel_rotation", "1080"}}));
     EXPECT_EQ(turned(SDLK_RIGHT), SettingPairs());
     EXPECT_EQ(turned(SDLK_RIGHT), (SettingPairs{{"wheel_rotation", "270"}}));
+}
+
+TEST_F(InputPageTest, APadFindsTheFocusWhereTheOptionsWereOpened) {
+    VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
+    open();
+    tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    for (int i = 0; i < 4; ++i) tap(pad, SDL_GAMEPAD_BUTTON_DPAD_UP);
+    for (const SDL_GamepadButton change : {SDL_GAMEPAD_BUTTON_DPAD_RIGHT, SDL_GAMEPAD_BUTTON_DPAD_LEFT}) {
+        tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
+        const uint32_t before = choices_.version();
+        tap(pad, change);  // the dead zone
+        EXPECT_NE(choices_.version(), before);
+        for (int i = 0; i < 2; ++i) tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+        tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);  // "Close"
+    }
+    EXPECT_EQ(lines(), SettingPairs());
 }
 
 // Whatever the footer says meanwhile.
@@ -147,6 +167,46 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
     click(60, y - 12);
     click(320, 130);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y, mouse:left"}}));
+}
+
+// Buttons move and go while controls are asked for. Who clicks once more means neither the mouse's button nor
+// a way out.
+TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
+    open();
+    constexpr int all_but_the_last = 5;
+    constexpr float defaults = 235, map_all = 430, toolbar_y = 400, footer_y = 452;
+    const struct {
+        const char* where;
+        int answered;
+        float x, y;
+    } cases[] = {{"on \"Map all\"", 0, map_all, toolbar_y},
+                 {"on the text", 0, 20, footer_y},
+                 {"on \"Skip\"", 0, 285, footer_y},
+                 {"on the last \"Skip\"", all_but_the_last, 300, footer_y},
+                 {"beside all", 0, 600, footer_y}};
+    for (const auto& [where, answered, x, y] : cases) {
+        SCOPED_TRACE(where);
+        while (menus_->is_open()) tap(SDLK_ESCAPE);
+        menus_->open(MenuTab::Input);
+        for (const float button : {defaults, map_all}) click(button, toolbar_y);
+        for (int i = 0; i < answered; ++i) tap(SDLK_X);
+        const SettingPairs before = lines();
+        asked();
+        for (int i = 0; i < 2; ++i) click(x, y);
+        EXPECT_EQ(lines(), before);
+        EXPECT_THAT(asked(), testing::IsEmpty());
+        EXPECT_TRUE(menus_->is_open());
+    }
+}
+
+TEST_F(InputPageTest, AClickThatClosesAListBindsNothing) {
+    open();
+    click(430, 400);  // "Map all"
+    click(320, 81);   // the player's device
+    click(320, 300);
+    EXPECT_EQ(lines(), SettingPairs());
+    tap(SDLK_X);
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
 }
 
 TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
