@@ -74,7 +74,7 @@ private:
     bool moves_focus_ = false;             // into the options, or back to their button
     InputFooter footer_;
     float footer_height_ = 0;  // stays with what it says, so that no button moves away from the pointer
-    std::optional<ImVec2> asked_at_;  // where the mouse was in the footer, until it moves away
+    std::optional<ImVec2> asked_at_;  // of the last click in the footer, until the mouse moves away
     float window_width_ = 0;
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for it beside the controls
@@ -404,7 +404,8 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     footer_height_ = footer.size().y;
     if (!drawn_) return true;
     const ImVec2 mouse = ImGui::GetMousePos();
-    if (capture_.asked() && mouse.y >= footer.min.y) asked_at_ = mouse;
+    if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
+        asked_at_ = mouse;
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
     // A click that hits nothing of the menu is the answer to what is asked for. Only now can that be told.
