@@ -10,6 +10,10 @@ static constexpr int32_t frames_to_follow = 2;
 void MenuFocus::start_at(int32_t first) {
     *this = {};
     item = first;
+    bring_into_view();
+}
+
+void MenuFocus::bring_into_view() {
     moved = frames_to_follow + 1;
 }
 

@@ -33,6 +33,7 @@ struct MenuFocus {
     std::string new_help;
 
     void start_at(int32_t first);  // on a page that shows other items
+    void bring_into_view();        // again, where the page has another size
     void begin_frame(const MenuSteps& steps);
     void end_frame();
 };

@@ -77,6 +77,7 @@ Hotkeys Menu::hotkeys() const {
 }
 
 void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey) {
+    if (event.type == SDL_EVENT_WINDOW_RESIZED) focus_.bring_into_view();
     if (page_->take_event(event)) return;
 
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
