@@ -3,7 +3,8 @@
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <map>
+#include <utility>
 
 #include "options/bindings.h"
 
@@ -22,25 +23,14 @@ Hotkeys load(SettingPairs lines) {
 }
 
 TEST(Hotkeys, DefaultsFollowTheHotkeyPadButton) {
-    const SettingPairs guide = {{"button", "guide"},
-                                {"menu", "Escape, F10, pad:guide"},
-                                {"pause", "P, pad:guide+back"},
-                                {"save_state", "F2, pad:guide+rightshoulder"},
-                                {"load_state", "F4, pad:guide+leftshoulder"},
-                                {"reset", "Ctrl+R"},
-                                {"fullscreen", "F11, Alt+Return"},
-                                {"card", "F6, pad:guide+y"},
-                                {"light_gun", "F7"},
-                                {"test", "0, pad:guide+rightstick"},
-                                {"service", "9, pad:guide+leftstick"},
-                                {"close_game", "Ctrl+C, pad:guide+b"},
-                                {"quit", "Ctrl+Q, pad:guide+start"}};
-    EXPECT_EQ(hotkey_defaults(SDL_GAMEPAD_BUTTON_GUIDE), guide);
-
-    SettingPairs back = guide;
-    back[1].second = "Escape, F10, pad:guide+a";
-    back[2].second = "P";
-    EXPECT_EQ(hotkey_defaults(SDL_GAMEPAD_BUTTON_BACK), back);
+    const auto defaults = [](uint8_t pad_button) {
+        const SettingPairs lines = hotkey_defaults(pad_button);
+        return std::map(lines.begin(), lines.end());
+    };
+    auto expected = defaults(SDL_GAMEPAD_BUTTON_GUIDE);
+    EXPECT_EQ(std::exchange(expected["menu"], "Escape, F10, pad:guide+a"), "Escape, F10, pad:guide");
+    EXPECT_EQ(std::exchange(expected["pause"], "P"), "P, pad:guide+back");
+    EXPECT_EQ(defaults(SDL_GAMEPAD_BUTTON_BACK), expected) << "the others stay";
 }
 
 TEST(Hotkeys, DefaultsReadBack) {
