@@ -1,5 +1,9 @@
 #include "host/ui/bar_menus.h"
 
+#include <imgui_internal.h>  // ParentWindow
+
+#include <algorithm>
+
 #include "base/version.h"
 #include "machine/hikaru/cabinet/card/reader.h"
 
@@ -51,6 +55,21 @@ void end_bar_menu() {
     ImGui::EndMenu();
 }
 
+float bar_text_room() {
+    const ImGuiWindow& menu = *ImGui::GetCurrentWindowRead();
+    const ImGuiWindow& parent = *menu.ParentWindow;
+    const float window = ImGui::GetIO().DisplaySize.x;
+    if (parent.DC.MenuBarAppending) return window / 2;
+    const ImGuiStyle& style = ImGui::GetStyle();
+    const float tick = 1.2f * ImGui::GetFontSize() + style.ItemSpacing.x;
+    return std::max(parent.Pos.x, window - parent.Pos.x - parent.Size.x) - 2 * menu.WindowPadding.x -
+           style.ScrollbarSize - tick;
+}
+
+std::string fitted_name(std::string_view name, float taken) {
+    return shorten_middle(name, bar_text_room() - taken);
+}
+
 // --- FILE
 
 static void draw_card_items(const BarContext& bar, const CardReader& reader) {
@@ -67,7 +86,8 @@ static void draw_card_items(const BarContext& bar, const CardReader& reader) {
         if (bar_item("None", {.ticked = !reader.card_in_hand()}, -1)) bar.ask(What::HoldCard);
         int number = 0;
         for (const std::string& card : card_names(reader.card_folder()))
-            if (bar_item(card, {.ticked = card == in_hand}, number++)) bar.ask(What::HoldCard, card);
+            if (bar_item(fitted_name(card), {.ticked = card == in_hand}, number++))
+                bar.ask(What::HoldCard, card);
         end_bar_menu();
     }
     ImGui::Separator();

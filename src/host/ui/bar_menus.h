@@ -42,6 +42,12 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled = true);
 void end_bar_menu();
 
+// How wide a text in the open menu may be: half the window, and in a menu in the menu what there is beside
+// the first one, which it would cover otherwise.
+float bar_text_room();
+// A name as long as that allows. `taken`: by what else stands in its line.
+std::string fitted_name(std::string_view name, float taken = 0);
+
 void draw_file_menu(const BarContext& bar);
 void draw_input_menu(const BarContext& bar);
 void draw_display_menu(const BarContext& bar);

@@ -28,10 +28,10 @@ void setting_items(SettingRows& rows, std::string_view key, const Labels& labels
     for (size_t i = 0; i < names.size(); ++i) {
         const std::string_view value = given.empty() ? std::string_view(choices[i]) : given[i];
         is_listed |= value == now;
-        if (bar_item(names[i], {.ticked = value == now}, static_cast<int>(i)) && value != now)
+        if (bar_item(fitted_name(names[i]), {.ticked = value == now}, static_cast<int>(i)) && value != now)
             rows.put(key, value);
     }
-    if (!is_listed && !now.empty()) bar_item(now, {.ticked = true, .enabled = false}, -1);
+    if (!is_listed && !now.empty()) bar_item(fitted_name(now), {.ticked = true, .enabled = false}, -1);
 }
 // The same as a menu in the menu.
 void setting_menu(const BarContext& bar, SettingRows& rows, std::string_view key, std::string_view title,
@@ -82,17 +82,21 @@ void draw_devices(const BarContext& bar, size_t player) {
         bar.world.choices.change({settings.play_with(player, DeviceKind::Keyboard)});
 
     const Devices& devices = bar.world.controls.devices();
+    const std::vector<ListedDevice> pads = listed_pads(devices), joysticks = listed_joysticks(devices);
+    constexpr std::string_view useless = "not for this game";
     const bool is_steered = has_control(game, ControlRole::Steer);
+    const bool has_useless =
+        !is_steered && std::ranges::count(joysticks, SDL_JOYSTICK_TYPE_WHEEL, &ListedDevice::kind) > 0;
+    const float taken = has_useless ? text_width(useless) + ImGui::GetStyle().ItemSpacing.x : 0;
     const auto draw = [&](const std::vector<ListedDevice>& all, DeviceKind kind) {
         const bool is_joystick = kind == DeviceKind::Joystick;
+        const std::string note = is_joystick ? " · joystick" : "";
         for (size_t i = 0; i < all.size(); ++i) {
             const bool is_wheel = is_joystick && all[i].kind == SDL_JOYSTICK_TYPE_WHEEL;
             const bool is_useless = is_wheel && !is_steered;
             const bool is_own = all[i].player == player && now == kind;
-            if (bar_item(numbered_name(all, i) + (is_joystick ? " · joystick" : ""),
-                         {.ticked = is_own,
-                          .enabled = !is_useless,
-                          .shortcut = is_useless ? "not for this game" : ""},
+            if (bar_item(fitted_name(numbered_name(all, i), text_width(note) + taken) + note,
+                         {.ticked = is_own, .enabled = !is_useless, .shortcut = is_useless ? useless : ""},
                          static_cast<int>(all[i].device.id)) &&
                 !is_own)
                 take(is_joystick ? settings.take_joystick(player, all[i], all)
@@ -100,7 +104,6 @@ void draw_devices(const BarContext& bar, size_t player) {
                      kind);
         }
     };
-    const std::vector<ListedDevice> pads = listed_pads(devices), joysticks = listed_joysticks(devices);
     draw(pads, DeviceKind::Pad);
     draw(joysticks, DeviceKind::Joystick);
     if (pads.empty() && joysticks.empty()) ImGui::TextDisabled("No controller plugged in");
@@ -141,11 +144,13 @@ void draw_light_gun(const BarContext& bar, size_t player) {
     int number = 0;
     for (const ListedGun& gun : guns) {
         const bool is_own = gun.player == player, is_there = gun.device.present;
-        const std::string label = gun.label + (gun.device.mouse.is_absolute ? "" : " · mouse") +
-                                  (!is_there                       ? " · unplugged"
-                                   : !gun.device.mouse.is_readable ? " · no access"
-                                                                   : "");
-        if (bar_item(label, {.ticked = is_own, .enabled = is_there || is_own}, number++) && !is_own)
+        const std::string note = std::string(gun.device.mouse.is_absolute ? "" : " · mouse") +
+                                 (!is_there                       ? " · unplugged"
+                                  : !gun.device.mouse.is_readable ? " · no access"
+                                                                  : "");
+        if (bar_item(fitted_name(gun.label, text_width(note)) + note,
+                     {.ticked = is_own, .enabled = is_there || is_own}, number++) &&
+            !is_own)
             bar.world.choices.change(settings.take_gun(player, gun));
     }
 }
@@ -253,16 +258,19 @@ void draw_display_menu(const BarContext& bar) {
     SettingRows menu(bar.world.choices, menu_section());
     setting_menu(bar, menu, "theme", "Menu theme", themes);
     ImGui::Separator();
-    ImGui::Text("%s: %s", has_cards ? "In use" : "Graphics card", display.card_name().c_str());
+    const std::string card = (has_cards ? "In use: " : "Graphics card: ") + display.card_name();
+    ImGui::TextUnformatted(ellipsize_text(card, bar_text_room()).c_str());  // it begins with its model
 }
 
 // --- AUDIO
 
 static void draw_cabinet_sound(const BarContext& bar, const Game& game) {
     const CabinetSound sound = cabinet_sound(bar.world, game, true);
-    if (!sound.has_modes || !begin_bar_menu(bar, game.title)) return;
+    if (!sound.has_modes || !begin_bar_menu(bar, fitted_name(game.title))) return;
     if (!game.cabinet_woofer) {
+        ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + bar_text_room());
         ImGui::TextUnformatted("This cabinet has no woofer: only its two speakers are heard.");
+        ImGui::PopTextWrapPos();
         return end_bar_menu();
     }
     SettingRows rows(bar.world.choices, game_sound_section(game));
@@ -315,7 +323,8 @@ void draw_link_menu(const BarContext& bar) {
     setting_menu(bar, rows, "port", "Port", usual_ports, usual_ports, is_on && is_ours);
     ImGui::Separator();
     const std::string& next = rows.value("next");
-    ImGui::Text("Next cabinet: %s", next.empty() ? "none (set it in Settings)" : next.c_str());
+    ImGui::TextUnformatted(
+        fitted_name("Next cabinet: " + (next.empty() ? "none (set it in Settings)" : next)).c_str());
     const Game* const game = bar.world.game;
     ImGui::TextUnformatted(!is_ours ? "Set by IVRA_NETBD"
                            : game && !machine_traits(game->mach).has_network_board && game->link_cabinets == 0

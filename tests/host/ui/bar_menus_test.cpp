@@ -1,0 +1,94 @@
+#include "host/ui/bar_menus.h"
+
+#include <imgui_internal.h>  // the menus that are open
+
+#include <cstdlib>
+#include <set>
+
+#include "host/input/virtual_guns.h"
+#include "host/sound/audio_output.h"
+#include "host/ui/menus_fixture.h"
+
+namespace ivra {
+namespace {
+
+// With all that the bar lists: players, light guns, the sound of a cabinet with a woofer, and of one without.
+constexpr const char* games =
+    R"({"name": "hunt", "title": "The Hunt for the Last Lantern on the Broad River", "mach": "hikaru",
+        "sections": [{}], "woofer": true, "controls": [
+        {"name": "Aim", "id": "aim", "analog": 0, "low": "left", "role": "gun_x"},
+        {"name": "2P Aim", "id": "aim2", "analog": 2, "low": "left", "role": "gun_x", "player": 2}]},
+       {"name": "sit", "title": "Sit", "mach": "hikaru", "sections": [{}], "woofer": true,
+        "controls": [{"name": "Steer", "id": "steer", "analog": 0, "low": "left", "role": "steer"}]})";
+
+class BarMenusTest : public MenusTest {
+protected:
+    void TearDown() override {
+        menus_.reset();
+        controls_.reset();
+        SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
+        unsetenv("force_gl_renderer");
+    }
+    // Opens a menu of the bar, and the list that may be there.
+    void point(int menu, float x, float y) {
+        menus_->menu().kit().close_popups();
+        menus_->show_bar(menu);
+        SDL_WarpMouseInWindow(display_->sdl_window(), x, y);
+        for (int frame = 0; frame < 6; ++frame) {
+            SDL_PumpEvents();
+            menus_->draw_bar({});
+        }
+    }
+
+    VirtualGuns guns_;
+};
+
+TEST_F(BarMenusTest, ListsLeaveTheirMenuInSightWhateverDevicesAreCalled) {
+    setenv("force_gl_renderer", "AMD Radeon RX 6600 (radeonsi, navi23, LLVM 15.0.7, DRM 3.52, 6.1.0-13)", 1);
+    SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "dummy", SDL_HINT_OVERRIDE);
+    const VirtualDevice pad({.name = "Wireless Controller of a Maker with a Long Name and a Longer Model"});
+    const VirtualDevice wheel(
+        {.name = "Logitech G923 Racing Wheel for PlayStation 4 and PC", .type = SDL_JOYSTICK_TYPE_WHEEL});
+    find_pointers_ = guns_.finder();
+    const std::string gun = "path:A Light Gun of a Maker with a Long Name and a Longer Model [0B9A:016A]";
+    choices_.change({{"players.hunt", "gun1", gun},
+                     {"players.hunt", "hide_cursor", "off"},
+                     {"sound", "device", "Built-in Audio Digital Stereo (HDMI)"},
+                     {"network", "board", "ring"},
+                     {"network", "next", "the-other-cabinet.in-the-living-room.example.org:13404"}});
+    for (const char* game : {"hunt", "sit"}) {
+        choices_.change({{"display", "api", "opengl"}});
+        start(games, game);
+        game_.cabinet_woofer = game_.name == "hunt";
+        const auto sound = AudioOutput::open({});
+        ASSERT_TRUE(sound);
+        menus_->world().sound = sound.get();
+        menus_->world().known_graphics_cards = {"AMD Radeon RX 6600 (RADV NAVI23)",
+                                                "llvmpipe (LLVM 15.0.6, 256 bits)"};
+        choices_.change({{"display", "api", "vulkan"}});  // which lists the cards
+        settle();
+
+        constexpr std::pair<int, size_t> menus[] = {{1, 2}, {2, 10}, {3, 2}, {4, 2}};  // and their lists
+        for (const auto& [number, least] : menus) {
+            point(number, 1, 479);
+            const auto& open = ImGui::GetCurrentContext()->OpenPopupStack;
+            ASSERT_EQ(open.Size, 1);
+            const ImRect menu = open[0].Window->Rect();
+            std::set<ImGuiID> lists;
+            for (float y = menu.Min.y; y < menu.Max.y; y += 10) {
+                point(number, menu.GetCenter().x, y);
+                if (open.Size == 1 || !lists.insert(open[1].PopupId).second) continue;
+                const ImRect list = open[1].Window->Rect();
+                const float shared = ImGui::GetStyle().ItemInnerSpacing.x;  // by their edges
+                EXPECT_TRUE(list.Min.x >= menu.Max.x - shared || list.Max.x <= menu.Min.x + shared)
+                    << game << ", menu " << number << ", list " << lists.size();
+            }
+            EXPECT_GE(lists.size(), least) << game << ", menu " << number;
+        }
+        menus_.reset();
+        controls_.reset();
+    }
+}
+
+}  // namespace
+}  // namespace ivra
