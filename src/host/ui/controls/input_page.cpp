@@ -173,7 +173,7 @@ void InputPage::leave_focus(WidgetContext& widgets) {
 void InputPage::take_focus(WidgetContext& widgets) {
     if (!std::exchange(moves_focus_, false)) return;
     widgets.focus->item = widgets.focus->drawn;
-    widgets.focus->moved = 2;
+    widgets.focus->bring_into_view();
 }
 
 // Keys and pads reach the controls wherever the page shows them.
