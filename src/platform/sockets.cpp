@@ -22,6 +22,7 @@ namespace {
 
 constexpr int slice_ms = 100;
 constexpr int connect_ms = 1000;
+constexpr int between_probes_s = 1;
 constexpr int unanswered_ms = 5000;  // then a peer counts as gone
 constexpr int waiting_connections = 8;
 
@@ -31,6 +32,16 @@ Descriptor make_socket() {
 
 bool set_option(const Descriptor& socket, int level, int option, int value = 1) {
     return ::setsockopt(socket.number(), level, option, &value, sizeof value) == 0;
+}
+
+// Who loses its power or its cable says no goodbye, so the system asks whether it is still there. A program
+// that stands still need not answer: its own system does.
+void prepare_connection(const Descriptor& socket) {
+    set_option(socket, IPPROTO_TCP, TCP_NODELAY);
+    set_option(socket, SOL_SOCKET, SO_KEEPALIVE);
+    set_option(socket, IPPROTO_TCP, TCP_KEEPIDLE, between_probes_s);
+    set_option(socket, IPPROTO_TCP, TCP_KEEPINTVL, between_probes_s);
+    set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, unanswered_ms);
 }
 
 // True too when the peer is gone, which the next call on the socket then tells.
@@ -91,7 +102,7 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port) {
 
 Descriptor socket_accept(const Descriptor& listener) {
     Descriptor socket(::accept4(listener.number(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
-    set_option(socket, IPPROTO_TCP, TCP_NODELAY);
+    if (socket) prepare_connection(socket);
     return socket;
 }
 
@@ -101,8 +112,7 @@ Descriptor socket_connect(const std::string& host, uint16_t port, const std::ato
     address->sin_port = htons(port);
 
     Descriptor socket = make_socket();
-    set_option(socket, IPPROTO_TCP, TCP_NODELAY);
-    set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, unanswered_ms);
+    prepare_connection(socket);
     if (::connect(socket.number(), reinterpret_cast<sockaddr*>(&*address), sizeof *address) == 0)
         return socket;
     if (errno != EINPROGRESS) return {};

@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 
+#include <chrono>
 #include <thread>
 #include <vector>
 
@@ -57,6 +58,28 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
     EXPECT_EQ(receive(there), sent);
     sender.join();
     while (socket_send_all(there, sent, stop)) continue;  // no signal ends the program
+}
+
+// Its system takes in nothing that comes from as near as here, and so answers nothing, as without a cable.
+void unplug(const Descriptor& socket) {
+    const int least_ttl = 255;
+    ASSERT_EQ(setsockopt(socket.number(), IPPROTO_IP, IP_MINTTL, &least_ttl, sizeof least_ttl), 0);
+}
+
+TEST_F(Sockets, BothEndsMissAPeerWithoutACable) {
+    const Descriptor quiet = socket_connect("127.0.0.1", port_of(listener), stop);
+    const Descriptor quiet_too = accept(listener);
+    Bytes some(1);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
+    for (const Descriptor* socket : {&here, &there}) unplug(*socket);
+    for (const Descriptor* socket : {&here, &there}) {
+        while (socket_receive(*socket, some)) {
+            ASSERT_LT(std::chrono::steady_clock::now(), end);
+            sockets_wait_readable({socket});
+        }
+    }
+    for (const Descriptor* socket : {&quiet, &quiet_too})
+        EXPECT_EQ(socket_receive(*socket, some), 0u) << "it only has nothing to say";
 }
 
 TEST(SocketKnock, IsAnsweredOnceTheProgramIsAwake) {

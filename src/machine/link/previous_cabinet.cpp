@@ -64,8 +64,7 @@ void PreviousCabinet::greet() {
         if (is_welcome(*hello)) {
             cabinet_ = std::move(caller);
             arrivals_.begin_connection();
-            connected_ = true;
-            log_once_printf(stdout, "network board: the previous cabinet is linked\n");
+            if (!connected_.exchange(true)) std::printf("network board: the previous cabinet is linked\n");
         }
         return true;
     });
@@ -87,7 +86,7 @@ void PreviousCabinet::take_frames() {
     if (is_there && !cabinet_->messages.are_wrong()) return;
     cabinet_.reset();
     connected_ = false;
-    log_once_printf(stdout, "network board: the previous cabinet is gone\n");
+    std::printf("network board: the previous cabinet is gone\n");
 }
 
 // False when it is gone.

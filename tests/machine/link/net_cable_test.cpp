@@ -200,6 +200,7 @@ TEST(Ring, CabinetComesBack) {
             inboxes[i],
             {.game = "race", .cabinets = 2, .port = ports[i], .next = {"localhost", ports[1 - i]}});
     };
+    testing::internal::CaptureStdout();
     auto first = open(0), second = open(1);
     ASSERT_TRUE(first && second);
     EXPECT_FALSE(open(0));  // the port is taken
@@ -215,6 +216,9 @@ TEST(Ring, CabinetComesBack) {
         second = open(1);
         ASSERT_TRUE(second);
     }
+    first.reset();
+    const std::string told = testing::internal::GetCapturedStdout(), gone = "the previous cabinet is gone\n";
+    EXPECT_NE(told.find(gone), told.rfind(gone)) << "each time";
 }
 
 TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
