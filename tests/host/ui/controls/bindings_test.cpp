@@ -109,6 +109,7 @@ protected:
 // --- What is pressed is bound, and then lights the control
 
 TEST_F(BindingsTest, EveryKeyPlays) {
+    const Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
     int keys = 0;
     for (int place = 0; place < SDL_SCANCODE_COUNT; ++place) {
         const SDL_Keycode key = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(place), 0, true);
@@ -116,8 +117,7 @@ TEST_F(BindingsTest, EveryKeyPlays) {
         ask_for({fire});
         tap(key);
         // Ivra's own keys stay its own, but for the cabinet's two buttons.
-        const bool is_ivras = key == SDLK_F10 || key == SDLK_P || key == SDLK_F2 || key == SDLK_F4 ||
-                              key == SDLK_F11 || key == SDLK_F6 || key == SDLK_F7;
+        const bool is_ivras = key != SDLK_ESCAPE && hotkeys.match({key});
         EXPECT_EQ(capture_->asked().has_value(), is_ivras) << key_name(key);
         capture_->stop();
         if (is_ivras || key == SDLK_ESCAPE) continue;
