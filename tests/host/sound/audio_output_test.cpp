@@ -1,6 +1,7 @@
 #include "host/sound/audio_output.h"
 
 #include <SDL3/SDL.h>
+#include <SDL3/SDL_main.h>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
@@ -68,7 +69,8 @@ std::vector<int16_t> frame(int16_t left, int16_t right) {
 }
 
 struct AudioOutputTest : testing::Test {
-    void TearDown() override { SDL_Quit(); }  // and forget the hints
+    void SetUp() override { SDL_SetMainReady(); }  // without video, nothing else tells SDL its main thread
+    void TearDown() override { SDL_Quit(); }       // and forget the hints
 };
 
 TEST_F(AudioOutputTest, PlaysOnFourChannelsAtTheChosenVolume) {
@@ -123,7 +125,7 @@ SDL_AudioDeviceID wait_for(SDL_EventType type) {
         if (SDL_WaitEventTimeout(&event, 30'000)) continue;
         ADD_FAILURE() << "the device did not come or go";
         return 0;
-    } while (event.type != type);
+    } while (event.type != type || event.adevice.recording);
     return event.adevice.which;
 }
 
@@ -197,6 +199,43 @@ TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
         return output->has_device();
     }));
     EXPECT_EQ(server->playing(), "Speakers");
+}
+
+TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
+    SoundServer server;
+    if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";
+    use_driver("pulseaudio");
+    server.add("Speakers");
+    const auto output = AudioOutput::open({});
+    ASSERT_TRUE(output);
+    for (int i = 0; i < 30; ++i) {
+        const std::string headset = server.add("Headset");
+        server.choose("Headset");
+        server.remove(headset);
+        SDL_PumpEvents();
+        play_a_second(*output);
+    }
+    EXPECT_TRUE(comes_true([&] {
+        SDL_PumpEvents();
+        play_a_second(*output);
+        return server.playing() == "Speakers";
+    }));
+}
+
+TEST_F(AudioOutputTest, PlaysOnTheNextDeviceAfterTheLastWent) {
+    SoundServer server;
+    if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";
+    use_driver("pulseaudio");
+    const std::string speakers = server.add("Speakers");
+    const auto output = AudioOutput::open({});
+    ASSERT_TRUE(output);
+    server.remove(speakers);
+    output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
+    play_a_second(*output);
+    EXPECT_FALSE(output->has_device());
+    server.add("Headphones");
+    output->device_came(wait_for(SDL_EVENT_AUDIO_DEVICE_ADDED));
+    EXPECT_EQ(server.playing(), "Headphones");
 }
 
 }  // namespace

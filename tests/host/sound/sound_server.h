@@ -15,14 +15,14 @@ public:
     SoundServer() {
         const std::string folder = "'" + folder_.path() + "'";
         setenv("PULSE_SERVER", ("unix:" + (folder_ / "native")).c_str(), 1);
-        server_ = popen(
-            ("exec env XDG_RUNTIME_DIR=" + folder + " HOME=" + folder +
-             " pulseaudio -n --exit-idle-time=-1 --use-pid-file=no --log-level=info" +
-             " -L 'module-native-protocol-unix auth-anonymous=1 socket=" + (folder_ / "native") + "' 2>&1")
-                .c_str(),
-            "r");
-        for (char line[256]; !is_there_ && std::fgets(line, sizeof line, server_);)
-            is_there_ = std::string(line).find("startup complete") != std::string::npos;
+        // A microphone is there, as SDL must not take its number for an output's.
+        server_ = popen(("env XDG_RUNTIME_DIR=" + folder + " HOME=" + folder +
+                         " pulseaudio -n --exit-idle-time=60 --use-pid-file=no --log-level=info" +
+                         " -L 'module-native-protocol-unix auth-anonymous=1 socket=" + (folder_ / "native") +
+                         "' -L module-null-source 2>&1 | grep --line-buffered 'startup complete'")
+                            .c_str(),
+                        "r");
+        is_there_ = std::fgetc(server_) != EOF;
     }
     ~SoundServer() {
         if (is_there_) ask("pactl exit");
@@ -37,6 +37,7 @@ public:
                    " sink_properties=device.description=" + name);
     }
     void remove(const std::string& number) { ask("pactl unload-module " + number); }
+    void choose(const std::string& name) { ask("pactl set-default-sink " + name); }
 
     // The devices that something plays on.
     std::string playing() {
