@@ -154,7 +154,8 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
     for (const ListItem& item : items) {
         const float icon = item.icon == Icon::None ? 0 : size + scaled(6);
         const float tag = item.tag.empty() ? 0 : tag_width(item) + scaled(12);
-        const float text = std::max(text_width(item.detail), text_width(item.label) + tag);
+        const float beside_detail = item.tag_pill ? 0 : tag;  // a frame stands beside the label alone
+        const float text = std::max(text_width(item.detail) + beside_detail, text_width(item.label) + tag);
         width = std::max(width, 2 * (border + scaled(7)) + icon + swatches_width(item) + text);
         height += item_height(item) + gap;
     }
@@ -242,7 +243,7 @@ void WidgetContext::draw_list_item(const Box& box, const ListItem& item, bool is
     if (!item.detail.empty())
         draw_text(list, {cursor.x, cursor.y + size + scaled(2)},
                   item.disabled ? colours.dim_text : colours.soft_text,
-                  ellipsize_text(item.detail, right - cursor.x));
+                  ellipsize_text(item.detail, item.tag_pill ? right - cursor.x : room));
 }
 
 // --- On a track
