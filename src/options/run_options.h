@@ -19,7 +19,7 @@ enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 struct DisplayOptions {
     int32_t scale = 1;  // how many times finer than 640 by 480 the 3D is drawn
     int32_t anisotropy = 1;
-    int32_t window_scale = 0;    // used when the window has no size of its own
+    int32_t window_scale = 0;    // used when the window has no size of its own; 0: as the desktop has it
     uint32_t window_width = 0;   // pixels; 0: by the scale
     uint32_t window_height = 0;  // pixels; 0: by the scale
     bool fullscreen = false;

@@ -178,8 +178,8 @@ bool read_window(SettingRecords& records, std::string_view text) {
 
 std::string write_window(SettingRecords& records) {
     const DisplayOptions& display = records.run.display;
-    if (display.window_width == 0) return std::to_string(std::max(display.window_scale, 1));
-    return format_text("%ux%u", display.window_width, display.window_height);
+    if (display.window_width != 0) return format_text("%ux%u", display.window_width, display.window_height);
+    return display.window_scale != 0 ? std::to_string(display.window_scale) : "";
 }
 
 std::optional<std::string> parse_filter(std::string_view text) {
@@ -311,8 +311,9 @@ KnownSection display_section() {
              "Sharpens distant textures, such as roads. The cabinet has none"),
          row("window",
              unless('w', &Run::window_given,
-                    {"1 to 6, or a size such as `1280x720`", "1", read_window, write_window}),
-             "How many times 640 by 480 the window is, or its size, from 640x480 on"),
+                    {"1 to 6, or a size such as `1280x720`", "", read_window, write_window}),
+             "How many times 640 by 480 the window is, or its size, from 640x480 on", {},
+             "`1`, or more where the desktop is enlarged"),
          row("fullscreen", unless('f', &Run::fullscreen_given, on_off(&Display::fullscreen)),
              "Takes the whole display"),
          row("vsync",

@@ -94,6 +94,25 @@ TEST_F(Play, VulkanShowsWhatOpenGlShows) {
             << shown;
 }
 
+TEST_F(Play, WindowIsAsLargeAsAllElseOnTheDesktopUntilThePlayerChooses) {
+    std::filesystem::create_directories(here_ / "ivra");
+    const struct {
+        const char *desktop, *setting;
+        uint32_t width;
+    } starts[] = {{"1", "# window =\n", 640}, {"2", "# window =\n", 1280}, {"2", "window = 1\n", 640}};
+    for (const auto& [desktop, setting, width] : starts) {
+        SCOPED_TRACE(desktop + std::string(", ") + setting);
+        here_.write("ivra/ivra.ini", std::string("[display]\n") + setting);
+        Program program(
+            here_, "-r lantern -u -n 1",
+            std::string("IVRA_WINDOW_SHOT=shot IVRA_SCREENSHOT_EVERY=1 SDL_VIDEO_X11_SCALING_FACTOR=") +
+                desktop);
+        EXPECT_EQ(program.end(), 0) << program.said();
+        EXPECT_EQ(Screenshot(here_ / "shot-game-000001.ppm").width(), width);
+        EXPECT_THAT(here_.read("ivra/ivra.ini"), HasSubstr(std::string("\n") + setting));
+    }
+}
+
 TEST_F(Play, BezelsLieInIvrasOwnFolder) {
     std::filesystem::create_directories(here_ / "ivra/artwork");
     const std::string bezel = here_.write("ivra/artwork/lantern_bezel.png", "no picture");

@@ -58,7 +58,6 @@ TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
             if (!known.value.read || known.value.standard.empty() || section.name == "paths") continue;
             SettingRecords records;
             EXPECT_TRUE(known.value.read(records, known.value.standard)) << known.key;
-            if (known.key == "window") records.run.display.window_scale = 0;
             if (known.key == "cabinet") records.player.cabinet.reset();
             if (known.key == "hide_cursor") records.player.hide_cursor.reset();
             const SettingRecords untouched;

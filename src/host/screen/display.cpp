@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 #include <future>
@@ -58,7 +59,9 @@ std::string filter_preset_path(const std::string& name) {
 
 WindowSize chosen_window_size(const DisplayOptions& options) {
     if (options.window_width && options.window_height) return {options.window_width, options.window_height};
-    const auto scale = static_cast<uint32_t>(std::clamp(options.window_scale, 1, 1 << 20));
+    const float of_desktop = SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay());  // 0: unknown
+    const long wanted = options.window_scale != 0 ? options.window_scale : std::lround(of_desktop);
+    const auto scale = static_cast<uint32_t>(std::clamp(wanted, 1L, 1L << 20));
     return {screen_width * scale, screen_height * scale};
 }
 

@@ -156,7 +156,7 @@ private:
     Times times_;
 };
 
-// What the settings or the command line say.
+// What the settings or the command line say. Where they say nothing, as large as the desktop shows all else.
 WindowSize chosen_window_size(const DisplayOptions& options);
 
 // None, after error lines, when there is no screen to show anything on.

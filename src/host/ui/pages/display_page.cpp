@@ -276,17 +276,19 @@ int32_t DisplayPage::chosen_window() const {
     if (size == WindowSize{options.window_width, options.window_height}) return custom_window;
     for (int32_t times = 1; times <= window_presets; ++times)
         if (size == preset_size(times)) return times - 1;
-    return options.window_width == 0 && size == preset_size(options.window_scale) ? -1 : custom_window;
+    return size == chosen_window_size(options) ? -1 : custom_window;
 }
 
 void DisplayPage::draw_window_size(WidgetContext& widgets) {
     const WindowSize window = world_.display.wanted_size();
     int32_t chosen = chosen_window();
+    const WindowSize usual = chosen_window_size({});
     const std::string help =
         chosen == custom_window
             ? format_text("Custom: %u × %u, the size you gave the window by resizing it.", window.width,
                           window.height)
-            : "640 × 480 by default. Custom keeps the size you give the window by resizing it.";
+            : format_text("%u × %u by default. Custom keeps the size you give the window by resizing it.",
+                          usual.width, usual.height);
     const std::string& lock = display_.lock("window");
     const std::string_view note = !lock.empty()                     ? std::string_view(lock)
                                   : world_.display.is_full_screen() ? "not in full screen"
