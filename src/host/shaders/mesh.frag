@@ -191,7 +191,8 @@ vec4 fade(vec4 colour) {
 // them counts.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
-    bool hidden = depth > texelFetch(u_solid_depth, pixel, 0).r + 3.0e-8;
+    // Cards round what they keep in their own way, and a float's logarithm is coarser than a step far away.
+    bool hidden = depth > texelFetch(u_solid_depth, pixel, 0).r + 2 / depth_steps;
     if (u_family != 0) {
         vec2 plain = texelFetch(u_eye, pixel, 0).rg, flagged = texelFetch(u_flagged_eye, pixel, 0).rg;
         bool by_flagged = flagged.x != 0 && (plain.x == 0 || flagged.x <= plain.x);

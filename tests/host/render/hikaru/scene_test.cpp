@@ -125,6 +125,24 @@ TEST_P(SceneTest, TranslucentPolygonsAreHiddenAndLetThrough) {
     EXPECT_EQ(drawn.at(10, 10), black);
 }
 
+// As a shadow lies on a wall. Its corners are others, so its depths differ from the wall's by a hair.
+TEST_P(SceneTest, TranslucentPolygonsInASolidSurfaceHaveNoHoles) {
+    const auto part_of_wall = [](CommandList& list, float side) {
+        const auto corner = [side](float x, float y) { return Point{x * side, y * side, -20 - x * side}; };
+        list.vertex(corner(-1, -1)).vertex(corner(1, -1));
+        list.vertex(corner(-1, 1), Triangle::Strip).vertex(corner(1, 1), Triangle::Flipped);
+    };
+    CommandList list = plain_scene();
+    part_of_wall(list.polygons(PolygonType::Opaque).diffuse(0, 0, 255), 5);
+    part_of_wall(list.polygons(PolygonType::Translucent, 51).diffuse(255, 0, 0), 5.7f);
+    const ScenePicture drawn = draw(list);
+    uint32_t holes = 0;
+    for (uint32_t y = 0; y < drawn.height; ++y)
+        for (uint32_t x = 0; x < drawn.width; ++x) holes += drawn.at(x, y) == 0x00FF0000;
+    EXPECT_EQ(drawn.at(320, 240), 0x00CC0033u);
+    EXPECT_EQ(holes, 0u);
+}
+
 TEST_P(SceneTest, ListsOfFragmentsThatOverflowAreDrawnAgain) {
     CommandList list = plain_scene();
     for (int i = 0; i < 4; ++i)

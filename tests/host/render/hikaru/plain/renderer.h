@@ -361,7 +361,7 @@ private:
             if (plain.eye != 0 && is_flagged) return is_farther(place, place.eye, plain.eye);
         }
         doubt(place.pixel, plain.depth != whole_depth(place.depth) && is_close(place, plain.depth));
-        return place.depth > static_cast<double>(plain.depth) / farthest + 3e-8;
+        return place.depth > (plain.depth + 2.0) / farthest;
     }
 
     // --- Colours
