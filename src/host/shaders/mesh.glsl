@@ -15,9 +15,11 @@ BLOCK(0) View {
     vec3 u_fog_colour;
     vec3 u_ambient;
 };
+#if HAS_LIGHTING
 BLOCK(1) Lights {
     Light u_lights[4];
 };
+#endif
 BLOCK(2) Mesh {
     mat4 u_modelview, u_second_modelview;
     float u_depth_scale, u_sort_scale, u_alpha_ref, u_weigh_by_alpha;

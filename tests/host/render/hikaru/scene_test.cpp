@@ -309,6 +309,27 @@ TEST(Scenes, AreTheSameWithoutFragmentLists) {
     EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
+// What OpenGL draws is undefined while a block is missing, even one that no shader reads.
+TEST(Scenes, HaveAllBlocksOfTheirPrograms) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    CardWindow window;
+    ASSERT_TRUE(window);
+    GpuMachine machine;
+    ScenePainter painter(window.drawing());
+    CommandList unlit = plain_scene();
+    painter.draw(*machine.show(square(unlit.polygons(PolygonType::Opaque), 10)));
+    GLint program = 0, blocks = 0;
+    glGetIntegerv(GL_CURRENT_PROGRAM, &program);
+    glGetProgramiv(static_cast<GLuint>(program), GL_ACTIVE_UNIFORM_BLOCKS, &blocks);
+    EXPECT_GT(blocks, 0);
+    for (GLuint i = 0; i < static_cast<GLuint>(blocks); ++i) {
+        GLint place = 0, buffer = 0;
+        glGetActiveUniformBlockiv(static_cast<GLuint>(program), i, GL_UNIFORM_BLOCK_BINDING, &place);
+        glGetIntegeri_v(GL_UNIFORM_BUFFER_BINDING, static_cast<GLuint>(place), &buffer);
+        EXPECT_NE(buffer, 0) << "in place " << place;
+    }
+}
+
 TEST_P(SceneTest, PreparesAllKindsOfPrograms) {
     std::string keys = "ivra mesh programs 1\n";
     for (const MeshProgramDesc& desc : mesh_program_samples())
