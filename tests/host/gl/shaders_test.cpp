@@ -1,10 +1,14 @@
 // Every shader must do for Vulkan, too, and read its blocks as they are written.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <bit>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <regex>
+#include <stdexcept>
 
 #include "host/gl/shader_variants.h"
 #include "host/shaders/shader_texts.h"
@@ -31,30 +35,69 @@ TEST(Shaders, CompileForVulkan) {
     }
 }
 
-// The members of a block or a record, without what only fills a gap.
-std::vector<std::string> members_of(const std::string& file, const std::string& name) {
+std::string text_of(const std::string& file) {
     std::ifstream stream(IVRA_SOURCE_DIR "/src/host/" + file);
-    std::string text(std::istreambuf_iterator<char>(stream), {});
-    text = std::regex_replace(text, std::regex("//.*|<[^<>\n]*>"), "");
+    const std::string text(std::istreambuf_iterator<char>(stream), {});
+    return std::regex_replace(text, std::regex("//.*"), "");
+}
+
+// What a block or a record declares: "vec2 u_fog, u_cue;" and so on.
+std::vector<std::string> declarations_in(std::string text, const std::string& name) {
     std::smatch head;
     if (!std::regex_search(text, head,
                            std::regex("(struct|BLOCK\\(.\\))( alignas\\(16\\))? " + name + " \\{")))
-        return {};
+        throw std::runtime_error("there is no " + name);
     text = head.suffix();
     const std::regex inner("\\{[^{}]*\\}");
     while (text.find('{') < text.find('}'))
         text = std::regex_replace(text, inner, "", std::regex_constants::format_first_only);
     text.resize(text.find('}'));
 
-    std::vector<std::string> members;
-    const std::regex statement("[^;]+;"), member("(?:u_)?(\\w+)(\\[\\d\\])?\\s*(=[^,;]*)?[,;]");
-    for (std::sregex_iterator line(text.begin(), text.end(), statement), end; line != end; ++line) {
-        const std::string words = line->str();
-        if (std::regex_search(words, std::regex("\\(|struct|enum"))) continue;
-        for (std::sregex_iterator one(words.begin(), words.end(), member); one != end; ++one)
-            if (!(*one)[1].str().starts_with("unused")) members.push_back((*one)[1]);
+    std::vector<std::string> declarations;
+    const std::regex statement("[^;]+;"), other("\\(|struct|enum");
+    for (std::sregex_iterator one(text.begin(), text.end(), statement), end; one != end; ++one)
+        if (!std::regex_search(one->str(), other)) declarations.push_back(one->str());
+    return declarations;
+}
+
+size_t rounded_up(size_t words, size_t to) {
+    return (words + to - 1) / to * to;
+}
+
+// Where each member lies, in words of four bytes, without what only fills a gap; and where all ends.
+using Places = std::map<std::string, size_t>;
+
+// A record's members follow each other. In a shader's block two words begin at an even place, and more of
+// them or a list at a row of four.
+Places places_in(const std::string& file, const std::string& name) {
+    static const std::map<std::string, size_t> sizes = {
+        {"float", 1}, {"uint", 1}, {"uint32_t", 1}, {"Source", 1}, {"vec2", 2},  {"Vec2", 2},
+        {"vec3", 3},  {"Vec3", 3}, {"vec4", 4},     {"Vec4", 4},   {"mat4", 16}, {"Modelview", 16},
+    };
+    constexpr size_t row = 4;
+    const std::string text = text_of(file);
+    const bool is_block = file.starts_with("shaders/");
+    const std::regex type("(?:std::array<)?(\\w+)(?:, (\\d+)>)? ");
+    const std::regex member("(?:u_)?(\\w+)(?:\\[(\\d+)\\])?\\s*(?:=[^,;]*)?[,;]");
+    Places places;
+    size_t at = 0;
+    for (const std::string& declaration : declarations_in(text, name)) {
+        std::smatch found;
+        std::regex_search(declaration, found, type);
+        const auto known = sizes.find(found[1]);
+        const size_t size = known != sizes.end() ? known->second : places_in(file, found[1]).at("the end");
+        const std::string names = found.suffix();
+        for (std::sregex_iterator one(names.begin(), names.end(), member), end; one != end; ++one) {
+            const std::string count = found[2].str() + (*one)[2].str();
+            const size_t step = is_block && !count.empty() ? rounded_up(size, row) : size;
+            if (is_block) at = rounded_up(at, std::min(std::bit_ceil(step), row));
+            if (!(*one)[1].str().starts_with("unused")) places[(*one)[1]] = at;
+            at += step * (count.empty() ? 1 : std::stoul(count));
+        }
     }
-    return members;
+    const bool fills_rows = is_block || text.find("alignas(16) " + name) != text.npos;
+    places["the end"] = fills_rows ? rounded_up(at, row) : at;
+    return places;
 }
 
 // A uniform that one of them lacks, or has elsewhere, would be read as another.
@@ -76,9 +119,9 @@ TEST(Shaders, ReadTheirBlocksAsTheyAreWritten) {
         {"backdrop.frag", "Backdrop", "backdrop.cpp", "BackdropBlock"},
     };
     for (const auto& [shader, block, source, record] : pairs) {
-        const std::vector<std::string> members = members_of(std::string("shaders/") + shader, block);
-        EXPECT_FALSE(members.empty()) << shader << ": " << block;
-        EXPECT_EQ(members, members_of(std::string("render/") + source, record)) << shader << ": " << block;
+        EXPECT_EQ(places_in(std::string("shaders/") + shader, block),
+                  places_in(std::string("render/") + source, record))
+            << shader << ": " << block;
     }
 }
 
