@@ -35,6 +35,7 @@ void VkDrawing::write_buffer(HostBuffer handle, std::span<const uint8_t> bytes) 
         write_storage(buffer, bytes);
         return;
     }
+    if (bytes.empty()) return;
     buffer.versions[buffer.now].read_until = commands_.number();
     const Buffer::Version& version = unread_version(buffer, bytes.size());
     std::memcpy(version.memory.shared(), bytes.data(), bytes.size());

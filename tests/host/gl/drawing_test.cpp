@@ -145,6 +145,7 @@ TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
 TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     const HostBuffer shorter = drawing().make_buffer(BufferUse::Blocks, 0);
     const HostTexture gone = drawing().make_picture(TexelFormat::Rgba8, 1, 1);
+    drawing().write_buffer(shorter, {});  // as a scene without meshes does
     drawing().write_buffer(shorter, std::vector<uint8_t>(65536));
     write_colours({{1, 0, 0, 1}});
     drawing().begin_pass({.colour = {picture_, Begin::Clear}});
