@@ -57,6 +57,8 @@ std::string colour_objection(GLuint program, const std::string& fragment) {
     if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return {};
     GLint outputs = 0;
     glGetProgramInterfaceiv(program, GL_PROGRAM_OUTPUT, GL_ACTIVE_RESOURCES, &outputs);
+    // Not every driver lists those that need no declaration.
+    if (outputs == 0 && std::regex_search(fragment, std::regex("\\bgl_Frag(Color|Data)\\b"))) return {};
     for (GLint i = 0; i < outputs; ++i) {
         char text[256];
         glGetProgramResourceName(program, GL_PROGRAM_OUTPUT, static_cast<GLuint>(i), sizeof text, nullptr,

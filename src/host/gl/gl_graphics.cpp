@@ -131,7 +131,6 @@ void set_window_attributes() {
         {SDL_GL_ACCELERATED_VISUAL, 1},
         {SDL_GL_CONTEXT_MAJOR_VERSION, 4},
         {SDL_GL_CONTEXT_MINOR_VERSION, 3},
-        {SDL_GL_CONTEXT_FLAGS, SDL_GL_CONTEXT_FORWARD_COMPATIBLE_FLAG},
         {SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE},
     };
     for (const auto& [attribute, value] : attributes) SDL_GL_SetAttribute(attribute, value);

@@ -32,6 +32,16 @@ TEST_P(GraphicsTest, DrawsOnAnotherThread) {
     EXPECT_EQ(std::vector(pixels.end() - 6, pixels.end()), (std::vector<uint8_t>{0, 0, 0, 255, 51, 0}));
 }
 
+// Otherwise some drivers refuse players' filters with old words.
+TEST(GlContext, KeepsWhatIsDeprecated) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    const CardWindow window;
+    ASSERT_TRUE(window);
+    GLint flags = 0;
+    glGetIntegerv(GL_CONTEXT_FLAGS, &flags);
+    EXPECT_FALSE(flags & GL_CONTEXT_FLAG_FORWARD_COMPATIBLE_BIT);
+}
+
 // A card of 4.3 allows more to a program that asked for 4.1 than one of 4.1 does; Mesa can play the older
 // card.
 TEST(OldCard, DrawsTheSame) {

@@ -181,6 +181,26 @@ TEST_P(ProgramTest, RefusesFiltersWithOneLine) {
     }
 }
 
+// Some drivers list only those that are declared.
+TEST(FilterOutputs, NeedNotBeListed) {
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    CardWindow window;
+    ASSERT_TRUE(window);
+    static const auto list = __glewGetProgramInterfaceiv;
+    __glewGetProgramInterfaceiv = [](GLuint program, GLenum things, GLenum what, GLint* value) {
+        list(program, things, what, value);
+        if (things == GL_PROGRAM_OUTPUT) *value = 0;
+    };
+    constexpr std::pair<const char*, bool> cases[] = {
+        {"gl_FragColor = vec4(1.0);", true}, {"gl_FragData[0] = vec4(1.0);", true}, {"", false}};
+    for (const auto& [statement, is_taken] : cases) {
+        const std::string fragment = "#version 330\nvoid main() { " + std::string(statement) + " }\n";
+        const HostProgram filter = window.drawing().make_filter_program("old.glsl", filter_vertex, fragment);
+        EXPECT_EQ(filter != HostProgram::None, is_taken) << statement;
+    }
+    __glewGetProgramInterfaceiv = list;
+}
+
 TEST(Places, AreReadFromShaders) {
     constexpr const char* shader = R"(
 #define TEXTURE(place) uniform
