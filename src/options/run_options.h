@@ -8,10 +8,11 @@
 
 namespace ivra {
 
-enum class Vsync : uint8_t { Off, On, Adaptive };
+// Count: for tables with a text for each.
+enum class Vsync : uint8_t { Off, On, Adaptive, Count };
 enum class Bezel : uint8_t { Off, Blur, Image };
-enum class UpscaleMode : uint8_t { Raw, Snap, Native };
-enum class Aspect : uint8_t { Standard, Wide, Screen };  // 4:3, 16:9, the display's own
+enum class UpscaleMode : uint8_t { Raw, Snap, Native, Count };
+enum class Aspect : uint8_t { Standard, Wide, Screen, Count };  // 4:3, 16:9, the display's own
 
 // The speakers that are heard: the main board's, the optional board's, both on two channels, or all four.
 enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };

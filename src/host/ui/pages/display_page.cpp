@@ -37,6 +37,8 @@ constexpr std::string_view upscaling_help[3][3] = {
      "on the cabinet.",
      "Flat pieces (HUD, text) are drawn on the board's pixels, as at 1×.",
      "Flat pieces (HUD, text, the far backdrop) are drawn on the board's pixels, as at 1×."}};
+static_assert(std::size(upscaling_help) == static_cast<size_t>(UpscaleMode::Count));
+static_assert(std::size(upscaling_help[0]) == static_cast<size_t>(PictureKind::Count));
 
 class DisplayPage : public MenuPage {
 public:
@@ -314,6 +316,7 @@ void DisplayPage::draw_vsync(WidgetContext& widgets) {
         "Frames do not wait for the display: the picture may tear.",
         "Each frame waits for the display: no tearing, but a late frame slows the game.",
         "Frames on time wait for the display; a late frame shows at once and may tear."};
+    static_assert(std::size(texts) == static_cast<size_t>(Vsync::Count));
     const Vsync vsync = world_.choices.run().display.vsync;
     const std::optional<float> rate = world_.display.refresh_rate();
     std::string help(texts[static_cast<size_t>(vsync)]);

@@ -36,6 +36,7 @@ std::string times(int32_t number) {
 Comparison compare(DisplayTopic topic, const DisplayOptions& display) {
     constexpr std::string_view finer = "pick 2× or more to see the difference";
     const auto of = [](auto value, auto... texts) {
+        static_assert(sizeof...(texts) == static_cast<size_t>(decltype(value)::Count));
         const std::string_view all[] = {texts...};
         return std::string(all[static_cast<size_t>(value)]);
     };
