@@ -2,6 +2,7 @@
 #pragma once
 
 #include <SDL3/SDL.h>
+#include <imgui.h>
 
 #include <memory>
 #include <optional>
@@ -47,6 +48,8 @@ protected:
     void push_key(SDL_Keycode key, bool down, SDL_Keymod modifiers = 0) const {
         SDL_Event event = key_event(key, down, modifiers);
         event.key.windowID = window();
+        if (ImGui::GetCurrentContext())
+            ImGui::GetIO().KeyRepeatDelay = 1e9f;  // a busy computer takes its time between down and up
         SDL_PushEvent(&event);
     }
     void tap(SDL_Keycode key, SDL_Keymod modifiers = 0) {
