@@ -130,6 +130,7 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     strip_.draw(widgets, world_, steps);
     drawn_.reset();
     look();
+    if (widgets.focus && widgets.focus->moved) asked_at_.reset();  // keys or a pad choose now
     if (editor_.table().empty()) return;
     InputContext& input = drawn_.emplace(InputContext{.world = world_,
                                                       .players = players_,

@@ -199,6 +199,19 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
+TEST_F(InputPageTest, KeysBringTheWaysOutBackWhereTheMouseRests) {
+    open();
+    constexpr float x = 300, footer_y = 452;
+    click(430, 400);  // "Map all"
+    click(x, footer_y);
+    tap(SDLK_ESCAPE);
+    click(x, footer_y);
+    EXPECT_TRUE(menus_->is_open());
+    tap(SDLK_DOWN);
+    click(x, footer_y);
+    EXPECT_FALSE(menus_->is_open());
+}
+
 TEST_F(InputPageTest, AClickThatClosesAListBindsNothing) {
     open();
     click(430, 400);  // "Map all"
