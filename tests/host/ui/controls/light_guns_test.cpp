@@ -52,6 +52,8 @@ protected:
     // Points at an item of each open menu of the bar and clicks on it. Below 0: counted from below.
     void use_input_menu(const std::vector<int>& items) {
         constexpr int input_menu = 1;
+        SDL_WarpMouseInWindow(display_->sdl_window(), 320, 240);  // on another menu's name it opens that
+        settle();
         menus_->show_bar(input_menu);
         settle();
         for (size_t menu = 0; menu < items.size(); ++menu) {
