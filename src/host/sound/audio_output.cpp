@@ -185,10 +185,10 @@ void AudioOutput::restart_system() {
     });
 }
 
-// What the thread opened, if it is ready.
+// What the thread opened, if it is ready. If that is nothing, a device may have come meanwhile.
 void AudioOutput::take_opened() {
     if (!coming_.valid() || coming_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-    if (take_stream(coming_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK)) print_found();
+    if (take_stream(coming_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK) || open_device()) print_found();
 }
 
 void AudioOutput::device_came(SDL_AudioDeviceID device) {

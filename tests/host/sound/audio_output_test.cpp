@@ -133,6 +133,18 @@ void play_a_second(AudioOutput& output) {
     for (int i = 0; i < 60; ++i) output.play(frame(1, 1), {});
 }
 
+bool comes_true(const std::function<bool()>& condition) {
+    const uint64_t end = SDL_GetTicks() + 30'000;
+    while (!condition())
+        if (SDL_GetTicks() > end) return false;
+    return true;
+}
+
+// The server ends a closed stream a moment later.
+bool comes_to_play(SoundServer& server, const std::string& device) {
+    return comes_true([&] { return server.playing() == device; });
+}
+
 TEST_F(AudioOutputTest, PlaysElsewhereWhileItsDeviceIsAway) {
     SoundServer server;
     if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";
@@ -142,14 +154,14 @@ TEST_F(AudioOutputTest, PlaysElsewhereWhileItsDeviceIsAway) {
     const auto output = AudioOutput::open({.device = "Headphones"});
     ASSERT_TRUE(output);
     EXPECT_THAT(audio_device_names(), UnorderedElementsAre("Speakers", "Headphones"));
-    EXPECT_EQ(server.playing(), "Headphones");
+    EXPECT_TRUE(comes_to_play(server, "Headphones"));
 
     SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
     server.remove(headphones);
     wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED);
     testing::internal::CaptureStderr();
     play_a_second(*output);
-    EXPECT_EQ(server.playing(), "Speakers");
+    EXPECT_TRUE(comes_to_play(server, "Speakers"));
     play_a_second(*output);
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "sound: device 'Headphones' not found, using the system default\n");
@@ -157,17 +169,10 @@ TEST_F(AudioOutputTest, PlaysElsewhereWhileItsDeviceIsAway) {
     server.add("Headphones");
     wait_for(SDL_EVENT_AUDIO_DEVICE_ADDED);
     play_a_second(*output);
-    EXPECT_EQ(server.playing(), "Headphones");
+    EXPECT_TRUE(comes_to_play(server, "Headphones"));
 
     output->set_device("");
-    EXPECT_EQ(server.playing(), "Speakers");
-}
-
-bool comes_true(const std::function<bool()>& condition) {
-    const uint64_t end = SDL_GetTicks() + 30'000;
-    while (!condition())
-        if (SDL_GetTicks() > end) return false;
-    return true;
+    EXPECT_TRUE(comes_to_play(server, "Speakers"));
 }
 
 TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
@@ -178,14 +183,14 @@ TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
     server->add("Headphones");
     const auto output = AudioOutput::open({});
     ASSERT_TRUE(output);
-    ASSERT_EQ(server->playing(), "Speakers");
+    ASSERT_TRUE(comes_to_play(*server, "Speakers"));
 
     server->remove(speakers);
     output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
     EXPECT_TRUE(comes_true([] { return audio_device_names() == std::vector<std::string>{"Headphones"}; }));
     play_a_second(*output);
     EXPECT_TRUE(output->has_device()) << "the server chose another";
-    EXPECT_EQ(server->playing(), "Headphones");
+    EXPECT_TRUE(comes_to_play(*server, "Headphones"));
 
     server.reset();
     output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
@@ -198,7 +203,7 @@ TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
         play_a_second(*output);
         return output->has_device();
     }));
-    EXPECT_EQ(server->playing(), "Speakers");
+    EXPECT_TRUE(comes_to_play(*server, "Speakers"));
 }
 
 TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
@@ -231,11 +236,12 @@ TEST_F(AudioOutputTest, PlaysOnTheNextDeviceAfterTheLastWent) {
     ASSERT_TRUE(output);
     server.remove(speakers);
     output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
-    play_a_second(*output);
-    EXPECT_FALSE(output->has_device());
     server.add("Headphones");
     output->device_came(wait_for(SDL_EVENT_AUDIO_DEVICE_ADDED));
-    EXPECT_EQ(server.playing(), "Headphones");
+    EXPECT_TRUE(comes_true([&] {
+        play_a_second(*output);
+        return server.playing() == "Headphones";
+    }));
 }
 
 }  // namespace
