@@ -3,7 +3,7 @@
 #include <SDL3/SDL.h>
 #include <imgui.h>
 #include <imgui_impl_sdl3.h>
-#include <imgui_internal.h>  // ClosePopupsExceptModals
+#include <imgui_internal.h>  // ClosePopupsExceptModals, InputEventsQueue
 
 #include <algorithm>
 #include <cmath>
@@ -142,7 +142,6 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 void MenuKit::take_event(const SDL_Event& event) {
     use();
-    if (event.type >= SDL_EVENT_MOUSE_BUTTON_DOWN && event.type <= SDL_EVENT_MOUSE_WHEEL) rests_at_.reset();
     ImGui_ImplSDL3_ProcessEvent(&event);
 }
 
@@ -150,9 +149,14 @@ void MenuKit::rest_pointer() {
     rests_at_ = mouse_on_screen();
 }
 
-// Events of motion don't tell: a window that moves below the mouse makes them, too.
+// A click counts until ImGui has taken it, or one that a step follows at once would hit nothing.
 bool MenuKit::pointer_rests() {
-    if (rests_at_ && *rests_at_ != mouse_on_screen()) rests_at_.reset();
+    const auto is_use = [](const ImGuiInputEvent& event) {
+        return event.Type == ImGuiInputEventType_MouseButton || event.Type == ImGuiInputEventType_MouseWheel;
+    };
+    // Events of motion don't tell: a window that moves below the mouse makes them, too.
+    const bool has_moved = rests_at_ && *rests_at_ != mouse_on_screen();
+    if (has_moved || std::ranges::any_of(context_->InputEventsQueue, is_use)) rests_at_.reset();
     return rests_at_.has_value();
 }
 

@@ -91,8 +91,10 @@ TEST_F(MenuKitTest, PointerRestsUntilTheMouseIsUsedAgain) {
     EXPECT_TRUE(is_pointed_at);
 
     rest();
-    press_mouse(true, draw);
-    press_mouse(false, draw);
+    for (const bool down : {true, false}) {
+        send_button(down);
+        rest();  // a step that follows at once
+    }
     EXPECT_EQ(index, 1);
 
     move_mouse(corner.x + 32, corner.y + 32, draw);

@@ -55,13 +55,16 @@ protected:
         settle(draw);
     }
     void press_mouse(bool down, const std::function<void(WidgetContext&)>& draw) {
+        send_button(down);
+        settle(draw);
+    }
+    void send_button(bool down) {
         SDL_Event event{};
         event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
         event.button.windowID = SDL_GetWindowID(window_);
         event.button.button = SDL_BUTTON_LEFT;
         event.button.down = down;
         kit_->take_event(event);
-        settle(draw);
     }
 
     SDL_Window* window_ = nullptr;
