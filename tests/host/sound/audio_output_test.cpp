@@ -221,7 +221,8 @@ TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
         play_a_second(*output);
     }
     EXPECT_TRUE(comes_true([&] {
-        SDL_PumpEvents();
+        for (SDL_Event event; SDL_PollEvent(&event);)
+            if (event.type == SDL_EVENT_AUDIO_DEVICE_REMOVED) output->device_went(event.adevice.which);
         play_a_second(*output);
         return server.playing() == "Speakers";
     }));
