@@ -59,7 +59,9 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
         "Up Up Up Up Left ";
     // All of Display, whatever it has: Return takes the next value, or opens a list and chooses there.
     for (int visit = 0; visit < 6; ++visit) keys += "Up Return Up Return Up Return Escape ";
-    Program changed(there, "-r lantern -n 20", "IVRA_DUMPS=1 IVRA_MENU_TEST=2 IVRA_MENU_KEYS='" + keys + "'");
+    // Without Vulkan: its driver is only asked for its cards, and leaves some memory behind.
+    Program changed(there, "-r lantern -n 20",
+                    "VK_ICD_FILENAMES=none IVRA_DUMPS=1 IVRA_MENU_TEST=2 IVRA_MENU_KEYS='" + keys + "'");
     EXPECT_EQ(changed.end(), 0) << changed.said();
     std::istringstream settings(there.read("ivra/ivra.ini"));
     std::vector<std::string> chosen;

@@ -15,7 +15,7 @@
 // memory to the end; what Ivra forgets to give back to Vulkan is told by its checks.
 extern "C" [[gnu::used]] inline const char* __lsan_default_suppressions() {
     return "leak:libdbus\nleak:libVkLayer_khronos_validation\nleak:libvulkan_lvp\n"
-           "leak:libgallium\nleak:libGLX_mesa\n";
+           "leak:libgallium\nleak:swrast_dri\nleak:libGLX_mesa\n";
 }
 
 namespace ivra {

@@ -144,7 +144,7 @@ TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
 TEST_F(MenusTest, PointerRestsAfterEachStep) {
     VirtualDevice pad(usual_pad);
     start(drive);
-    menus_->open(MenuTab::Audio);
+    menus_->open(MenuTab::Display);
     float x = 320;
     const auto points_when_moved = [&] {
         SDL_WarpMouseInWindow(display_->sdl_window(), ++x, 240);
