@@ -3,7 +3,7 @@
 #include <SDL3/SDL.h>
 #include <imgui.h>
 #include <imgui_impl_sdl3.h>
-#include <imgui_internal.h>  // ClosePopupsExceptModals, InputEventsQueue
+#include <imgui_internal.h>  // ClosePopupsExceptModals
 
 #include <algorithm>
 #include <cmath>
@@ -140,8 +140,16 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
+// ImGui may take a click as late as in the third frame. A step that follows at once must not hide it.
+static constexpr int32_t frames_to_take = 3;
+
 void MenuKit::take_event(const SDL_Event& event) {
     use();
+    const bool is_use = event.type >= SDL_EVENT_MOUSE_BUTTON_DOWN && event.type <= SDL_EVENT_MOUSE_WHEEL;
+    if (is_use) {
+        rests_at_.reset();
+        frames_of_use_ = frames_to_take;
+    }
     ImGui_ImplSDL3_ProcessEvent(&event);
 }
 
@@ -149,15 +157,12 @@ void MenuKit::rest_pointer() {
     rests_at_ = mouse_on_screen();
 }
 
-// A click counts until ImGui has taken it, or one that a step follows at once would hit nothing.
+// Events of motion don't tell: a window that moves below the mouse makes them, too.
 bool MenuKit::pointer_rests() {
-    const auto is_use = [](const ImGuiInputEvent& event) {
-        return event.Type == ImGuiInputEventType_MouseButton || event.Type == ImGuiInputEventType_MouseWheel;
-    };
-    // Events of motion don't tell: a window that moves below the mouse makes them, too.
-    const bool has_moved = rests_at_ && *rests_at_ != mouse_on_screen();
-    if (has_moved || std::ranges::any_of(context_->InputEventsQueue, is_use)) rests_at_.reset();
-    return rests_at_.has_value();
+    if (rests_at_ && *rests_at_ != mouse_on_screen()) rests_at_.reset();
+    if (frames_of_use_ == 0) return rests_at_.has_value();
+    --frames_of_use_;
+    return false;
 }
 
 void MenuKit::fit_style(const MenuTheme& theme) {

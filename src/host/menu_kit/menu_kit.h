@@ -81,6 +81,7 @@ private:
     MenuFocus* focus_ = nullptr;  // of the frame that is being made
     bool close_popups_ = false;
     std::optional<std::pair<float, float>> rests_at_;  // the pointer, on the screen
+    int32_t frames_of_use_ = 0;                        // that a click or a turn of the wheel still has
     std::vector<std::shared_ptr<const MenuImage>> images_;
     std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's number of their texture
 };

@@ -1,7 +1,5 @@
 #include "host/ui/bar_menus.h"
 
-#include <imgui_internal.h>  // ParentWindow
-
 #include <algorithm>
 
 #include "base/version.h"
@@ -43,8 +41,21 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
     return bar_item(label, look);
 }
 
+static constexpr ImGuiID text_room = 1;  // in what ImGui stores for each menu
+
+// In a menu that opens from a window at `left`.
+static float measure_text_room(float left, float width) {
+    const float window = ImGui::GetIO().DisplaySize.x;
+    if (width >= window) return window / 2;  // that is the bar
+    const ImGuiStyle& style = ImGui::GetStyle();
+    const float tick = 1.2f * ImGui::GetFontSize() + style.ItemSpacing.x;
+    return std::max(left, window - left - width) - 2 * style.WindowPadding.x - style.ScrollbarSize - tick;
+}
+
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled) {
+    const float left = ImGui::GetWindowPos().x, width = ImGui::GetWindowWidth();
     if (!ImGui::BeginMenu(shown_name(label).c_str(), enabled)) return false;
+    ImGui::GetStateStorage()->SetFloat(text_room, measure_text_room(left, width));
     const ImVec2 corner = ImGui::GetWindowPos(), size = ImGui::GetWindowSize();
     bar.widgets.draw_box({corner, {corner.x + size.x, corner.y + size.y}}, bar.widgets.scaled(6),
                          bar.widgets.colours.background, bar.widgets.colours.outline);
@@ -56,14 +67,7 @@ void end_bar_menu() {
 }
 
 float bar_text_room() {
-    const ImGuiWindow& menu = *ImGui::GetCurrentWindowRead();
-    const ImGuiWindow& parent = *menu.ParentWindow;
-    const float window = ImGui::GetIO().DisplaySize.x;
-    if (parent.DC.MenuBarAppending) return window / 2;
-    const ImGuiStyle& style = ImGui::GetStyle();
-    const float tick = 1.2f * ImGui::GetFontSize() + style.ItemSpacing.x;
-    return std::max(parent.Pos.x, window - parent.Pos.x - parent.Size.x) - 2 * menu.WindowPadding.x -
-           style.ScrollbarSize - tick;
+    return ImGui::GetStateStorage()->GetFloat(text_room);
 }
 
 std::string fitted_name(std::string_view name, float taken) {
