@@ -27,7 +27,7 @@ std::unique_ptr<Machine> make_machine(const GameStart& start) {
     std::fprintf(stderr, "ERROR: failed to load '%s': it is a %s game, not a Hikaru game\n",
                  game.name.c_str(), game.mach.c_str());
     if (!machine_traits(game.mach).name.empty()) {
-        std::fprintf(stderr, "'%s': Ivra cannot run this board yet\n", game.name.c_str());
+        std::fprintf(stderr, "'%s': Ivra cannot run this board\n", game.name.c_str());
         return nullptr;
     }
     std::string known;

@@ -126,7 +126,9 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
 TEST_F(Start, GamesThatTheLibraryCannotShowAreNamedInOneLine) {
     here_.write("ivra-games.json", R"({"version": 2, "roms": [
         {"name": "race", "mach": "hikaru", "contorls": [1], "sections": [{}]},
-        {"name": "racej", "mach": "hikaru", "parent": "race", "sections": [{}]}]})");
+        {"name": "racej", "mach": "hikaru", "parent": "race", "sections": [{}]},
+        {"name": "drive", "mach": "hikaru", "controls": [], "sections": [{}]},
+        {"name": "drivej", "mach": "hikaru", "parent": "drive", "sections": [{}]}]})");
     EXPECT_THAT(run("-r none").said,
                 HasSubstr("\ngames list: without \"controls\", and so not in the library: race, racej\n"));
 }

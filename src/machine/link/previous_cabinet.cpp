@@ -64,7 +64,8 @@ void PreviousCabinet::greet() {
         if (is_welcome(*hello)) {
             cabinet_ = std::move(caller);
             arrivals_.begin_connection();
-            if (!connected_.exchange(true)) std::printf("network board: the previous cabinet is linked\n");
+            connected_ = true;
+            std::printf("network board: the previous cabinet is linked\n");
         }
         return true;
     });
