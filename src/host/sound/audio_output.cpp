@@ -179,7 +179,10 @@ void AudioOutput::restart_system() {
     server_.reset();
     gone_.clear();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
-    if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) return;
+    if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) {
+        server_.emplace();  // it went away again
+        return;
+    }
     coming_ = std::async(std::launch::async, [samples = format()] {
         return SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &samples, nullptr, nullptr);
     });

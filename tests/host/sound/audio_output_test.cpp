@@ -187,15 +187,18 @@ TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
 
     server->remove(speakers);
     output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
-    EXPECT_TRUE(comes_true([] { return audio_device_names() == std::vector<std::string>{"Headphones"}; }));
+    comes_true([] { return audio_device_names() == std::vector<std::string>{"Headphones"}; });
+    EXPECT_THAT(audio_device_names(), ElementsAre("Headphones"));
     play_a_second(*output);
     EXPECT_TRUE(output->has_device()) << "the server chose another";
     EXPECT_TRUE(comes_to_play(*server, "Headphones"));
 
     server.reset();
-    output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
-    play_a_second(*output);
-    EXPECT_FALSE(output->has_device());
+    EXPECT_TRUE(comes_true([&] {
+        output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
+        play_a_second(*output);
+        return !output->has_device();
+    }));
 
     server.emplace();
     server->add("Speakers");
@@ -226,6 +229,21 @@ TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
         play_a_second(*output);
         return server.playing() == "Speakers";
     }));
+}
+
+// As when another player logs in.
+TEST_F(AudioOutputTest, EndsWhileItsServerAsksForNoSound) {
+    SoundServer server;
+    if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";
+    use_driver("pulseaudio");
+    server.add("Speakers");
+    auto output = AudioOutput::open({});
+    ASSERT_TRUE(output);
+    ASSERT_TRUE(comes_to_play(server, "Speakers"));
+    server.suspend("Speakers");
+    play_a_second(*output);
+    output.reset();
+    EXPECT_TRUE(comes_to_play(server, ""));
 }
 
 TEST_F(AudioOutputTest, PlaysOnTheNextDeviceAfterTheLastWent) {

@@ -38,6 +38,7 @@ public:
     }
     void remove(const std::string& number) { ask("pactl unload-module " + number); }
     void choose(const std::string& name) { ask("pactl set-default-sink " + name); }
+    void suspend(const std::string& name) { ask("pactl suspend-sink " + name + " 1"); }
 
     // The devices that something plays on.
     std::string playing() {
