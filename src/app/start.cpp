@@ -26,24 +26,22 @@ std::string home_folder() {
     return home.empty() ? "." : home;
 }
 
-std::string joined(const std::vector<std::string>& names) {
-    std::string text;
-    for (const std::string& name : names) text += (text.empty() ? "" : ", ") + name;
-    return text;
+void add_name(std::string& list, const std::string& name) {
+    list += (list.empty() ? "" : ", ") + name;
 }
 
 // Where a games list of the player's own can be.
 void tell_places(const std::vector<std::string>& candidates) {
-    std::vector<std::string> places;
+    std::string places;
     for (const std::string& candidate : candidates) {
         std::error_code error;
         const auto path = std::filesystem::absolute(candidate, error).lexically_normal();
-        std::string place = "'" + path.string() + "'";
-        if (!error && !std::ranges::count(places, place)) places.push_back(std::move(place));
+        const std::string place = "'" + path.string() + "'";
+        if (!error && places.find(place) == places.npos) add_name(places, place);
     }
     std::printf(
         "games list: none of your own, so only Ivra's game is there. GAMES.md describes one; it can be %s\n",
-        joined(places).c_str());
+        places.c_str());
 }
 
 }  // namespace
@@ -82,18 +80,17 @@ bool find_game_list(GameList& games) {
         return false;
     }
     std::printf("loading game list from '%s'\n", path.c_str());
-    if (!games.has_players_list())
+    if (!has_players)
         tell_places(candidates);
     else if (!own.empty())
         games.add(own);
-    std::vector<std::string> left_out;
+    std::string left_out;
     for (const std::string& name : games.names()) {
         game_description(games, name);  // tells what is wrong in it
-        if (!json_object_get(games.find(name), "controls")) left_out.push_back(name);
+        if (!json_object_get(games.find(name), "controls")) add_name(left_out, name);
     }
     if (!left_out.empty())
-        std::printf("games list: without \"controls\", and so not in the library: %s\n",
-                    joined(left_out).c_str());
+        std::printf("games list: without \"controls\", and so not in the library: %s\n", left_out.c_str());
     return true;
 }
 
