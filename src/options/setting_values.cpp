@@ -39,7 +39,7 @@ std::optional<HostPort> parse_host_port(std::string_view text, uint16_t own_port
     const size_t colon = text.rfind(':');
     const auto port = colon == text.npos ? standard_link_port : parse_port(text.substr(colon + 1));
     const std::string_view address = text.substr(0, colon);
-    if (!port || address.find_first_of("\t :") != address.npos) return {};
+    if (!port || address.find_first_of("\t :/,") != address.npos) return {};
     return HostPort{address.empty() ? this_computer : std::string(address), *port};
 }
 

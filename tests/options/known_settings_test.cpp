@@ -537,8 +537,8 @@ TEST(SettingValues, HostAndPort) {
         {":65535", {"127.0.0.1", 65535}}, {"cab2:00080", {"cab2", 80}},
     };
     for (const auto& [text, host] : right) EXPECT_EQ(parse_host_port(text, 7), host) << text;
-    for (const char* text :
-         {"cab2:", "cab2:0", "cab2:65536", "cab2:+1", "cab2:000080", "a:b:1", "a b:1", "a\t"}) {
+    for (const char* text : {"cab2:", "cab2:0", "cab2:65536", "cab2:+1", "cab2:000080", "a:b:1", "a b:1",
+                             "a\t", "192.168.1.12/24", "192.168.1.12/24:80", "192.168.1,12"}) {
         EXPECT_EQ(parse_host_port(text, 7), std::nullopt) << text;
     }
 }
