@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/folders.h"
+#include "library/json.h"
 #include "library/machines.h"
 
 namespace ivra {
@@ -24,16 +25,14 @@ std::unique_ptr<Machine> make_machine(const GameStart& start) {
     const Game& game = start.game;
     const auto kind = std::ranges::find(start.host.machines, game.mach, &MachineKind::name);
     if (kind != start.host.machines.end()) return kind->make(start);
-    std::fprintf(stderr, "ERROR: failed to load '%s': it is a %s game, not a Hikaru game\n",
-                 game.name.c_str(), game.mach.c_str());
-    if (!machine_traits(game.mach).name.empty()) {
-        std::fprintf(stderr, "'%s': Ivra cannot run this board\n", game.name.c_str());
+    if (machine_traits(game.mach).name.empty()) {
+        const std::string fault = json_fault(start.host.games.find(game.name), "mach", machine_choices());
+        std::fprintf(stderr, "ERROR: failed to load '%s': its %s\n", game.name.c_str(), fault.c_str());
         return nullptr;
     }
-    std::string known;
-    for (const MachineKind& other : start.host.machines)
-        known += (known.empty() ? "" : ", ") + std::string(other.name);
-    std::fprintf(stderr, "'%s': its \"mach\" can be %s\n", game.name.c_str(), known.c_str());
+    std::fprintf(stderr, "ERROR: failed to load '%s': it is a %s game, not a Hikaru game\n",
+                 game.name.c_str(), game.mach.c_str());
+    std::fprintf(stderr, "'%s': Ivra cannot run this board\n", game.name.c_str());
     return nullptr;
 }
 

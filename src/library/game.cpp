@@ -99,16 +99,12 @@ bool kick_sticks_are_whole(const std::vector<GameControl>& controls) {
     });
 }
 
-bool check_controls(const json_t* entry, const Game& game, const std::vector<GameControl>& controls,
-                    const std::string& place) {
+bool check_controls(const Game& game, const std::vector<GameControl>& controls, const std::string& place) {
     for (const GameControl& control : controls) {
         const std::string fault = board_fault(control, game.mach);
         if (fault.empty()) continue;
         refuse(place_of(game.name), "control '%s' does not go where its board takes it", control.id.c_str());
-        if (machine_traits(game.mach).name.empty())
-            tell_fault(place_of(game.name), json_fault(entry, "mach", name_choices(machine_names())));
-        else
-            tell_fault(place + ": control '" + control.id + "'", fault);
+        tell_fault(place + ": control '" + control.id + "'", fault);
         return false;
     }
     return kick_sticks_are_whole(controls) ||
@@ -127,11 +123,11 @@ void tell_shared_inputs(const Game& game) {
 
 // The cabinets' controls too: each names inputs of the board.
 bool check_inputs(const json_t* entry, const Game& game) {
+    if (machine_traits(game.mach).name.empty()) return true;  // nobody knows what its inputs can take
     const std::string place = place_of(game.name);
-    if (!check_controls(entry, game, game.controls, place)) return false;
+    if (!check_controls(game, game.controls, place)) return false;
     for (const GameCabinet& cabinet : game.cabinets)
-        if (!check_controls(entry, game, cabinet.controls, place_of_cabinet(game.name, cabinet.id)))
-            return false;
+        if (!check_controls(game, cabinet.controls, place_of_cabinet(game.name, cabinet.id))) return false;
     const bool has_ports = machine_traits(game.mach).has_ports;
     if (has_ports) tell_shared_inputs(game);
     return (has_ports ? game.grounded.empty() : game.grounded_ports.empty()) ||
@@ -175,6 +171,8 @@ std::optional<Game> read_game(const json_t* entry, std::string_view name) {
     game.name = name;
     read_names(entry, game);
     const std::string place = place_of(game.name);
+    if (machine_traits(game.mach).name.empty())
+        tell_fault(place, json_fault(entry, "mach", machine_choices()));
     if (read_title(entry, game) &&
         read_list(place, entry, "controls", "control", game.controls, control_entry) &&
         read_list(place, entry, "outputs", "output", game.outputs, output_entry) && check_ids(game) &&

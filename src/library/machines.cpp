@@ -1,6 +1,9 @@
 #include "library/machines.h"
 
 #include <algorithm>
+#include <vector>
+
+#include "library/json.h"
 
 namespace ivra {
 
@@ -29,10 +32,10 @@ MachineTraits machine_traits(std::string_view name) {
     return found != std::end(machines) ? *found : MachineTraits{.title = name};
 }
 
-std::vector<const char*> machine_names() {
+std::string machine_choices() {
     std::vector<const char*> names;
     for (const MachineTraits& machine : machines) names.push_back(machine.name.data());
-    return names;
+    return name_choices(names);
 }
 
 }  // namespace ivra

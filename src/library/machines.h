@@ -5,8 +5,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
-#include <vector>
 
 namespace ivra {
 
@@ -27,6 +27,6 @@ struct MachineTraits {
 // title lasts as long as the text that was asked for.
 MachineTraits machine_traits(std::string_view name);
 
-std::vector<const char*> machine_names();  // of all that are known
+std::string machine_choices();  // all that are known: "hikaru, gaelco3d or rollext"
 
 }  // namespace ivra

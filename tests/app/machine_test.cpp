@@ -106,8 +106,9 @@ TEST_F(MachineTest, StartedAgainWithoutASpeedLimitItWaitsForNoDisplay) {
 TEST_F(MachineTest, UnknownOneIsRefused) {
     testing::internal::CaptureStderr();
     EXPECT_EQ(run({}), RunEnd::NotStarted);
-    EXPECT_THAT(testing::internal::GetCapturedStderr(),
-                testing::HasSubstr("ERROR: failed to load 'small': it is a small game, not a Hikaru game\n"));
+    EXPECT_THAT(
+        testing::internal::GetCapturedStderr(),
+        testing::HasSubstr("ERROR: failed to load 'small': its \"mach\" is \"small\"; it can be hikaru, "));
 }
 
 // Or the games list's reader and the menu take its games for a typing mistake's.

@@ -23,9 +23,9 @@ TEST(GameList, IvrasOwnGameIsSoundAndTheExampleOfItsPage) {
     for (const GameList* list : {&shown, &own}) {
         for (const std::string& name : list->names()) EXPECT_TRUE(game_description(*list, name)) << name;
     }
-    for (const std::string& name : own.names()) {
-        EXPECT_TRUE(json_equal(own.find(name), shown.find(name)))
-            << "copy data/ivra-games.json into GAMES.md";
+    for (const std::string& name : shown.names()) {
+        EXPECT_TRUE(json_equal(shown.find(name), own.find(name)))
+            << "copy " << name << " from data/ivra-games.json into GAMES.md";
     }
 }
 

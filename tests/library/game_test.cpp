@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "library/game_fixture.h"
+#include "library/machines.h"
 
 namespace ivra {
 namespace {
@@ -491,13 +492,10 @@ TEST(Game, WhyABoardCannotTakeAControlIsTold) {
     }
 }
 
-TEST(Game, ABoardThatIsNotKnownIsNamedWhereItRefusesAControl) {
-    EXPECT_EQ(
-        errors_of([&] { EXPECT_FALSE(describe(with(gaelco_game, R"("mach": "gaelco3")"))); }),
-        "ERROR: game 'kicks': control 'start' does not go where its board takes it\n"
-        "game 'kicks': \"mach\" is \"gaelco3\"; it can be hikaru, gaelco3d, footbpow, speedup, surfplnt, "
-        "atvtrack, smashdrv or rollext\n");
-    EXPECT_EQ(errors_of([&] { EXPECT_TRUE(describe(with(hikaru_game, R"("mach": "hikaro")"))); }), "");
+TEST(Game, ABoardThatIsNotKnownIsNamedAndRefusesNoControl) {
+    for (const std::string& game : {hikaru_game, gaelco_game})
+        EXPECT_EQ(errors_of([&] { EXPECT_TRUE(describe(with(game, R"("name": "abc", "mach": "Hikaru")"))); }),
+                  R"(game 'abc': "mach" is "Hikaru"; it can be )" + machine_choices() + "\n");
 }
 
 TEST(Game, ControlsThatPlayEachOtherAreToldAndStay) {

@@ -12,6 +12,7 @@ TEST(Machines, OneThatIsNotKnownIsCalledAsItsListCallsIt) {
     EXPECT_EQ(unknown.name, "");
     EXPECT_EQ(unknown.picture, PictureKind::Usual);
     EXPECT_FALSE(unknown.has_ports || unknown.has_network_board);
+    EXPECT_TRUE(machine_choices().starts_with("hikaru, "));
 }
 
 TEST(Machines, HaveATitleAndTheChoicesOfTheirFamily) {
