@@ -103,9 +103,9 @@ void MenuBar::show_or_hide() {
 
 // --- Events
 
-// Over a game they are the game's, unless the pointer is on the bar.
+// Only an open menu needs them, wherever the pointer rests.
 bool MenuBar::hears_keys() const {
-    return world_.game ? pointer_ && is_over_ : menu_.kit().has_popup();
+    return (!world_.game || pointer_) && menu_.kit().has_popup();
 }
 
 bool MenuBar::take_event(const SDL_Event& event) {
@@ -115,7 +115,8 @@ bool MenuBar::take_event(const SDL_Event& event) {
     };
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN: {
-            if (!hears_keys()) return false;
+            if (!event.key.repeat) hears_key_ = hears_keys();
+            if (!hears_key_) return false;
             const auto hotkey = world_.hotkeys.match({event.key.key, event.key.mod});
             const bool types = menu_.kit().takes_text();
             if (!event.key.repeat && (hotkey == Hotkey::Quit || hotkey == Hotkey::FullScreen ||
@@ -128,7 +129,9 @@ bool MenuBar::take_event(const SDL_Event& event) {
                 give();
             return true;
         }
-        case SDL_EVENT_KEY_UP: give(); return false;
+        case SDL_EVENT_KEY_UP:  // of a key that may have closed the menu, and the bar with it
+            if (hears_key_ || pointer_ || is_in_library) menu_.kit().take_event(event);
+            return false;
         default: break;
     }
     if (is_in_library) {  // whose picture is the kit's, too
@@ -136,8 +139,6 @@ bool MenuBar::take_event(const SDL_Event& event) {
         return false;
     }
     switch (event.type) {
-        case SDL_EVENT_TEXT_INPUT:
-        case SDL_EVENT_TEXT_EDITING: give(); return is_over_;
         case SDL_EVENT_MOUSE_MOTION:
             if ((event.motion.xrel != 0 || event.motion.yrel != 0) && !world_.controls.is_cursor_hidden())
                 show();
@@ -160,6 +161,8 @@ bool MenuBar::take_event(const SDL_Event& event) {
             shown_until_ = 0;
             give();
             return false;
+        case SDL_EVENT_TEXT_INPUT:
+        case SDL_EVENT_TEXT_EDITING:
         case SDL_EVENT_WINDOW_MOUSE_ENTER:
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
         case SDL_EVENT_WINDOW_FOCUS_LOST: give(); return false;

@@ -54,6 +54,7 @@ private:
     std::optional<int32_t> open_menu_;    // with the next frame
     MenuSteps steps_;
     uint32_t pressed_buttons_ = 0;  // of the mouse, on the bar; bit n for button n
+    bool hears_key_ = false;        // the one that was pressed last, for as long as it repeats
 
     // Of the last frame.
     bool is_open_ = false;  // one of its menus
