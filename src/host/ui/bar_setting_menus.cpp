@@ -9,7 +9,6 @@
 #include "host/ui/controls/binding_editor.h"
 #include "host/ui/pages/cabinet_sound.h"
 #include "host/ui/pages/display_choices.h"
-#include "host/ui/pages/display_pane.h"
 #include "host/ui/pages/hotkey_editor.h"
 #include "host/ui/pages/link_choices.h"
 #include "host/ui/setting_rows.h"

@@ -20,4 +20,14 @@ inline constexpr std::array<std::string_view, 3> vsync_labels = {"Off", "On", "A
 inline constexpr std::array<std::string_view, 3> bezel_labels = {"Off", "Blur", "Bezel"};
 inline constexpr std::array<std::string_view, 2> speed_limit_labels = {"60 fps (cabinet)", "Unlimited"};
 
+// Imitations of cabinets' screens: what the setting `filter` says for each.
+struct CrtScreen {
+    std::string_view filter, label;
+};
+inline constexpr CrtScreen crt_screens[] = {{"none", "None"},
+                                            {"tube/sega-monitor-29", "Sega monitor 29\""},
+                                            {"tube/sega-projector-50", "Sega projector 50\""},
+                                            {"tube/gaelco-monitor-28", "Gaelco monitor 28\""},
+                                            {"tube/gaelco-monitor-34", "Gaelco monitor 34\""}};
+
 }  // namespace ivra

@@ -9,6 +9,7 @@
 #include "base/folders.h"
 #include "base/text.h"
 #include "host/render/image.h"
+#include "host/ui/pages/display_choices.h"
 
 namespace ivra {
 

@@ -32,16 +32,6 @@ enum class DisplayTopic : uint8_t {
     Widescreen
 };
 
-// Imitations of cabinets' screens: what the setting `filter` says for each.
-struct CrtScreen {
-    std::string_view filter, label;
-};
-inline constexpr CrtScreen crt_screens[] = {{"none", "None"},
-                                            {"tube/sega-monitor-29", "Sega monitor 29\""},
-                                            {"tube/sega-projector-50", "Sega projector 50\""},
-                                            {"tube/gaelco-monitor-28", "Gaelco monitor 28\""},
-                                            {"tube/gaelco-monitor-34", "Gaelco monitor 34\""}};
-
 struct DisplayFacts {
     const DisplayOptions& chosen;
     std::string_view card, api;  // that draw now
