@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cstdlib>
+#include <set>
 
 #include "base/temporary_folder.h"
 #include "host/gl/window_fixture.h"
+#include "host/ui/pages/display_choices.h"
 
 namespace ivra {
 namespace {
@@ -300,22 +303,33 @@ TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
 }
 
 TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
-    const std::string filters = IVRA_SOURCE_DIR "/data/filters";
+    const std::string filters = IVRA_SOURCE_DIR "/data/filters/";
+    // Those that OPTIONS.md and the menu name, and whatever else is there.
+    std::set<std::string> presets = {filters + "sharp.glslp", filters + "tube.glslp",
+                                     filters + "scanlines.glslp"};
+    for (const CrtScreen& screen : crt_screens)
+        if (screen.filter != "none") presets.insert(filters + std::string(screen.filter) + ".glslp");
+    for (const auto& file : std::filesystem::recursive_directory_iterator(filters))
+        if (file.path().extension() == ".glslp") presets.insert(file.path());
+
     const PictureInfo shown = picture();
     PictureFilter filter(drawing());
-    int presets = 0;
-    for (const auto& file : std::filesystem::recursive_directory_iterator(filters)) {
-        if (file.path().extension() != ".glslp") continue;
-        ++presets;
+    for (const std::string& preset : presets) {
         testing::internal::CaptureStdout();
-        filter.set_preset(file.path());
+        filter.set_preset(preset);
         filter.show(shown, {0, 0, 640, 480}, whole_window);
-        EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '"));
-        const uint32_t above = window_pixel(320, 120), below = window_pixel(320, 360);
-        EXPECT_TRUE((above & 0xFF) > 100 && (above >> 16) < 60) << file << std::hex << above;
-        EXPECT_TRUE((below & 0xFF) < 60 && (below >> 16) > 100) << file << std::hex << below;
+        EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '")) << preset;
+        // All of each half counts: lines and masks may leave single pixels dark.
+        const std::vector<uint8_t> pixels = window().graphics().read_window(640, 480);
+        std::array<uint32_t, 3> below = {}, above = {};
+        for (size_t i = 0; i < pixels.size() / 2; ++i) {
+            below[i % 3] += pixels[i];
+            above[i % 3] += pixels[pixels.size() / 2 + i];
+        }
+        constexpr uint32_t dim = 30 * 640 * 240;
+        EXPECT_GT(above[0], 4 * above[2] + dim) << preset;
+        EXPECT_GT(below[2], 4 * below[0] + dim) << preset;
     }
-    EXPECT_EQ(presets, 7);
 }
 
 }  // namespace
