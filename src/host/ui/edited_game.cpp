@@ -9,7 +9,7 @@ namespace ivra {
 
 EditedGame::EditedGame(const GameList& games, const Choices& choices, const Game* running)
     : games_(games), choices_(choices), running_(running) {
-    if (running) own_ = name_ = running->parent.empty() ? running->name : running->parent;
+    if (running) own_ = chosen_ = name_ = running->parent.empty() ? running->name : running->parent;
 }
 
 const std::vector<EditedGame::Entry>& EditedGame::all() {
@@ -25,7 +25,7 @@ const std::vector<EditedGame::Entry>& EditedGame::all() {
     if (running_ && std::ranges::count(all_, own_, &Entry::name) == 0)
         all_.push_back({own_, running_->title, running_->link_cabinets != 0});
     std::ranges::stable_sort(all_, {}, [](const Entry& entry) { return name_fold(entry.title); });
-    if (name_.empty() && !all_.empty()) own_ = name_ = all_.front().name;
+    if (name_.empty() && !all_.empty()) own_ = chosen_ = name_ = all_.front().name;
     return all_;
 }
 
@@ -35,7 +35,14 @@ size_t EditedGame::find(std::string_view name) {
 
 void EditedGame::open_for(std::string_view name) {
     const auto game = game_description(games_, name);
-    own_ = name_ = game && !game->parent.empty() ? game->parent : std::string(name);
+    own_ = chosen_ = name_ = game && !game->parent.empty() ? game->parent : std::string(name);
+}
+
+void EditedGame::show_one_of(std::span<const size_t> places) {
+    const auto is_there = [&](const std::string& name) {
+        return std::ranges::count(places, find(name)) != 0;
+    };
+    name_ = is_there(chosen_) ? chosen_ : is_there(own_) ? own_ : all()[places.front()].name;
 }
 
 const Game& EditedGame::game() {

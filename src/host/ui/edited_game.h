@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -28,8 +29,11 @@ public:
     const std::vector<Entry>& all();
     size_t place() { return find(name_); }     // of the edited game; all().size(): there are none
     size_t own_place() { return find(own_); }  // of the one that the menu was opened for
-    void choose(size_t place) { name_ = all().at(place).name; }
+    void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
     void open_for(std::string_view name);  // as the library does, also with a variant
+    // For a page that is about these games alone. Where the chosen one is none of them, another is edited, but
+    // only there: the next page goes on with the player's choice.
+    void show_one_of(std::span<const size_t> places);
 
     // Without its chips, and in the cabinet that the player chose for its next start.
     const Game& game();
@@ -42,7 +46,7 @@ private:
     const Choices& choices_;
     const Game* const running_;
     std::vector<Entry> all_;
-    std::string own_, name_;  // as entries have them
+    std::string own_, chosen_, name_;  // as entries have them; name_: the edited one
 
     Game game_;
     std::string described_;  // whose description that is

@@ -92,9 +92,11 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
         return found == games.end() ? std::nullopt
                                     : std::optional(static_cast<size_t>(found - games.begin()));
     };
-    if (!find(world.edited.place())) world.edited.choose(games[find(world.edited.own_place()).value_or(0)]);
+    world.edited.show_one_of(games);
     const size_t now = *find(world.edited.place()), count = games.size();
-    const auto go_to = [&](size_t place) { world.edited.choose(games[place]); };
+    const auto go_to = [&](size_t place) {
+        if (place != now) world.edited.choose(games[place]);
+    };
     const auto go_by = [&](int32_t by) {
         const auto total = static_cast<int32_t>(count);
         go_to(static_cast<size_t>(((static_cast<int32_t>(now) + by) % total + total) % total));
