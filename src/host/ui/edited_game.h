@@ -31,8 +31,8 @@ public:
     size_t own_place() { return find(own_); }  // of the one that the menu was opened for
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
     void open_for(std::string_view name);  // as the library does, also with a variant
-    // For a page that is about these games alone. Where the chosen one is none of them, another is edited, but
-    // only there: the next page goes on with the player's choice.
+    // For a page that is about these games alone. Where the chosen one is none of them, another is edited
+    // there, but the next page goes on with the player's choice.
     void show_one_of(std::span<const size_t> places);
 
     // Without its chips, and in the cabinet that the player chose for its next start.
