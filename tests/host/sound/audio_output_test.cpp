@@ -175,6 +175,16 @@ TEST_F(AudioOutputTest, PlaysElsewhereWhileItsDeviceIsAway) {
     EXPECT_TRUE(comes_to_play(server, "Speakers"));
 }
 
+TEST_F(AudioOutputTest, PlaysTheOptionalSoundOnARearPair) {
+    SoundServer server;
+    if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";
+    use_driver("pulseaudio");
+    server.add("Speakers");
+    const auto output = AudioOutput::open({.mode = SoundMode::Quad});
+    ASSERT_TRUE(output);
+    EXPECT_EQ(server.speakers(), "front-left,front-right,rear-left,rear-right\n");
+}
+
 TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
     std::optional<SoundServer> server(std::in_place);
     if (!server->is_there()) GTEST_SKIP() << "no PulseAudio";

@@ -53,6 +53,9 @@ public:
         return names;
     }
 
+    // Those that the channels of what is played are meant for.
+    std::string speakers() { return ask("pactl list sink-inputs | sed -n 's/.*Channel Map: //p'"); }
+
 private:
     static std::string ask(const std::string& command) {
         std::FILE* const answer = popen((command + " 2>/dev/null").c_str(), "r");
