@@ -64,7 +64,7 @@ void KeptMemories::load(const std::string& memory, const std::string& path) {
         file.before = read_file(path);
         if (file.before && board_.restore_memory({memory, *file.before})) {
             std::printf("%s: '%s' loaded\n", memory.c_str(), path.c_str());
-            file.sent = *file.before;
+            file.seen = file.sent = *file.before;
             file.arrived = true;
         } else {
             file.before.reset();
@@ -79,11 +79,13 @@ bool KeptMemories::was_loaded(std::string_view memory) const {
                                [&](const File& file) { return file.memory == memory && file.before; });
 }
 
-template <class Function>
-void KeptMemories::for_each(Function function) {
+void KeptMemories::see(Time now) {
     for (const KeptMemory& memory : board_.kept_memories()) {
         const auto file = std::ranges::find(files_, memory.name, &File::memory);
-        if (file != files_.end() && !memory.bytes.empty()) function(memory.bytes, *file);
+        if (file == files_.end() || std::ranges::equal(memory.bytes, file->seen)) continue;
+        file->seen.assign(memory.bytes.begin(), memory.bytes.end());
+        file->last_change = now;
+        if (!file->first_change) file->first_change = now;
     }
 }
 
@@ -93,17 +95,8 @@ void KeptMemories::write(File& file) {
     file.failed = !file.arrived;
 }
 
-bool KeptMemories::has_changed(File& file, std::span<const uint8_t> bytes, Time now) {
-    if (!file.failed && std::ranges::equal(bytes, file.sent)) {
-        file.first_change.reset();
-        return false;
-    }
-    if (!file.first_change) file.first_change = now;
-    if (!std::ranges::equal(bytes, file.seen)) {
-        file.seen.assign(bytes.begin(), bytes.end());
-        file.last_change = now;
-    }
-    return true;
+bool KeptMemories::is_written(const File& file) {
+    return file.seen.empty() || (file.arrived && file.seen == file.sent);
 }
 
 bool KeptMemories::has_rested(const File& file, Time now) {
@@ -111,40 +104,58 @@ bool KeptMemories::has_rested(const File& file, Time now) {
 }
 
 void KeptMemories::watch(Time now, bool at_once) {
-    if (!keeps_ || (!at_once && (now < next_look_ || worker_.busy()))) return;
+    const std::lock_guard hold(one_at_a_time_);
+    if (!keeps_) return;
+    see(now);
+    if (!at_once && (now < next_look_ || worker_.busy())) return;
     next_look_ = now + between_looks;
     worker_.wait_idle();
     std::vector<File*> due;
-    for_each([&](std::span<const uint8_t> bytes, File& file) {
-        if (!has_changed(file, bytes, now) || !(at_once || has_rested(file, now))) return;
-        file.sent.swap(file.seen);
+    for (File& file : files_) {
+        if (!is_written(file)) {
+            if (!at_once && !has_rested(file, now)) continue;
+            file.sent = file.seen;
+            due.push_back(&file);
+        }
         file.first_change.reset();
-        due.push_back(&file);
-    });
+    }
     if (due.empty()) return;
     worker_.post([due] {
         for (File* const file : due) write(*file);
     });
 }
 
-bool KeptMemories::finish() {
+bool KeptMemories::write_seen() {
     worker_.wait_idle();
     if (!keeps_) return false;
     bool all = true;
-    for_each([&](std::span<const uint8_t> bytes, File& file) {
-        if (file.arrived && std::ranges::equal(bytes, file.sent)) return;
-        file.sent.assign(bytes.begin(), bytes.end());
+    for (File& file : files_) {
+        if (is_written(file)) continue;
+        file.sent = file.seen;
         write(file);
         all &= file.arrived;
-    });
+    }
     return all;
 }
 
+bool KeptMemories::finish() {
+    const std::lock_guard hold(one_at_a_time_);
+    see(Time::clock::now());
+    return write_seen();
+}
+
+void KeptMemories::keep_last_frame() {
+    const std::lock_guard hold(one_at_a_time_);
+    write_seen();
+}
+
 void KeptMemories::put_back() {
+    const std::lock_guard hold(one_at_a_time_);
     worker_.wait_idle();
     if (!keeps_) return;
     for (File& file : files_) {
         std::error_code ignored;
+        file.seen = file.before.value_or(Bytes());
         if (!file.before) {
             std::filesystem::remove(file.path, ignored);
         } else if (file.sent != *file.before) {

@@ -12,6 +12,7 @@
 #include <chrono>
 #include <cstdint>
 #include <functional>
+#include <mutex>
 #include <optional>
 #include <span>
 #include <string>
@@ -37,14 +38,15 @@ public:
     bool keeps() const { return keeps_; }  // otherwise another run has the folder
     bool was_loaded(std::string_view memory) const;
 
-    // Called often: writes what has changed, some seconds after it did or at once.
+    // Called after each frame: writes what has changed, some seconds after it did or at once.
     void watch(Time now, bool at_once);
 
     // Writes what is left. False, after an error line, when something could not be kept.
     [[nodiscard]] bool finish();
 
-    // Makes the files what they were before this run.
-    void put_back();
+    // --- Where the program ends in the middle of the run. On any thread.
+    void keep_last_frame();  // writes what is left of what the memories held after it
+    void put_back();         // makes the files what they were before this run
 
 private:
     using Bytes = std::vector<uint8_t>;
@@ -55,23 +57,22 @@ private:
         Bytes sent;                   // to the disk
         bool arrived = false;         // the worker's while it is busy, as the next
         bool failed = false;          // to be written: it is tried again with each look, and told once
-        Bytes seen;                   // when it had last changed
+        Bytes seen;                   // after the last frame
         Time last_change;
         std::optional<Time> first_change;  // since it was sent
     };
 
     void load(const std::string& memory, const std::string& path);
-    // Calls the function with each memory that a file is to hold, and that file.
-    template <class Function>
-    void for_each(Function function);
-    // Whether it is other than on the disk. `seen` is what it holds then.
-    static bool has_changed(File& file, std::span<const uint8_t> bytes, Time now);
+    void see(Time now);
+    bool write_seen();  // false: not all of it
+    static bool is_written(const File& file);
     static bool has_rested(const File& file, Time now);
     static void write(File& file);
 
     Board& board_;
     std::optional<FolderLock> lock_;
     bool keeps_ = true;
+    std::mutex one_at_a_time_;  // for all below
     std::vector<File> files_;
     Time next_look_;
     Worker worker_;

@@ -11,6 +11,7 @@
 #include "host/run/states.h"
 #include "library/rom_sections.h"
 #include "options/known_settings.h"
+#include "platform/x_errors.h"
 
 namespace ivra {
 
@@ -77,9 +78,15 @@ RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
                  .sound = open_sound(start, board),
                  .sound_file = sound_capture(board.sound_rate()),
                  .keep_memories = keep});
+    const auto keep_at_once = [&] {
+        if (board.memories_are_spoilt())
+            kept.put_back();
+        else
+            kept.keep_last_frame();
+    };
     const FatalHook hook = set_fatal_hook({});
     set_fatal_hook([&](const char* text) {
-        if (board.memories_are_spoilt()) kept.put_back();
+        keep_at_once();
         if (hook) hook(text);
     });
     std::printf("Running\n");
@@ -88,10 +95,7 @@ RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
         end = run.run();
     } catch (const RendererFailed&) {
         set_fatal_hook(hook);
-        if (board.memories_are_spoilt())
-            kept.put_back();
-        else
-            static_cast<void>(kept.finish());
+        keep_at_once();
         throw;
     }
     set_fatal_hook(hook);
@@ -115,6 +119,7 @@ RunEnd run_machine(const GameStart& start) {
     const std::string folder = saves_folder(start.options, start.game);
     KeptMemories kept(board, folder,
                       [&](const std::string& memory) { return machine->kept_file(folder, memory); });
+    const BeforeServerLoss keep_at_once([&] { kept.keep_last_frame(); });
     machine->set_up(kept, folder, start.host);
 
     Display& display = start.host.display;

@@ -99,7 +99,7 @@ bool Log::start(const std::string& path) {
     for (Stream& stream : streams_) attach(stream);
     std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);  // a line is one write, so that no other comes between
     running_ = true;
-    std::atexit([] { the_log().stop(); });
+    for (const auto at_end : {std::atexit, std::at_quick_exit}) at_end([] { the_log().stop(); });
     for (const int signal : {SIGABRT, SIGSEGV, SIGFPE, SIGILL}) std::signal(signal, log_fatal_signal);
     return true;
 }

@@ -2,16 +2,47 @@
 
 #include <X11/Xlib.h>
 
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+#include <utility>
+
 namespace ivra {
 
-static XErrorHandler others = nullptr;
+namespace {
 
-static int take_error(Display* display, XErrorEvent* error) {
+XErrorHandler others = nullptr;
+
+std::mutex last_lock;  // stays with the thread that ends the program
+std::function<void()> last_function;
+
+int take_error(Display* display, XErrorEvent* error) {
     return error->error_code == BadWindow ? 0 : others(display, error);
 }
 
-void outlive_lost_windows() {
-    if (!others) others = XSetErrorHandler(take_error);
+int take_server_loss(Display*) {
+    last_lock.lock();
+    std::fputs("ERROR: the X server is gone: Ivra ends\n", stderr);
+    if (last_function) last_function();
+    std::quick_exit(EXIT_FAILURE);  // Xlib would call exit
+}
+
+}  // namespace
+
+void take_x_errors() {
+    if (others) return;
+    others = XSetErrorHandler(take_error);
+    XSetIOErrorHandler(take_server_loss);
+}
+
+BeforeServerLoss::BeforeServerLoss(std::function<void()> function) {
+    const std::lock_guard hold(last_lock);
+    last_function = std::move(function);
+}
+
+BeforeServerLoss::~BeforeServerLoss() {
+    const std::lock_guard hold(last_lock);
+    last_function = nullptr;
 }
 
 }  // namespace ivra

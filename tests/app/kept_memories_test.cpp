@@ -132,6 +132,22 @@ TEST_F(KeptMemoriesTest, SecondRunOfAGameSaysThatItKeepsNothing) {
     EXPECT_EQ(folder_.entries(), 1U);
 }
 
+TEST_F(KeptMemoriesTest, EndInAFrameKeepsWhatWasThereBeforeIt) {
+    const auto kept = keep();
+    KeptMemories::Time now{1h};
+    set("eeprom", "cd");
+    kept->watch(now, false);
+    set("nvram", "1234");
+    kept->watch(now += 16ms, false);
+    set("nvram", "56..");
+    kept->keep_last_frame();
+    EXPECT_EQ(folder_.read("eeprom") + folder_.read("nvram"), "cd1234");
+    kept->put_back();
+    kept->keep_last_frame();
+    EXPECT_EQ(folder_.read("eeprom"), "ab");
+    EXPECT_EQ(folder_.entries(), 1U);
+}
+
 TEST_F(KeptMemoriesTest, FilesOfTheRunsStartAreThereAgain) {
     const auto kept = keep();
     set("eeprom", "cd");

@@ -35,8 +35,8 @@ protected:
     TestPicture::Calls screen_;
 };
 
-// The game has chosen a display mode that ends the program, and has kept that choice already.
-TEST_F(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
+// Where the game has chosen a display mode that ends the program, it has kept that choice already.
+TEST_F(Launch, FatalEndKeepsTheMemoriesUnlessTheyCausedIt) {
     for (const bool is_spoilt : {false, true}) {
         const TemporaryFolder folder;
         folder.write("nvram", "ab");
@@ -44,9 +44,10 @@ TEST_F(Launch, EndThatAGamesOwnMemoriesCausedPutsThemBack) {
         board.memories["nvram"] = {0, 0};
         auto kept = std::make_unique<KeptMemories>(
             board, folder.path(), [&](const std::string& memory) { return folder / memory; });
-        board.in_frame = [&](uint32_t) {
+        board.in_frame = [&](uint32_t frame) {
             board.memories["nvram"] = {'c', 'd'};
-            kept->watch({}, true);
+            if (frame == 1) return;
+            if (is_spoilt) kept->watch({}, true);
             board.spoilt = is_spoilt;
             fatal("no such display mode");
         };

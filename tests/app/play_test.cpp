@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -127,6 +128,25 @@ TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
     program.signal(SIGHUP);
     EXPECT_EQ(program.end(), 0);
     EXPECT_TRUE(std::filesystem::exists(here_ / "ivra/saves/lantern/nvram"));
+}
+
+// As at a switch-off, which ends all programs together.
+TEST_F(Play, MemoriesAreKeptWhereTheDisplayEndsFirst) {
+    std::filesystem::create_directories(here_ / "ivra");
+    for (const std::string interface : {"opengl", "vulkan"}) {
+        here_.write("ivra/ivra.ini", "[display]\napi = " + interface + "\n");
+        for (const bool is_asked : {false, true}) {
+            SCOPED_TRACE(interface + (is_asked ? ", asked to end" : ""));
+            std::optional<Xvfb> display(std::in_place);
+            if (display->name().empty()) GTEST_SKIP() << "no Xvfb";
+            Program program(here_, "-r lantern", "IVRA_PICTURE_FP=1 DISPLAY=" + display->name());
+            ASSERT_TRUE(program.says("PICFP frame=3 ")) << program.said();
+            if (is_asked) program.signal(SIGTERM);
+            display.reset();
+            EXPECT_NE(program.end(), -1) << program.said();
+            EXPECT_TRUE(std::filesystem::remove(here_ / "ivra/saves/lantern/nvram")) << program.said();
+        }
+    }
 }
 
 TEST_F(Play, KeysReachTheWindow) {

@@ -65,7 +65,7 @@ std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
         std::fprintf(stderr, "ERROR: could not initialize SDL: '%s'\n", SDL_GetError());
         return nullptr;
     }
-    outlive_lost_windows();
+    take_x_errors();
     EarlierKeys::watch_windows();
     graphics.set_window_attributes();
     SDL_Window* const window = SDL_CreateWindow("Ivra", smallest.width, smallest.height,

@@ -20,6 +20,45 @@ extern "C" [[gnu::used]] inline const char* __lsan_default_suppressions() {
 
 namespace ivra {
 
+// It ends with this.
+class Xvfb {
+public:
+    // Xvfb looks for a free number itself, and writes it once it can be reached.
+    Xvfb() {
+        int number[2];
+        if (pipe(number) != 0) return;
+        const pid_t parent = getpid();
+        process_ = fork();
+        if (process_ == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM);  // also when a test crashes
+            if (getppid() != parent) _exit(1);
+            close(number[0]);
+            const std::string write_end = std::to_string(number[1]);
+            execlp("Xvfb", "Xvfb", "-displayfd", write_end.c_str(), "-screen", "0", "1920x1200x24",
+                   "-nolisten", "tcp", "-noreset", nullptr);
+            _exit(1);
+        }
+        close(number[1]);
+        char digit = 0;
+        while (read(number[0], &digit, 1) == 1 && digit != '\n') name_ += digit;
+        close(number[0]);
+        if (!name_.empty()) name_.insert(0, ":");
+    }
+    ~Xvfb() {
+        if (process_ <= 0) return;
+        kill(process_, SIGTERM);
+        waitpid(process_, nullptr, 0);
+    }
+    Xvfb(const Xvfb&) = delete;
+    Xvfb& operator=(const Xvfb&) = delete;
+
+    const std::string& name() const { return name_; }  // empty: there is no Xvfb
+
+private:
+    std::string name_;
+    pid_t process_ = 0;
+};
+
 class XDisplay {
 public:
     // False where there is neither a display nor Xvfb.
@@ -30,41 +69,13 @@ public:
 
 private:
     XDisplay() {
-        start_xvfb();
+        if (!own_.name().empty()) setenv("DISPLAY", own_.name().c_str(), 1);
         SDL_setenv_unsafe("SDL_VIDEO_DRIVER", "x11", 1);  // whatever the developer's desktop or shell wants
         name_ = std::getenv("DISPLAY");
     }
-    ~XDisplay() {
-        if (xvfb_ <= 0) return;
-        kill(xvfb_, SIGTERM);
-        waitpid(xvfb_, nullptr, 0);
-    }
 
-    // Xvfb looks for a free number itself, and writes it once it can be reached.
-    void start_xvfb() {
-        int number[2];
-        if (pipe(number) != 0) return;
-        const pid_t parent = getpid();
-        xvfb_ = fork();
-        if (xvfb_ == 0) {
-            prctl(PR_SET_PDEATHSIG, SIGTERM);  // also when a test crashes
-            if (getppid() != parent) _exit(1);
-            close(number[0]);
-            const std::string write_end = std::to_string(number[1]);
-            execlp("Xvfb", "Xvfb", "-displayfd", write_end.c_str(), "-screen", "0", "1920x1200x24",
-                   "-nolisten", "tcp", "-noreset", nullptr);
-            _exit(1);
-        }
-        close(number[1]);
-        std::string display = ":";
-        char digit = 0;
-        while (read(number[0], &digit, 1) == 1 && digit != '\n') display += digit;
-        close(number[0]);
-        if (display.size() > 1) setenv("DISPLAY", display.c_str(), 1);
-    }
-
+    const Xvfb own_;
     const char* name_ = nullptr;
-    pid_t xvfb_ = 0;
 };
 
 }  // namespace ivra
