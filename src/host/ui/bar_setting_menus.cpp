@@ -240,13 +240,13 @@ void draw_display_menu(const BarContext& bar) {
         bar.ask(Request::What::FullScreen);
     draw_window_sizes(bar, rows);
     ImGui::Separator();
-    setting_menu(bar, rows, "api", "Graphics API", api_labels);
+    setting_menu(bar, rows, "api", "Graphics API (next launch)", api_labels);
     const bool has_cards = bar.world.choices.run().display.vulkan && bar.world.graphics_cards().size() > 1;
     if (has_cards) {
         std::vector<std::string_view> labels = {"Automatic"}, values = {""};
         labels.insert(labels.end(), bar.world.graphics_cards().begin(), bar.world.graphics_cards().end());
         values.insert(values.end(), bar.world.graphics_cards().begin(), bar.world.graphics_cards().end());
-        setting_menu(bar, rows, "gpu", "Graphics card", labels, values);
+        setting_menu(bar, rows, "gpu", "Graphics card (next launch)", labels, values);
     }
     draw_picture_menus(bar, rows);
     setting_menu(bar, rows, "unthrottled", "Speed limit (next launch)", speed_limit_labels);
