@@ -104,12 +104,13 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
             widgets.row_value({.label = "Vibration", .disabled = true}, "this game has no vibration");
         own_.emplace_back("vibration");
     }
+    const std::string_view missing = rows_->value("vibration") == "off" ? "needs vibration" : "";
     if (kind == DeviceKind::Pad && shakes) {
-        rows_->slider(widgets, "vibration_force", {.label = "Vibration force"}, percent);
+        rows_->slider(widgets, "vibration_force", {.label = "Vibration force", .note = missing}, percent);
         own_.emplace_back("its force");
     }
     if (kind != DeviceKind::Pad && has_wheel_motor(game)) {
-        rows_->slider(widgets, "wheel_force", {.label = "Wheel force"}, percent);
+        rows_->slider(widgets, "wheel_force", {.label = "Wheel force", .note = missing}, percent);
         own_.emplace_back("wheel force");
     }
     if (kind == DeviceKind::Joystick && is_steered) {
@@ -130,8 +131,11 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
 void DeviceOptions::draw_rotation(WidgetContext& widgets) {
     constexpr std::string_view key = "wheel_rotation";
     const bool has_focus = widgets.focus && widgets.focus->item == widgets.focus->drawn;
-    const bool is_changed = rows_->choice(widgets, key, {.label = "Wheel rotation"},
-                                          {"Full", "270°", "360°", "540°", "900°", "1080°"});
+    const bool is_changed = rows_->choice(
+        widgets, key,
+        {.label = "Wheel rotation",
+         .help_line = "How far to turn a 900° wheel to steer all the way. Full: as far as it goes."},
+        {"Full", "270°", "360°", "540°", "900°", "1080°"});
     if (is_changed || !has_focus || widgets.focus->right == 0 || !rows_->lock(key).empty()) return;
     const auto& choices = rows_->setting(key).value.choices;
     rows_->put(key, widgets.focus->right > 0 ? choices.front() : choices.back());
