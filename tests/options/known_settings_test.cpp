@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "base/environment_variable.h"
 #include "base/temporary_folder.h"
 #include "library/game_fixture.h"
@@ -170,7 +172,13 @@ TEST(KnownSettings, ASectionThatNobodyReadsIsTold) {
 TEST(KnownSettings, TheOptionsDocumentIsCurrent) {
     std::ostringstream committed;
     committed << std::ifstream(IVRA_SOURCE_DIR "/OPTIONS.md").rdbuf();
-    EXPECT_EQ(committed.str(), options_document()) << "build/tests/options-document > OPTIONS.md renews it";
+    const std::string is = committed.str(), should_be = options_document();
+    if (is == should_be) return;
+    const std::string same(is.begin(), std::ranges::mismatch(is, should_be).in1);
+    const size_t line = same.rfind('\n') + 1;
+    FAIL() << "build/tests/options-document > OPTIONS.md renews it. The first difference:\n"
+           << "is:        " << is.substr(line, is.find('\n', line) - line) << '\n'
+           << "should be: " << should_be.substr(line, should_be.find('\n', line) - line);
 }
 
 TEST(SettingsReaders, FillTheOptionsOfARun) {
