@@ -2,27 +2,23 @@
 //
 // A machine's state is a list of its parts, an item each. One function is that list, for saving and loading:
 //
-//     bool Machine::list_state(StateFile& state) {
-//         return state.of_game(game_name_) && state.part(ram_) && state.part(clock_) && state.part(cpu_);
+//     bool MyBoard::list_state(StateFile& file) {
+//         return file.of_game(game_.name) && file.part(ram_) && file.part(clock_) && file.part(cpu_);
 //     }
-//     bool Machine::save_state(const std::string& path) {
-//         StateFile state;
-//         return list_state(state) && state.save(path);
-//     }
-//     bool Machine::load_state(const std::string& path) {
-//         auto state = StateFile::load(path);
-//         if (!state || !state->restore([&] { return list_state(*state); })) return false;
+//     bool MyBoard::save_state(StateFile& file, const ScreenPictures*) { return list_state(file); }
+//     bool MyBoard::load_state(StateFile& file, std::unique_ptr<ScreenPictures>*) {
+//         if (!file.restore([&] { return list_state(file); })) return false;
 //         map_pages();  // and whatever else follows from several parts
 //         return true;
 //     }
 //
 // Loading goes through the list twice: first everything is checked, then everything is taken over. A state
 // that is refused leaves the machine as it was. Whatever a list does besides, it does only when
-// state.keeps(). Parts are compared with each other while they are checked:
+// file.keeps(). Parts are compared with each other while they are checked:
 //
 //     uint64_t time = 0;
-//     return state.part(clock_, [&] { time = clock_.time; return true; }) &&
-//            state.part(cpu_, [&] { return cpu_.time() - time < longest_step; });
+//     return file.part(clock_, [&] { time = clock_.time; return true; }) &&
+//            file.part(cpu_, [&] { return cpu_.time() - time < longest_step; });
 #pragma once
 
 #include <array>
