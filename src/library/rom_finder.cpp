@@ -197,13 +197,20 @@ std::vector<std::string> RomFinder::explain(std::string_view game, const std::ve
 std::optional<GameFile> RomFinder::find_by_content(const std::string& folder, const ChipEntry& chip) {
     if (!chip.crc) return {};
     for (const std::string& path : files_of_size(folder, chip.size)) {
-        const auto [known, is_new] = crc_cache_.try_emplace(path);
-        if (is_new)
-            if (const auto bytes = read_file_exact(path, chip.size))
-                known->second = crc32_z(0, bytes->data(), bytes->size());
-        if (known->second == chip.crc) return GameFile{path};
+        if (stops_) return {};
+        const auto read_crc = [&]() -> std::optional<uint32_t> {
+            const auto bytes = read_file_exact(path, chip.size);
+            if (!bytes) return {};
+            return crc32_z(0, bytes->data(), bytes->size());
+        };
+        if (crcs_.get(path, read_crc) == chip.crc) return GameFile{path};
     }
     return {};
+}
+
+void RomFinder::end_search() {
+    archives_.close();
+    crcs_.look_again();
 }
 
 }  // namespace ivra

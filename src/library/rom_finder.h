@@ -1,14 +1,15 @@
 // Where the chips of a game lie in the player's folders.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
-#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "library/archive/archive.h"
+#include "library/read_files.h"
 
 namespace ivra {
 
@@ -22,11 +23,11 @@ struct ChipEntry {
 
 struct GameFile {
     std::string path;            // of the file or of the archive
-    Archive* archive = nullptr;  // lives as long as the finder
+    Archive* archive = nullptr;  // lives until the search ends
     size_t entry = 0;
 };
 
-// The search of one launch: what it opened and read stays known until it ends.
+// A search: what it opened and read stays known until it ends.
 class RomFinder {
 public:
     // An empty folder is not searched. `opened_dir`: where the player has opened this game's archive.
@@ -42,6 +43,13 @@ public:
 
     // Why archives that are there could not be opened, a line for each. Told once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
+
+    // Ends the search, for another one later. That reads only files which have changed until then.
+    void end_search();
+
+    // From any thread: no more files are read, and what is not found yet is not found.
+    void stop() { stops_ = true; }
+    bool stops() const { return stops_; }
 
 private:
     struct Place {
@@ -61,7 +69,8 @@ private:
     std::string opened_dir_;
     std::string own_dir_;  // of the games that Ivra brings itself
     ArchiveCache archives_;
-    std::map<std::string, std::optional<uint32_t>> crc_cache_;  // of plain files
+    ReadFiles<std::optional<uint32_t>> crcs_;  // of plain files
+    std::atomic<bool> stops_ = false;
 };
 
 // The file, if it has exactly that size.

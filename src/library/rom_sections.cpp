@@ -159,7 +159,7 @@ void tell_troubles(RomFinder& finder) {
 
 // A line for each missing chip, and for each archive that could not be read.
 void tell_missing_chips(const GameList& list, RomFinder& finder, const std::string& game) {
-    const std::vector<ChipEntry> missing = game_missing_chips(list, finder, game);
+    const std::vector<ChipEntry> missing = game_missing_chips(list.find(game), finder);
     tell_troubles(finder);
     for (const ChipEntry& chip : missing) {
         const std::string crc = chip.crc ? format_text(", CRC %08X", *chip.crc) : "";
@@ -204,10 +204,9 @@ std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std:
     return game;
 }
 
-std::vector<ChipEntry> game_missing_chips(const GameList& list, RomFinder& finder, std::string_view name) {
-    const json_t* game = list.find(name);
+std::vector<ChipEntry> game_missing_chips(const json_t* game, RomFinder& finder) {
     const json_t* cloneof = json_object_get(game, "cloneof");
-    ChipLoader loader(finder, name,
+    ChipLoader loader(finder, json_text(game, "name"),
                       json_text(json_is_string(cloneof) ? cloneof : json_object_get(game, "parent")));
     std::vector<ChipEntry> missing;
     for (const json_t* section : JsonElements(json_object_get(game, "sections"))) {

@@ -16,7 +16,8 @@ namespace ivra {
 // cannot be loaded, after error lines that tell the player why.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
-// The chips that a game needs and the player does not have. Looks for files, reads none and prints nothing.
-std::vector<ChipEntry> game_missing_chips(const GameList& list, RomFinder& finder, std::string_view name);
+// The chips that a game needs and the player does not have, by its entry in the list. Prints nothing, and
+// reads files only to know a chip by its content.
+std::vector<ChipEntry> game_missing_chips(const json_t* game, RomFinder& finder);
 
 }  // namespace ivra

@@ -57,13 +57,19 @@ bool is_content_of(const ArchiveEntry& entry, std::span<const uint8_t> bytes) {
 }
 
 Archive* ArchiveCache::get(const std::string& path) {
-    const auto [place, is_new] = archives_.try_emplace(path);
-    if (is_new) {
+    const auto open = [&] {
         std::string trouble;
-        place->second = Archive::open(path, trouble);
+        auto archive = Archive::open(path, trouble);
         if (!trouble.empty()) troubles_.push_back("'" + path + "': " + trouble);
-    }
-    return place->second.get();
+        if (archive) open_.push_back(archive.get());
+        return archive;
+    };
+    return archives_.get(path, open).get();
+}
+
+void ArchiveCache::close() {
+    for (Archive* archive : std::exchange(open_, {})) archive->close();
+    archives_.look_again();
 }
 
 std::string name_fold(std::string_view text) {

@@ -4,13 +4,14 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
+
+#include "library/read_files.h"
 
 namespace ivra {
 
@@ -43,6 +44,9 @@ public:
     using Unpacking = std::function<std::vector<std::optional<Bytes>>()>;
     virtual Unpacking fetch(const std::vector<size_t>& entries) = 0;
 
+    // Its entries stay known, but none can be fetched any more.
+    virtual void close() = 0;
+
 protected:
     std::vector<ArchiveEntry> entries_;
 };
@@ -52,11 +56,15 @@ class ArchiveCache {
 public:
     Archive* get(const std::string& path);
 
+    // From here on those that have changed are opened again. Of the others only the entries are known.
+    void close();
+
     // Why files that are there could not be opened, a line for each. Told once.
     std::vector<std::string> take_troubles() { return std::exchange(troubles_, {}); }
 
 private:
-    std::map<std::string, std::unique_ptr<Archive>> archives_;
+    ReadFiles<std::unique_ptr<Archive>> archives_;
+    std::vector<Archive*> open_;
     std::vector<std::string> troubles_;
 };
 

@@ -128,6 +128,8 @@ public:
         };
     }
 
+    void close() override { File_Close(&file_.file); }
+
 private:
     static constexpr uint32_t no_block = 0xFFFFFFFF;  // of an empty file
 

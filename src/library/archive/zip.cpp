@@ -61,6 +61,8 @@ public:
         };
     }
 
+    void close() override { zip_.reset(); }
+
 private:
     Bytes read_packed(uint64_t index, uint64_t size) {
         const CPointer<zip_file_t, zip_fclose> file(zip_fopen_index(zip_.get(), index, ZIP_FL_COMPRESSED));

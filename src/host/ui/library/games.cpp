@@ -3,72 +3,45 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/folders.h"
-#include "base/text.h"
-#include "host/render/image.h"
-#include "library/artwork.h"
-#include "library/rom_sections.h"
+#include "library/archive/archive.h"
 
 namespace ivra {
 
 namespace {
 
-constexpr uint32_t largest_file = 16384, largest_shown = 1280;  // pixels a side
-
-std::shared_ptr<const MenuImage> title_picture(const std::string& folder, const LibraryGame& game) {
-    for (const auto& [place, kind] :
-         {std::pair{folder, "logo"}, {folder, "title"}, {own_data("artwork"), "title"}}) {
-        const std::string file = find_artwork(place, game.name, kind, game.parent);
-        if (file.empty()) continue;
-        auto image = read_png(file, largest_file, "library");
-        while (image && std::max(image->width, image->height) > largest_shown) image = half_size(*image);
-        if (image) return std::make_shared<const MenuImage>(MenuImage{std::move(*image), Filter::Trilinear});
-    }
-    return {};
+std::vector<LibraryGame> games_of(const GameList& list, const std::string& failed) {
+    std::vector<LibraryGame> games;
+    for (const GameList::Row& row : list.rows())
+        games.push_back({row.name, row.title, row.mach, row.parent, {}, {}, row.name == failed});
+    std::ranges::stable_sort(games, {}, [](const LibraryGame& game) { return name_fold(game.title); });
+    return games;
 }
 
-std::string chip_line(const ChipEntry& chip) {
-    return format_text("%s (%llu bytes)", chip.name.c_str(), static_cast<unsigned long long>(chip.size));
+// Copies, for a thread of its own.
+std::vector<JsonOwner> entries_of(const std::vector<LibraryGame>& games, const GameList& list) {
+    std::vector<JsonOwner> entries;
+    for (const LibraryGame& game : games) entries.emplace_back(json_deep_copy(list.find(game.name)));
+    return entries;
 }
 
 }  // namespace
 
-LibraryGames::LibraryGames(const GameList& list, LibraryFolders folders)
-    : list_(list), folders_(std::move(folders)) {
-    for (const GameList::Row& row : list.rows())
-        games_.push_back({row.name, row.title, row.mach, row.parent, {}, {}});
-    std::ranges::stable_sort(games_, {}, [](const LibraryGame& game) { return name_fold(game.title); });
-    thread_ = std::thread([this, games = games_] { look(games); });
-}
-
-LibraryGames::~LibraryGames() {
-    stops_ = true;
-    thread_.join();
-}
-
-void LibraryGames::look(const std::vector<LibraryGame>& games) {
-    RomFinder finder(folders_.roms, folders_.bios);
-    for (size_t i = 0; i < games.size() && !stops_; ++i) {
-        News news = {i, {}, {}};
-        for (const ChipEntry& chip : game_missing_chips(list_, finder, games[i].name))
-            news.missing.push_back(chip_line(chip));
-        news.picture = title_picture(folders_.artwork, games[i]);
-        const std::lock_guard hold(lock_);
-        news_.push_back(std::move(news));
-    }
-}
+LibraryGames::LibraryGames(const GameList& list, LibraryFolders folders, const std::string& failed)
+    : folders_(std::move(folders)),
+      games_(games_of(list, failed)),
+      search_(entries_of(games_, list), folders_) {}
 
 bool LibraryGames::take_news() {
-    std::vector<News> news;
-    {
-        const std::lock_guard hold(lock_);
-        news.swap(news_);
+    bool has_changed = false;
+    for (LibrarySearch::Found& found : search_.take_found()) {
+        LibraryGame& game = games_[found.game];
+        if (game.missing == found.missing && game.picture == found.picture) continue;
+        if (game.missing && game.missing != found.missing) game.has_failed = false;  // it may start now
+        game.missing = std::move(found.missing);
+        game.picture = std::move(found.picture);
+        has_changed = true;
     }
-    for (News& found : news) {
-        games_[found.game].missing = std::move(found.missing);
-        games_[found.game].picture = std::move(found.picture);
-    }
-    return !news.empty();
+    return has_changed;
 }
 
 std::vector<const LibraryGame*> LibraryGames::shown(const LibrarySettings& settings) const {

@@ -1,17 +1,13 @@
-// The games that the library shows. What costs time, looking for their chips and reading their pictures, is a
-// thread's work: the games are there at once, and the rest comes while the player looks at them.
+// The games that the library shows. They are there at once; what costs time, looking for their chips and
+// reading their pictures, comes while the player looks at them.
 #pragma once
 
-#include <atomic>
-#include <cstdint>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
-#include <thread>
 #include <vector>
 
-#include "host/render/menu_picture.h"
+#include "host/ui/library/search.h"
 #include "library/game_list.h"
 #include "options/known_settings.h"
 
@@ -22,21 +18,13 @@ struct LibraryGame {
     std::string parent;
     std::optional<std::vector<std::string>> missing;  // chips, a line each; nothing: not looked for yet
     std::shared_ptr<const MenuImage> picture;         // none: its title as a text
-};
-
-struct LibraryFolders {
-    std::string roms, bios, artwork;
-
-    bool operator==(const LibraryFolders&) const = default;
+    bool has_failed = false;                          // to start
 };
 
 class LibraryGames {
 public:
-    // Nobody changes the list meanwhile.
-    LibraryGames(const GameList& list, LibraryFolders folders);
-    ~LibraryGames();
-    LibraryGames(const LibraryGames&) = delete;
-    LibraryGames& operator=(const LibraryGames&) = delete;
+    // `failed`: one that did not start, or empty.
+    LibraryGames(const GameList& list, LibraryFolders folders, const std::string& failed = "");
 
     const std::vector<LibraryGame>& all() const { return games_; }  // by title
     const LibraryFolders& folders() const { return folders_; }
@@ -44,25 +32,16 @@ public:
     // Those that the settings let through.
     std::vector<const LibraryGame*> shown(const LibrarySettings& settings) const;
 
-    // Takes over what the thread has found. True when there was something.
+    // For files that may have come, gone or changed. Until it is known, all stays as it is.
+    void look_again() { search_.start(); }
+
+    // Takes over what was found. True when something is other than before.
     bool take_news();
 
 private:
-    struct News {
-        size_t game;
-        std::vector<std::string> missing;
-        std::shared_ptr<const MenuImage> picture;
-    };
-    void look(const std::vector<LibraryGame>& games);
-
-    const GameList& list_;
     const LibraryFolders folders_;
     std::vector<LibraryGame> games_;
-
-    std::mutex lock_;  // guards the news
-    std::vector<News> news_;
-    std::atomic<bool> stops_ = false;
-    std::thread thread_;
+    LibrarySearch search_;
 };
 
 }  // namespace ivra

@@ -35,6 +35,8 @@ void Library::carry_out(const Request& request) {
 }
 
 void Library::rest() {
+    const bool away = is_another_window_active() || world_.dialog.is_open();
+    if (std::exchange(is_away_, away) && !away) games_->look_again();
     if (games_->take_news()) menus_.draw_again();
     if (!menus_.is_open() && menus_.takes_frame()) draw();
     menus_.rest();
@@ -44,7 +46,8 @@ void Library::look_for_games() {
     const RunOptions& run = world_.choices.run();
     const LibraryFolders folders = {run.rom_dir, run.bios_dir,
                                     env_path("IVRA_ARTWORK", run.artwork_dir, "artwork")};
-    if (!games_ || games_->folders() != folders) games_.emplace(world_.games, folders);
+    if (!games_ || games_->folders() != folders)
+        games_.emplace(world_.games, folders, std::exchange(failed_, {}));
     choose_shown();
 }
 

@@ -56,6 +56,7 @@ private:
     size_t columns_ = 1;                           // of the games, as they were drawn
     int32_t frames_to_scroll_ = frames_to_settle;  // to the selected game
 
+    bool is_away_ = false;
     std::optional<ChosenGame> chosen_;
 };
 

@@ -173,7 +173,7 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
     if (is_selected && !button_)
         outline_box(list, frame.grown(widgets.scaled(2)), widgets.scaled(7), colours.accent,
                     2 * widgets.hairline());
-    if (game.name == failed_) {
+    if (game.has_failed) {
         draw_icon(list, Icon::Close, {frame.max.x - widgets.scaled(24), frame.min.y + widgets.scaled(6)},
                   widgets.scaled(18), colours.warning);
     }
@@ -201,7 +201,7 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
     draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);
 
     float y = area.min.y + line;
-    if (game->name == failed_) {
+    if (game->has_failed) {
         draw_text(list, {area.min.x, y}, colours.warning, "It failed to start: see ivra.log for why.");
         y += line;
     }

@@ -1,6 +1,13 @@
 #include "host/ui/library/library.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <csignal>
+#include <thread>
 
 #include "base/temporary_folder.h"
 #include "host/ui/menus_fixture.h"
@@ -72,7 +79,8 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
          "switch": "1P START"}], "sections": [{"name": "eprom", "type": "concatenate",
          "data": [{"name": "chip", "size": 4}]}]},
         {"name": "y", "title": "Beta", "parent": "z", "mach": "gaelco3d", "sections": [
-         {"name": "eprom", "type": "concatenate", "data": [{"name": "other", "size": 4}]}]}]})")));
+         {"name": "eprom", "type": "concatenate", "data": [{"name": "other", "size": 4, "set": "y"},
+         {"name": "mie", "size": 5, "set": "board"}]}]}]})")));
     std::filesystem::create_directories(folder / "roms/z");
     folder.write("roms/z/chip", "abcd");
     folder.write("z_title.png", "no picture");
@@ -88,7 +96,7 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
     EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("ERROR: library: "));
     EXPECT_THAT(*games.all()[0].missing, testing::IsEmpty());
     EXPECT_FALSE(games.all()[0].picture);
-    EXPECT_THAT(*games.all()[1].missing, testing::ElementsAre("other (4 bytes)"));
+    EXPECT_THAT(*games.all()[1].missing, testing::ElementsAre("other (4 bytes)", "mie (5 bytes, board.zip)"));
     LibrarySettings owned, originals, others;
     owned.owned_only = true;
     originals.variants = false;
@@ -96,6 +104,80 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
     EXPECT_THAT(names(owned), testing::ElementsAre("z"));
     EXPECT_THAT(names(originals), testing::ElementsAre("z"));
     EXPECT_THAT(names(others), testing::ElementsAre("y"));
+}
+
+// A file that nobody else has open. Whoever wants to open it is noticed, and has to wait until this is gone.
+class FileLease {
+public:
+    explicit FileLease(const std::string& path) : file_(open(path.c_str(), O_RDWR | O_CLOEXEC)) {
+        std::signal(SIGIO, SIG_IGN);  // would tell it
+        while (fcntl(file_, F_SETLEASE, F_WRLCK) != 0 && errno == EAGAIN) std::this_thread::yield();
+    }
+    ~FileLease() { close(file_); }
+    FileLease(const FileLease&) = delete;
+    FileLease& operator=(const FileLease&) = delete;
+
+    bool is_untouched() const { return fcntl(file_, F_GETLEASE) == F_WRLCK; }
+
+private:
+    const int file_;
+};
+
+// Two games that miss a chip each. The first one's is known by its content alone.
+class ChangingGames : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(list_.load(folder_.write("list", R"({"version": 2, "roms": [
+            {"name": "a", "mach": "hikaru", "controls": [1], "sections": [{"name": "eprom",
+             "type": "concatenate", "data": [{"name": "ic1", "size": 4, "crc": "ED82CD11"}]}]},
+            {"name": "b", "mach": "hikaru", "controls": [1], "sections": [{"name": "eprom",
+             "type": "concatenate", "data": [{"name": "ic2", "size": 4}]}]}]})")));
+        for (const char* game : {"roms/a", "roms/b"}) std::filesystem::create_directories(folder_ / game);
+        folder_.write("roms/a/unnamed", "abce");
+        folder_.write("roms/a.zip", std::string("PK\5\6") + std::string(18, '\0'));  // without entries
+        folder_.write("a_title.png", "no picture");
+        if (!FileLease(chip_).is_untouched()) GTEST_SKIP() << "this disk cannot tell who opens a file";
+    }
+    LibraryFolders folders() const { return {folder_ / "roms", "", folder_.path()}; }
+
+    const TemporaryFolder folder_;
+    const std::string chip_ = folder_ / "roms/a/unnamed";
+    GameList list_;
+};
+
+TEST_F(ChangingGames, AreLookedAtAgainAndReadWhereTheyHaveChanged) {
+    LibraryGames games(list_, folders(), "b");
+    const LibraryGame &a = games.all()[0], &b = games.all()[1];
+    const auto wait_until = [&](const LibraryGame& game, bool is_whole) {
+        while (!game.missing || game.missing->empty() != is_whole) games.take_news();
+    };
+    wait_until(b, false);
+    EXPECT_TRUE(b.has_failed);
+    {
+        const FileLease chip(chip_), archive(folder_ / "roms/a.zip"), picture(folder_ / "a_title.png");
+        folder_.write("roms/b/ic2", "1234");
+        games.look_again();
+        wait_until(b, true);
+        EXPECT_TRUE(chip.is_untouched() && archive.is_untouched() && picture.is_untouched());
+        EXPECT_FALSE(a.missing->empty() || b.has_failed);
+    }
+    std::filesystem::rename(folder_.write("new", "abcd"), chip_);
+    games.look_again();
+    games.look_again();
+    wait_until(a, true);
+    std::filesystem::remove(chip_);
+    games.look_again();
+    wait_until(a, false);
+}
+
+TEST_F(ChangingGames, AreLeftWithoutWaitingForTheirDisk) {
+    const FileLease chip(chip_);
+    std::optional<LibraryGames> games(std::in_place, list_, folders());
+    while (chip.is_untouched()) std::this_thread::yield();
+    const auto start = std::chrono::steady_clock::now();
+    games.reset();
+    EXPECT_LT(std::chrono::steady_clock::now() - start,
+              std::chrono::seconds(30));  // the system ends it after 45
 }
 
 TEST(OpenedGame, IsNamedAsItsArchive) {
