@@ -21,9 +21,10 @@ class StateFile;
 // The state of a cabinet's link to other cabinets.
 struct LinkStatus {
     bool wanted = false;
-    bool open = false;
+    bool open = false;  // to other cabinets: else its cable is looped back
     bool failed = false;
     bool previous_connected = false;
+    bool previous_runs_another_game = false;  // or did two seconds ago
     bool next_connected = false;
 };
 

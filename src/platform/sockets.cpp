@@ -1,5 +1,6 @@
 #include "platform/sockets.h"
 
+#include <arpa/inet.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
@@ -8,6 +9,7 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <future>
@@ -68,6 +70,16 @@ Address look_up(const std::string& host, int flags) {
     if (::getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0) return {};
     const CPointer<addrinfo, ::freeaddrinfo> owned(found);
     return *reinterpret_cast<const sockaddr_in*>(found->ai_addr);
+}
+
+// `which`: getsockname or getpeername.
+SocketEnd find_end(const Descriptor& socket, int (*which)(int, sockaddr*, socklen_t*)) {
+    sockaddr_in end{};
+    socklen_t size = sizeof end;
+    std::array<char, INET_ADDRSTRLEN> text{};
+    which(socket.number(), reinterpret_cast<sockaddr*>(&end), &size);
+    ::inet_ntop(AF_INET, &end.sin_addr, text.data(), text.size());
+    return {text.data(), ntohs(end.sin_port)};
 }
 
 // The system may take long over a name and cannot be stopped, so a thread asks it for which nobody has to
@@ -135,6 +147,10 @@ Descriptor socket_knock(const std::string& path) {
         ::connect(socket.number(), reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 &&
         ::shutdown(socket.number(), SHUT_WR) == 0;
     return open ? std::move(socket) : Descriptor();
+}
+
+SocketEnds socket_ends(const Descriptor& socket) {
+    return {find_end(socket, ::getsockname), find_end(socket, ::getpeername)};
 }
 
 void sockets_wait_readable(std::span<const Descriptor* const> sockets) {

@@ -25,6 +25,19 @@ Descriptor socket_connect(const std::string& host, uint16_t port, const std::ato
 // nobody listens there; the peer is gone as soon as that program is awake. Never waits.
 Descriptor socket_knock(const std::string& path);
 
+// An address, such as "192.168.1.20", and a port.
+struct SocketEnd {
+    std::string address;
+    uint16_t port = 0;
+    bool operator==(const SocketEnd&) const = default;
+};
+struct SocketEnds {
+    SocketEnd own, peer;
+    // Whether both are sockets of one connection.
+    bool meet(const SocketEnds& other) const { return own == other.peer && peer == other.own; }
+};
+SocketEnds socket_ends(const Descriptor& socket);
+
 // Waits up to 100 ms until there is something to read or to accept, or a peer is gone.
 void sockets_wait_readable(std::span<const Descriptor* const> sockets);
 inline void sockets_wait_readable(std::initializer_list<const Descriptor*> sockets) {

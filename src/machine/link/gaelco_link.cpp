@@ -66,11 +66,4 @@ void GaelcoLink::drop_words() {
     words_.clear();
 }
 
-LinkStatus GaelcoLink::status() const {
-    return {.wanted = true,
-            .open = true,
-            .previous_connected = cable_->previous_connected(),
-            .next_connected = cable_->next_connected()};
-}
-
 }  // namespace ivra

@@ -56,7 +56,7 @@ public:
     std::optional<LinkWord> take_word();
     bool wait_for_word(Clock::time_point end);  // false when none has come until then
     void drop_words();
-    LinkStatus status() const;
+    LinkStatus status() const { return cable_->status(); }
 
 private:
     GaelcoLink() = default;

@@ -13,7 +13,7 @@ Hello hello_of(const CableSetup& setup) {
 }  // namespace
 
 ReachableFrom CableSetup::reachable_from() const {
-    const bool next_is_here = next.address.starts_with("127.") || next.address == "localhost";
+    const bool next_is_here = next.address == "127.0.0.1" || next.address == "localhost";
     const bool is_alone = next.port == port;
     return next_is_here && (is_alone || cabinets == 2) ? ReachableFrom::ThisComputer : ReachableFrom::Network;
 }
@@ -32,8 +32,9 @@ std::unique_ptr<NetCable> NetCable::open(NetArrivals& arrivals, const CableSetup
 }
 
 NetCable::NetCable(NetArrivals& arrivals, const CableSetup& setup)
-    : previous_(arrivals, hello_of(setup), setup.reachable_from(), setup.port),
-      next_(hello_of(setup), setup.next) {}
+    : next_(hello_of(setup), setup.next, setup.clock),
+      previous_(arrivals, hello_of(setup), socket_listen(setup.reachable_from(), setup.port), next_,
+                setup.clock) {}
 
 NetCable::~NetCable() {
     stop_ = true;
@@ -41,6 +42,14 @@ NetCable::~NetCable() {
     for (std::thread* thread : {&receiver_, &sender_}) {
         if (thread->joinable()) thread->join();
     }
+}
+
+LinkStatus NetCable::status() const {
+    return {.wanted = true,
+            .open = !previous_.loops_back(),
+            .previous_connected = previous_.is_connected(),
+            .previous_runs_another_game = previous_.runs_another_game(),
+            .next_connected = next_.is_connected()};
 }
 
 }  // namespace ivra

@@ -12,6 +12,7 @@
 #include <thread>
 #include <utility>
 
+#include "machine/board.h"
 #include "machine/link/next_cabinet.h"
 #include "machine/link/previous_cabinet.h"
 
@@ -22,6 +23,7 @@ struct CableSetup {
     uint32_t cabinets = 0;               // that it links
     uint16_t port = standard_link_port;  // where the previous cabinet comes in
     HostPort next{};
+    LinkClock clock = std::chrono::steady_clock::now;
 
     // Nobody else is let in where the previous cabinet can only be on this computer.
     ReachableFrom reachable_from() const;
@@ -34,15 +36,14 @@ public:
     ~NetCable() override;  // after it nothing arrives any more
 
     void send(NetFrame frame) override { next_.send(std::move(frame)); }
-    bool previous_connected() const { return previous_.is_connected(); }
-    bool next_connected() const { return next_.is_connected(); }
+    LinkStatus status() const;
 
 private:
     NetCable(NetArrivals& arrivals, const CableSetup& setup);
 
     std::atomic<bool> stop_ = false;
-    PreviousCabinet previous_;
     NextCabinet next_;
+    PreviousCabinet previous_;
     std::thread receiver_, sender_;
 };
 

@@ -5,8 +5,6 @@
 #include <cstdio>
 #include <utility>
 
-#include "base/log.h"
-
 namespace ivra {
 
 namespace {
@@ -24,8 +22,13 @@ bool is_gone(const Descriptor& socket) {
 
 }  // namespace
 
-NextCabinet::NextCabinet(Hello own_hello, HostPort address)
-    : own_hello_(std::move(own_hello)), address_(std::move(address)) {}
+NextCabinet::NextCabinet(Hello own_hello, HostPort address, LinkClock clock)
+    : own_hello_(std::move(own_hello)), address_(std::move(address)), clock_(clock) {}
+
+bool NextCabinet::is_other_end_of(const Descriptor& accepted) const {
+    const std::lock_guard hold(lock_);
+    return ends_.meet(socket_ends(accepted));
+}
 
 void NextCabinet::send(NetFrame frame) {
     if (!connected_) return;
@@ -41,35 +44,45 @@ std::vector<NetFrame> NextCabinet::take_frames() {
 }
 
 void NextCabinet::run(const std::atomic<bool>& stop) {
-    const char* const address = address_.address.c_str();
     bool told = false;
     while (!stop) {
-        if (const Descriptor socket = connect(stop)) {
+        const Descriptor socket = connect(stop);
+        if (socket && stay_connected(socket, stop))
             told = false;
-            take_frames();  // those of an earlier connection
-            connected_ = true;
-            log_once_printf(stdout, "network board: linked to the next cabinet at %s:%u\n", address,
-                            address_.port);
-            send_frames(socket, stop);
-            connected_ = false;
-            if (!stop) log_once_printf(stdout, "network board: the next cabinet is gone\n");
-        } else if (!stop && !std::exchange(told, true)) {
-            std::printf("network board: waiting for the next cabinet at %s:%u\n", address, address_.port);
-        }
+        else if (!stop && !std::exchange(told, true))
+            std::printf("network board: waiting for the next cabinet at %s:%u\n", address_.address.c_str(),
+                        address_.port);
         pause(stop);
     }
 }
 
 // With the hello said.
-Descriptor NextCabinet::connect(const std::atomic<bool>& stop) const {
+Descriptor NextCabinet::connect(const std::atomic<bool>& stop) {
     Descriptor socket = socket_connect(address_.address, address_.port, stop);
-    return socket && socket_send_all(socket, hello_message(own_hello_), stop) ? std::move(socket)
-                                                                              : Descriptor();
+    if (!socket) return {};
+    {
+        const std::lock_guard hold(lock_);
+        ends_ = socket_ends(socket);
+    }
+    return socket_send_all(socket, hello_message(own_hello_), stop) ? std::move(socket) : Descriptor();
 }
 
-// Until the next cabinet is gone.
-void NextCabinet::send_frames(const Descriptor& socket, const std::atomic<bool>& stop) {
+// Until the next cabinet is gone. False when it did not stay.
+bool NextCabinet::stay_connected(const Descriptor& socket, const std::atomic<bool>& stop) {
+    ConnectionNews news(
+        "linked to the next cabinet at " + address_.address + ":" + std::to_string(address_.port),
+        "the next cabinet is gone", clock_());
+    take_frames();  // those of an earlier connection
+    connected_ = true;
+    send_frames(socket, news, stop);
+    const bool has_lasted = !stop && news.end(clock_());
+    connected_ = false;
+    return has_lasted;
+}
+
+void NextCabinet::send_frames(const Descriptor& socket, ConnectionNews& news, const std::atomic<bool>& stop) {
     while (!stop && !is_gone(socket)) {
+        news.look(clock_());
         for (const NetFrame& frame : take_frames()) {
             if (!socket_send_all(socket, frame_message(frame), stop)) return;
         }

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <vector>
 
+#include "machine/link/connection_news.h"
 #include "machine/link/messages.h"
 #include "options/setting_values.h"
 #include "platform/sockets.h"
@@ -13,25 +14,30 @@ namespace ivra {
 
 class NextCabinet {
 public:
-    NextCabinet(Hello own_hello, HostPort address);
+    NextCabinet(Hello own_hello, HostPort address, LinkClock clock);
 
     bool is_connected() const { return connected_; }
+    // Whether the one who came in on this socket is this cabinet itself.
+    bool is_other_end_of(const Descriptor& accepted) const;
     void send(NetFrame frame);                // waits for nobody; lost while there is no connection
     void run(const std::atomic<bool>& stop);  // on a thread of its own
     void wake() const { wake_up_.call(); }    // to notice the stop at once
 
 private:
-    Descriptor connect(const std::atomic<bool>& stop) const;
-    void send_frames(const Descriptor& socket, const std::atomic<bool>& stop);
+    Descriptor connect(const std::atomic<bool>& stop);
+    bool stay_connected(const Descriptor& socket, const std::atomic<bool>& stop);
+    void send_frames(const Descriptor& socket, ConnectionNews& news, const std::atomic<bool>& stop);
     std::vector<NetFrame> take_frames();
     void pause(const std::atomic<bool>& stop) const;
 
     const Hello own_hello_;
     const HostPort address_;
+    const LinkClock clock_;
     std::atomic<bool> connected_ = false;
     const WakeUpCall wake_up_;
 
-    std::mutex lock_;  // guards what follows
+    mutable std::mutex lock_;  // guards what follows
+    SocketEnds ends_;          // of the newest connection
     std::vector<NetFrame> frames_;
 };
 

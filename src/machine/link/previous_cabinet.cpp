@@ -12,7 +12,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto hello_time = 2s;
+constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
 constexpr size_t received_at_once = 0x10000;
 
@@ -25,10 +25,13 @@ std::string printable(std::string text) {
 
 }  // namespace
 
-PreviousCabinet::PreviousCabinet(NetArrivals& arrivals, Hello own_hello, ReachableFrom reach, uint16_t port)
+PreviousCabinet::PreviousCabinet(NetArrivals& arrivals, Hello own_hello, Descriptor listener,
+                                 const NextCabinet& next, LinkClock clock)
     : arrivals_(arrivals),
       own_hello_(std::move(own_hello)),
-      listener_(socket_listen(reach, port)),
+      listener_(std::move(listener)),
+      next_(next),
+      clock_(clock),
       received_(received_at_once) {}
 
 void PreviousCabinet::run(const std::atomic<bool>& stop) {
@@ -44,7 +47,9 @@ void PreviousCabinet::run(const std::atomic<bool>& stop) {
 void PreviousCabinet::wait() const {
     std::vector<const Descriptor*> sockets{&listener_};
     for (const Connection& caller : callers_) sockets.push_back(&caller.socket);
-    if (cabinet_) sockets.push_back(&cabinet_->socket);
+    for (const auto* cabinet : {&cabinet_, &itself_}) {
+        if (*cabinet) sockets.push_back(&(*cabinet)->socket);
+    }
     sockets_wait_readable(sockets);
 }
 
@@ -52,7 +57,10 @@ void PreviousCabinet::accept() {
     Descriptor socket = socket_accept(listener_);
     if (!socket) return;
     if (callers_.size() == most_callers) callers_.erase(callers_.begin());
-    callers_.push_back({std::move(socket), Clock::now() + hello_time});
+    const LinkTime now = clock_();
+    callers_.push_back({std::move(socket),
+                        now + hello_time,
+                        {"the previous cabinet is linked", "the previous cabinet is gone", now}});
 }
 
 // Whoever stalls here holds up nobody else.
@@ -60,19 +68,15 @@ void PreviousCabinet::greet() {
     std::erase_if(callers_, [&](Connection& caller) {
         const bool is_there = receive(caller);
         const auto hello = caller.messages.take_hello();
-        if (!hello) return !is_there || caller.messages.are_wrong() || Clock::now() > caller.hello_due;
-        if (is_welcome(*hello)) {
-            cabinet_ = std::move(caller);
-            arrivals_.begin_connection();
-            connected_ = true;
-            std::printf("network board: the previous cabinet is linked\n");
-        }
+        if (!hello) return !is_there || caller.messages.are_wrong() || clock_() >= caller.hello_due;
+        if (is_welcome(*hello)) link(std::move(caller));
         return true;
     });
 }
 
-bool PreviousCabinet::is_welcome(const Hello& hello) const {
+bool PreviousCabinet::is_welcome(const Hello& hello) {
     if (hello == own_hello_) return true;
+    if (hello.game != own_hello_.game) other_game_until_ = clock_() + other_game_time;
     log_once_printf(stderr,
                     "ERROR: network board: the previous cabinet runs %s (cable %u), this one %s (cable %u)\n",
                     printable(hello.game).c_str(), hello.cable_version, own_hello_.game.c_str(),
@@ -80,14 +84,49 @@ bool PreviousCabinet::is_welcome(const Hello& hello) const {
     return false;
 }
 
+// The newest one takes the place of the one before. This cabinet itself takes nobody's.
+void PreviousCabinet::link(Connection caller) {
+    if (next_.is_other_end_of(caller.socket)) {
+        std::printf("network board: the next cabinet is this one: the cable is looped back\n");
+        itself_ = std::move(caller);
+        if (cabinet_) return;
+    } else {
+        if (cabinet_) make_room(caller);
+        cabinet_ = std::move(caller);
+    }
+    arrivals_.begin_connection();
+}
+
+void PreviousCabinet::make_room(const Connection& caller) {
+    short_visits_ = cabinet_->news.end(clock_()) ? 0 : short_visits_ + 1;
+    if (short_visits_ != 2) return;
+    const auto address = [](const Connection& of) { return socket_ends(of.socket).peer.address; };
+    std::fprintf(stderr,
+                 "ERROR: network board: %s and %s both have this cabinet as their next one, and push each "
+                 "other out\n",
+                 address(*cabinet_).c_str(), address(caller).c_str());
+}
+
 void PreviousCabinet::take_frames() {
-    if (!cabinet_) return;
-    const bool is_there = receive(*cabinet_);
-    while (auto frame = cabinet_->messages.take_frame()) arrivals_.arrive(std::move(*frame));
-    if (is_there && !cabinet_->messages.are_wrong()) return;
-    cabinet_.reset();
-    connected_ = false;
-    std::printf("network board: the previous cabinet is gone\n");
+    if (itself_ && !take_frames(*itself_, !cabinet_)) itself_.reset();
+    if (cabinet_ && !take_frames(*cabinet_, true)) {
+        cabinet_->news.end(clock_());
+        cabinet_.reset();
+        short_visits_ = 0;
+        if (itself_) arrivals_.begin_connection();
+    }
+    if (cabinet_) cabinet_->news.look(clock_());
+    connected_ = cabinet_.has_value();
+    loops_back_ = itself_.has_value();
+}
+
+// False when it is gone.
+bool PreviousCabinet::take_frames(Connection& from, bool is_heard) {
+    const bool is_there = receive(from);
+    while (auto frame = from.messages.take_frame()) {
+        if (is_heard) arrivals_.arrive(std::move(*frame));
+    }
+    return is_there && !from.messages.are_wrong();
 }
 
 // False when it is gone.

@@ -14,6 +14,15 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
+// Time passes only when a test says so.
+std::atomic<LinkTime> time_now{LinkTime(std::chrono::hours(1))};
+LinkTime test_clock() {
+    return time_now;
+}
+void pass_two_seconds() {
+    time_now = time_now.load() + std::chrono::seconds(2);
+}
+
 // What arrives, for a test to wait for.
 class Inbox : public NetArrivals {
 public:
@@ -87,15 +96,21 @@ Bytes frame_header(uint32_t length) {
     return bytes;
 }
 
+int count(const std::string& text, const std::string& part) {
+    int times = 0;
+    for (size_t at = 0; (at = text.find(part, at)) != text.npos; ++at) ++times;
+    return times;
+}
+
 class Cable : public testing::Test {
 protected:
     const uint16_t port = free_port();
     Inbox inbox;
-    std::unique_ptr<NetCable> cable =
-        NetCable::open(inbox, {.game = "race", .port = port, .next = {"127.0.0.1", port}});
+    std::unique_ptr<NetCable> cable = NetCable::open(
+        inbox, {.game = "race", .port = port, .next = {"127.0.0.1", port}, .clock = test_clock});
 
     void wait_for_link() {
-        wait_until([&] { return cable->next_connected() && cable->previous_connected(); });
+        wait_until([&] { return cable->status().next_connected; });
         inbox.wait_for_connections(1);
     }
 };
@@ -140,30 +155,57 @@ TEST_F(Cable, CabinetThatStallsHoldsUpNobody) {
     EXPECT_TRUE(newest.say(frame_header(12)));
     EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);
     wait_until([&] { return other.is_hung_up(); });
+    pass_two_seconds();
     for (const auto& caller : stalled) wait_until([&] { return caller->is_hung_up(); });
 }
 
 TEST_F(Cable, StrangersAreSentAway) {
     wait_for_link();
-    const std::pair<const char*, Bytes> cases[] = {
-        {"another cable", hello("race", 1)},
-        {"another game", hello("races")},
-        {"a name with commands", hello("\x1B[2Jrace")},
-        {"another protocol", {'G', 'E', 'T', ' ', '/', ' ', 'H', 'T'}},
-        {"a frame first", frame_header(12)},
+    const struct {
+        const char* what;
+        Bytes bytes;
+        bool is_another_game;
+    } cases[] = {
+        {"another cable", hello("race", 1), false},
+        {"another game", hello("races"), true},
+        {"a name with commands", hello("\x1B[2Jrace"), true},
+        {"another protocol", {'G', 'E', 'T', ' ', '/', ' ', 'H', 'T'}, false},
+        {"a frame first", frame_header(12), false},
     };
     log_once_reset(false);
     testing::internal::CaptureStderr();
-    for (const auto& [what, bytes] : cases) {
+    for (const auto& [what, bytes, is_another_game] : cases) {
         Caller stranger(port);
         EXPECT_TRUE(stranger.say(bytes));
         wait_until([&] { return stranger.is_hung_up(); });
+        EXPECT_EQ(cable->status().previous_runs_another_game, is_another_game) << what;
+        pass_two_seconds();
+        EXPECT_FALSE(cable->status().previous_runs_another_game) << what;
     }
     const std::string told = testing::internal::GetCapturedStderr();
     EXPECT_NE(told.find("the previous cabinet runs race (cable 1), this one race (cable 2)\n"), told.npos);
     EXPECT_NE(told.find("runs ?[2Jrace (cable 2)"), told.npos);
     cable->send({{1}});
     EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);
+}
+
+TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
+    wait_for_link();
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    std::optional<Caller> callers[2];
+    for (int i = 0; i < 6; ++i) {
+        callers[i % 2].emplace(port);
+        EXPECT_TRUE(callers[i % 2]->say(hello("race")));
+        inbox.wait_for_connections(i + 2);
+    }
+    pass_two_seconds();
+    callers[1].reset();
+    wait_until([&] { return !cable->status().previous_connected; });
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(count(testing::internal::GetCapturedStderr(), "push each other out"), 1);
+    EXPECT_EQ(count(told, "the previous cabinet is linked"), 1);
+    EXPECT_EQ(count(told, "the previous cabinet is gone"), 1);
 }
 
 TEST_F(Cable, WrongLengthsEndTheConnection) {
@@ -183,7 +225,7 @@ TEST(Ring, EndWaitsForNobody) {
     for (const HostPort& next : cases) {
         auto cable = NetCable::open(inbox, {.game = "race", .port = free_port(), .next = next});
         ASSERT_TRUE(cable);
-        if (next.port == port) wait_until([&] { return cable->next_connected(); });
+        if (next.port == port) wait_until([&] { return cable->status().next_connected; });
         for (int i = 0; i < 300; ++i) cable->send({Bytes(NetFrame::most_bytes)});
         const auto start = std::chrono::steady_clock::now();
         cable.reset();
@@ -196,35 +238,84 @@ TEST(Ring, CabinetComesBack) {
     const uint16_t ports[] = {free_port(), free_port()};
     Inbox inboxes[2];
     const auto open = [&](int i) {
-        return NetCable::open(
-            inboxes[i],
-            {.game = "race", .cabinets = 2, .port = ports[i], .next = {"localhost", ports[1 - i]}});
+        return NetCable::open(inboxes[i], {.game = "race",
+                                           .cabinets = 2,
+                                           .port = ports[i],
+                                           .next = {"localhost", ports[1 - i]},
+                                           .clock = test_clock});
     };
     testing::internal::CaptureStdout();
     auto first = open(0), second = open(1);
     ASSERT_TRUE(first && second);
     EXPECT_FALSE(open(0));  // the port is taken
     for (int times = 1; times <= 2; ++times) {
-        wait_until([&] { return first->next_connected() && second->next_connected(); });
+        wait_until([&] { return first->status().next_connected && second->status().next_connected; });
         inboxes[0].wait_for_connections(times);
         inboxes[1].wait_for_connections(times);
+        EXPECT_TRUE(first->status().open && second->status().open);
         second->send({{2}});
         EXPECT_EQ(inboxes[0].wait_for_frames(1)[0].bytes, Bytes{2});
+        pass_two_seconds();
         second.reset();
-        wait_until([&] { return !first->next_connected() && !first->previous_connected(); });
+        wait_until([&] { return !first->status().next_connected && !first->status().previous_connected; });
         first->send({{1}});  // lost
         second = open(1);
         ASSERT_TRUE(second);
     }
     first.reset();
-    const std::string told = testing::internal::GetCapturedStdout(), gone = "the previous cabinet is gone\n";
-    EXPECT_NE(told.find(gone), told.rfind(gone)) << "each time";
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(count(told, "linked to the next cabinet at localhost:" + std::to_string(ports[1])), 2);
+    EXPECT_EQ(count(told, "the next cabinet is gone"), 2);
+    EXPECT_EQ(count(told, "the previous cabinet is gone"), 2);
+}
+
+// Whatever address it was given. The one that should be its neighbour is let in all the same.
+TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
+    for (const char* address : {"127.0.0.1", "localhost", "127.0.1.1"}) {
+        SCOPED_TRACE(address);
+        Inbox inbox;
+        const uint16_t port = free_port();
+        const auto cable = NetCable::open(inbox, {.game = "race", .port = port, .next = {address, port}});
+        ASSERT_TRUE(cable);
+        wait_until([&] { return !cable->status().open; });
+        EXPECT_FALSE(cable->status().previous_connected);
+
+        std::optional<Caller> neighbour(port);
+        EXPECT_TRUE(neighbour->say(hello("race")));
+        wait_until([&] { return cable->status().previous_connected; });
+        cable->send({{1}});  // nobody hears it now
+        EXPECT_TRUE(neighbour->say(frame_header(12)));
+        EXPECT_EQ(inbox.wait_for_frames(1)[0].start, 7u);
+        EXPECT_FALSE(cable->status().open);
+
+        neighbour.reset();
+        inbox.wait_for_connections(3);
+        cable->send({{2}});
+        wait_until([&] { return inbox.wait_for_frames(1).back().bytes == Bytes{2}; });
+    }
+}
+
+// As a cabinet does where another game runs, or where another one takes its place again and again.
+TEST(Ring, NextCabinetThatHangsUpIsWaitedFor) {
+    Inbox inbox;
+    const uint16_t port = free_port();
+    const Descriptor next = socket_listen(ReachableFrom::ThisComputer, port);
+    testing::internal::CaptureStdout();
+    auto cable = NetCable::open(
+        inbox, {.game = "race", .port = free_port(), .next = {"127.0.0.1", port}, .clock = test_clock});
+    ASSERT_TRUE(cable);
+    for (int times = 0; times < 3; ++times) wait_until([&] { return bool{socket_accept(next)}; });
+    cable.reset();
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(count(told, "waiting for the next cabinet"), 1);
+    EXPECT_EQ(count(told, "linked to the next") + count(told, "is gone"), 0);
 }
 
 TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
     const std::tuple<HostPort, uint32_t, ReachableFrom> cases[] = {
         {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // a cabinet alone
-        {{"127.0.0.2", 13405}, 2, ReachableFrom::ThisComputer},
+        {{"localhost", 13405}, 2, ReachableFrom::ThisComputer},
+        {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // as some computers call themselves
         {{"127.0.0.1", 13405}, 3, ReachableFrom::Network},
         {{"192.168.0.127", 13404}, 2, ReachableFrom::Network},
     };

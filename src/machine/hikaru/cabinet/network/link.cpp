@@ -51,11 +51,8 @@ NetworkLink::~NetworkLink() {
 }
 
 LinkStatus NetworkLink::status() const {
-    return {.wanted = has_board(),
-            .open = cable_ != nullptr,
-            .failed = failed_,
-            .previous_connected = cable_ && cable_->previous_connected(),
-            .next_connected = cable_ && cable_->next_connected()};
+    if (cable_) return cable_->status();
+    return {.wanted = has_board(), .failed = failed_};
 }
 
 void NetworkLink::pass(uint32_t sh4_cycles) {

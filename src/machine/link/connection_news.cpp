@@ -1,0 +1,23 @@
+#include "machine/link/connection_news.h"
+
+#include <cstdio>
+#include <utility>
+
+namespace ivra {
+
+ConnectionNews::ConnectionNews(std::string linked, std::string gone, LinkTime start)
+    : linked_(std::move(linked)), gone_(std::move(gone)), start_(start) {}
+
+void ConnectionNews::look(LinkTime now) {
+    if (has_lasted_ || now - start_ < lasting) return;
+    has_lasted_ = true;
+    std::printf("network board: %s\n", linked_.c_str());
+}
+
+bool ConnectionNews::end(LinkTime now) {
+    look(now);
+    if (has_lasted_) std::printf("network board: %s\n", gone_.c_str());
+    return has_lasted_;
+}
+
+}  // namespace ivra
