@@ -100,7 +100,9 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
                  ? "Ivra sets the master, the slaves and the seats; a game run for the first time restarts "
                    "once by itself to take its seat."
                  : "Ivra gives each cabinet its place in the game; a game run for the first time takes it "
-                   "only at its next start: start it once more."));
+                   "only at its next start: start it once more.") +
+            "\nTo find a computer's own address, type hostname -I in a terminal there. A firewall must "
+            "let in the port, which is 13404 unless another is set.");
     columns.end_rows();
 }
 
@@ -186,8 +188,11 @@ void LinkPage::draw_link(WidgetContext& widgets, const Game& game) {
                           cabinet_numbers);
 
         const bool is_last = link.cabinet == cabinet_numbers.size() || link.cabinet == game.link_cabinets;
-        const std::string whose = is_last ? "the address of cabinet 1, as this one is the last"
-                                          : "the address of cabinet " + std::to_string(link.cabinet + 1);
+        std::string whose = "the address of cabinet " + std::to_string(link.cabinet + 1);
+        if (is_last)
+            whose = "the address of cabinet 1, as this one is the last";
+        else if (link.cabinet > 1)
+            whose += ", or of cabinet 1 if this is the last";
         if (next_field_.draw(
                 widgets,
                 {.label = "Next cabinet",
@@ -223,7 +228,8 @@ std::vector<std::pair<std::string, std::string>> LinkPage::cables() const {
     if (status.failed) return {{"Port", "in use by another program"}};
     if (!status.wanted) return {};
     if (!status.open) return {{"Cable", "looped back on this cabinet"}};
-    return {{"Previous cabinet", state(status.previous_connected)},
+    const bool is_other_game = !status.previous_connected && status.previous_runs_another_game;
+    return {{"Previous cabinet", is_other_game ? "runs another game" : state(status.previous_connected)},
             {"Next cabinet", state(status.next_connected)}};
 }
 
