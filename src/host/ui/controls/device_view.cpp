@@ -130,8 +130,8 @@ Callouts gun_callouts(const InputContext& input, const DevicePicture& picture, c
             } else if (own < parts.size() && part != picture.parts.end()) {
                 found.add(input, i, part->kind, static_cast<size_t>(part - picture.parts.begin()), row.label,
                           state.held[own]);
-            } else if (is_usual && (binding.kind == Kind::Key || binding.kind == Kind::Pad)) {
-                continue;  // the keyboard's or the pad's, not the gun's
+            } else if (is_usual && binding.kind != Kind::Mouse) {
+                continue;  // another device's, not the gun's
             } else {
                 found.unseen.lines.push_back({i, row.label + " · " + binding_label(binding, input.naming())});
             }
