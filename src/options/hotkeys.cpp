@@ -10,7 +10,6 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "options/bindings.h"
 
 namespace ivra {
 
@@ -209,15 +208,25 @@ std::optional<Hotkey> Hotkeys::assign_pad(Hotkey hotkey, std::optional<uint8_t> 
     return taken_from;
 }
 
-void Hotkeys::leave_to_game(const std::set<uint32_t>& game_keys) {
+void Hotkeys::leave_to_game(const std::set<Binding>& game_bindings) {
     for (size_t i = 0; i < slots.size(); ++i) {
         if (is_cabinet_button(static_cast<Hotkey>(i))) continue;
-        for (HotkeyKey& key : slots[i].keys) {
-            if (key.modifiers != 0 || !game_keys.contains(key.key)) continue;
-            log_once_printf(stdout, "hotkeys: %s plays this game, so it is not for \"%s\"\n",
-                            key_name(key.key).c_str(), hotkey_table[i].label);
-            key = {};
+        const auto plays = [&](const Binding& binding, const std::string& name) {
+            if (!game_bindings.contains(binding)) return false;
+            log_once_printf(stdout, "hotkeys: %s plays this game, so it is not for \"%s\"\n", name.c_str(),
+                            hotkey_table[i].label);
+            return true;
+        };
+        HotkeySlot& slot = slots[i];
+        for (HotkeyKey& key : slot.keys) {
+            const bool is_plain = key.key != 0 && key.modifiers == 0;
+            if (is_plain && plays({.kind = Binding::Kind::Key, .number = key.key}, key_name(key.key)))
+                key = {};
         }
+        if (!slot.pad || slot.pad == guide_button) continue;
+        const std::string name = pad_button_name(pad_button) + "+" + pad_button_name(*slot.pad);
+        if (plays({.kind = Binding::Kind::Pad, .number = *slot.pad, .held = pad_button}, name))
+            slot.pad.reset();
     }
 }
 

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/settings.h"
+#include "options/bindings.h"
 
 namespace ivra {
 
@@ -81,8 +82,9 @@ public:
     // The same with the pad's button.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
 
-    // A key that plays the game is no hotkey, unless a modifier goes with it. One line tells of each.
-    void leave_to_game(const std::set<uint32_t>& game_keys);
+    // A key that plays the game is no hotkey, unless a modifier goes with it. Nor is a pad's button that
+    // plays the game together with the hotkey button. One line tells of each.
+    void leave_to_game(const std::set<Binding>& game_bindings);
 
     // Another button to hold pad hotkeys with. Those that stood at their defaults follow it, the player's own
     // stay where they do not need that button.

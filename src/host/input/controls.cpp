@@ -74,22 +74,19 @@ void Controls::reload() {
 void Controls::load_bindings() {
     BindingTable table;
     if (game_.is_played) table = load_controls(game_.controls, settings_, game_.name);
-    game_keys_.clear();
+    game_bindings_.clear();
     mouse_plays_ = is_played_by_mouse(table);
     for (const BoundControl& bound : table) {
         const GameControl& control = bound.control;
-        for (const BindingList& bindings : bound.lists) {
-            for (const Binding& binding : bindings) {
-                if (binding.kind == Binding::Kind::Key) game_keys_.insert(binding.number);
-            }
-        }
+        for (const BindingList& bindings : bound.lists)
+            game_bindings_.insert(bindings.begin(), bindings.end());
         if (control.kind == ControlKind::Analog && control.role == ControlRole::Steer &&
             control.player == 0) {
             steering_channel_ = control.channel;
             is_steering_inverted_ = control.low == ControlLow::Right;
         }
     }
-    hotkeys_.leave_to_game(game_keys_);
+    hotkeys_.leave_to_game(game_bindings_);
     // What is held stays so while its bindings do.
     const double turning = player_settings_.turning();
     if (panel_ && panel_->is_made_of(table, turning)) return;
@@ -97,34 +94,42 @@ void Controls::load_bindings() {
     panel_.emplace(std::move(table), turning, levers);
 }
 
+bool Controls::is_played_with(uint32_t key) const {
+    return game_bindings_.contains({.kind = Binding::Kind::Key, .number = key});
+}
+
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
+    SDL_Event meant = event;
+    if (event.type == SDL_EVENT_KEY_DOWN && is_played_with(event.key.key)) {
+        // Whoever fires with Ctrl and steers with R does not want to reset the game.
+        for (const auto& [modifier, bit] : modifier_keys)
+            if (is_played_with(modifier)) meant.key.mod &= static_cast<SDL_Keymod>(~bit);
+    }
+    return handle_event(meant, hotkeys_);
+}
+
+std::optional<Hotkey> Controls::handle_event(const SDL_Event& event, const Hotkeys& hotkeys) {
     pointers_.handle_event(event);
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
-        case SDL_EVENT_KEY_UP: return handle_key(event.key);
+        case SDL_EVENT_KEY_UP: return handle_key(event.key, hotkeys);
         case SDL_EVENT_WINDOW_FOCUS_LOST: devices_.set_away(true); return {};
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
             devices_.set_away(false);
             ignores_held_ = true;
             return {};
-        default: return devices_.handle_event(event, hotkeys_);
+        default: return devices_.handle_event(event, hotkeys);
     }
 }
 
-std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key) {
+std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key, const Hotkeys& hotkeys) {
     const auto pressed = down_keys_.find(key.scancode);
     const bool is_known = key.scancode != SDL_SCANCODE_UNKNOWN && pressed != down_keys_.end();
     keyboard_.button_event(is_known ? pressed->second : key.key, key.down);
     if (!key.down && is_known) down_keys_.erase(pressed);
     if (!key.down || key.repeat) return {};
     down_keys_.emplace(key.scancode, key.key);
-
-    // Whoever fires with Ctrl and steers with R does not want to reset the game.
-    uint16_t modifiers = key.mod;
-    for (const auto& [modifier, bit] : modifier_keys) {
-        if (game_keys_.contains(key.key) && game_keys_.contains(modifier)) modifiers &= ~bit;
-    }
-    return hotkeys_.match({key.key, modifiers});
+    return hotkeys.match({key.key, key.mod});
 }
 
 CabinetInputs Controls::inputs() {

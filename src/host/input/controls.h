@@ -52,8 +52,10 @@ public:
     Controls(const Controls&) = delete;
     Controls& operator=(const Controls&) = delete;
 
-    // The hotkey that the player asks for with it.
+    // The hotkey that the player asks for with it. What plays the game is none.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
+    // The same in a menu, where nothing plays the game.
+    std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
 
     // Where the players see the picture that they point at.
     void set_picture(const PictureGeometry& shown) { shown_ = shown; }
@@ -91,7 +93,8 @@ public:
 private:
     void load_bindings();
     void rest_motors();
-    std::optional<Hotkey> handle_key(const SDL_KeyboardEvent& key);
+    std::optional<Hotkey> handle_key(const SDL_KeyboardEvent& key, const Hotkeys& hotkeys);
+    bool is_played_with(uint32_t key) const;
     void end_frame();
     void turn_wheel(std::optional<int> force);
     Rumble scaled(const Rumble& rumble) const;
@@ -104,7 +107,7 @@ private:
     Hotkeys hotkeys_;
     std::optional<bool> hides_cursor_;            // as the player chose
     bool mouse_plays_ = false;                    // by player 1's bindings
-    std::set<uint32_t> game_keys_;                // that play the game
+    std::set<Binding> game_bindings_;             // that play the game
     std::map<SDL_Scancode, uint32_t> down_keys_;  // as they were pressed: the layout may change
     bool ignores_held_ = false;                   // from the next frame on
 

@@ -335,6 +335,18 @@ TEST_F(ControlsTest, KeyThatPlaysTheGameIsNoPlainHotkey) {
     EXPECT_EQ(key(SDLK_R, true, SDL_KMOD_RCTRL), Hotkey::Reset);
 }
 
+TEST_F(ControlsTest, ButtonsThatPlayTheGameTogetherAreNoHotkey) {
+    settings_.sections["controls.drive"] = {{"fire", "pad:guide+b"}, {"view", "pad:y"}};
+    play();
+    VirtualDevice& pad = plug(usual_pad);
+    take_events();
+    for (const int button : {SDL_GAMEPAD_BUTTON_GUIDE, SDL_GAMEPAD_BUTTON_EAST}) pad.button(button, true);
+    EXPECT_THAT(take_events(), testing::IsEmpty());
+    EXPECT_EQ(frame().switches[0], fire_switch);
+    for (const int button : {SDL_GAMEPAD_BUTTON_NORTH, SDL_GAMEPAD_BUTTON_START}) pad.button(button, true);
+    EXPECT_THAT(take_events(), ElementsAre(Hotkey::Card, Hotkey::Quit));
+}
+
 TEST_F(ControlsTest, KeyIsReleasedAsItWasPressedWhenTheLayoutChanges) {
     settings_.sections["controls.drive"] = {{"fire", "key:Q"}, {"view", "key:A"}};
     play();
