@@ -113,7 +113,7 @@ struct PlayerSettings {
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    int32_t wheel_rotation = 0;     // degrees; 0: as the wheel has it
+    int32_t wheel_rotation = 0;     // degrees to turn a 900° wheel by; 0: all of them
     bool keep_calibration = false;
     SindenBorder sinden_border;
     std::optional<std::string> cabinet;

@@ -447,7 +447,7 @@ KnownSection menu_section() {
              row("right", menu_step(MenuStep::Right, "key:Right, pad:dpright, pad:+leftx"), "Right"),
              row("press", menu_step(MenuStep::Press, "key:Return, pad:a"), "Takes what is chosen"),
              row("back", menu_step(MenuStep::Back, "pad:b"), "Back"),
-             row("clear", menu_step(MenuStep::Clear, "pad:x"), "Clears a control's bindings"),
+             row("clear", menu_step(MenuStep::Clear, "key:Delete, pad:x"), "Clears a control's bindings"),
              row("default", menu_step(MenuStep::Default, "pad:y"), "Gives a control its default bindings"),
              row("page_before", menu_step(MenuStep::PageBefore, "pad:leftshoulder"), "The page before"),
              row("page_after", menu_step(MenuStep::PageAfter, "pad:rightshoulder"), "The page after"),

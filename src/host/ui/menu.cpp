@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "host/input/devices/list.h"
 #include "host/ui/navigation.h"
 #include "host/ui/player_pad.h"
 #include "host/ui/settings_window.h"
@@ -145,8 +146,10 @@ void Menu::show() {
 
 std::shared_ptr<const MenuPicture> Menu::make_picture() {
     const bool tests = page_->keeps_still();
+    const Pad* const pad = pad_in_hand(world_);
+    const auto buttons = pad ? std::optional(pad_kind(*pad)) : std::nullopt;
     WindowTexts texts = {.help = focus_.help,
-                         .ways_out = ways_out(hotkeys(), world_.game != nullptr, tests),
+                         .ways_out = ways_out(hotkeys(), world_.game != nullptr, tests, buttons),
                          .page_before = step_label(world_, MenuStep::PageBefore),
                          .page_after = step_label(world_, MenuStep::PageAfter)};
     if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())

@@ -40,6 +40,7 @@ struct MenuWorld {
     Hotkeys hotkeys = Hotkeys::load(choices.settings());  // also those whose keys play the game
     EditedGame edited = {games, choices, game};           // whose own settings the pages show
     size_t edited_player = 0;                             // whose controls
+    SDL_JoystickID pad_in_hand = 0;                       // it was used last; 0: a key or the mouse was
     std::optional<ClearedBindings> cleared = {};          // that the player may want back
 
     // The system's dialog for a folder, which begins in the present one. `setting`: of the section "paths".

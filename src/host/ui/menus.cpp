@@ -56,6 +56,7 @@ void Menus::take_event(SDL_Event event) {
     frames_left_ = std::max(frames_left_ + (waits_its_turn ? 1 : 0), frames_after_event);
     if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
     follow_window(event);
+    follow_hand(event);
     follow_sound_devices(event);
     if (is_key) {
         if (earlier_keys_.take(event.key)) return;
@@ -67,13 +68,13 @@ void Menus::take_event(SDL_Event event) {
     if (!steps.empty() && !is_playing) menu_.kit().rest_pointer();
     if (!menu_.is_open() && bar_.take_event(event)) return;
     // The devices know at any time what is held.
-    std::optional<Hotkey> hotkey = world_.controls.handle_event(event);
+    // In the menu, what plays the game is a hotkey, too.
+    const std::optional<Hotkey> hotkey = menu_.is_open()
+                                             ? world_.controls.handle_event(event, menu_.hotkeys())
+                                             : world_.controls.handle_event(event);
     const bool is_device = event.type >= SDL_EVENT_JOYSTICK_AXIS_MOTION && event.type < SDL_EVENT_FINGER_DOWN;
     if (is_away_ && is_device) return;  // it plays in the other window
     if (menu_.is_open()) {
-        // There the keys that play the game are hotkeys, too.
-        if (event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat)
-            hotkey = menu_.hotkeys().match({event.key.key, event.key.mod});
         menu_.take_event(event, steps, hotkey);
     } else if (hotkey) {
         ask_for(*hotkey);
@@ -92,6 +93,17 @@ void Menus::follow_window(const SDL_Event& event) {
             earlier_keys_.window_is_active(event.window.windowID);
             break;
         case SDL_EVENT_WINDOW_FOCUS_LOST: set_away(true); break;
+        default: break;
+    }
+}
+
+void Menus::follow_hand(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
+            if (!is_away_) world_.pad_in_hand = event.gbutton.which;
+            break;
+        case SDL_EVENT_KEY_DOWN:
+        case SDL_EVENT_MOUSE_BUTTON_DOWN: world_.pad_in_hand = 0; break;
         default: break;
     }
 }

@@ -63,6 +63,7 @@ private:
 
     void take_event(SDL_Event event);
     void follow_window(const SDL_Event& event);
+    void follow_hand(const SDL_Event& event);
     void follow_sound_devices(const SDL_Event& event);
     void set_away(bool away);  // another window is active
     void ask_for(Hotkey hotkey);

@@ -8,7 +8,21 @@
 
 namespace ivra {
 
+static std::string step_key(const MenuWorld& world, MenuStep step) {
+    const BindingList& bindings = world.choices.menu().bindings[static_cast<size_t>(step)];
+    const auto key = std::ranges::find(bindings, Binding::Kind::Key, &Binding::kind);
+    return key == bindings.end() ? "" : cap_name(key->number);
+}
+
+const Pad* pad_in_hand(const MenuWorld& world) {
+    const auto& pads = world.controls.devices().pads();
+    const auto id = [](const auto& pad) { return pad->device().id; };
+    const auto pad = std::ranges::find(pads, world.pad_in_hand, id);
+    return pad == pads.end() ? nullptr : pad->get();
+}
+
 int player_pad_kind(const MenuWorld& world) {
+    if (const Pad* const pad = pad_in_hand(world)) return pad_kind(*pad);
     for (const size_t player : {0, 1}) {
         const Pad* const pad = world.controls.devices().pad(player);
         if (pad && !pad->device().name.empty()) return pad_kind(*pad);
@@ -23,11 +37,17 @@ std::string step_label(const MenuWorld& world, MenuStep step) {
 }
 
 std::string step_keys(const MenuWorld& world, MenuStep step) {
-    const BindingList& bindings = world.choices.menu().bindings[static_cast<size_t>(step)];
-    const auto key = std::ranges::find(bindings, Binding::Kind::Key, &Binding::kind);
-    const std::string button = step_label(world, step);
-    if (key == bindings.end()) return button;
-    return cap_name(key->number) + (button.empty() ? "" : " or " + button);
+    const std::string key = step_key(world, step), button = step_label(world, step);
+    return key + (key.empty() || button.empty() ? "" : " or ") + button;
+}
+
+std::string step_hint(const MenuWorld& world, MenuStep step) {
+    return pad_in_hand(world) ? step_label(world, step) : step_key(world, step);
+}
+
+std::string cancel_hint(const MenuWorld& world) {
+    if (!pad_in_hand(world)) return cap_name(SDLK_ESCAPE);
+    return pad_button_label(player_pad_kind(world), world.hotkeys.pad_button);
 }
 
 }  // namespace ivra

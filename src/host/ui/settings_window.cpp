@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "host/input/devices/pad_families.h"
 #include "host/menu_kit/menu_kit.h"
 
 namespace ivra {
@@ -120,13 +121,20 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     return left_by;
 }
 
-std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests) {
+std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests, std::optional<int> pad_kind) {
+    const auto name = [&](const HotkeySlot& slot) -> std::string {
+        if (!pad_kind) return slot.keys[0].key == 0 ? "" : hotkey_key_text(slot.keys[0]);
+        if (!slot.pad) return "";
+        const std::string held = pad_button_label(*pad_kind, hotkeys.pad_button);
+        return slot.pad == Hotkeys::guide_button ? held : held + "+" + pad_button_label(*pad_kind, *slot.pad);
+    };
     std::vector<WayOut> ways;
     const auto add = [&](Hotkey hotkey, const char* what) {
-        const HotkeyKey& key = hotkeys[hotkey].keys[0];
-        if (key.key != 0) ways.push_back({hotkey, hotkey_key_text(key) + what});
+        const std::string pressed = name(hotkeys[hotkey]);
+        if (!pressed.empty()) ways.push_back({hotkey, pressed + what});
     };
     add(Hotkey::Menu, tests ? ": stop the test" : plays ? ": back to the game" : ": back to the library");
+    if (tests && pad_kind) return ways;  // a pad's other hotkeys only end the test, too
     if (plays) add(Hotkey::CloseGame, ": close game");
     add(Hotkey::Quit, ": quit");
     return ways;

@@ -17,7 +17,9 @@ struct WayOut {
     Hotkey hotkey;
     std::string text;
 };
-std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests);
+// `pad_kind`: names the buttons of such a pad in place of keys.
+std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests,
+                             std::optional<int> pad_kind = {});
 
 struct WindowTexts {
     std::string help;  // of the item that has the focus; empty: the page's hint

@@ -97,6 +97,47 @@ TEST_F(MenusTest, StepsAreCalledByTheKeysThatThePlayerChose) {
     EXPECT_EQ(keys(""), "");
 }
 
+TEST_F(MenusTest, HintsNameWhatThePlayerUses) {
+    VirtualDevice pad(usual_pad);
+    start(drive, "drive");
+    menus_->open(MenuTab::Hotkeys);
+    const auto hints = [&] {
+        std::string text = cancel_hint(menus_->world());
+        for (const MenuStep step : {MenuStep::Press, MenuStep::Clear, MenuStep::Default})
+            text += "," + step_hint(menus_->world(), step);
+        return text;
+    };
+    const std::string keys = "Esc,Enter,Delete,", buttons = "Guide,A,X,Y";
+    EXPECT_EQ(hints(), keys);
+    for (const auto& use_another : std::vector<std::function<void()>>{
+             [&] { tap(SDLK_DOWN); }, [&] { click(320, 5); }, [&] { pad.unplug(); }}) {
+        tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+        EXPECT_EQ(hints(), buttons);
+        use_another();
+        settle();
+        EXPECT_EQ(hints(), keys);
+    }
+}
+
+// What the menu says leads out must do so, whatever plays the game.
+TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
+    VirtualDevice pad(usual_pad);
+    choices_.change({{"controls.drive", "fire", "pad:guide+start"}});
+    start(drive, "drive");
+    const auto press_both = [&] {
+        asked_.clear();
+        pad.button(SDL_GAMEPAD_BUTTON_GUIDE, true);
+        settle();
+        tap(pad, SDL_GAMEPAD_BUTTON_START);
+        pad.button(SDL_GAMEPAD_BUTTON_GUIDE, false);
+        settle();
+        return asked();
+    };
+    EXPECT_THAT(press_both(), IsEmpty());
+    menus_->open();
+    EXPECT_THAT(press_both(), ElementsAre(What::Quit));
+}
+
 // Or who takes the menu's last key away there would have to give up the game.
 TEST_F(MenusTest, EscapeLeadsOutOfAMenuThatNoKeyOpens) {
     start(drive, "drive");

@@ -29,5 +29,28 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
 }
 
+TEST(WaysOut, AreNamedAsTheyStandOnKeysOrOnThePad) {
+    constexpr int xbox = SDL_GAMEPAD_TYPE_XBOX360, playstation = SDL_GAMEPAD_TYPE_PS4;
+    Hotkeys held_with_back = Hotkeys::defaults(SDL_GAMEPAD_BUTTON_BACK);
+    held_with_back.assign_pad(Hotkey::Quit, {});
+    const Hotkeys usual = Hotkeys::defaults(Hotkeys::guide_button);
+    const struct {
+        const Hotkeys& hotkeys;
+        bool plays, tests;
+        std::optional<int> pad;
+        std::vector<std::string> ways;
+    } cases[] = {
+        {usual, true, false, {}, {"Escape: back to the game", "Ctrl+C: close game", "Ctrl+Q: quit"}},
+        {usual, true, false, xbox, {"Guide: back to the game", "Guide+B: close game", "Guide+Start: quit"}},
+        {usual, false, true, playstation, {"PS: stop the test"}},
+        {held_with_back, true, false, xbox, {"Back+A: back to the game", "Back+B: close game"}},
+    };
+    for (const auto& [hotkeys, plays, tests, pad, expected] : cases) {
+        std::vector<std::string> texts;
+        for (const WayOut& way : ways_out(hotkeys, plays, tests, pad)) texts.push_back(way.text);
+        EXPECT_EQ(texts, expected);
+    }
+}
+
 }  // namespace
 }  // namespace ivra

@@ -65,6 +65,9 @@ void BindingCapture::stop() {
     next_.clear();
     all_.clear();
     held_press_.reset();
+    hotkey_button_alone_ = 0;
+    refused_key_ = 0;
+    swept_.reset();
 }
 
 BindingCapture::Owner BindingCapture::owner() {
@@ -76,6 +79,8 @@ BindingCapture::Owner BindingCapture::owner() {
 void BindingCapture::go_on(uint64_t now) {
     asked_.reset();
     pointer_.reset();
+    swept_.reset();
+    refused_key_ = 0;
     if (!next_.empty()) {
         asked_ = next_.front();
         next_.pop_front();
@@ -150,7 +155,9 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     if (!is_new) return true;
     if (key.key == SDLK_ESCAPE)
         stop();
-    else if (!is_hotkey)
+    else if (is_hotkey)
+        refused_key_ = key.key;
+    else
         take_switch({.kind = Kind::Key, .number = key.key}, key.timestamp);
     return true;
 }
@@ -165,15 +172,19 @@ bool BindingCapture::take_motion(const SDL_MouseMotionEvent& event) {
     if (!pointer_) pointer_ = {event.x, event.y};
     int width = 0, height = 0;
     SDL_GetWindowSize(SDL_GetWindowFromID(event.windowID), &width, &height);
-    const float right = std::abs(event.x - pointer_->first) / static_cast<float>(std::max(width, 1));
-    const float down = std::abs(event.y - pointer_->second) / static_cast<float>(std::max(height, 1));
+    float right = std::abs(event.x - pointer_->first) / static_cast<float>(std::max(width, 1));
+    float down = std::abs(event.y - pointer_->second) / static_cast<float>(std::max(height, 1));
+    if (swept_) (*swept_ == 0 ? right : down) = 0;  // it is still the same sweep
     if (std::max(right, down) < far_moved) return false;
-    bind({.kind = Kind::Mouse, .part = Part::Axis, .number = right >= down ? 0u : 1u}, event.timestamp);
+    const uint32_t axis = right >= down ? 0 : 1;
+    bind({.kind = Kind::Mouse, .part = Part::Axis, .number = axis}, event.timestamp);
+    if (asked_) swept_ = axis;
     return true;
 }
 
 void BindingCapture::take_click(uint8_t button, uint64_t now) {
-    if (!asked_ || button < SDL_BUTTON_LEFT || button > SDL_BUTTON_X2) return;
+    if (!asked_ || owner_.device != DeviceKind::Keyboard) return;
+    if (button < SDL_BUTTON_LEFT || button > SDL_BUTTON_X2) return;
     take_switch({.kind = Kind::Mouse, .number = button - 1u}, now);
 }
 
@@ -207,6 +218,7 @@ bool BindingCapture::wants_whole_axis() {
 
 void BindingCapture::take_pad_axis(const SDL_GamepadAxisEvent& event) {
     if (!is_newly_pushed(event.which, event.axis, event.value)) return;
+    hotkey_button_alone_ = 0;
     const bool is_trigger = event.axis >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
     Part part = Part::Axis;
     if (!is_trigger && wants_whole_axis())
@@ -216,8 +228,15 @@ void BindingCapture::take_pad_axis(const SDL_GamepadAxisEvent& event) {
     bind({.kind = Kind::Pad, .part = part, .number = event.axis}, event.timestamp);
 }
 
+void BindingCapture::take_hotkey_button(const SDL_GamepadButtonEvent& event) {
+    const bool was_alone = std::exchange(hotkey_button_alone_, event.down ? event.which : 0) == event.which;
+    if (!event.down && was_alone) stop();
+}
+
 void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
+    if (event.button == Hotkeys::load(choices_.settings()).pad_button) return take_hotkey_button(event);
     if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // only together with others
+    if (event.down) hotkey_button_alone_ = 0;
     const bool is_held_press =
         held_press_ && held_press_->pad == event.which && held_press_->button == event.button;
     Binding binding = {.kind = Kind::Pad, .number = event.button};

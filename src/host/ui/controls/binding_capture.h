@@ -7,7 +7,8 @@
 //         capture.look(now);  // once a frame
 //     }
 //
-// Who steers with keys or buttons is asked for both directions. Another game, player or device ends it.
+// Who steers with keys or buttons is asked for both directions. Escape ends it, as do the pad's hotkey button
+// when it is pressed alone, and another game, player or device.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -38,6 +39,7 @@ public:
     void ask_for_all(const Places& places, uint64_t now);
     void stop();
     const std::optional<BindingPlace>& asked() const { return asked_; }
+    uint32_t refused_key() const { return refused_key_; }  // the last answer, a hotkey's; 0: none
 
     // Every event while something is asked for. False: it is somebody else's.
     bool take_event(const SDL_Event& event);
@@ -77,6 +79,7 @@ private:
     bool take_motion(const SDL_MouseMotionEvent& event);
     void take_pad_axis(const SDL_GamepadAxisEvent& event);
     void take_pad_button(const SDL_GamepadButtonEvent& event);
+    void take_hotkey_button(const SDL_GamepadButtonEvent& event);
     void take_joystick(const SDL_Event& event);
     bool is_newly_pushed(SDL_JoystickID device, size_t axis, int push);
     bool wants_whole_axis();
@@ -100,7 +103,10 @@ private:
 
     std::set<std::pair<SDL_JoystickID, size_t>> pushed_axes_;  // they count again when they were back
     std::optional<std::pair<float, float>> pointer_;  // where it was when the present one was asked for
+    std::optional<uint32_t> swept_;                   // the mouse's axis that the control before was given
     std::optional<HeldPress> held_press_;
+    SDL_JoystickID hotkey_button_alone_ = 0;  // the pad on which no other went down after it
+    uint32_t refused_key_ = 0;
 };
 
 }  // namespace ivra

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "host/ui/controls/keyboard_picture.h"
 #include "host/ui/controls/page_parts.h"
 #include "host/ui/player_pad.h"
 
@@ -114,10 +115,16 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, co
     const bool asks_for_all = capture.asks_for_all();
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     const std::string press = asks_for_all && has_pad ? step_label(input.world, MenuStep::Press) : "";
+    const std::string cancel = cancel_hint(input.world), cancels = cancel + " cancels";
+    const bool names_stop = asks_for_all && pad_in_hand(input.world);
+    const auto keycap_width = [&](const std::string& name) {
+        return widgets.keycap_size(name).x + widgets.scaled(4);
+    };
     const float gap = widgets.scaled(10);
-    float reserved = gap + text_width(asks_for_all ? "6 s" : "Esc cancels");
+    float reserved = gap + text_width(asks_for_all ? "6 s" : cancels);
     if (asks_for_all) reserved += 2 * gap + widgets.button_size(skip).x + widgets.button_size(stop).x;
-    if (!press.empty()) reserved += widgets.keycap_size(press).x + widgets.scaled(4);
+    if (!press.empty()) reserved += keycap_width(press);
+    if (names_stop) reserved += keycap_width(cancel);
 
     if (asks_for_all)
         line.text(colours.accent,
@@ -126,15 +133,19 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, co
     constexpr double period = 1.6e9;  // ns, of the pulse
     const double wave =
         std::cos(2 * std::numbers::pi * std::fmod(static_cast<double>(input.now), period) / period);
-    line.text(faded(colours.accent, static_cast<float>(0.725 + 0.275 * wave)),
-              prompt_for(input.plays(), input.table[row.place.control].control, row.place.list), reserved);
-    if (!asks_for_all) return line.text(colours.dim_text, "Esc cancels");
+    const uint32_t refused = capture.refused_key();
+    const std::string prompt =
+        refused ? cap_name(refused) + " is a hotkey: press another key"
+                : prompt_for(input.plays(), input.table[row.place.control].control, row.place.list);
+    line.text(faded(colours.accent, static_cast<float>(0.725 + 0.275 * wave)), prompt, reserved);
+    if (!asks_for_all) return line.text(colours.dim_text, cancels);
 
     constexpr uint64_t second = 1'000'000'000;
     const uint64_t left = (capture.time_left(input.now) + second - 1) / second;
     line.text(colours.dim_text, std::to_string(left) + " s");
     if (!press.empty()) line.keycap(press);
     if (line.button(skip, capture.skip_held(input.now))) capture.skip(input.now);
+    if (names_stop) line.keycap(cancel);
     if (line.button(stop)) capture.stop();
 }
 
@@ -147,9 +158,9 @@ void draw_group(WidgetContext& widgets, const InputContext& input, Line line, co
               std::min(text_width(bindings) + widgets.scaled(24), line.room() / 2));
     line.box(bindings, group.level);
     if (!group.is_marked) return;
-    line.hint(step_label(input.world, MenuStep::Press), "change");
-    line.hint(step_label(input.world, MenuStep::Clear), "clear");
-    line.hint(step_label(input.world, MenuStep::Default), "reset");
+    line.hint(step_hint(input.world, MenuStep::Press), "change");
+    line.hint(step_hint(input.world, MenuStep::Clear), "clear");
+    line.hint(step_hint(input.world, MenuStep::Default), "reset");
 }
 
 // What has the focus, what the pointer is on, or what was moved last.

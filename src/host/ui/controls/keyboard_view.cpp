@@ -97,6 +97,9 @@ public:
         widgets_.draw_box({at({6, 120}), at({540, 278})}, widgets_.scaled(4), colours.body,
                           colours.strong_outline);
         for (const PlacedKey& key : placed_keys()) draw_key(key);
+        // Who clicks a key here means that one, and not the mouse's button.
+        ImGui::SetCursorScreenPos(at({6, 120}));
+        ImGui::InvisibleButton("keyboard", {534 * zoom_, 158 * zoom_});
         draw_mouse();
     }
 

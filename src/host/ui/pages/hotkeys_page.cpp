@@ -58,6 +58,7 @@ private:
     float cell_width(const WidgetContext& widgets, const Cell& cell) const;
     void draw_cell(WidgetContext& widgets, const Cell& cell, const ImVec2& place, float width) const;
     std::string what_is_asked() const;
+    std::string other_answers(HotkeyPlace place) const;
 
     MenuWorld& world_;
     HotkeyEditor editor_;
@@ -222,14 +223,22 @@ std::string HotkeysPage::what_is_asked() const {
         const std::string held = button_name(hotkeys_.pad_button);
         const bool works_alone = hotkeys_.pad_button == Hotkeys::guide_button;
         return label + ": hold " + held + " and press a button" +
-               (works_alone ? ", or tap " + held + " alone. " : ". ") + button_name(SDL_GAMEPAD_BUTTON_WEST) +
-               " or Delete empties it. Esc cancels.";
+               (works_alone ? ", or tap " + held + " alone. " : ". ") + other_answers(place);
     }
     const bool is_held = hotkey == Hotkey::Test || hotkey == Hotkey::Service;
     return label +
-           (is_held ? ": press the new key, held as the button is (no Ctrl, Alt or Shift)."
-                    : ": press the new key, with Ctrl, Alt or Shift if you like.") +
-           " Delete empties it. Esc cancels, held a second it is the key.";
+           (is_held ? ": press the new key, held as the button is (no Ctrl, Alt or Shift). "
+                    : ": press the new key, with Ctrl, Alt or Shift if you like. ") +
+           other_answers(place);
+}
+
+std::string HotkeysPage::other_answers(HotkeyPlace place) const {
+    const std::string clear = step_label(world_, MenuStep::Clear), back = step_label(world_, MenuStep::Back);
+    if (pad_in_hand(world_) && !clear.empty() && !back.empty())
+        return clear + " empties it. " + back + " cancels.";
+    if (place == HotkeyPlace::Pad)
+        return button_name(SDL_GAMEPAD_BUTTON_WEST) + " or Delete empties it. Esc cancels.";
+    return "Delete empties it. Esc cancels, held a second it is the key.";
 }
 
 }  // namespace

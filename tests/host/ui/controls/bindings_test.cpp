@@ -41,6 +41,16 @@ const VirtualDevice::Kind big_joystick = {.name = "Cockpit",
                                           .buttons = 128,
                                           .hats = 2};
 
+// SDL waits a moment before it tells that the guide button was let go.
+SDL_Event pad_event(SDL_JoystickID pad, SDL_GamepadButton button, bool down) {
+    SDL_Event event{};
+    event.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
+    event.gbutton.which = pad;
+    event.gbutton.button = static_cast<uint8_t>(button);
+    event.gbutton.down = down;
+    return event;
+}
+
 class BindingsTest : public testing::Test, protected StartedIvra {
 protected:
     void SetUp() override {
@@ -228,6 +238,64 @@ TEST_F(BindingsTest, TheMousePlays) {
     EXPECT_EQ(bound(aim), "mouse:y");
 }
 
+TEST_F(BindingsTest, AClickAnswersOnlyWhoUsesTheMouse) {
+    devices_.emplace_back(usual_pad);
+    take_events();
+    for (const DeviceKind kind : {DeviceKind::Pad, DeviceKind::Keyboard}) {
+        play_with(kind);
+        ask_for({fire});
+        capture_->take_click(SDL_BUTTON_LEFT, 0);
+        EXPECT_EQ(capture_->asked().has_value(), kind == DeviceKind::Pad);
+    }
+    EXPECT_THAT(bound(fire), testing::EndsWith("mouse:left"));
+}
+
+TEST_F(BindingsTest, OneSweepOfTheMousePlaysOneControl) {
+    const auto move = [&](float x, float y) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.x = x;
+        event.motion.y = y;
+        take(event);
+    };
+    capture_->ask_for_all({aim, aim}, 0);
+    for (float x = 0; x <= 900; x += 50) move(x, 10);
+    EXPECT_THAT(bound(aim), testing::EndsWith("mouse:x"));
+    EXPECT_TRUE(capture_->asked());
+    move(900, 900);
+    EXPECT_THAT(bound(aim), testing::EndsWith("mouse:y"));
+}
+
+TEST_F(BindingsTest, AHotkeyIsRefusedWithAWord) {
+    ask_for({fire});
+    tap(SDLK_P);
+    EXPECT_EQ(capture_->refused_key(), SDLK_P);
+    tap(SDLK_X);
+    ask_for({steer});
+    EXPECT_EQ(capture_->refused_key(), 0u);
+}
+
+TEST_F(BindingsTest, ThePadsHotkeyButtonAloneEndsTheAsking) {
+    const SDL_JoystickID pad = devices_.emplace_back(usual_pad).id();
+    take_events();
+    const auto press = [&](SDL_GamepadButton button, bool down) { take(pad_event(pad, button, down)); };
+    capture_->ask_for_all({fire, steer}, 0);
+    press(SDL_GAMEPAD_BUTTON_GUIDE, true);
+    press(SDL_GAMEPAD_BUTTON_WEST, true);
+    press(SDL_GAMEPAD_BUTTON_GUIDE, false);
+    EXPECT_EQ(capture_->asked(), steer);
+    EXPECT_THAT(bound(fire), testing::HasSubstr("pad:guide+x"));
+
+    for (const SDL_GamepadButton button : {SDL_GAMEPAD_BUTTON_GUIDE, SDL_GAMEPAD_BUTTON_BACK}) {
+        choices_.change({{"hotkeys", "button", pad_button_name(static_cast<uint8_t>(button))}});
+        capture_->ask_for_all({fire, steer}, 0);
+        press(button, true);
+        EXPECT_TRUE(capture_->asked());
+        press(button, false);
+        EXPECT_FALSE(capture_->asked());
+    }
+}
+
 // --- Analog controls
 
 TEST_F(BindingsTest, KeysSteerBothWays) {
@@ -310,10 +378,7 @@ TEST_F(BindingsTest, ALongPressOfThePadsOwnButtonSkips) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     take_events();
     const auto button = [&](bool down, uint64_t time) {
-        SDL_Event event{};
-        event.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
-        event.gbutton.which = pad.id();
-        event.gbutton.down = down;
+        SDL_Event event = pad_event(pad.id(), SDL_GAMEPAD_BUTTON_SOUTH, down);
         event.gbutton.timestamp = time;
         take(event);
     };

@@ -169,6 +169,22 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y, mouse:left"}}));
 }
 
+TEST_F(InputPageTest, AClickOnADrawnKeyIsNoAnswer) {
+    open();
+    constexpr float y = 230;
+    const struct {
+        float x;
+        const char* bound;
+    } cases[] = {{185, ""}, {567, "key:Left Ctrl, pad:a, mouse:left"}};  // the key T, and the mouse beside it
+    for (int i = 0; i < steps_to_first_control; ++i) tap(SDLK_DOWN);
+    tap(SDLK_RETURN);
+    for (const auto& [x, bound] : cases) {
+        click(x, y);
+        const SettingPairs now = lines();
+        EXPECT_EQ(now.empty() ? "" : now.front().second, bound);
+    }
+}
+
 // Buttons move and go while controls are asked for. Who clicks once more means neither the mouse's button nor
 // a way out.
 TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
