@@ -19,6 +19,7 @@
 #include "host/ui/library/library.h"
 #include "options/command_line.h"
 #include "options/known_settings.h"
+#include "platform/program.h"
 #include "platform/signals.h"
 
 namespace {
@@ -103,6 +104,7 @@ void keep_window_size(Choices& choices, const WindowSize& size) {
 
 int main(int count, char** arguments) {
     take_signals();
+    find_home();
     const CommandLine command_line = parse_command_line(std::span(arguments, count));
     if (command_line.outcome == CommandLine::Outcome::Version) {
         std::printf("Ivra v%s\n", version);

@@ -1,5 +1,8 @@
 #include "platform/program.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 #include <cstdlib>
 #include <filesystem>
 
@@ -16,6 +19,12 @@ static std::string players_folder(const char* variable, const char* in_home) {
 std::string program_file() {
     std::error_code error;
     return std::filesystem::read_symlink("/proc/self/exe", error).string();
+}
+
+void find_home() {
+    const char* home = std::getenv("HOME");
+    if (home && *home) return;
+    if (const passwd* user = getpwuid(getuid())) setenv("HOME", user->pw_dir, 1);
 }
 
 std::string settings_home() {

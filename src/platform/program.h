@@ -7,6 +7,10 @@ namespace ivra {
 
 std::string program_file();  // empty when the system does not tell
 
+// HOME is the user's own folder where it is missing, as in a service: libraries read it, too. Called before
+// threads run.
+void find_home();
+
 // Empty when the player has no home folder.
 std::string settings_home();
 std::string cache_home();  // for what can be made again

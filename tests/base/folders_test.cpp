@@ -2,7 +2,8 @@
 
 #include "base/environment.h"
 #include "base/environment_variable.h"
-#include "base/temporary_folder.h"
+#include "base/shell.h"
+#include "platform/program.h"
 
 namespace ivra {
 namespace {
@@ -43,6 +44,20 @@ TEST(Folders, SettingsLieWithAPortableProgramElseWithThePlayer) {
     EXPECT_EQ(data_dirs()[1], std::filesystem::path(exe_dir()).parent_path() / "share/ivra");
     packaged.set(nullptr);
     EXPECT_EQ(data_dirs()[0], exe_dir());
+}
+
+TEST(Folders, AServicesHomeIsTheUsersOwnFolder) {
+    const TemporaryFolder here;
+    ASSERT_TRUE(run_in(here, "printf %s $(getent passwd $(id -u) | cut -d: -f6) > home"));
+    EnvironmentVariable home("HOME", nullptr);
+    for (const char* none : {static_cast<const char*>(nullptr), ""}) {
+        home.set(none);
+        find_home();
+        EXPECT_EQ(env_text("HOME"), here.read("home"));
+    }
+    home.set("/home/player");
+    find_home();
+    EXPECT_EQ(env_text("HOME"), "/home/player");
 }
 
 TEST(Folders, DataLiesBesideTheProgramElseWithThePlayer) {
