@@ -114,6 +114,17 @@ TEST_F(Play, WindowIsAsLargeAsAllElseOnTheDesktopUntilThePlayerChooses) {
     }
 }
 
+TEST_F(Play, FullScreenNeedsNoWindowManager) {
+    const Xvfb display;
+    if (display.name().empty()) GTEST_SKIP() << "no Xvfb";
+    Program program(here_, "-r lantern -f -u -n 1",
+                    "IVRA_WINDOW_SHOT=shot IVRA_SCREENSHOT_EVERY=1 DISPLAY=" + display.name());
+    EXPECT_EQ(program.end(), 0) << program.said();
+    const Screenshot shot(here_ / "shot-game-000001.ppm");
+    EXPECT_EQ(shot.width(), 1920U);
+    EXPECT_EQ(shot.height(), 1200U);
+}
+
 TEST_F(Play, BezelsLieInIvrasOwnFolder) {
     std::filesystem::create_directories(here_ / "ivra/artwork");
     const std::string bezel = here_.write("ivra/artwork/lantern_bezel.png", "no picture");

@@ -154,7 +154,7 @@ WindowFrame Display::next_frame() const {
                         .upscale_mode = options_.upscale_mode,
                         .wide_edges = options_.gaelco3d_wide_edges},
             .placement = placement_,
-            .filter = placement_.widen ? "" : filter_,
+            .filter = filter_,
             .glow = glow_,
             .border = border_,
             .menu = overlay_};
@@ -250,6 +250,7 @@ void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool
     frame_ = frame;
     WindowFrame settings = next_frame();
     settings.late = late;
+    drawn_widen_ = placement_.widen;
     std::function<void()> job = [this, settings] {
         const Stopwatch stopwatch(times_.drawing);
         painter_->paint(settings, *board_.picture);
@@ -265,7 +266,9 @@ void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool
 
 void Display::show_again() {
     if (!board_.picture) return;
-    run([frame = next_frame()](WindowPainter& painter) { painter.paint_again(frame); });
+    WindowFrame frame = next_frame();
+    frame.placement.widen = drawn_widen_;
+    run([&](WindowPainter& painter) { painter.paint_again(frame); });
 }
 
 std::unique_ptr<ScreenPictures> Display::pictures() {

@@ -140,6 +140,7 @@ private:
     std::function<void()> held_back_;  // the frame's job, where frames are drawn late
 
     Placement placement_;
+    uint32_t drawn_widen_ = 0;  // that of the last picture; another comes with the next
     bool glow_ = false;
     SindenBorder border_;
     Bezel bezel_ = Bezel::Off;

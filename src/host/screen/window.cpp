@@ -97,8 +97,20 @@ void Window::set_size(const WindowSize& size) {
 }
 
 void Window::set_full_screen(bool full_screen) {
+    SDL_Point place{};
+    SDL_GetWindowPosition(window_, &place.x, &place.y);
     SDL_SetWindowFullscreen(window_, full_screen);
+    SDL_SyncWindow(window_);
     made_full_screen_ = full_screen;
+    if (!full_screen && place_before_) {
+        SDL_SetWindowPosition(window_, place_before_->x, place_before_->y);
+        place_before_.reset();
+    }
+    SDL_Rect bounds{};
+    if (!full_screen || is_full_screen() || !SDL_GetDisplayBounds(display(), &bounds)) return;
+    place_before_ = place;  // there is no window manager that would fill the screen
+    SDL_SetWindowPosition(window_, bounds.x, bounds.y);
+    SDL_SetWindowSize(window_, bounds.w, bounds.h);
 }
 
 void Window::resize(const WindowSize& wanted, bool full_screen) {
@@ -113,6 +125,10 @@ void Window::set_windowed_size(const WindowSize& wanted) {
     wanted_ = wanted;
     windowed_ = given_ = room ? fitted_size(wanted, *room) : wanted;
     if (is_full_screen()) return;
+    if (SDL_GetWindowFlags(window_) & SDL_WINDOW_MAXIMIZED) {  // which takes no size
+        SDL_RestoreWindow(window_);
+        SDL_SyncWindow(window_);
+    }
     set_size(windowed_);
     centre(window_, windowed_);
     SDL_SyncWindow(window_);

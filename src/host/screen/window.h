@@ -53,6 +53,7 @@ private:
     WindowSize windowed_{screen_width, screen_height};
     WindowSize wanted_ = windowed_, given_ = windowed_;  // given: what the display made of it
     bool made_full_screen_ = false;
+    std::optional<SDL_Point> place_before_;  // that, where no window manager fills the screen
 };
 
 }  // namespace ivra

@@ -43,7 +43,7 @@ void WindowPainter::paint_again(const WindowFrame& frame) {
 }
 
 void WindowPainter::place_picture(const WindowFrame& frame) {
-    filter_.set_preset(frame.filter);
+    filter_.set_preset(frame.placement.widen ? "" : frame.filter);
     if (picture_.texture == HostTexture::None)
         clear(frame);
     else

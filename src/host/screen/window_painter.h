@@ -29,7 +29,7 @@ struct WindowFrame {
     WindowSize window;
     PictureSettings picture;
     Placement placement;
-    std::string filter;  // the path of its preset; empty: none
+    std::string filter;  // the path of its preset, for pictures that are not widened; empty: none
     bool glow = false;   // beside the picture
     SindenBorder border;
     std::shared_ptr<const MenuPicture> menu;  // over all that; none: nothing

@@ -121,6 +121,14 @@ TEST_F(DisplayTest, WideGamesFillTheWindowAndHaveNoBezel) {
     show(1);
     EXPECT_EQ(window(1).at(1, 360), blue);
     EXPECT_EQ(calls_.settings.widen, 108U);
+
+    // A paused game's picture keeps its shape.
+    options_.display.aspect = Aspect::Standard;
+    display_->set_options(options_);
+    display_->show_again();
+    EXPECT_EQ(window(1, "again").at(1, 360), blue);
+    show(2);
+    EXPECT_EQ(window(2).at(1, 360), 0U);
     display_->detach();
     EXPECT_EQ(display_->picture_inputs().widen, 0U);
 }
@@ -213,6 +221,17 @@ TEST_F(DisplayTest, FullScreenAndBackKeepsThePlayersSize) {
     EXPECT_EQ(calls_.drawn, 1U);
     display_->toggle_full_screen();
     EXPECT_EQ(display_->window_pixels(), (WindowSize{1000, 700}));
+}
+
+TEST_F(DisplayTest, MaximisedWindowTakesAChosenSize) {
+    if (!WindowManager::is_there()) GTEST_SKIP() << "no window manager";
+    open();
+    SDL_MaximizeWindow(display_->sdl_window());
+    SDL_SyncWindow(display_->sdl_window());
+    EXPECT_GT(display_->window_pixels().width, 1280U);
+    display_->set_windowed_size({800, 600});
+    EXPECT_EQ(display_->window_pixels(), (WindowSize{800, 600}));
+    EXPECT_EQ(display_->wanted_size(), (WindowSize{800, 600}));
 }
 
 TEST_F(DisplayTest, DrawsOneFrameWhileTheNextIsMade) {
