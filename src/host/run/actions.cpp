@@ -1,3 +1,4 @@
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 
@@ -90,7 +91,13 @@ std::string GameRun::quick_state_path() const {
 }
 
 void GameRun::save_quick_state() {
-    states_.save(quick_state_path());
+    quick_state_ = states_.save(quick_state_path());
+}
+
+void GameRun::tell_quick_state() {
+    using namespace std::chrono_literals;
+    if (!quick_state_.valid() || quick_state_.wait_for(0s) != std::future_status::ready) return;
+    menus_.say(quick_state_.get() ? "State saved" : "State not saved: the log says why");
 }
 
 void GameRun::load_quick_state() {

@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <future>
 #include <memory>
 #include <optional>
 #include <string>
@@ -91,12 +92,14 @@ private:
     void show_or_hide_cursor();
     void set_paused(bool paused);
     void save_quick_state();
+    void tell_quick_state();  // once it is written
     void load_quick_state();
     std::string quick_state_path() const;
     BarStatus bar_status() const;
 
     RunningGame game_;
     States states_;
+    std::future<bool> quick_state_;  // that is being saved
     CardNotices card_notices_;
     std::unique_ptr<OutputsServer> outputs_;  // or none
     bool sends_outputs_ = false;              // as the player wishes; their port may be taken

@@ -12,18 +12,22 @@ void States::prepare() {
     writer_.post([this, size = board_.state_size()] { memory_ = StateFile::make_memory(size); });
 }
 
-void States::save(const std::string& path) {
+std::future<bool> States::save(const std::string& path) {
     const std::unique_ptr<ScreenPictures> pictures = display_.pictures();
     writer_.wait_idle();
     const auto file = std::make_shared<StateFile>(std::move(memory_));
     const bool is_whole = board_.save_state(*file, pictures.get());
-    writer_.post([this, is_whole, file, path] {
-        if (is_whole && file->save(path))
+    const auto done = std::make_shared<std::promise<bool>>();
+    writer_.post([this, is_whole, file, path, done] {
+        const bool is_saved = is_whole && file->save(path);
+        if (is_saved)
             std::printf("saved state '%s'\n", path.c_str());
         else
             std::fprintf(stderr, "ERROR: failed to save state '%s'\n", path.c_str());
         memory_ = std::move(*file).take_memory();
+        done->set_value(is_saved);
     });
+    return done->get_future();
 }
 
 bool States::load(const std::string& path) {

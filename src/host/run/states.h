@@ -1,6 +1,7 @@
 // Save states of a running game, with the pictures that the screen holds of it.
 #pragma once
 
+#include <future>
 #include <string>
 
 #include "base/worker.h"
@@ -19,7 +20,8 @@ public:
     void prepare();
 
     // An older state of that name stays until the new one is whole, or when it cannot be written.
-    void save(const std::string& path);
+    // Tells, once that is done, whether it was.
+    std::future<bool> save(const std::string& path);
     void finish() { writer_.wait_idle(); }  // what is being written
 
     // False, after error lines that say why, when it could not be done. The game then goes on as before.

@@ -50,6 +50,24 @@ protected:
                      .keep_memories = [this](bool at_once) { kept_at_once_ += at_once; }});
         return run.run();
     }
+    void take_window_pictures() {
+        switches_.window_screenshots = folder_ / "window";
+        switches_.screenshot_every = 1;
+        open();
+    }
+    // How many columns of the test card a message covers. Nothing while the picture is being written.
+    std::optional<int> message_width(const char* name, uint32_t frame) const {
+        constexpr size_t row = size_t{3} * 640, rows = 480, through_message = 446;
+        char file[64];
+        std::snprintf(file, sizeof file, "window-%s-%06u.ppm", name, frame);
+        const std::string bytes = folder_.read(file);
+        if (bytes.size() <= rows * row) return {};
+        const char* const pixels = &bytes[bytes.size() - rows * row + through_message * row];
+        int covered = 0;
+        for (int x = 8; x < 632; ++x)
+            covered += std::abs(static_cast<uint8_t>(pixels[3 * x]) - x * 255 / 640) > 1;
+        return covered;
+    }
     static void press(SDL_Keycode key, SDL_Keymod modifiers = 0) {
         for (const bool down : {true, false}) {
             SDL_Event event = key_event(key, down, modifiers);
@@ -145,9 +163,7 @@ private:
 };
 
 TEST_F(GameRunTest, PausedGameStandsStillAndIsDrawnAgainWhenItsWindowChanges) {
-    switches_.window_screenshots = folder_ / "window";
-    switches_.screenshot_every = 1;
-    open();
+    take_window_pictures();
     board_.in_frame = [&](uint32_t frame) {
         if (frame != 3) return;
         press(SDLK_P);
@@ -181,6 +197,46 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
               "saved state '" + path + "'\nloaded state '" + path + "'\n");
     EXPECT_EQ(picture_.restored, 2U);
     EXPECT_EQ(picture_.taken, 5U + 1U + 4U);  // one is the state's own: a paused game shows it, too
+}
+
+TEST_F(GameRunTest, PictureTellsWhetherAStateWasSaved) {
+    take_window_pictures();
+    std::vector<int> widths;
+    for (const bool can_be_saved : {true, false}) {
+        if (!can_be_saved) {
+            std::filesystem::remove_all(folder_ / "states");
+            folder_.write("states", "no folder");
+        }
+        board_ = TestBoard();
+        board_.in_frame = [&](uint32_t frame) {
+            if (frame == 2) press(SDLK_F2);
+            const int width = frame > 2 ? message_width("game", frame - 2).value() : 0;
+            if (width == 0) return;
+            widths.push_back(width);
+            press(SDLK_Q, SDL_KMOD_RCTRL);
+        };
+        EXPECT_EQ(run(), RunEnd::Quit);
+    }
+    ASSERT_EQ(widths.size(), 2U);
+    EXPECT_GT(widths[1], widths[0] * 3 / 2) << "it says more where it was not";
+}
+
+TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
+    take_window_pictures();
+    board_.in_frame = [&](uint32_t frame) {
+        if (frame != 3) return;
+        press(SDLK_P);
+        press(SDLK_F2);
+    };
+    bool was_there = false;
+    const Until quits([&] {
+        const int width = message_width("again", 3).value_or(was_there);
+        was_there |= width > 0;
+        if (!was_there || width > 0) return false;
+        press(SDLK_Q, SDL_KMOD_RCTRL);
+        return true;
+    });
+    EXPECT_EQ(run(), RunEnd::Quit);
 }
 
 // The game has done nothing with the card that a loaded state brings back.
