@@ -42,8 +42,7 @@ Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game
       player_settings_(settings_of(settings, game)),
       hotkeys_(Hotkeys::load(settings)),
       hides_cursor_(player_settings_.hide_cursor),
-      devices_(gamepads, player_settings_, PadTunings(settings), has_control(game, ControlRole::Steer),
-               std::move(open_motor)),
+      devices_(gamepads, game, player_settings_, PadTunings(settings), std::move(open_motor)),
       pointers_(game, {player_settings_.devices[0].gun, player_settings_.devices[1].gun},
                 output_routes(settings, game), std::move(find_pointers)),
       forces_(game) {

@@ -74,6 +74,7 @@ void draw_devices(const BarContext& bar, size_t player) {
     const auto take = [&](std::vector<SettingChange> changes, DeviceKind kind) {
         if (bar.world.controls.pointers().has_gun(player)) changes.push_back(settings.lay_down_gun(player));
         changes.push_back(settings.play_with(player, kind));
+        bar.world.controls.devices().expect_choice(kind);
         bar.world.choices.change(changes);
     };
     if (bar_item("Keyboard and mouse", {.ticked = now == DeviceKind::Keyboard}) &&

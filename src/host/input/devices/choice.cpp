@@ -1,10 +1,15 @@
 #include "host/input/devices/choice.h"
 
 #include <algorithm>
+#include <cctype>
 #include <filesystem>
 #include <functional>
 
+#include "base/text.h"
+
 namespace ivra {
+
+static constexpr std::string_view serial_start = "serial:";
 
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
     // The system numbers them: "event9" comes before "event10".
@@ -16,17 +21,35 @@ std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
     return ids;
 }
 
-PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,
-                         const PlayerIds& current) {
+namespace {
+
+// Which of these the players have. What was plugged in again has another number.
+PlayerIds still_owned(std::span<const PluggedDevice> devices, const OwnDevices& own, Taking taking) {
+    PlayerIds ids{};
+    const auto look_for = [&](auto is_same) {
+        for (size_t player = 0; player < ids.size(); ++player) {
+            const auto device = std::ranges::find_if(devices, [&](const PluggedDevice& plugged) {
+                return !std::ranges::count(ids, plugged.id) && is_same(plugged, own[player]);
+            });
+            if (ids[player] == 0 && device != devices.end()) ids[player] = device->id;
+        }
+    };
+    look_for([](const PluggedDevice& device, const PluggedDevice& last) { return device.id == last.id; });
+    look_for([](const PluggedDevice& device, const PluggedDevice& last) {
+        return is_at_path(device, {last.guid, last.lasting_name});
+    });
+    // Whoever plays alone is player 1, with the one that is left.
+    return taking == Taking::Anything && devices.size() == 1 ? PlayerIds{} : ids;
+}
+
+PlayerIds choose(std::span<const PluggedDevice> devices, const PlayerWishes& wishes, const PlayerIds& current,
+                 Taking taking) {
     using Fits = std::function<bool(const PluggedDevice&, const WantedDevice&, uint32_t current)>;
     const auto is_wanted_kind = [](const PluggedDevice& device, const WantedDevice& wanted) {
         return !wanted.guid.empty() && device.guid == wanted.guid;
     };
     const Fits reasons[] = {
-        [](const auto& device, const auto& wanted, uint32_t) {
-            return !wanted.path.empty() && device.path == wanted.path &&
-                   (wanted.guid.empty() || device.guid == wanted.guid);
-        },
+        [](const auto& device, const auto& wanted, uint32_t) { return is_at_path(device, wanted); },
         [&](const auto& device, const auto& wanted, uint32_t own) {
             return device.id == own && is_wanted_kind(device, wanted);
         },
@@ -39,8 +62,12 @@ PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWis
     for (const Fits& fits : reasons) {
         for (size_t player = 0; player < chosen.size(); ++player) {
             if (chosen[player] != 0) continue;
+            // The other player has theirs in hand until they get another one.
+            const size_t other = 1 - player;
+            const bool is_in_hand = taking == Taking::WhatIsFree && chosen[other] == 0;
+            const uint32_t taken = is_in_hand ? current[other] : chosen[other];
             const auto device = std::ranges::find_if(devices, [&](const PluggedDevice& free) {
-                return !std::ranges::count(chosen, free.id) && fits(free, wishes[player], current[player]);
+                return free.id != taken && fits(free, wishes[player], current[player]);
             });
             if (device != devices.end()) chosen[player] = device->id;
         }
@@ -48,19 +75,34 @@ PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWis
     return chosen;
 }
 
+}  // namespace
+
+PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,
+                         const OwnDevices& own, Taking taking) {
+    return choose(devices, wishes, still_owned(devices, own, taking), taking);
+}
+
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
-                        const PlayerWishes& wishes, const PlayerIds& current) {
+                        const PlayerWishes& wishes, const OwnDevices& own, Taking taking) {
+    std::vector<PluggedDevice> devices(wheels.begin(), wheels.end());
+    devices.insert(devices.end(), others.begin(), others.end());
+    PlayerIds kept = still_owned(devices, own, taking);
     const auto is_wheel = [&](uint32_t id) { return std::ranges::count(wheels, id, &PluggedDevice::id) > 0; };
-    auto free_wheels = static_cast<int64_t>(wheels.size()) - std::ranges::count_if(current, is_wheel);
-    PlayerIds kept = current;
+    auto free_wheels = static_cast<int64_t>(wheels.size()) - std::ranges::count_if(kept, is_wheel);
     for (uint32_t& id : kept) {
-        if (id == 0 || is_wheel(id) || free_wheels <= 0) continue;
+        if (is_wheel(id) || free_wheels <= 0) continue;
         id = 0;
         --free_wheels;
     }
-    std::vector<PluggedDevice> devices(wheels.begin(), wheels.end());
-    devices.insert(devices.end(), others.begin(), others.end());
-    return choose_devices(devices, wishes, kept);
+    return choose(devices, wishes, kept, taking);
+}
+
+bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted) {
+    if (wanted.path.empty()) return false;
+    // With a cable it has another GUID than without.
+    if (wanted.path.starts_with(serial_start)) return wanted.path == device.lasting_name;
+    return resolve_device_path(wanted.path) == device.path &&
+           (wanted.guid.empty() || wanted.guid == device.guid);
 }
 
 std::string resolve_device_path(const std::string& path) {
@@ -68,6 +110,22 @@ std::string resolve_device_path(const std::string& path) {
     std::error_code gone;
     const std::filesystem::path resolved = std::filesystem::canonical(path, gone);
     return gone ? path : resolved.string();
+}
+
+std::string lasting_device_path(const std::string& path, const std::string& ports_folder) {
+    const std::string device = resolve_device_path(path);
+    std::error_code error;
+    std::filesystem::directory_iterator port(ports_folder, error);
+    for (; !error && port != std::filesystem::directory_iterator(); port.increment(error))
+        if (resolve_device_path(port->path()) == device) return port->path();
+    return {};
+}
+
+std::string serial_name(uint16_t vendor, uint16_t product, const char* serial) {
+    std::string number = serial ? serial : "";
+    std::erase_if(number, [](unsigned char c) { return c >= 0x80 || (!std::isalnum(c) && c != '-'); });
+    if (number.empty()) return {};
+    return format_text("%s%04x:%04x:%s", serial_start.data(), vendor, product, number.c_str());
 }
 
 }  // namespace ivra

@@ -14,6 +14,7 @@ struct PluggedDevice {
     std::string guid;
     std::string path;
     std::string name;
+    std::string lasting_name = {};  // its serial number, or its port: the same at every start. Or nothing
 };
 
 // What the settings remember of a device that a player chose.
@@ -25,20 +26,31 @@ struct WantedDevice {
 
 using PlayerIds = std::array<uint32_t, 2>;
 using PlayerWishes = std::array<WantedDevice, 2>;
+using OwnDevices = std::array<PluggedDevice, 2>;  // the last that each player had
+
+// Whether a player may get what the other one has.
+enum class Taking : uint8_t { WhatIsFree, Anything };
 
 // Their numbers. SDL lists what was plugged in again after all others; the ports stay as they are.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
-// Each player gets the device they chose, or keeps theirs, or takes the next free one. `current`: what they
-// had.
+// Each player gets the device they chose, or keeps theirs, or takes the next free one.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,
-                         const PlayerIds& current);
+                         const OwnDevices& own, Taking taking);
 
 // The same for a game with a steering wheel: wheels go to players before other joysticks do.
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
-                        const PlayerWishes& wishes, const PlayerIds& current);
+                        const PlayerWishes& wishes, const OwnDevices& own, Taking taking);
+
+// The settings know a device by its path, too, where there are equal ones. A lasting name is better.
+bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 
 // Ports have lasting names, which are links to the names of this start. A path that is gone stays as it is.
 std::string resolve_device_path(const std::string& path);
+// The name that the device's port has at every start, or nothing.
+std::string lasting_device_path(const std::string& path,
+                                const std::string& ports_folder = "/dev/input/by-path");
+// That of a device that tells its serial number, or nothing. No text that a device tells upsets the settings.
+std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

@@ -12,12 +12,6 @@ namespace ivra {
 
 namespace {
 
-// The paths as they are at this start of the system.
-PlayerWishes resolved(PlayerWishes wishes) {
-    for (WantedDevice& wanted : wishes) wanted.path = resolve_device_path(wanted.path);
-    return wishes;
-}
-
 PlayerWishes wishes_for_pads(const PlayerSettings& settings) {
     const auto& [first, second] = settings.devices;
     return {{{first.pad, first.pad_path}, {second.pad, second.pad_path}}};
@@ -41,18 +35,22 @@ void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
 
 }  // namespace
 
-Devices::Devices(GamepadSystem& system, const PlayerSettings& settings, PadTunings tunings, bool is_steered,
+Devices::Devices(GamepadSystem& system, const Game& game, const PlayerSettings& settings, PadTunings tunings,
                  OpenWheelMotor open_motor)
     : system_(system),
       tunings_(std::move(tunings)),
-      is_steered_(is_steered),
+      is_steered_(has_control(game, ControlRole::Steer)),
+      when_plugged_(has_second_player(game) ? Taking::WhatIsFree : Taking::Anything),
       open_motor_(std::move(open_motor)) {
     for (const SDL_JoystickID id : device_ids(SDL_GetGamepads)) add_pad(id);
     for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
     pad_wishes_ = wishes_for_pads(settings);
     joystick_wishes_ = wishes_for_joysticks(settings);
-    choose_pads();
-    choose_joysticks();
+    // After a reset, and in the library, everybody keeps theirs.
+    const bool is_another_game = std::exchange(system.game, game.name) != game.name && game.is_played;
+    const Taking taking = is_another_game ? Taking::Anything : when_plugged_;
+    choose_pads(taking);
+    choose_joysticks(taking);
     for (const auto& pad : pads_) tell_if_waiting(*pad);
 }
 
@@ -60,11 +58,11 @@ std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkey
     switch (event.type) {
         case SDL_EVENT_GAMEPAD_ADDED:
             if (!add_pad(event.gdevice.which)) break;
-            choose_pads();
+            choose_pads(when_plugged_);
             tell_if_waiting(*pads_.back());
             break;
         case SDL_EVENT_GAMEPAD_REMOVED:
-            if (remove("pad", pads_, event.gdevice.which)) choose_pads();
+            if (remove("pad", pads_, event.gdevice.which)) choose_pads(when_plugged_);
             break;
         case SDL_EVENT_GAMEPAD_AXIS_MOTION:
             if (Pad* const pad = find(pads_, event.gaxis.which))
@@ -77,10 +75,10 @@ std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkey
             break;
 
         case SDL_EVENT_JOYSTICK_ADDED:
-            if (add_joystick(event.jdevice.which)) choose_joysticks();
+            if (add_joystick(event.jdevice.which)) choose_joysticks(when_plugged_);
             break;
         case SDL_EVENT_JOYSTICK_REMOVED:
-            if (remove("joystick", joysticks_, event.jdevice.which)) choose_joysticks();
+            if (remove("joystick", joysticks_, event.jdevice.which)) choose_joysticks(when_plugged_);
             break;
         case SDL_EVENT_JOYSTICK_AXIS_MOTION:
             if (Joystick* const joystick = find(joysticks_, event.jaxis.which))
@@ -147,43 +145,54 @@ bool Devices::remove(const char* kind, std::vector<std::unique_ptr<Device>>& dev
     return true;
 }
 
-PlayerIds Devices::fitting_pads(const PlayerWishes& wishes, const PlayerIds& current) const {
+PlayerIds Devices::fitting_pads(const PlayerWishes& wishes, Taking taking) const {
     std::vector<PluggedDevice> plugged;
     for (const auto& pad : pads_) plugged.push_back(pad->device());
-    return choose_devices(plugged, resolved(wishes), current);
+    return choose_devices(plugged, wishes, system_.pads, taking);
 }
 
-PlayerIds Devices::fitting_joysticks(const PlayerWishes& wishes, const PlayerIds& current,
-                                     bool is_steered) const {
+PlayerIds Devices::fitting_joysticks(const PlayerWishes& wishes, bool is_steered, Taking taking) const {
     std::vector<PluggedDevice> wheels;
     std::vector<PluggedDevice> others;
     for (const auto& joystick : joysticks_)
         (joystick->is_wheel() ? wheels : others).push_back(joystick->device());
-    return is_steered ? choose_wheels(wheels, others, resolved(wishes), current)
-                      : choose_devices(others, resolved(wishes), current);
+    return is_steered ? choose_wheels(wheels, others, wishes, system_.joysticks, taking)
+                      : choose_devices(others, wishes, system_.joysticks, taking);
 }
 
 PlayerIds Devices::pads_in(const PlayerSettings& game) const {
-    return fitting_pads(wishes_for_pads(game), {});
+    return fitting_pads(wishes_for_pads(game), Taking::Anything);
 }
 
 PlayerIds Devices::joysticks_in(const PlayerSettings& game, bool is_steered) const {
-    return fitting_joysticks(wishes_for_joysticks(game), {}, is_steered);
+    return fitting_joysticks(wishes_for_joysticks(game), is_steered, Taking::Anything);
 }
 
-void Devices::choose_pads() {
-    system_.pads = fitting_pads(pad_wishes_, system_.pads);
-    const PlayerIds before = std::exchange(pad_ids_, system_.pads);
+// Who has none may get the last one back, unless somebody has chosen anew.
+template <class Device>
+void Devices::remember(OwnDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
+                       const PlayerIds& ids, Taking taking) {
+    for (size_t player = 0; player < own.size(); ++player) {
+        if (const Device* const device = find(devices, ids[player]))
+            own[player] = device->device();
+        else if (taking == Taking::Anything)
+            own[player] = {};
+    }
+}
+
+void Devices::choose_pads(Taking taking) {
+    const PlayerIds before = std::exchange(pad_ids_, fitting_pads(pad_wishes_, taking));
+    remember(system_.pads, pads_, pad_ids_, taking);
     for (size_t player = 0; player < before.size(); ++player) {
         const Pad* const own = pad(player);
         if (own && pad_ids_[player] != before[player]) tell_choice("pad", own->device(), player);
     }
 }
 
-void Devices::choose_joysticks() {
-    PlayerIds& own = system_.joysticks;
-    own = fitting_joysticks(joystick_wishes_, own, is_steered_);
-    const PlayerIds before = std::exchange(joystick_ids_, own);
+void Devices::choose_joysticks(Taking taking) {
+    const PlayerIds before =
+        std::exchange(joystick_ids_, fitting_joysticks(joystick_wishes_, is_steered_, taking));
+    remember(system_.joysticks, joysticks_, joystick_ids_, taking);
     for (size_t player = 0; player < before.size(); ++player) {
         if (joystick_ids_[player] == before[player]) continue;
         if (Joystick* const lost = find(joysticks_, before[player])) lost->let_go();
@@ -195,8 +204,10 @@ void Devices::take_settings(const PlayerSettings& settings, PadTunings tunings) 
     tunings_ = std::move(tunings);
     for (const auto& pad : pads_) pad->tune(tunings_);
     const PlayerWishes pads = wishes_for_pads(settings), joysticks = wishes_for_joysticks(settings);
-    if (std::exchange(pad_wishes_, pads) != pads) choose_pads();
-    if (std::exchange(joystick_wishes_, joysticks) != joysticks) choose_joysticks();
+    const std::optional<DeviceKind> chosen = std::exchange(new_choice_, {});
+    if (std::exchange(pad_wishes_, pads) != pads || chosen == DeviceKind::Pad) choose_pads(Taking::Anything);
+    if (std::exchange(joystick_wishes_, joysticks) != joysticks || chosen == DeviceKind::Joystick)
+        choose_joysticks(Taking::Anything);
 }
 
 DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered) {

@@ -15,6 +15,7 @@
 #include "host/input/devices/joystick.h"
 #include "host/input/devices/pad.h"
 #include "host/input/devices/wheel_force.h"
+#include "library/game.h"
 #include "options/hotkeys.h"
 #include "options/known_settings.h"
 
@@ -23,7 +24,7 @@ namespace ivra {
 class Devices {
 public:
     // Only a game that is steered gives wheels to its players, and before all other joysticks.
-    Devices(GamepadSystem& system, const PlayerSettings& settings, PadTunings tunings, bool is_steered,
+    Devices(GamepadSystem& system, const Game& game, const PlayerSettings& settings, PadTunings tunings,
             OpenWheelMotor open_motor);
 
     // The hotkey that a pad asks for so.
@@ -45,6 +46,8 @@ public:
 
     // What the settings say now.
     void take_settings(const PlayerSettings& settings, PadTunings tunings);
+    // A player has just chosen a pad or a joystick: the next settings count, even if they say what they said.
+    void expect_choice(DeviceKind kind) { new_choice_ = kind; }
 
 private:
     template <class Device>
@@ -59,15 +62,19 @@ private:
     bool add_joystick(SDL_JoystickID id);
     template <class Device>
     static bool remove(const char* kind, std::vector<std::unique_ptr<Device>>& devices, SDL_JoystickID id);
-    PlayerIds fitting_pads(const PlayerWishes& wishes, const PlayerIds& current) const;
-    PlayerIds fitting_joysticks(const PlayerWishes& wishes, const PlayerIds& current, bool is_steered) const;
-    void choose_pads();
-    void choose_joysticks();
+    PlayerIds fitting_pads(const PlayerWishes& wishes, Taking taking) const;
+    PlayerIds fitting_joysticks(const PlayerWishes& wishes, bool is_steered, Taking taking) const;
+    void choose_pads(Taking taking);
+    void choose_joysticks(Taking taking);
+    template <class Device>
+    static void remember(OwnDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
+                         const PlayerIds& ids, Taking taking);
     void tell_if_waiting(const Pad& pad) const;
 
     GamepadSystem& system_;
     PadTunings tunings_;
     const bool is_steered_;
+    const Taking when_plugged_;  // as one comes or goes
     const OpenWheelMotor open_motor_;
 
     std::vector<std::unique_ptr<Pad>> pads_;  // these as they were plugged in
@@ -76,6 +83,7 @@ private:
     PlayerIds joystick_ids_{};
     PlayerWishes pad_wishes_;
     PlayerWishes joystick_wishes_;
+    std::optional<DeviceKind> new_choice_;
     bool is_away_ = false;
 };
 

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "host/input/devices/choice.h"
@@ -24,9 +25,10 @@ public:
     GamepadSystem(const GamepadSystem&) = delete;
     GamepadSystem& operator=(const GamepadSystem&) = delete;
 
-    // What the games before found out, by SDL's numbers. A device that is plugged in again has a new one.
-    PlayerIds pads{}, joysticks{};  // the players'
-    std::map<uint32_t, AxisRests> axis_rests;
+    // What the games before found out.
+    std::string game;  // the last one
+    OwnDevices pads, joysticks;
+    std::map<uint32_t, AxisRests> axis_rests;  // by SDL's numbers. What is plugged in again has a new one
 
 private:
     bool runs_ = false;

@@ -36,8 +36,12 @@ std::optional<int16_t> known_rest(const WheelParts& parts, size_t axis) {
 PluggedDevice plugged_device(SDL_JoystickID id, const char* name) {
     char guid[33];
     SDL_GUIDToString(SDL_GetJoystickGUIDForID(id), guid, sizeof guid);
-    const char* const path = SDL_GetJoystickPathForID(id);
-    return {id, guid, path ? path : "", device_name(name)};
+    const char* const told_path = SDL_GetJoystickPathForID(id);
+    const std::string path = told_path ? told_path : "";
+    const std::string serial =
+        serial_name(SDL_GetJoystickVendorForID(id), SDL_GetJoystickProductForID(id),
+                    SDL_GetJoystickSerial(SDL_GetJoystickFromID(id)));  // of an open one
+    return {id, guid, path, device_name(name), serial.empty() ? lasting_device_path(path) : serial};
 }
 
 std::unique_ptr<Joystick> Joystick::open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor) {

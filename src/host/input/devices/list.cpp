@@ -3,7 +3,6 @@
 #include <SDL3/SDL_gamepad.h>
 
 #include <algorithm>
-#include <filesystem>
 
 #include "base/text.h"
 
@@ -32,8 +31,7 @@ std::vector<ListedDevice> listed_pads(const Devices& devices) {
     std::vector<ListedDevice> list;
     for (const auto& pad : devices.pads()) {
         const PluggedDevice& device = pad->device();
-        list.push_back({device, lasting_device_path(device.path), pad_kind(*pad),
-                        player_of(pad.get(), devices.pad(0), devices.pad(1)),
+        list.push_back({device, pad_kind(*pad), player_of(pad.get(), devices.pad(0), devices.pad(1)),
                         SDL_GetGamepadConnectionState(SDL_GetGamepadFromID(device.id))});
     }
     return list;
@@ -43,7 +41,7 @@ std::vector<ListedDevice> listed_joysticks(const Devices& devices) {
     std::vector<ListedDevice> list;
     for (const auto& joystick : devices.joysticks()) {
         const PluggedDevice& device = joystick->device();
-        list.push_back({device, lasting_device_path(device.path), SDL_GetJoystickTypeForID(device.id),
+        list.push_back({device, SDL_GetJoystickTypeForID(device.id),
                         player_of(joystick.get(), devices.joystick(0), devices.joystick(1)),
                         SDL_GetJoystickConnectionState(SDL_GetJoystickFromID(device.id))});
     }
@@ -56,15 +54,6 @@ std::string numbered_name(std::span<const ListedDevice> all, size_t place) {
         std::ranges::count(all.first(place), name,
                            [](const ListedDevice& one) -> const std::string& { return one.device.name; });
     return with_number(name, earlier + 1);
-}
-
-std::string lasting_device_path(const std::string& path, const std::string& ports_folder) {
-    const std::string device = resolve_device_path(path);
-    std::error_code error;
-    std::filesystem::directory_iterator port(ports_folder, error);
-    for (; !error && port != std::filesystem::directory_iterator(); port.increment(error))
-        if (resolve_device_path(port->path()) == device) return port->path();
-    return {};
 }
 
 }  // namespace ivra

@@ -14,7 +14,6 @@ namespace ivra {
 
 struct ListedDevice {
     PluggedDevice device;
-    std::string port;              // for the settings: what the path is at every start, or nothing
     int kind;                      // SDL's type of the gamepad or joystick
     std::optional<size_t> player;  // who plays with it
     SDL_JoystickConnectionState connection;
@@ -28,9 +27,5 @@ std::string numbered_name(std::span<const ListedDevice> all, size_t place);
 // SDL's type, for the picture of a pad. It has none for the pads with two round touch pads.
 inline constexpr int touch_pad_kind = 12;
 int pad_kind(const Pad& pad);
-
-// The name that the device's port has at every start, or nothing.
-std::string lasting_device_path(const std::string& path,
-                                const std::string& ports_folder = "/dev/input/by-path");
 
 }  // namespace ivra

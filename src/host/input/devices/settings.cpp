@@ -32,8 +32,13 @@ std::vector<SettingChange> DeviceSettings::take(const Line& line, size_t player,
     const PluggedDevice& taken = device.device;
     const auto equal = std::ranges::count(
         all, taken.guid, [](const ListedDevice& one) -> const std::string& { return one.device.guid; });
+    // Some makers give all their devices one serial number.
+    const auto of_that_name = std::ranges::count(
+        all, taken.lasting_name,
+        [](const ListedDevice& one) -> const std::string& { return one.device.lasting_name; });
+    const bool has_own_name = !taken.lasting_name.empty() && of_that_name == 1;
     std::optional<std::string> path;
-    if (equal > 1) path = device.port.empty() ? taken.path : device.port;
+    if (equal > 1) path = has_own_name ? taken.lasting_name : taken.path;
     const auto path_change = [&](size_t whose, std::optional<std::string> value) {
         SettingChange changed = change(line.key, whose, std::move(value));
         changed.key += "_path";
@@ -43,8 +48,7 @@ std::vector<SettingChange> DeviceSettings::take(const Line& line, size_t player,
                                           path_change(player, path)};
 
     const size_t other = 1 - player;
-    const std::string& others_path = players_.devices[other].*line.path;
-    const bool is_others_port = !others_path.empty() && resolve_device_path(others_path) == taken.path;
+    const bool is_others_port = is_at_path(taken, {.path = players_.devices[other].*line.path});
     const bool is_others_kind = players_.devices[other].*line.id == taken.guid;
     if (is_others_kind && (equal <= 1 || is_others_port)) changes.push_back(change(line.key, other, {}));
     if (is_others_port || (is_others_kind && equal <= 1)) changes.push_back(path_change(other, {}));

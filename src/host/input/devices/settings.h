@@ -17,7 +17,8 @@ public:
     // `game`: whose section "players.GAME" it is.
     DeviceSettings(const Settings& settings, std::string_view game);
 
-    // `all`: the pads, or the joysticks, that are plugged in. Two equal ones are told apart by their ports.
+    // `all`: the pads, or the joysticks, that are plugged in. Two equal ones are told apart by their serial
+    // numbers or ports.
     std::vector<SettingChange> take_pad(size_t player, const ListedDevice& pad,
                                         std::span<const ListedDevice> all) const;
     std::vector<SettingChange> take_joystick(size_t player, const ListedDevice& joystick,

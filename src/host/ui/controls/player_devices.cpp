@@ -69,6 +69,7 @@ void take_device(const InputContext& input, size_t player, size_t item) {
         changes = settings.take_pad(player, players.pads()[item - 1], players.pads());
     }
     if (kind != DeviceKind::Keyboard) changes.push_back(settings.lay_down_gun(player));
+    if (input.world.edited.runs()) input.world.controls.devices().expect_choice(kind);
     changes.push_back(settings.play_with(player, kind));
     input.world.choices.change(changes);
 }

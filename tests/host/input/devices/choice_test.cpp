@@ -3,11 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "base/temporary_folder.h"
-#include "host/input/devices/list.h"
 #include "host/input/devices/name.h"
 
 namespace ivra {
 namespace {
+
+OwnDevices own(const PlayerIds& ids) {
+    return {{{ids[0], "", "", ""}, {ids[1], "", "", ""}}};
+}
 
 const std::vector<PluggedDevice> three = {{1, "a", "/1", ""}, {2, "b", "/2", ""}, {3, "b", "/3", ""}};
 
@@ -25,7 +28,27 @@ TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
         {"the chosen one is not there", {{{.guid = "c", .path = "/9"}, {}}}, {2, 0}, {2, 1}},
     };
     for (const auto& [what, wishes, current, chosen] : cases)
-        EXPECT_EQ(choose_devices(three, wishes, current), chosen) << what;
+        EXPECT_EQ(choose_devices(three, wishes, own(current), Taking::Anything), chosen) << what;
+}
+
+// Two equal ones that were both gone, say.
+TEST(DeviceChoice, WhatComesBackIsThePlayersWhoHadIt) {
+    const OwnDevices had = {{{1, "a", "/1", "", "serial:1"}, {2, "a", "/2", "", "/port"}}};
+    const struct {
+        const char* what;
+        PluggedDevice back;
+        PlayerWishes wishes;
+        PlayerIds chosen;
+    } cases[] = {
+        {"in the same port", {3, "a", "/port", ""}, {}, {0, 3}},
+        {"although player 1 would like it", {3, "a", "/port", ""}, {{{.guid = "a"}, {}}}, {0, 3}},
+        {"another kind in that port", {3, "b", "/port", ""}, {}, {3, 0}},
+        {"in another port", {3, "a", "/1", ""}, {}, {3, 0}},
+        {"by its number, with a cable", {3, "b", "/2", "", "serial:1"}, {}, {3, 0}},
+        {"chosen by its number", {3, "b", "/2", "", "serial:3"}, {{{}, {"a", "serial:3"}}}, {0, 3}},
+    };
+    for (const auto& [what, back, wishes, chosen] : cases)
+        EXPECT_EQ(choose_devices({&back, 1}, wishes, had, Taking::WhatIsFree), chosen) << what;
 }
 
 TEST(DeviceChoice, OrderIsThatOfThePortsWhateverWasPluggedInAgain) {
@@ -37,9 +60,13 @@ TEST(DeviceChoice, OrderIsThatOfThePortsWhateverWasPluggedInAgain) {
 TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
     const std::vector<PluggedDevice> sticks = {{1, "s", "", ""}, {2, "s", "", ""}};
     const std::vector<PluggedDevice> wheel = {{3, "w", "", ""}};
-    EXPECT_EQ(choose_wheels(wheel, sticks, {}, {1, 2}), (PlayerIds{3, 2}));
-    EXPECT_EQ(choose_wheels(wheel, sticks, {}, {1, 3}), (PlayerIds{1, 3}));
-    EXPECT_EQ(choose_wheels({}, sticks, {}, {}), (PlayerIds{1, 2}));
+    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 2}), Taking::WhatIsFree), (PlayerIds{3, 2}));
+    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 3}), Taking::WhatIsFree), (PlayerIds{1, 3}));
+    EXPECT_EQ(choose_wheels({}, sticks, {}, {}, Taking::WhatIsFree), (PlayerIds{1, 2}));
+    // Player 1 chose a stick, and the only one is in player 2's hands.
+    const PlayerWishes wishes = {{{.guid = "s"}, {}}};
+    const std::span<const PluggedDevice> only_one = std::span(sticks).last(1);
+    EXPECT_EQ(choose_wheels(wheel, only_one, wishes, own({0, 2}), Taking::WhatIsFree), (PlayerIds{3, 2}));
 }
 
 TEST(DeviceChoice, PortIsFoundByItsLastingName) {
@@ -56,6 +83,13 @@ TEST(DeviceChoice, PortIsFoundByItsLastingName) {
     EXPECT_EQ(lasting_device_path(device, folder / "none"), "");
     EXPECT_EQ(resolve_device_path(folder / "gone"), folder / "gone");
     EXPECT_EQ(resolve_device_path("usb:1"), "usb:1");
+}
+
+TEST(DeviceName, SerialNumberUpsetsNoSettings) {
+    EXPECT_EQ(serial_name(0x54c, 0x9cc, "a4-53-85-0a-1b-2c"), "serial:054c:09cc:a4-53-85-0a-1b-2c");
+    EXPECT_EQ(serial_name(1, 2, " [x],\r\n#=;\xc3\x9c 9"), "serial:0001:0002:x9");
+    EXPECT_EQ(serial_name(1, 2, ", "), "");
+    EXPECT_EQ(serial_name(1, 2, nullptr), "");
 }
 
 TEST(DeviceName, UpsetsNeitherTerminalNorSettings) {

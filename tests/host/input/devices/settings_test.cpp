@@ -11,10 +11,9 @@ namespace {
 using testing::UnorderedElementsAre;
 using Pair = std::pair<std::string, std::string>;
 
-ListedDevice pad(const std::string& guid, const std::string& path, const std::string& port = "") {
+ListedDevice pad(const std::string& guid, const std::string& path, const std::string& lasting_name = "") {
     ListedDevice listed{};
-    listed.device = {.id = 1, .guid = guid, .path = path, .name = "Pad"};
-    listed.port = port;
+    listed.device = {1, guid, path, "Pad", lasting_name};
     return listed;
 }
 
@@ -44,6 +43,19 @@ TEST_F(DeviceSettingsTest, EqualPadsAreToldApartByTheirPorts) {
                                               Pair("joy2", "a1 Pad"), Pair("joy2_path", "/dev/two")));
     settings_.change(now().take_joystick(0, all[1], all));
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("joy1", "a1 Pad"), Pair("joy1_path", "/dev/two")));
+}
+
+TEST_F(DeviceSettingsTest, ASerialNumberCountsWhereNoOtherHasIt) {
+    std::vector<ListedDevice> all = {pad("a1", "/dev/one", "serial:1"), pad("a1", "/dev/two", "serial:2")};
+    settings_.change(now().take_pad(0, all[0], all));
+    settings_.change(now().take_pad(1, all[1], all));
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("p1", "a1 Pad"), Pair("p1_path", "serial:1"),
+                                              Pair("p2", "a1 Pad"), Pair("p2_path", "serial:2")));
+    settings_.change(now().take_pad(0, all[1], all));
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("p1", "a1 Pad"), Pair("p1_path", "serial:2")));
+    all[0].device.lasting_name = "serial:2";
+    settings_.change(now().take_pad(0, all[1], all));
+    EXPECT_THAT(lines(), UnorderedElementsAre(Pair("p1", "a1 Pad"), Pair("p1_path", "/dev/two")));
 }
 
 // The settings know it by its model while it is alone, and by its port from when there is an equal one.

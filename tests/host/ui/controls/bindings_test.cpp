@@ -510,6 +510,7 @@ TEST_F(BindingsTest, TheJoystickThatWasBoundStaysThePlayersOwn) {
         one.reset();
         one.emplace(kind);
         take_events();
+        gamepads_.joysticks = {};  // Ivra has just been started
         const PlayerIds next_start = controls_->devices().joysticks_in(
             player_settings(settings_, edited_->game().name), players_->has_control(ControlRole::Steer));
         EXPECT_EQ(next_start[0] == one->id(), stays);
@@ -585,7 +586,7 @@ TEST_F(BindingsTest, ALeverStandsAsInTheGameOrAsThePlayersOwn) {
 
 TEST(BindingNames, AreWhatStandsOnTheDevice) {
     const std::string guid(32, '1');
-    const std::vector<ListedDevice> joysticks = {{{1, guid, "", "Stick"}, "", 0, {}, {}}};
+    const std::vector<ListedDevice> joysticks = {{{1, guid, "", "Stick"}, 0, {}, {}}};
     const std::vector<std::string> numbered = {"", guid};
     const BindingNaming xbox = {.pad_kind = SDL_GAMEPAD_TYPE_XBOX360, .joysticks = joysticks};
     const BindingNaming in_list = {.joysticks = joysticks, .numbered = numbered};

@@ -1,0 +1,42 @@
+// Who plays with what, chosen on the Input page.
+#include <gmock/gmock.h>
+
+#include "host/ui/menus_fixture.h"
+
+namespace ivra {
+namespace {
+
+constexpr const char* games =
+    R"({"name": "duel", "title": "Duel", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
+        {"name": "Fire", "id": "fire2", "switch": "2P PUSH1", "role": "button1", "player": 2}]})";
+
+using PlayerDevicesTest = MenusTest;
+
+// The settings say already that player 1 has one of its kind.
+TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
+    const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
+    VirtualDevice first(usual_pad);
+    const VirtualDevice second(usual_pad);
+    choices_.change({{"display", "window", "640x480"}});
+    start(games, "duel");
+    const Devices& devices = controls_->devices();
+    choices_.change({{"players.duel", "p1", devices.pad(0)->device().guid + " Usual pad"},
+                     {"players.duel", "device1", "pad"}});
+    settle();
+    first.unplug();
+    settle();
+    EXPECT_EQ(devices.pad(0), nullptr);
+
+    menus_->open(MenuTab::Input);
+    settle();
+    click(100, 81);  // the devices of player 1
+    tap(SDLK_DOWN);
+    tap(SDLK_RETURN);
+    ASSERT_NE(devices.pad(0), nullptr);
+    EXPECT_EQ(devices.pad(0)->device().id, second.id());
+    EXPECT_EQ(devices.pad(1), nullptr);
+}
+
+}  // namespace
+}  // namespace ivra
