@@ -33,6 +33,22 @@ TEST_F(MenuInProgram, GameIsChosenPlayedAndClosed) {
     EXPECT_EQ(program.end(), 0) << program.said();
 }
 
+// What is wrong with a picture is told when it is read.
+TEST_F(MenuInProgram, LibraryLooksAgainWhenItsWindowIsActiveAgain) {
+    std::filesystem::create_directories(here_ / "ivra/artwork");
+    here_.write("ivra/artwork/lantern_title.png", "no picture");
+    Program program(here_, "");
+    ASSERT_TRUE(program.says("lantern_title.png': Not a PNG file\n")) << program.said();
+    here_.write("ivra/artwork/lantern_logo.png", "no picture");
+    ASSERT_EQ(std::system("timeout 60 xdotool search --sync --onlyvisible --name Ivra windowminimize --sync"
+                          " windowactivate --sync"),
+              0);
+    EXPECT_TRUE(program.says("lantern_logo.png': Not a PNG file\n")) << program.said();
+    ASSERT_TRUE(press_key("Ivra", "ctrl+q"));
+    EXPECT_EQ(program.end(), 0) << program.said();
+    EXPECT_EQ(program.said().find("lantern_title.png"), program.said().rfind("lantern_title.png"));
+}
+
 TEST_F(MenuInProgram, GameGoesOnAsIfThereHadBeenNoMenu) {
     Program plain(here_, "-u -r lantern -n 60", "IVRA_PICTURE_FP=1");
     EXPECT_EQ(plain.end(), 0) << plain.said();

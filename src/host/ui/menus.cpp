@@ -89,6 +89,7 @@ void Menus::follow_window(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_MOVED:  // all that is told on X11
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: world_.display.follow_window(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
+            ++returns_;
             set_away(false);
             earlier_keys_.window_is_active(event.window.windowID);
             break;
@@ -154,6 +155,7 @@ bool Menus::carry_out(const Request& request) {
 }
 
 void Menus::take_answer(const FileDialog::Answer& answer) {
+    ++returns_;
     draw_again();
     if (answer.setting.empty()) {
         std::string message;

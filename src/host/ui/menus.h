@@ -34,6 +34,7 @@ public:
 
     Request next();
     MenuWorld& world() { return world_; }
+    uint32_t returns() const { return returns_; }  // of the player, from another window or a dialog
 
     // --- While nothing runs: draws an open menu where it has changed, and waits a moment
     void rest();
@@ -81,6 +82,7 @@ private:
     uint32_t choices_taken_;  // their version
     bool was_open_ = false;   // the menu, at the last look
     bool is_away_ = false;
+    uint32_t returns_ = 0;
     int32_t frames_left_ = frames_after_event;
     uint64_t rested_ = 0;  // ns, at the last time
 };

@@ -35,8 +35,7 @@ void Library::carry_out(const Request& request) {
 }
 
 void Library::rest() {
-    const bool away = is_another_window_active() || world_.dialog.is_open();
-    if (std::exchange(is_away_, away) && !away) games_->look_again();
+    if (std::exchange(returns_, menus_.returns()) != menus_.returns()) games_->look_again();
     if (games_->take_news()) menus_.draw_again();
     if (!menus_.is_open() && menus_.takes_frame()) draw();
     menus_.rest();

@@ -56,7 +56,7 @@ private:
     size_t columns_ = 1;                           // of the games, as they were drawn
     int32_t frames_to_scroll_ = frames_to_settle;  // to the selected game
 
-    bool is_away_ = false;
+    uint32_t returns_ = 0;  // of the player, when the games were looked at last
     std::optional<ChosenGame> chosen_;
 };
 
