@@ -24,7 +24,7 @@ struct LinkStatus {
     bool open = false;  // to other cabinets: else its cable is looped back
     bool failed = false;
     bool previous_connected = false;
-    bool previous_runs_another_game = false;  // or did two seconds ago
+    bool previous_runs_another_game = false;  // or did in the last two seconds
     bool next_connected = false;
 };
 

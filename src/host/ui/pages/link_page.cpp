@@ -101,8 +101,8 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
                    "once by itself to take its seat."
                  : "Ivra gives each cabinet its place in the game; a game run for the first time takes it "
                    "only at its next start: start it once more.") +
-            "\nTo find a computer's own address, type hostname -I in a terminal there. A firewall must "
-            "let in the port, which is 13404 unless another is set.");
+            "\nTo find a computer's own address, type hostname -I (a capital i) in a terminal there. A "
+            "firewall must let in the port, which is 13404 unless another is set.");
     columns.end_rows();
 }
 
