@@ -2,6 +2,7 @@
 
 execute_process(COMMAND tools/setup --where WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
   OUTPUT_VARIABLE IVRA_DEPS OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+set(IVRA_DEPS "${IVRA_DEPS}" CACHE INTERNAL "What ./play compares")
 
 function(ivra_missing NAME)
   message(FATAL_ERROR "${NAME} is missing: run tools/setup")
