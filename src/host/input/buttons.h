@@ -14,7 +14,8 @@ public:
     bool is_down(uint32_t button) const;  // at this moment, ignored or not
     void end_frame();                     // the frame's controls were read
 
-    // While another window is active, what is pressed does nothing until it was let go. What was held stays.
+    // What is pressed meanwhile does nothing until it was let go, as while another window is active. What was
+    // held stays.
     void ignore_presses(bool ignored) { ignores_presses_ = ignored; }
 
     // What is down now does nothing until it was let go, as after a menu that it steered.

@@ -124,11 +124,13 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event, const Hotke
 std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key, const Hotkeys& hotkeys) {
     const auto pressed = down_keys_.find(key.scancode);
     const bool is_known = key.scancode != SDL_SCANCODE_UNKNOWN && pressed != down_keys_.end();
+    const bool is_pressed = key.down && !key.repeat;
+    const auto hotkey = is_pressed ? hotkeys.match({key.key, key.mod}) : std::nullopt;
+    keyboard_.ignore_presses(hotkey.has_value());  // Alt+Enter does not play what Enter plays
     keyboard_.button_event(is_known ? pressed->second : key.key, key.down);
     if (!key.down && is_known) down_keys_.erase(pressed);
-    if (!key.down || key.repeat) return {};
-    down_keys_.emplace(key.scancode, key.key);
-    return hotkeys.match({key.key, key.mod});
+    if (is_pressed) down_keys_.emplace(key.scancode, key.key);
+    return hotkey;
 }
 
 CabinetInputs Controls::inputs() {

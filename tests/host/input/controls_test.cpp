@@ -335,6 +335,16 @@ TEST_F(ControlsTest, KeyThatPlaysTheGameIsNoPlainHotkey) {
     EXPECT_EQ(key(SDLK_R, true, SDL_KMOD_RCTRL), Hotkey::Reset);
 }
 
+TEST_F(ControlsTest, KeyOfAHotkeyDoesNotPlayTheGameAsWell) {
+    settings_.sections["controls.drive"] = {{"fire", "key:Return"}};
+    play();
+    EXPECT_EQ(key(SDLK_RETURN, true, SDL_KMOD_RALT), Hotkey::FullScreen);
+    EXPECT_EQ(frame().switches[0], 0);
+    key(SDLK_RETURN, false);
+    key(SDLK_RETURN, true);
+    EXPECT_EQ(frame().switches[0], fire_switch);
+}
+
 TEST_F(ControlsTest, ButtonsThatPlayTheGameTogetherAreNoHotkey) {
     settings_.sections["controls.drive"] = {{"fire", "pad:guide+b"}, {"view", "pad:y"}};
     play();
