@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "base/temporary_folder.h"
+#include "base/text.h"
 #include "host/input/key_event.h"
 #include "host/menu_kit/fonts.h"
 #include "host/run/test_board.h"
@@ -56,11 +57,9 @@ protected:
         open();
     }
     // How many columns of the test card a message covers. Nothing while the picture is being written.
-    std::optional<int> message_width(const char* name, uint32_t frame) const {
+    std::optional<int> message_width(const std::string& picture) const {
         constexpr size_t row = size_t{3} * 640, rows = 480, through_message = 446;
-        char file[64];
-        std::snprintf(file, sizeof file, "window-%s-%06u.ppm", name, frame);
-        const std::string bytes = folder_.read(file);
+        const std::string bytes = folder_.read(picture);
         if (bytes.size() <= rows * row) return {};
         const char* const pixels = &bytes[bytes.size() - rows * row + through_message * row];
         int covered = 0;
@@ -201,6 +200,7 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
 
 TEST_F(GameRunTest, PictureTellsWhetherAStateWasSaved) {
     take_window_pictures();
+    options_.stop_frame = 2000;
     std::vector<int> widths;
     for (const bool can_be_saved : {true, false}) {
         if (!can_be_saved) {
@@ -210,7 +210,10 @@ TEST_F(GameRunTest, PictureTellsWhetherAStateWasSaved) {
         board_ = TestBoard();
         board_.in_frame = [&](uint32_t frame) {
             if (frame == 2) press(SDLK_F2);
-            const int width = frame > 2 ? message_width("game", frame - 2).value() : 0;
+            if (frame < 3) return;
+            const std::string finished = format_text("window-game-%06u.ppm", frame - 2);
+            const int width = message_width(finished).value();
+            std::filesystem::remove(folder_ / finished);
             if (width == 0) return;
             widths.push_back(width);
             press(SDLK_Q, SDL_KMOD_RCTRL);
@@ -230,7 +233,7 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     };
     bool was_there = false;
     const Until quits([&] {
-        const int width = message_width("again", 3).value_or(was_there);
+        const int width = message_width("window-again-000003.ppm").value_or(was_there);
         was_there |= width > 0;
         if (!was_there || width > 0) return false;
         press(SDLK_Q, SDL_KMOD_RCTRL);
