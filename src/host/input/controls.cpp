@@ -104,7 +104,12 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
         for (const auto& [modifier, bit] : modifier_keys)
             if (is_played_with(modifier)) meant.key.mod &= static_cast<SDL_Keymod>(~bit);
     }
-    return handle_event(meant, hotkeys_);
+    const bool is_pressed = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat;
+    const bool is_hotkey = is_pressed && hotkeys_.match({meant.key.key, meant.key.mod});
+    keyboard_.ignore_presses(is_hotkey);  // Alt+Enter does not play what Enter plays
+    const auto hotkey = handle_event(meant, hotkeys_);
+    keyboard_.ignore_presses(false);
+    return hotkey;
 }
 
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event, const Hotkeys& hotkeys) {
@@ -124,13 +129,11 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event, const Hotke
 std::optional<Hotkey> Controls::handle_key(const SDL_KeyboardEvent& key, const Hotkeys& hotkeys) {
     const auto pressed = down_keys_.find(key.scancode);
     const bool is_known = key.scancode != SDL_SCANCODE_UNKNOWN && pressed != down_keys_.end();
-    const bool is_pressed = key.down && !key.repeat;
-    const auto hotkey = is_pressed ? hotkeys.match({key.key, key.mod}) : std::nullopt;
-    keyboard_.ignore_presses(hotkey.has_value());  // Alt+Enter does not play what Enter plays
     keyboard_.button_event(is_known ? pressed->second : key.key, key.down);
     if (!key.down && is_known) down_keys_.erase(pressed);
-    if (is_pressed) down_keys_.emplace(key.scancode, key.key);
-    return hotkey;
+    if (!key.down || key.repeat) return {};
+    down_keys_.emplace(key.scancode, key.key);
+    return hotkeys.match({key.key, key.mod});
 }
 
 CabinetInputs Controls::inputs() {

@@ -84,6 +84,15 @@ TEST_F(MenusTest, GameThatIsPlayedWithCtrlAndQCanBeLeftFromTheMenu) {
     EXPECT_THAT(asked(), ElementsAre(What::Quit));
 }
 
+TEST_F(MenusTest, KeyThatPlaysTheGameIsShownThereAlsoWhereItIsAHotkey) {
+    choices_.change({{"controls.drive", "fire", "key:F4"}});
+    start(drive, "drive");
+    menus_->open();
+    push_key(SDLK_F4, true);
+    settle();
+    EXPECT_TRUE(keyboard_.is_held(SDLK_F4));
+}
+
 // What the library says of a step.
 TEST_F(MenusTest, StepsAreCalledByTheKeysThatThePlayerChose) {
     start(drive);
