@@ -14,7 +14,7 @@ struct PluggedDevice {
     std::string guid;
     std::string path;
     std::string name;
-    std::string lasting_name = {};  // its serial number, or its port: the same at every start. Or nothing
+    std::string lasting_name = {};  // the same at every start: its serial number or its port. Or nothing
 };
 
 // What the settings remember of a device that a player chose.
@@ -28,7 +28,7 @@ using PlayerIds = std::array<uint32_t, 2>;
 using PlayerWishes = std::array<WantedDevice, 2>;
 using OwnDevices = std::array<PluggedDevice, 2>;  // the last that each player had
 
-// Whether a player may get what the other one has.
+// Whether a player may get what the other one has: as they choose, but not as a device comes or goes.
 enum class Taking : uint8_t { WhatIsFree, Anything };
 
 // Their numbers. SDL lists what was plugged in again after all others; the ports stay as they are.
@@ -42,7 +42,7 @@ PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWis
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
                         const PlayerWishes& wishes, const OwnDevices& own, Taking taking);
 
-// The settings know a device by its path, too, where there are equal ones. A lasting name is better.
+// Whether this is the one among equal ones: by its lasting name, or by the path that it has now.
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 
 // Ports have lasting names, which are links to the names of this start. A path that is gone stays as it is.
@@ -50,7 +50,8 @@ std::string resolve_device_path(const std::string& path);
 // The name that the device's port has at every start, or nothing.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// That of a device that tells its serial number, or nothing. No text that a device tells upsets the settings.
+// The lasting name of a device with this serial number, or nothing. Whatever it tells, the settings can hold
+// it.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra
