@@ -114,15 +114,21 @@ TEST_F(Play, WindowIsAsLargeAsAllElseOnTheDesktopUntilThePlayerChooses) {
     }
 }
 
-TEST_F(Play, FullScreenNeedsNoWindowManager) {
+TEST_F(Play, FullScreenNeedsNoWindowManagerButIsLeftToASlowOne) {
     const Xvfb display;
     if (display.name().empty()) GTEST_SKIP() << "no Xvfb";
-    Program program(here_, "-r lantern -f -u -n 1",
-                    "IVRA_WINDOW_SHOT=shot IVRA_SCREENSHOT_EVERY=1 DISPLAY=" + display.name());
-    EXPECT_EQ(program.end(), 0) << program.said();
-    const Screenshot shot(here_ / "shot-game-000001.ppm");
-    EXPECT_EQ(shot.width(), 1920U);
-    EXPECT_EQ(shot.height(), 1200U);
+    const auto expect_size = [&](uint32_t width, uint32_t height) {
+        Program program(here_, "-r lantern -f -u -n 1",
+                        "IVRA_WINDOW_SHOT=shot IVRA_SCREENSHOT_EVERY=1 DISPLAY=" + display.name());
+        EXPECT_EQ(program.end(), 0) << program.said();
+        const Screenshot shot(here_ / "shot-game-000001.ppm");
+        EXPECT_EQ(shot.width(), width);
+        EXPECT_EQ(shot.height(), height);
+    };
+    expect_size(1920, 1200);
+    const std::string promise = "xprop -display " + display.name() +
+                                " -root -f _NET_SUPPORTED 32a -set _NET_SUPPORTED _NET_WM_STATE_FULLSCREEN";
+    if (std::system(promise.c_str()) == 0) expect_size(640, 480);
 }
 
 TEST_F(Play, BezelsLieInIvrasOwnFolder) {

@@ -6,6 +6,7 @@
 
 #include "host/input/earlier_keys.h"
 #include "host/screen/window_icon.h"
+#include "platform/window_manager.h"
 #include "platform/x_errors.h"
 
 namespace ivra {
@@ -44,6 +45,13 @@ void centre(SDL_Window* window, const WindowSize& size) {
     if (!free) return;
     SDL_SetWindowPosition(window, free->x + (free->w - static_cast<int>(size.width)) / 2,
                           free->y + (free->h - static_cast<int>(size.height)) / 2);
+}
+
+// A window manager may take its time, and whoever does its work meanwhile is in its way.
+bool is_filled_by_manager(SDL_Window* window) {
+    const SDL_PropertiesID properties = SDL_GetWindowProperties(window);
+    return window_manager_fills_displays(
+        SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr));
 }
 
 uint32_t scaled(uint32_t length, uint32_t by, uint32_t from) {
@@ -106,9 +114,10 @@ void Window::set_full_screen(bool full_screen) {
         SDL_SetWindowPosition(window_, place_before_->x, place_before_->y);
         place_before_.reset();
     }
+    if (!full_screen || is_full_screen() || is_filled_by_manager(window_)) return;
     SDL_Rect bounds{};
-    if (!full_screen || is_full_screen() || !SDL_GetDisplayBounds(display(), &bounds)) return;
-    place_before_ = place;  // there is no window manager that would fill the screen
+    if (!SDL_GetDisplayBounds(display(), &bounds)) return;
+    place_before_ = place;
     SDL_SetWindowPosition(window_, bounds.x, bounds.y);
     SDL_SetWindowSize(window_, bounds.w, bounds.h);
 }
