@@ -3,7 +3,11 @@
 #include <png.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
+#include <cstring>
+
+#include "platform/slow_file.h"
 
 namespace ivra {
 
@@ -14,7 +18,9 @@ std::optional<Image> read_png(const std::string& file, uint32_t largest, const c
     };
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_file(&png, file.c_str())) return refuse(png.message);
+    const SlowFile opened = open_slow_file(file);
+    if (!opened) return refuse(std::strerror(errno));
+    if (!png_image_begin_read_from_stdio(&png, opened.get())) return refuse(png.message);
     if (png.width > largest || png.height > largest) {
         png_image_free(&png);
         return refuse("too large for the graphics card");

@@ -10,6 +10,7 @@
 
 #include "base/text.h"
 #include "library/archive/formats.h"
+#include "platform/slow_file.h"
 
 namespace ivra {
 
@@ -20,14 +21,14 @@ std::unique_ptr<Archive> Archive::open(const std::string& path, std::string& tro
         trouble = "not a file";  // a pipe would keep the search waiting for ever
         return nullptr;
     }
-    std::FILE* file = std::fopen(path.c_str(), "rb");
+    SlowFile file = open_slow_file(path);
     if (!file) {
         if (errno != ENOENT && errno != ENOTDIR) trouble = std::strerror(errno);
         return nullptr;
     }
     char start[6] = {};
-    const std::string_view signature(start, std::fread(start, 1, sizeof start, file));
-    std::fclose(file);
+    const std::string_view signature(start, std::fread(start, 1, sizeof start, file.get()));
+    file.reset();
 
     std::unique_ptr<Archive> archive;
     if (signature.starts_with("PK\3\4") || signature.starts_with("PK\5\6"))

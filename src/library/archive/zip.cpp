@@ -6,6 +6,7 @@
 
 #include "library/archive/formats.h"
 #include "platform/c_pointer.h"
+#include "platform/slow_file.h"
 
 namespace ivra {
 
@@ -79,9 +80,15 @@ private:
 }  // namespace
 
 std::unique_ptr<Archive> open_zip(const std::string& path) {
-    int error = 0;
-    zip_t* zip = zip_open(path.c_str(), ZIP_RDONLY, &error);
-    return zip ? std::make_unique<Zip>(path, zip) : nullptr;
+    SlowFile file = open_slow_file(path);
+    if (!file) return nullptr;
+    CPointer<zip_source_t, zip_source_free> source(zip_source_filep_create(file.get(), 0, 0, nullptr));
+    if (!source) return nullptr;
+    file.release();  // the source closes it
+    zip_t* const zip = zip_open_from_source(source.get(), ZIP_RDONLY, nullptr);
+    if (!zip) return nullptr;
+    source.release();  // the archive frees it
+    return std::make_unique<Zip>(path, zip);
 }
 
 }  // namespace ivra
