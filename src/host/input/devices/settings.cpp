@@ -36,9 +36,9 @@ std::vector<SettingChange> DeviceSettings::take(const Line& line, size_t player,
     const auto of_that_name = std::ranges::count(
         all, taken.lasting_name,
         [](const ListedDevice& one) -> const std::string& { return one.device.lasting_name; });
-    const bool has_own_name = !taken.lasting_name.empty() && of_that_name == 1;
     std::optional<std::string> path;
-    if (equal > 1) path = has_own_name ? taken.lasting_name : taken.path;
+    if (equal > 1) path = of_that_name == 1 ? taken.lasting_name : lasting_device_path(taken.path);
+    if (path && path->empty()) path = taken.path;
     const auto path_change = [&](size_t whose, std::optional<std::string> value) {
         SettingChange changed = change(line.key, whose, std::move(value));
         changed.key += "_path";
