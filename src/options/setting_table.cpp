@@ -530,7 +530,7 @@ KnownSection game_players_section(const Game& game) {
         return of_player(player, parsed("a device's id, as the log tells it", field, id));
     };
     const auto place = [&](size_t player, std::string Devices::*field) {
-        return of_player(player, parsed("a path", field, any_name));
+        return of_player(player, parsed("a path or a serial number", field, any_name));
     };
     const auto kind = [](size_t player) {
         return of_player(player, choice(&Devices::kind, {{"keyboard", DeviceKind::Keyboard},
@@ -544,11 +544,11 @@ KnownSection game_players_section(const Game& game) {
          row("p2", device(1, &Devices::pad), "The pad of player 2"),
          row("joy1", device(0, &Devices::joystick), "The joystick or wheel of player 1"),
          row("joy2", device(1, &Devices::joystick), "The joystick or wheel of player 2"),
-         row("p1_path", place(0, &Devices::pad_path), "Where the pad of player 1 is plugged in", unlisted),
-         row("p2_path", place(1, &Devices::pad_path), "Where the pad of player 2 is plugged in", unlisted),
-         row("joy1_path", place(0, &Devices::joystick_path), "Where the joystick of player 1 is plugged in",
+         row("p1_path", place(0, &Devices::pad_path), "Which pad player 1 has, of equal ones", unlisted),
+         row("p2_path", place(1, &Devices::pad_path), "Which pad player 2 has, of equal ones", unlisted),
+         row("joy1_path", place(0, &Devices::joystick_path), "Which joystick player 1 has, of equal ones",
              unlisted),
-         row("joy2_path", place(1, &Devices::joystick_path), "Where the joystick of player 2 is plugged in",
+         row("joy2_path", place(1, &Devices::joystick_path), "Which joystick player 2 has, of equal ones",
              unlisted),
          row("device1", kind(0), "What player 1 plays with. Empty: what is plugged in"),
          row("device2", kind(1), "What player 2 plays with. Empty: what is plugged in"),

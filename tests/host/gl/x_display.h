@@ -11,12 +11,7 @@
 #include <cstdlib>
 #include <string>
 
-// SDL talks to the desktop through the first library, and the others check Vulkan and draw. They keep some
-// memory to the end; what Ivra forgets to give back to Vulkan is told by its checks.
-extern "C" [[gnu::used]] inline const char* __lsan_default_suppressions() {
-    return "leak:libdbus\nleak:libVkLayer_khronos_validation\nleak:libvulkan_lvp\n"
-           "leak:libgallium\nleak:swrast_dri\nleak:libGLX_mesa\n";
-}
+#include "host/kept_memory.h"
 
 namespace ivra {
 
@@ -42,7 +37,7 @@ public:
         char digit = 0;
         while (read(number[0], &digit, 1) == 1 && digit != '\n') name_ += digit;
         close(number[0]);
-        if (!name_.empty()) name_.insert(0, ":");
+        if (!name_.empty()) name_.insert(name_.begin(), ':');
     }
     ~Xvfb() {
         if (process_ <= 0) return;

@@ -6,6 +6,8 @@
 #include <functional>
 #include <string>
 
+#include "host/kept_memory.h"
+
 namespace ivra {
 
 class VirtualDevice {
