@@ -69,11 +69,13 @@ void Menu::go_back() {
 
 // --- Events
 
-// Escape leads out where no key does, or a running game could only be given up.
+// Escape leads out where no key does, or a running game could only be given up. So does a pad's usual button.
 Hotkeys Menu::hotkeys() const {
     Hotkeys hotkeys = world_.hotkeys;
     if (std::ranges::count(hotkeys[Hotkey::Menu].keys, HotkeyKey{}) == 2)
         hotkeys.assign(Hotkey::Menu, 0, {SDLK_ESCAPE});
+    if (!hotkeys[Hotkey::Menu].pad)
+        hotkeys.assign_pad(Hotkey::Menu, Hotkeys::defaults(hotkeys.pad_button)[Hotkey::Menu].pad);
     return hotkeys;
 }
 

@@ -161,6 +161,19 @@ TEST_F(MenusTest, EscapeLeadsOutOfAMenuThatNoKeyOpens) {
     EXPECT_THAT(asked(), ElementsAre(What::MenuClosed));
 }
 
+TEST_F(MenusTest, GuideLeadsOutOfAMenuThatNoPadOpens) {
+    VirtualDevice pad(usual_pad);
+    start(drive, "drive");
+    choices_.change({{"hotkeys", "menu", "Escape"}, {"hotkeys", "pause", "pad:guide"}});
+    settle();
+    asked_.clear();
+    tap(pad, SDL_GAMEPAD_BUTTON_GUIDE);
+    EXPECT_THAT(asked(), ElementsAre(What::Pause));
+    menus_->open();
+    tap(pad, SDL_GAMEPAD_BUTTON_GUIDE);
+    EXPECT_FALSE(menus_->is_open());
+}
+
 TEST_F(MenusTest, PadIsNotHeardByAnIvraThatStartedBehindAnotherWindow) {
     VirtualDevice pad(usual_pad);
     start(drive);
