@@ -91,7 +91,9 @@ void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, s
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        if (take_hotkey(tests && is_pad ? Hotkey::Menu : *hotkey)) return;  // a pad's only end the test
+        // In a test, a pad's only end it, but for the cabinet's buttons, which are tested as well.
+        const bool is_cabinets = hotkey == Hotkey::Test || hotkey == Hotkey::Service;
+        if (take_hotkey(tests && is_pad && !is_cabinets ? Hotkey::Menu : *hotkey)) return;
     } else if (has_steps) {
         for (const MenuStep step : steps) {
             take_step(step);

@@ -99,6 +99,18 @@ TEST_F(InputPageTest, TwoClicksBeginAndEndATest) {
     EXPECT_FALSE(menus_->is_open());
 }
 
+TEST_F(InputPageTest, APadsButtonsForTheCabinetAreTested) {
+    VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
+    open();
+    click(50, 392);  // "Test"
+    pad.button(SDL_GAMEPAD_BUTTON_GUIDE, true);
+    settle();
+    for (const SDL_GamepadButton button : {SDL_GAMEPAD_BUTTON_LEFT_STICK, SDL_GAMEPAD_BUTTON_RIGHT_STICK})
+        tap(pad, button);
+    tap(SDLK_ESCAPE);  // ends the test
+    EXPECT_TRUE(menus_->is_open());
+}
+
 TEST_F(InputPageTest, MapAllKeepsTheFocus) {
     open();
     for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP, SDLK_RETURN, SDLK_ESCAPE, SDLK_RETURN, SDLK_X})
