@@ -91,6 +91,7 @@ public:
     // --- The window
     bool is_full_screen() const { return window_->is_full_screen(); }
     void toggle_full_screen();
+    bool is_maximised() const { return window_->is_maximised(); }
     WindowSize windowed_size() { return window_->windowed_size(); }  // also while it is full screen
     WindowSize wanted_size() { return window_->wanted_size(); }      // the same before the display fitted it
     void set_windowed_size(const WindowSize& size);

@@ -54,20 +54,6 @@ bool is_filled_by_manager(SDL_Window* window) {
         SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr));
 }
 
-bool is_maximised(SDL_Window* window) {
-    return (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) != 0;
-}
-
-// SDL's own wait is too short for a busy desktop.
-void restore(SDL_Window* window) {
-    constexpr uint64_t patience = 1000;  // ms
-    const uint64_t end = SDL_GetTicks() + patience;
-    SDL_RestoreWindow(window);
-    do {
-        SDL_SyncWindow(window);
-    } while (is_maximised(window) && SDL_GetTicks() < end);
-}
-
 uint32_t scaled(uint32_t length, uint32_t by, uint32_t from) {
     return static_cast<uint32_t>(uint64_t{length} * by / from);
 }
@@ -136,6 +122,20 @@ void Window::set_full_screen(bool full_screen) {
     SDL_SetWindowSize(window_, bounds.w, bounds.h);
 }
 
+bool Window::is_maximised() const {
+    return (SDL_GetWindowFlags(window_) & SDL_WINDOW_MAXIMIZED) != 0;
+}
+
+// SDL's own wait is too short for a busy desktop.
+void Window::restore() {
+    constexpr uint64_t patience = 1000;  // ms
+    const uint64_t end = SDL_GetTicks() + patience;
+    SDL_RestoreWindow(window_);
+    do {
+        SDL_SyncWindow(window_);
+    } while (is_maximised() && SDL_GetTicks() < end);
+}
+
 void Window::resize(const WindowSize& wanted, bool full_screen) {
     set_windowed_size(wanted);
     if (full_screen) set_full_screen(true);
@@ -148,7 +148,7 @@ void Window::set_windowed_size(const WindowSize& wanted) {
     wanted_ = wanted;
     windowed_ = given_ = room ? fitted_size(wanted, *room) : wanted;
     if (is_full_screen()) return;
-    if (is_maximised(window_)) restore(window_);  // before that it takes no size
+    if (is_maximised()) restore();  // before that it takes no size
     set_size(windowed_);
     centre(window_, windowed_);
     SDL_SyncWindow(window_);

@@ -31,6 +31,7 @@ public:
 
     void resize(const WindowSize& wanted, bool full_screen);
     bool is_full_screen() const;
+    bool is_maximised() const;
     void toggle_full_screen();
     WindowSize windowed_size();  // as it is, or was before the window filled the screen
     // At once, or when it no longer fills the screen.
@@ -48,6 +49,7 @@ private:
     bool covers_display() const;
     void set_full_screen(bool full_screen);
     void set_size(const WindowSize& size);
+    void restore();  // from being maximised
 
     SDL_Window* const window_;
     WindowSize windowed_{screen_width, screen_height};

@@ -201,7 +201,7 @@ static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
     bool is_listed = false;
     for (uint32_t times = 1; times <= 4; ++times) {
         const WindowSize size = {screen_width * times, screen_height * times};
-        const bool is_now = display.wanted_size() == size;
+        const bool is_now = !display.is_maximised() && display.wanted_size() == size;
         is_listed |= is_now;
         if (bar_item(format_text("%u × %u", size.width, size.height), {.ticked = is_now}) && !is_now) {
             rows.put("window", std::to_string(times));
