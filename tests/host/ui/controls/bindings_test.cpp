@@ -77,6 +77,13 @@ protected:
         press(key);
         press(key, false);
     }
+    void move(float x, float y) {  // the mouse
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.x = x;
+        event.motion.y = y;
+        take(event);
+    }
     void change_device(const std::function<void()>& change) {
         change();
         take_events();
@@ -220,13 +227,6 @@ TEST_F(BindingsTest, TheMousePlays) {
     }
 
     // It must go a fifth of the window, and begins anew each time.
-    const auto move = [&](float x, float y) {
-        SDL_Event event{};
-        event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.x = x;
-        event.motion.y = y;
-        take(event);
-    };
     choices_.change({{"controls.drive", "aim", ""}});
     ask_for({aim});
     move(10, 10);
@@ -251,13 +251,6 @@ TEST_F(BindingsTest, AClickAnswersOnlyWhoUsesTheMouse) {
 }
 
 TEST_F(BindingsTest, OneSweepOfTheMousePlaysOneControl) {
-    const auto move = [&](float x, float y) {
-        SDL_Event event{};
-        event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.x = x;
-        event.motion.y = y;
-        take(event);
-    };
     capture_->ask_for_all({aim, aim}, 0);
     for (float x = 0; x <= 900; x += 50) move(x, 10);
     EXPECT_THAT(bound(aim), testing::EndsWith("mouse:x"));
