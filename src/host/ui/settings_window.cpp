@@ -134,7 +134,7 @@ std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests, std
         if (!pressed.empty()) ways.push_back({hotkey, pressed + what});
     };
     add(Hotkey::Menu, tests ? ": stop the test" : plays ? ": back to the game" : ": back to the library");
-    if (tests && pad_kind) return ways;  // a pad's other hotkeys only end the test, too
+    if (tests && pad_kind) return ways;  // nothing else that a pad asks for leads out
     if (plays) add(Hotkey::CloseGame, ": close game");
     add(Hotkey::Quit, ": quit");
     return ways;

@@ -11,7 +11,7 @@
 #include <cstdlib>
 #include <string>
 
-#include "host/kept_memory.h"
+#include "host/passed_leaks.h"
 
 namespace ivra {
 

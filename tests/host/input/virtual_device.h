@@ -6,7 +6,7 @@
 #include <functional>
 #include <string>
 
-#include "host/kept_memory.h"
+#include "host/passed_leaks.h"
 
 namespace ivra {
 
