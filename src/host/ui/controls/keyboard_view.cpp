@@ -94,12 +94,12 @@ public:
     void draw() const {
         if (zoom_ <= 0) return;
         const ThemeColours& colours = widgets_.colours;
-        widgets_.draw_box({at({6, 120}), at({540, 278})}, widgets_.scaled(4), colours.body,
-                          colours.strong_outline);
+        const Box keyboard = {at({6, 120}), at({540, 278})};
+        widgets_.draw_box(keyboard, widgets_.scaled(4), colours.body, colours.strong_outline);
         for (const PlacedKey& key : placed_keys()) draw_key(key);
         // Who clicks a key here means that one, and not the mouse's button.
-        ImGui::SetCursorScreenPos(at({6, 120}));
-        ImGui::InvisibleButton("keyboard", {534 * zoom_, 158 * zoom_});
+        ImGui::SetCursorScreenPos(keyboard.min);
+        ImGui::InvisibleButton("keyboard", keyboard.size());
         draw_mouse();
     }
 
