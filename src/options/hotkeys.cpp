@@ -23,7 +23,7 @@ static constexpr HotkeyInfo hotkey_rows[] = {
     {Hotkey::Reset, "reset", "Reset", {SDLK_R, SDL_KMOD_CTRL}, {}, {}},
     {Hotkey::FullScreen, "fullscreen", "Full screen", {SDLK_F11}, {SDLK_RETURN, SDL_KMOD_ALT}, {}},
     {Hotkey::Card, "card", "Insert / remove card (Virtual-On)", {SDLK_F6}, {}, SDL_GAMEPAD_BUTTON_NORTH},
-    {Hotkey::LightGun, "light_gun", "Hide cursor (on / off)", {SDLK_F7}, {}, {}},
+    {Hotkey::HideCursor, "light_gun", "Hide cursor (on / off)", {SDLK_F7}, {}, {}},
     {Hotkey::Test, "test", "Test (the cabinet, every game)", {SDLK_0}, {}, SDL_GAMEPAD_BUTTON_RIGHT_STICK},
     {Hotkey::Service,
      "service",
@@ -115,11 +115,6 @@ std::optional<HotkeySlot> parse_hotkey_slot(std::string_view text) {
     return slot;
 }
 
-// They go to the emulated machine.
-bool is_cabinet_button(Hotkey hotkey) {
-    return hotkey == Hotkey::Test || hotkey == Hotkey::Service;
-}
-
 std::optional<uint8_t> default_pad(const HotkeyInfo& info, uint8_t pad_button) {
     if (pad_button == Hotkeys::guide_button) return info.pad;
     const auto pad = info.pad == Hotkeys::guide_button ? SDL_GAMEPAD_BUTTON_SOUTH : info.pad;
@@ -127,6 +122,10 @@ std::optional<uint8_t> default_pad(const HotkeyInfo& info, uint8_t pad_button) {
 }
 
 }  // namespace
+
+bool is_cabinet_button(Hotkey hotkey) {
+    return hotkey == Hotkey::Test || hotkey == Hotkey::Service;
+}
 
 Hotkeys Hotkeys::defaults(uint8_t pad_button) {
     Hotkeys hotkeys;
@@ -257,6 +256,13 @@ std::string hotkey_key_text(const HotkeyKey& key) {
         if (key.modifiers & modifier.bits) text += modifier.word;
     }
     return text + key_name(key.key);
+}
+
+std::string first_key_text(const HotkeySlot& slot) {
+    for (const HotkeyKey& key : slot.keys) {
+        if (key.key != 0) return hotkey_key_text(key);
+    }
+    return {};
 }
 
 std::string hotkey_pad_text(const HotkeySlot& slot) {

@@ -23,13 +23,14 @@ enum class Hotkey : uint8_t {
     Reset,
     FullScreen,
     Card,
-    LightGun,
+    HideCursor,
     Test,
     Service,
     CloseGame,
     Quit
 };
 inline constexpr size_t hotkey_count = static_cast<size_t>(Hotkey::Quit) + 1;
+bool is_cabinet_button(Hotkey hotkey);  // it goes to the emulated machine
 
 // Modifiers are SDL's, folded: either Ctrl key stands for both, and so do the others.
 struct HotkeyKey {
@@ -95,6 +96,7 @@ private:
 };
 
 std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"
+std::string first_key_text(const HotkeySlot& slot);   // of the first key that it has; empty: it has none
 std::string hotkey_pad_text(const HotkeySlot& slot);  // the whole slot as the settings write it
 
 // The section "hotkeys" as it stands by default for a hotkey pad button.

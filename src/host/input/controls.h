@@ -57,6 +57,9 @@ public:
     // The same in a menu, where nothing plays the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
 
+    // The player's, less those whose keys play this game.
+    const Hotkeys& hotkeys() const { return hotkeys_; }
+
     // Where the players see the picture that they point at.
     void set_picture(const PictureGeometry& shown) { shown_ = shown; }
 

@@ -23,7 +23,7 @@ void GameRun::carry_out(const Request& request) {
         case What::LoadState: load_quick_state(); break;
         case What::MoveCard: move_card_by_hand(); break;
         case What::HoldCard: hold_card(request.text); break;
-        case What::LightGun: show_or_hide_cursor(); break;
+        case What::HideCursor: show_or_hide_cursor(); break;
         case What::Reset: end_ = RunEnd::Restart; break;
         case What::CloseGame: end_ = RunEnd::Closed; break;
         case What::Quit: end_ = RunEnd::Quit; break;

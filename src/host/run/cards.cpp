@@ -67,9 +67,9 @@ std::string CardNotices::next(const CardReader* reader, const Hotkeys& hotkeys) 
     const auto before = std::exchange(told_, place);
     if (!before || before == place || place == Place::Outside) return {};
     if (place == Place::Inside) return "Card pulled in: " + card_name(reader->card_file());
-    const HotkeyKey& key = hotkeys[Hotkey::Card].keys[0];
+    const std::string key = first_key_text(hotkeys[Hotkey::Card]);
     return (before == Place::Inside ? "Card ejected: remove it with " : "New card dispensed: take it with ") +
-           (key.key == 0 ? "FILE > Remove card" : hotkey_key_text(key));
+           (key.empty() ? "FILE > Remove card" : key);
 }
 
 }  // namespace ivra

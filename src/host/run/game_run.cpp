@@ -48,7 +48,7 @@ void GameRun::run_frame() {
     game_.controls.feed_back(board, game_.shaking_sound.of(board));
     if (outputs_) outputs_->publish(board.outputs());
     play_sound();
-    if (const std::string notice = card_notices_.next(board.card_reader(), menus_.world().hotkeys);
+    if (const std::string notice = card_notices_.next(board.card_reader(), game_.controls.hotkeys());
         !notice.empty())
         say(notice);
     game_.display.set_overlay(menus_.draw_bar(bar_status()));

@@ -35,8 +35,7 @@ bool bar_item(std::string_view label, const BarItem& look, int number) {
 }
 
 bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarItem look) {
-    const HotkeyKey& key = bar.hotkeys[hotkey].keys[0];
-    const std::string shortcut = key.key == 0 ? "" : hotkey_key_text(key);
+    const std::string shortcut = first_key_text(bar.hotkeys[hotkey]);
     look.shortcut = shortcut;
     return bar_item(label, look);
 }

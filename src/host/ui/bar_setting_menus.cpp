@@ -180,7 +180,7 @@ void draw_input_menu(const BarContext& bar) {
     }
     const Controls& controls = bar.world.controls;
     const bool is_hidden = game && controls.is_cursor_hidden();
-    if (bar_item(bar, Hotkey::LightGun, "Hide cursor", {.ticked = is_hidden, .enabled = game != nullptr}))
+    if (bar_item(bar, Hotkey::HideCursor, "Hide cursor", {.ticked = is_hidden, .enabled = game != nullptr}))
         bar.world.choices.change(DeviceSettings(bar.world.choices.settings(), game->name)
                                      .hide_cursor(!is_hidden, controls.mouse_plays()));
     ImGui::Separator();

@@ -92,8 +92,7 @@ void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, s
 
     if (hotkey && !is_kits) {
         // In a test, a pad's only end it, but for the cabinet's buttons, which are tested as well.
-        const bool is_cabinets = hotkey == Hotkey::Test || hotkey == Hotkey::Service;
-        if (take_hotkey(tests && is_pad && !is_cabinets ? Hotkey::Menu : *hotkey)) return;
+        if (take_hotkey(tests && is_pad && !is_cabinet_button(*hotkey) ? Hotkey::Menu : *hotkey)) return;
     } else if (has_steps) {
         for (const MenuStep step : steps) {
             take_step(step);

@@ -208,7 +208,7 @@ std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
 
 void MenuBar::draw_bar(WidgetContext& widgets, const BarStatus& status) {
     std::string notice;
-    const BarContext bar = {widgets, world_, world_.hotkeys, status, notice};
+    const BarContext bar = {widgets, world_, world_.controls.hotkeys(), status, notice};
     const ThemeColours& colours = widgets.colours;
     const BarStyle style(widgets);
     is_open_ = false;

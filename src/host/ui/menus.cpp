@@ -135,7 +135,7 @@ void Menus::ask_for(Hotkey hotkey) {
         case Hotkey::Reset: return ask(What::Reset);
         case Hotkey::FullScreen: return ask(What::FullScreen);
         case Hotkey::Card: return ask(What::MoveCard);
-        case Hotkey::LightGun: return ask(What::LightGun);
+        case Hotkey::HideCursor: return ask(What::HideCursor);
         case Hotkey::CloseGame: return ask(What::CloseGame);
         case Hotkey::Quit: return ask(What::Quit);
         case Hotkey::Test:

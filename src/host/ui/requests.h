@@ -26,7 +26,7 @@ struct Request {
         MoveCard,
         HoldCard,  // `text`: the name of the card that the player takes in hand; empty: none
         Pause,
-        LightGun,  // shows or hides the cursor
+        HideCursor,  // or shows it
         FullScreen,
         Settings,  // opens the settings window
         About,     // the same at its last page

@@ -123,7 +123,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
 
 std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests, std::optional<int> pad_kind) {
     const auto name = [&](const HotkeySlot& slot) -> std::string {
-        if (!pad_kind) return slot.keys[0].key == 0 ? "" : hotkey_key_text(slot.keys[0]);
+        if (!pad_kind) return first_key_text(slot);
         if (!slot.pad) return "";
         const std::string held = pad_button_label(*pad_kind, hotkeys.pad_button);
         return slot.pad == Hotkeys::guide_button ? held : held + "+" + pad_button_label(*pad_kind, *slot.pad);

@@ -24,7 +24,7 @@ constexpr float far_moved = 0.2f;  // of the window
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
     for (size_t i = 0; i < hotkey_count; ++i) {
         const auto hotkey = static_cast<Hotkey>(i);
-        if (hotkey == Hotkey::Test || hotkey == Hotkey::Service) continue;
+        if (is_cabinet_button(hotkey)) continue;
         for (const HotkeyKey& own : hotkeys[hotkey].keys)
             if (own.key == key && own.modifiers == 0) return true;
     }

@@ -245,8 +245,7 @@ std::string DisplayPage::display_mode_help() const {
     std::string help =
         format_text("Full screen uses your display's size, %u × %u.", screen.width, screen.height);
     std::string keys;
-    const Hotkeys hotkeys = Hotkeys::load(world_.choices.settings());
-    for (const HotkeyKey& key : hotkeys[Hotkey::FullScreen].keys)
+    for (const HotkeyKey& key : world_.controls.hotkeys()[Hotkey::FullScreen].keys)
         if (key.key != 0) keys += (keys.empty() ? " Shortcut: " : " or ") + hotkey_key_text(key);
     return keys.empty() ? help : help + keys + ".";
 }

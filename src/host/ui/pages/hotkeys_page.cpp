@@ -225,10 +225,9 @@ std::string HotkeysPage::what_is_asked() const {
         return label + ": hold " + held + " and press a button" +
                (works_alone ? ", or tap " + held + " alone. " : ". ") + other_answers(place);
     }
-    const bool is_held = hotkey == Hotkey::Test || hotkey == Hotkey::Service;
     return label +
-           (is_held ? ": press the new key, held as the button is (no Ctrl, Alt or Shift). "
-                    : ": press the new key, with Ctrl, Alt or Shift if you like. ") +
+           (is_cabinet_button(hotkey) ? ": press the new key, held as the button is (no Ctrl, Alt or Shift). "
+                                      : ": press the new key, with Ctrl, Alt or Shift if you like. ") +
            other_answers(place);
 }
 

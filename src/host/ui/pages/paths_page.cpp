@@ -43,11 +43,8 @@ private:
 
 // "F2 saves a state, F4 loads it."
 std::string states_help(const Hotkeys& hotkeys) {
-    const auto key_of = [&](Hotkey hotkey) {
-        const HotkeyKey& key = hotkeys[hotkey].keys[0];
-        return key.key == 0 ? "" : hotkey_key_text(key);
-    };
-    const std::string save = key_of(Hotkey::SaveState), load = key_of(Hotkey::LoadState);
+    const std::string save = first_key_text(hotkeys[Hotkey::SaveState]),
+                      load = first_key_text(hotkeys[Hotkey::LoadState]);
     std::string text = save.empty() ? "" : save + " saves a state";
     if (!load.empty())
         text += (save.empty() ? "" : ", ") + load + (save.empty() ? " loads a state" : " loads it");
@@ -88,7 +85,7 @@ void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
                 .help_line = "at the next launch",
                 .note = saves_set},
                shown(env_path("IVRA_SAVES", run.saves_dir, "saves"), "none"));
-    const std::string help = states_help(Hotkeys::load(world_.choices.settings()));
+    const std::string help = states_help(world_.controls.hotkeys());
     folder_row(widgets, "states", {.label = "Save states", .help = help},
                shown(paths_.value("states"), "the folder Ivra was started from"));
     widgets.end_panel();
