@@ -38,8 +38,16 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const OwnDevices& 
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
-    // Whoever plays alone is player 1, with the one that is left.
-    return taking == Taking::Anything && devices.size() == 1 ? PlayerIds{} : ids;
+    // Player 2 was given the only one, and player 1 has lost none: they play with something else.
+    const bool is_player_2s = own[0].id == 0;
+    if (is_player_2s)
+        look_for([](const PluggedDevice& device, const PluggedDevice& last) {
+            return !last.guid.empty() && device.guid == last.guid;  // at another port
+        });
+    // Whoever plays alone is player 1, with the one that is left. So is who lost theirs, in the next game.
+    const bool is_player_1s =
+        taking == Taking::AnythingAlone || (taking == Taking::Anything && !is_player_2s);
+    return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
 }
 
 PlayerIds choose(std::span<const PluggedDevice> devices, const PlayerWishes& wishes, const PlayerIds& current,

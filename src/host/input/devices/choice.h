@@ -28,8 +28,9 @@ using PlayerIds = std::array<uint32_t, 2>;
 using PlayerWishes = std::array<WantedDevice, 2>;
 using OwnDevices = std::array<PluggedDevice, 2>;  // the last that each player had
 
-// Whether a player may get what the other one has: as they choose, but not as a device comes or goes.
-enum class Taking : uint8_t { WhatIsFree, Anything };
+// Whether a player may get what the other one has: as they choose, but not as a device comes or goes. Whoever
+// plays alone always may.
+enum class Taking : uint8_t { WhatIsFree, Anything, AnythingAlone };
 
 // Their numbers. SDL lists what was plugged in again after all others; the ports stay as they are.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);

@@ -29,6 +29,10 @@ std::vector<uint32_t> device_ids(SDL_JoystickID* (*list)(int*)) {
     return in_order_of_ports(devices);
 }
 
+Taking taking_when_chosen(const Game& game) {
+    return has_second_player(game) ? Taking::Anything : Taking::AnythingAlone;
+}
+
 void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
     std::printf("%s: '%s' (%s) for player %zu\n", kind, device.name.c_str(), device.path.c_str(), player + 1);
 }
@@ -40,7 +44,8 @@ Devices::Devices(GamepadSystem& system, const Game& game, const PlayerSettings& 
     : system_(system),
       tunings_(std::move(tunings)),
       is_steered_(has_control(game, ControlRole::Steer)),
-      when_plugged_(has_second_player(game) ? Taking::WhatIsFree : Taking::Anything),
+      when_chosen_(taking_when_chosen(game)),
+      when_plugged_(has_second_player(game) ? Taking::WhatIsFree : when_chosen_),
       open_motor_(std::move(open_motor)) {
     for (const SDL_JoystickID id : device_ids(SDL_GetGamepads)) add_pad(id);
     for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
@@ -48,7 +53,7 @@ Devices::Devices(GamepadSystem& system, const Game& game, const PlayerSettings& 
     joystick_wishes_ = wishes_for_joysticks(settings);
     // After a reset, and in the library, everybody keeps theirs.
     const bool is_another_game = std::exchange(system.game, game.name) != game.name && game.is_played;
-    const Taking taking = is_another_game ? Taking::Anything : when_plugged_;
+    const Taking taking = is_another_game ? when_chosen_ : when_plugged_;
     choose_pads(taking);
     choose_joysticks(taking);
     for (const auto& pad : pads_) tell_if_waiting(*pad);
@@ -160,29 +165,33 @@ PlayerIds Devices::fitting_joysticks(const PlayerWishes& wishes, bool is_steered
                       : choose_devices(others, wishes, system_.joysticks, taking);
 }
 
-PlayerIds Devices::pads_in(const PlayerSettings& game) const {
-    return fitting_pads(wishes_for_pads(game), Taking::Anything);
+PlayerIds Devices::pads_in(const Game& game, const PlayerSettings& settings) const {
+    return fitting_pads(wishes_for_pads(settings), taking_when_chosen(game));
 }
 
-PlayerIds Devices::joysticks_in(const PlayerSettings& game, bool is_steered) const {
-    return fitting_joysticks(wishes_for_joysticks(game), is_steered, Taking::Anything);
+PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings) const {
+    return fitting_joysticks(wishes_for_joysticks(settings), has_control(game, ControlRole::Steer),
+                             taking_when_chosen(game));
 }
 
 // Who has none may get the last one back, unless somebody has chosen anew.
 template <class Device>
 void Devices::remember(OwnDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
-                       const PlayerIds& ids, Taking taking) {
+                       const PlayerIds& ids, const PlayerWishes& wishes, Taking taking) {
+    // As the next game begins, player 2's only one may be switched off. What is chosen for that game counts.
+    const bool is_player_2s = own[0].id == 0 && ids[0] == 0 && wishes == PlayerWishes();
+    const bool may_come_back = taking == Taking::WhatIsFree || is_player_2s;
     for (size_t player = 0; player < own.size(); ++player) {
         if (const Device* const device = find(devices, ids[player]))
             own[player] = device->device();
-        else if (taking == Taking::Anything)
+        else if (!may_come_back)
             own[player] = {};
     }
 }
 
 void Devices::choose_pads(Taking taking) {
     const PlayerIds before = std::exchange(pad_ids_, fitting_pads(pad_wishes_, taking));
-    remember(system_.pads, pads_, pad_ids_, taking);
+    remember(system_.pads, pads_, pad_ids_, pad_wishes_, taking);
     for (size_t player = 0; player < before.size(); ++player) {
         const Pad* const own = pad(player);
         if (own && pad_ids_[player] != before[player]) tell_choice("pad", own->device(), player);
@@ -192,7 +201,7 @@ void Devices::choose_pads(Taking taking) {
 void Devices::choose_joysticks(Taking taking) {
     const PlayerIds before =
         std::exchange(joystick_ids_, fitting_joysticks(joystick_wishes_, is_steered_, taking));
-    remember(system_.joysticks, joysticks_, joystick_ids_, taking);
+    remember(system_.joysticks, joysticks_, joystick_ids_, joystick_wishes_, taking);
     for (size_t player = 0; player < before.size(); ++player) {
         if (joystick_ids_[player] == before[player]) continue;
         if (Joystick* const lost = find(joysticks_, before[player])) lost->let_go();
@@ -205,9 +214,9 @@ void Devices::take_settings(const PlayerSettings& settings, PadTunings tunings) 
     for (const auto& pad : pads_) pad->tune(tunings_);
     const PlayerWishes pads = wishes_for_pads(settings), joysticks = wishes_for_joysticks(settings);
     const std::optional<DeviceKind> chosen = std::exchange(new_choice_, {});
-    if (std::exchange(pad_wishes_, pads) != pads || chosen == DeviceKind::Pad) choose_pads(Taking::Anything);
+    if (std::exchange(pad_wishes_, pads) != pads || chosen == DeviceKind::Pad) choose_pads(when_chosen_);
     if (std::exchange(joystick_wishes_, joysticks) != joysticks || chosen == DeviceKind::Joystick)
-        choose_joysticks(Taking::Anything);
+        choose_joysticks(when_chosen_);
 }
 
 DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered) {

@@ -41,8 +41,8 @@ public:
     const std::vector<std::unique_ptr<Joystick>>& joysticks() const { return joysticks_; }
 
     // Who would play another game with which of them.
-    PlayerIds pads_in(const PlayerSettings& game) const;
-    PlayerIds joysticks_in(const PlayerSettings& game, bool is_steered) const;
+    PlayerIds pads_in(const Game& game, const PlayerSettings& settings) const;
+    PlayerIds joysticks_in(const Game& game, const PlayerSettings& settings) const;
 
     // What the settings say now.
     void take_settings(const PlayerSettings& settings, PadTunings tunings);
@@ -68,12 +68,13 @@ private:
     void choose_joysticks(Taking taking);
     template <class Device>
     static void remember(OwnDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
-                         const PlayerIds& ids, Taking taking);
+                         const PlayerIds& ids, const PlayerWishes& wishes, Taking taking);
     void tell_if_waiting(const Pad& pad) const;
 
     GamepadSystem& system_;
     PadTunings tunings_;
     const bool is_steered_;
+    const Taking when_chosen_;   // also as another game begins
     const Taking when_plugged_;  // as one comes or goes
     const OpenWheelMotor open_motor_;
 

@@ -94,8 +94,8 @@ void EditedPlayers::list_devices() {
 }
 
 void EditedPlayers::give_devices() {
-    const PlayerIds pads = controls_.devices().pads_in(settings_);
-    const PlayerIds joysticks = controls_.devices().joysticks_in(settings_, has_control(ControlRole::Steer));
+    const PlayerIds pads = controls_.devices().pads_in(game_.game(), settings_);
+    const PlayerIds joysticks = controls_.devices().joysticks_in(game_.game(), settings_);
     for (ListedDevice& pad : pads_) pad.player = player_of(pads, pad.device.id);
     for (ListedDevice& joystick : joysticks_) joystick.player = player_of(joysticks, joystick.device.id);
 }

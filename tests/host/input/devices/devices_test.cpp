@@ -12,71 +12,85 @@
 namespace ivra {
 namespace {
 
-// Pads that are called a, b and c here are equal, and B is another kind.
+// Devices that are called a, b and c here are equal, and B is another kind.
 class DevicesTest : public testing::Test {
 protected:
-    void start(const std::string& game) {
-        game_.name = game;
-        devices_.emplace(gamepads_, game_, now(), PadTunings(settings_), open_wheel_motor);
+    void choose_game(const std::string& name, size_t players) {
+        game_.name = name;
+        game_.controls.clear();
+        for (uint8_t player = 0; player < players; ++player)
+            game_.controls.push_back(game_switch("fire", ControlRole::Button1, fire_switch, player));
+        if (type_ == SDL_JOYSTICK_TYPE_WHEEL)
+            game_.controls.push_back(game_control("steer", ControlRole::Steer, ControlKind::Analog));
     }
+    void start() { devices_.emplace(gamepads_, game_, now(), PadTunings(settings_), open_wheel_motor); }
     PlayerSettings now() const { return player_settings(settings_, game_.name); }
 
     void step(const std::string& what) {
-        const char pad = what.back();
+        const char device = what.back();
         if (what == "reset")
-            start(game_.name);
-        else if (what == "another game")
-            start_another();
+            start();
+        else if (what.starts_with("game for"))
+            start_another(what == "game for two" ? 2 : 1);
         else if (what[0] == '+')
-            pads_[pad] = std::make_unique<VirtualDevice>(
-                VirtualDevice::Kind{.name = "Pad",
+            plugged_[device] = std::make_unique<VirtualDevice>(
+                VirtualDevice::Kind{.name = "Device",
+                                    .type = type_,
                                     .vendor = 0x045e,
-                                    .product = static_cast<uint16_t>(pad == 'B' ? 0x028f : 0x028e)});
+                                    .product = static_cast<uint16_t>(device == 'B' ? 0x028f : 0x028e)});
         else if (what[0] == '-')
-            pads_.erase(pad);
+            plugged_.erase(device);
         else
-            take(what[0] == '1' ? 0 : 1, pad);
+            take(what[0] == '1' ? 0 : 1, device);
         for (SDL_Event event; SDL_PollEvent(&event);) devices_->handle_event(event, {});
     }
 
-    void start_another() {
-        const std::string next = game_.name + " 2";
-        const PlayerIds told = devices_->pads_in(player_settings(settings_, next));  // by the menu
-        start(next);
-        for (const size_t player : {0, 1})
-            EXPECT_EQ(devices_->pad(player) ? devices_->pad(player)->device().id : 0, told[player]);
+    void start_another(size_t players) {
+        choose_game(game_.name + " 2", players);
+        const PlayerIds told_by_menu =
+            is_pad() ? devices_->pads_in(game_, now()) : devices_->joysticks_in(game_, now());
+        start();
+        EXPECT_EQ(told_by_menu, (PlayerIds{own(0), own(1)}));
     }
 
-    void take(size_t player, char pad) {
-        const std::vector<ListedDevice> all = listed_pads(*devices_);
-        const auto taken = std::ranges::find(all, pads_.at(pad)->id(),
+    void take(size_t player, char device) {
+        const std::vector<ListedDevice> all = is_pad() ? listed_pads(*devices_) : listed_joysticks(*devices_);
+        const auto taken = std::ranges::find(all, plugged_.at(device)->id(),
                                              [](const ListedDevice& listed) { return listed.device.id; });
-        settings_.change(DeviceSettings(settings_, game_.name).take_pad(player, *taken, all));
-        devices_->expect_choice(DeviceKind::Pad);
+        const DeviceSettings choice(settings_, game_.name);
+        settings_.change(is_pad() ? choice.take_pad(player, *taken, all)
+                                  : choice.take_joystick(player, *taken, all));
+        devices_->expect_choice(is_pad() ? DeviceKind::Pad : DeviceKind::Joystick);
         devices_->take_settings(now(), PadTunings(settings_));
     }
 
-    // The pads of player 1 and player 2.
+    bool is_pad() const { return type_ == SDL_JOYSTICK_TYPE_GAMEPAD; }
+    uint32_t own(size_t player) const {
+        if (const Pad* const pad = devices_->pad(player)) return pad->device().id;
+        const Joystick* const joystick = devices_->joystick(player);
+        return joystick ? joystick->device().id : 0;
+    }
+    // Those of player 1 and player 2.
     std::string in_hand() const {
         std::string names;
         for (const size_t player : {0, 1}) {
-            const Pad* const own = devices_->pad(player);
             char name = '.';
-            for (const auto& [letter, pad] : pads_)
-                if (own && own->device().id == pad->id()) name = letter;
+            for (const auto& [letter, device] : plugged_)
+                if (own(player) == device->id()) name = letter;
             names += name;
         }
         return names;
     }
 
+    SDL_JoystickType type_ = SDL_JOYSTICK_TYPE_GAMEPAD;
     GamepadSystem gamepads_;
     Settings settings_;
     Game game_;
-    std::map<char, std::unique_ptr<VirtualDevice>> pads_;
+    std::map<char, std::unique_ptr<VirtualDevice>> plugged_;
     std::optional<Devices> devices_;
 };
 
-TEST_F(DevicesTest, NobodyTakesAPadOutOfTheOthersHands) {
+TEST_F(DevicesTest, NobodyTakesOneOutOfTheOthersHands) {
     struct Step {
         const char *what, *in_hand;
     };
@@ -85,7 +99,7 @@ TEST_F(DevicesTest, NobodyTakesAPadOutOfTheOthersHands) {
         size_t players;
         std::vector<Step> steps;
     } stories[] = {
-        {"player 1 chose this kind of pad, and then the one that is left",
+        {"player 1 chose this kind, and then the one that is left",
          2,
          {{"+a", "a."},
           {"1a", "a."},
@@ -101,23 +115,44 @@ TEST_F(DevicesTest, NobodyTakesAPadOutOfTheOthersHands) {
         {"a third one waits for whoever loses theirs",
          2,
          {{"+a", "a."}, {"+b", "ab"}, {"+c", "ab"}, {"-a", "cb"}, {"+a", "cb"}, {"-b", "ca"}}},
-        {"the next game begins with player 1",
+        {"player 1 lost theirs, and begins the next game with the one that is left",
          2,
-         {{"+a", "a."}, {"+b", "ab"}, {"-a", ".b"}, {"another game", "b."}, {"+a", "ba"}}},
-        {"nobody else plays", 1, {{"+a", "a."}, {"+b", "ab"}, {"-a", "b."}, {"+a", "ba"}, {"reset", "ba"}}},
+         {{"+a", "a."}, {"+b", "ab"}, {"-a", ".b"}, {"game for two", "b."}, {"+a", "ba"}}},
+        {"player 2 was given the only one, and player 1 is at the keyboard",
+         2,
+         {{"+a", "a."},
+          {"2a", ".a"},
+          {"game for two", ".a"},
+          {"reset", ".a"},
+          {"-a", ".."},
+          {"+a", ".a"},
+          {"-a", ".."},
+          {"game for two", ".."},  // it was switched off
+          {"+a", ".a"},
+          {"+b", "ba"},
+          {"game for two", "ba"}}},
+        {"whoever plays alone is player 1, and keeps it",
+         2,
+         {{"+a", "a."}, {"2a", ".a"}, {"game for one", "a."}, {"reset", "a."}, {"game for two", "a."}}},
+        {"nobody else plays",
+         1,
+         {{"+a", "a."}, {"+b", "ab"}, {"-a", "b."}, {"+a", "ba"}, {"reset", "ba"}, {"game for two", "ba"}}},
     };
-    for (const auto& [what, players, steps] : stories) {
-        SCOPED_TRACE(what);
-        settings_.sections.clear();
-        pads_.clear();
-        game_.controls.clear();
-        for (uint8_t player = 0; player < players; ++player)
-            game_.controls.push_back(game_switch("fire", ControlRole::Button1, fire_switch, player));
-        start(what);
-        for (const Step& next : steps) {
-            SCOPED_TRACE(next.what);
-            step(next.what);
-            EXPECT_EQ(in_hand(), next.in_hand);
+    for (const SDL_JoystickType type :
+         {SDL_JOYSTICK_TYPE_GAMEPAD, SDL_JOYSTICK_TYPE_FLIGHT_STICK, SDL_JOYSTICK_TYPE_WHEEL}) {
+        for (const auto& [what, players, steps] : stories) {
+            SCOPED_TRACE(what + (" with devices of type " + std::to_string(type)));
+            type_ = type;
+            settings_.sections.clear();
+            plugged_.clear();
+            gamepads_.pads = gamepads_.joysticks = {};
+            choose_game(what, players);
+            start();
+            for (const Step& next : steps) {
+                SCOPED_TRACE(next.what);
+                step(next.what);
+                EXPECT_EQ(in_hand(), next.in_hand);
+            }
         }
     }
 }

@@ -505,7 +505,7 @@ TEST_F(BindingsTest, TheJoystickThatWasBoundStaysThePlayersOwn) {
         take_events();
         gamepads_.joysticks = {};  // Ivra has just been started
         const PlayerIds next_start = controls_->devices().joysticks_in(
-            player_settings(settings_, edited_->game().name), players_->has_control(ControlRole::Steer));
+            edited_->game(), player_settings(settings_, edited_->game().name));
         EXPECT_EQ(next_start[0] == one->id(), stays);
     }
 }
