@@ -97,6 +97,12 @@ bool Controls::is_played_with(uint32_t key) const {
     return game_bindings_.contains({.kind = Binding::Kind::Key, .number = key});
 }
 
+// Together with the button that hotkeys are held with, which is not the same on every pad.
+bool Controls::is_played_with(const SDL_GamepadButtonEvent& button) const {
+    const uint8_t held = held_button(button.which, hotkeys_.pad_button);
+    return game_bindings_.contains({.kind = Binding::Kind::Pad, .number = button.button, .held = held});
+}
+
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
     SDL_Event meant = event;
     if (event.type == SDL_EVENT_KEY_DOWN && is_played_with(event.key.key)) {
@@ -109,6 +115,7 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
     keyboard_.ignore_presses(is_hotkey);  // Alt+Enter does not play what Enter plays
     const auto hotkey = handle_event(meant, hotkeys_);
     keyboard_.ignore_presses(false);
+    if (event.type == SDL_EVENT_GAMEPAD_BUTTON_DOWN && is_played_with(event.gbutton)) return {};
     return hotkey;
 }
 

@@ -59,6 +59,7 @@ public:
 
     // The player's, less those whose keys play this game.
     const Hotkeys& hotkeys() const { return hotkeys_; }
+    bool is_played_with(uint32_t key) const;
 
     // Where the players see the picture that they point at.
     void set_picture(const PictureGeometry& shown) { shown_ = shown; }
@@ -97,7 +98,7 @@ private:
     void load_bindings();
     void rest_motors();
     std::optional<Hotkey> handle_key(const SDL_KeyboardEvent& key, const Hotkeys& hotkeys);
-    bool is_played_with(uint32_t key) const;
+    bool is_played_with(const SDL_GamepadButtonEvent& button) const;
     void end_frame();
     void turn_wheel(std::optional<int> force);
     Rumble scaled(const Rumble& rumble) const;

@@ -60,7 +60,10 @@ int pedal_travel(const JoystickAxis& axis, bool inverted) {
 }
 
 bool is_pad_pressed(const PadState& pad, const Binding& binding) {
-    if (binding.held && !pad.buttons.is_held(*binding.held)) return false;
+    if (binding.held) {
+        const uint8_t held = pad.missing[*binding.held] ? uint8_t{SDL_GAMEPAD_BUTTON_GUIDE} : *binding.held;
+        if (!pad.buttons.is_held(held)) return false;
+    }
     if (binding.part == Part::Button)
         return pad.buttons.is_held(binding.number) && (binding.held || !pad.taken[binding.number]);
     const int16_t axis = pad.axes[binding.number];

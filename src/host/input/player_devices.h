@@ -22,7 +22,8 @@ struct PadState {
     std::array<int16_t, 6> axes{};  // in SDL's order; the sticks outside their dead zone
     uint16_t trigger_level = 1;     // from where an axis counts as pressed
     Buttons buttons;
-    std::bitset<32> taken;  // buttons that were pressed for a hotkey
+    std::bitset<32> taken;    // buttons that were pressed for a hotkey
+    std::bitset<32> missing;  // the guide button is held in their place
 };
 
 // Where an axis stands for the game while another window is active: it only goes back to its rest.

@@ -91,8 +91,10 @@ void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, s
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        // In a test, a pad's only end it, but for the cabinet's buttons, which are tested as well.
-        if (take_hotkey(tests && is_pad && !is_cabinet_button(*hotkey) ? Hotkey::Menu : *hotkey)) return;
+        // A test ends with the menu's key, as others may play the game. A pad's hotkeys all end it, but for
+        // the cabinet's buttons, which are tested as well.
+        const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
+        if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;
     } else if (has_steps) {
         for (const MenuStep step : steps) {
             take_step(step);
@@ -148,11 +150,12 @@ void Menu::show() {
 }
 
 std::shared_ptr<const MenuPicture> Menu::make_picture() {
-    const bool tests = page_->keeps_still();
     const Pad* const pad = pad_in_hand(world_);
     const auto buttons = pad ? std::optional(pad_kind(*pad)) : std::nullopt;
+    Hotkeys ways = hotkeys();
+    if (pad) ways.pad_button = held_button(pad->device().id, ways.pad_button);
     WindowTexts texts = {.help = focus_.help,
-                         .ways_out = ways_out(hotkeys(), world_.game != nullptr, tests, buttons),
+                         .ways_out = ways_out(ways, *page_, world_.game != nullptr, buttons),
                          .page_before = step_label(world_, MenuStep::PageBefore),
                          .page_after = step_label(world_, MenuStep::PageAfter)};
     if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())

@@ -66,13 +66,15 @@ public:
 
     // A page that waits for a key or a button sees every event first. True: it was meant for the page.
     virtual bool take_event(const SDL_Event&) { return false; }
-    // While the page shows what keys and pads play, they do nothing else.
+    // While the page shows what keys and pads play, they do nothing else, but that the menu's hotkey ends it.
     virtual bool keeps_still() const { return false; }
     // It shows what pads do, so no button of theirs turns pages or games.
     virtual bool watches_pads() const { return false; }
     // "Back": ends a test or closes what the page has opened over itself. False: there is nothing, so the
     // menu closes.
     virtual bool step_back() { return false; }
+    // What that does, for the footer: "stop the test". Empty: nothing.
+    virtual std::string back_does() const { return {}; }
 
     // Another page comes, or the menu closes. A field that is being typed in ends.
     virtual void leave() {}

@@ -4,6 +4,8 @@
 #include <optional>
 #include <utility>
 
+#include "host/input/devices/pad.h"
+
 namespace ivra {
 
 namespace {
@@ -79,12 +81,14 @@ std::vector<MenuStep> Navigation::steps_of(const SDL_Event& event) {
 
 // The guide button takes its whole pad with it, any other one only the buttons that hotkeys have.
 bool Navigation::belongs_to_hotkeys(const SDL_Event& event) {
-    const bool is_guide = hotkey_button_ == Hotkeys::guide_button;
-    if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION)
-        return is_guide && pads_with_hotkey_button_.contains(event.gaxis.which);
-    if (event.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN && event.type != SDL_EVENT_GAMEPAD_BUTTON_UP)
+    const bool is_axis = event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION;
+    if (!is_axis && event.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN && event.type != SDL_EVENT_GAMEPAD_BUTTON_UP)
         return false;
-    if (event.gbutton.button == hotkey_button_) {
+    const uint8_t hotkey_button =
+        held_button(event.gdevice.which, hotkey_button_);  // all of these have it there
+    const bool is_guide = hotkey_button == Hotkeys::guide_button;
+    if (is_axis) return is_guide && pads_with_hotkey_button_.contains(event.gaxis.which);
+    if (event.gbutton.button == hotkey_button) {
         if (event.gbutton.down)
             pads_with_hotkey_button_.insert(event.gbutton.which);
         else

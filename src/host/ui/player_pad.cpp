@@ -21,13 +21,23 @@ const Pad* pad_in_hand(const MenuWorld& world) {
     return pad == pads.end() ? nullptr : pad->get();
 }
 
-int player_pad_kind(const MenuWorld& world) {
-    if (const Pad* const pad = pad_in_hand(world)) return pad_kind(*pad);
+const Pad* named_pad(const MenuWorld& world) {
+    if (const Pad* const pad = pad_in_hand(world)) return pad;
     for (const size_t player : {0, 1}) {
         const Pad* const pad = world.controls.devices().pad(player);
-        if (pad && !pad->device().name.empty()) return pad_kind(*pad);
+        if (pad && !pad->device().name.empty()) return pad;
     }
-    return 0;
+    return nullptr;
+}
+
+int player_pad_kind(const MenuWorld& world) {
+    const Pad* const pad = named_pad(world);
+    return pad ? pad_kind(*pad) : 0;
+}
+
+std::string hotkey_button_label(const MenuWorld& world, uint8_t chosen) {
+    const Pad* const pad = named_pad(world);
+    return pad_button_label(player_pad_kind(world), pad ? held_button(pad->device().id, chosen) : chosen);
 }
 
 std::string step_label(const MenuWorld& world, MenuStep step) {
@@ -46,8 +56,7 @@ std::string step_hint(const MenuWorld& world, MenuStep step) {
 }
 
 std::string cancel_hint(const MenuWorld& world) {
-    if (!pad_in_hand(world)) return cap_name(SDLK_ESCAPE);
-    return pad_button_label(player_pad_kind(world), world.hotkeys.pad_button);
+    return pad_in_hand(world) ? hotkey_button_label(world, world.hotkeys.pad_button) : cap_name(SDLK_ESCAPE);
 }
 
 }  // namespace ivra

@@ -121,22 +121,25 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     return left_by;
 }
 
-std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests, std::optional<int> pad_kind) {
+std::vector<WayOut> ways_out(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
+                             std::optional<int> pad_kind) {
     const auto name = [&](const HotkeySlot& slot) -> std::string {
         if (!pad_kind) return first_key_text(slot);
         if (!slot.pad) return "";
         const std::string held = pad_button_label(*pad_kind, hotkeys.pad_button);
-        return slot.pad == Hotkeys::guide_button ? held : held + "+" + pad_button_label(*pad_kind, *slot.pad);
+        return slot.pad == Hotkeys::guide_button ? held
+                                                 : held + " + " + pad_button_label(*pad_kind, *slot.pad);
     };
     std::vector<WayOut> ways;
-    const auto add = [&](Hotkey hotkey, const char* what) {
+    const auto add = [&](Hotkey hotkey, const std::string& what) {
         const std::string pressed = name(hotkeys[hotkey]);
-        if (!pressed.empty()) ways.push_back({hotkey, pressed + what});
+        if (!pressed.empty()) ways.push_back({hotkey, pressed + ": " + what});
     };
-    add(Hotkey::Menu, tests ? ": stop the test" : plays ? ": back to the game" : ": back to the library");
-    if (tests && pad_kind) return ways;  // nothing else that a pad asks for leads out
-    if (plays) add(Hotkey::CloseGame, ": close game");
-    add(Hotkey::Quit, ": quit");
+    const std::string closes = page.back_does();
+    add(Hotkey::Menu, !closes.empty() ? closes : plays ? "back to the game" : "back to the library");
+    if (page.keeps_still()) return ways;
+    if (plays) add(Hotkey::CloseGame, "close game");
+    add(Hotkey::Quit, "quit");
     return ways;
 }
 

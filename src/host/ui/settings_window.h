@@ -17,8 +17,8 @@ struct WayOut {
     Hotkey hotkey;
     std::string text;
 };
-// `pad_kind`: names the buttons of such a pad in place of keys.
-std::vector<WayOut> ways_out(const Hotkeys& hotkeys, bool plays, bool tests,
+// `plays`: over a game, not over the library. `pad_kind`: names the buttons of such a pad in place of keys.
+std::vector<WayOut> ways_out(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
                              std::optional<int> pad_kind = {});
 
 struct WindowTexts {

@@ -174,6 +174,38 @@ TEST_F(MenusTest, GuideLeadsOutOfAMenuThatNoPadOpens) {
     EXPECT_FALSE(menus_->is_open());
 }
 
+// In a home with mixed pads: all find out, and one without the chosen button has its guide button for that.
+TEST_F(MenusTest, PadWithoutTheChosenHotkeyButtonHasItsGuideButton) {
+    VirtualDevice with({.name = "Touch", .vendor = 0x54c, .product = 0x5c4, .buttons = 21});
+    VirtualDevice without(usual_pad);
+    choices_.change({{"hotkeys", "button", "touchpad"}});
+    start(drive, "drive");
+    const struct {
+        VirtualDevice& pad;
+        SDL_GamepadButton held;
+        const char* name;
+    } cases[] = {{with, SDL_GAMEPAD_BUTTON_TOUCHPAD, "Touchpad"},
+                 {without, SDL_GAMEPAD_BUTTON_GUIDE, "Guide"}};
+    for (const auto& [pad, held, name] : cases) {
+        SCOPED_TRACE(name);
+        const auto press_with = [&](SDL_GamepadButton button) {
+            asked_.clear();
+            pad.button(held, true);
+            settle();
+            tap(pad, button);
+            pad.button(held, false);
+            settle();
+            return asked();
+        };
+        EXPECT_THAT(press_with(SDL_GAMEPAD_BUTTON_SOUTH), ElementsAre(What::Settings));
+        EXPECT_THAT(press_with(SDL_GAMEPAD_BUTTON_START), ElementsAre(What::Quit));
+        menus_->open(MenuTab::Hotkeys);
+        EXPECT_EQ(cancel_hint(menus_->world()), name);
+        press_with(SDL_GAMEPAD_BUTTON_SOUTH);
+        EXPECT_FALSE(menus_->is_open());
+    }
+}
+
 TEST_F(MenusTest, PadIsNotHeardByAnIvraThatStartedBehindAnotherWindow) {
     VirtualDevice pad(usual_pad);
     start(drive);

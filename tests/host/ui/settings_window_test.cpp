@@ -7,22 +7,30 @@ namespace {
 
 class SettingsWindowTest : public MenuTest {};
 
-class MeasuredPage : public MenuPage {
+class SomePage : public MenuPage {
 public:
+    explicit SomePage(std::string closes = "", bool tests = false)
+        : closes_(std::move(closes)), tests_(tests) {}
     void draw(WidgetContext&, const PageSteps&) override { height = ImGui::GetWindowHeight(); }
     std::string hint() const override { return ""; }
+    std::string back_does() const override { return closes_; }
+    bool keeps_still() const override { return tests_; }
 
     float height = 0;
+
+private:
+    const std::string closes_;
+    const bool tests_;
 };
 
 // Over a game three ways lead out, and leave little room beside them.
 TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     std::string help;
     for (int i = 0; i < 50; ++i) help += "letters ";
-    MeasuredPage page;
+    SomePage page;
     MenuTab tab = MenuTab::Display;
     const WindowTexts texts = {.help = help,
-                               .ways_out = ways_out(Hotkeys::defaults(Hotkeys::guide_button), true, false),
+                               .ways_out = ways_out(Hotkeys::defaults(Hotkeys::guide_button), page, true),
                                .page_before = "",
                                .page_after = ""};
     frame([&](WidgetContext& widgets) { draw_settings_window(widgets, tab, page, {}, texts); });
@@ -34,20 +42,28 @@ TEST(WaysOut, AreNamedAsTheyStandOnKeysOrOnThePad) {
     Hotkeys held_with_back = Hotkeys::defaults(SDL_GAMEPAD_BUTTON_BACK);
     held_with_back.assign_pad(Hotkey::Quit, {});
     const Hotkeys usual = Hotkeys::defaults(Hotkeys::guide_button);
+    const SomePage page, test("end it", true), options("close them");
     const struct {
         const Hotkeys& hotkeys;
-        bool plays, tests;
+        const SomePage& page;
+        bool plays;
         std::optional<int> pad;
         std::vector<std::string> ways;
     } cases[] = {
-        {usual, true, false, {}, {"Escape: back to the game", "Ctrl+C: close game", "Ctrl+Q: quit"}},
-        {usual, true, false, xbox, {"Guide: back to the game", "Guide+B: close game", "Guide+Start: quit"}},
-        {usual, false, true, playstation, {"PS: stop the test"}},
-        {held_with_back, true, false, xbox, {"Back+A: back to the game", "Back+B: close game"}},
+        {usual, page, true, {}, {"Escape: back to the game", "Ctrl+C: close game", "Ctrl+Q: quit"}},
+        {usual,
+         page,
+         true,
+         xbox,
+         {"Guide: back to the game", "Guide + B: close game", "Guide + Start: quit"}},
+        {usual, test, true, {}, {"Escape: end it"}},
+        {usual, test, false, playstation, {"PS: end it"}},
+        {usual, options, false, {}, {"Escape: close them", "Ctrl+Q: quit"}},
+        {held_with_back, page, true, xbox, {"Back + A: back to the game", "Back + B: close game"}},
     };
-    for (const auto& [hotkeys, plays, tests, pad, expected] : cases) {
+    for (const auto& [hotkeys, shown, plays, pad, expected] : cases) {
         std::vector<std::string> texts;
-        for (const WayOut& way : ways_out(hotkeys, plays, tests, pad)) texts.push_back(way.text);
+        for (const WayOut& way : ways_out(hotkeys, shown, plays, pad)) texts.push_back(way.text);
         EXPECT_EQ(texts, expected);
     }
 }

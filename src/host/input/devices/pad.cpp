@@ -34,6 +34,12 @@ std::optional<Hotkey> hotkey_of(const Hotkeys& hotkeys, uint8_t button) {
 
 }  // namespace
 
+uint8_t held_button(SDL_JoystickID pad, uint8_t chosen) {
+    SDL_Gamepad* const handle = SDL_GetGamepadFromID(pad);
+    const bool is_missing = handle && !SDL_GamepadHasButton(handle, static_cast<SDL_GamepadButton>(chosen));
+    return is_missing ? Hotkeys::guide_button : chosen;
+}
+
 std::unique_ptr<Pad> Pad::open(SDL_JoystickID id, const PadTunings& tunings) {
     SDL_Gamepad* const handle = SDL_OpenGamepad(id);
     if (!handle) {
@@ -52,6 +58,7 @@ Pad::Pad(SDL_Gamepad* handle, PluggedDevice device, const PadTunings& tunings)
         raw_axes_[axis] = SDL_GetGamepadAxis(handle, static_cast<SDL_GamepadAxis>(axis));
     tune(tunings);
     for (uint8_t button = 0; button < SDL_GAMEPAD_BUTTON_COUNT; ++button) {
+        state_.missing[button] = held_button(device_.id, button) != button;
         if (SDL_GetGamepadButton(handle, static_cast<SDL_GamepadButton>(button)))
             state_.buttons.button_event(button, true);
     }
@@ -80,7 +87,7 @@ void Pad::axis_event(uint8_t axis, int16_t value) {
 
 std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys& hotkeys) {
     if (button >= SDL_GAMEPAD_BUTTON_COUNT) return {};
-    const uint8_t holding = hotkeys.pad_button;
+    const uint8_t holding = held_button(device_.id, hotkeys.pad_button);
     const bool guide_holds = holding == Hotkeys::guide_button;
     state_.buttons.button_event(button, down);
     if (is_away_) return {};

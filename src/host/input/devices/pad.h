@@ -22,6 +22,9 @@ struct Rumble {
     bool operator==(const Rumble&) const = default;
 };
 
+// The button that others are held with on this pad: its guide button, where it lacks the one that was chosen.
+uint8_t held_button(SDL_JoystickID pad, uint8_t chosen);
+
 class Pad {
 public:
     // None, after an error line, when it does not open.

@@ -234,7 +234,8 @@ void BindingCapture::take_hotkey_button(const SDL_GamepadButtonEvent& event) {
 }
 
 void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
-    if (event.button == Hotkeys::load(choices_.settings()).pad_button) return take_hotkey_button(event);
+    const uint8_t hotkey_button = Hotkeys::load(choices_.settings()).pad_button;
+    if (event.button == held_button(event.which, hotkey_button)) return take_hotkey_button(event);
     if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // only together with others
     if (event.down) hotkey_button_alone_ = 0;
     const bool is_held_press =

@@ -78,9 +78,9 @@ std::string binding_label(const Binding& binding, const BindingNaming& naming) {
         case Binding::Kind::Joystick: return joystick_binding_label(binding, naming);
         case Binding::Kind::Pad: break;
     }
-    const std::string held =
-        binding.held ? pad_button_label(naming.pad_kind, *binding.held) + " + " : std::string();
-    return held + pad_part_label(naming.pad_kind, binding);
+    const std::string part = pad_part_label(naming.pad_kind, binding);
+    if (!binding.held) return part;
+    return pad_button_label(naming.pad_kind, held_button(naming.pad, *binding.held)) + " + " + part;
 }
 
 std::string joystick_label(const std::string& guid, std::span<const ListedDevice> joysticks) {

@@ -14,6 +14,7 @@ namespace ivra {
 // What the names depend on.
 struct BindingNaming {
     int pad_kind = 0;
+    SDL_JoystickID pad = 0;  // that pad
     std::span<const ListedDevice> joysticks = {};
     std::span<const std::string> numbered = {};  // joysticks, by GUID, as the page's header numbers them
 };

@@ -84,7 +84,10 @@ Callouts pad_callouts(const InputContext& input, const DevicePicture& picture) {
             auto part = picture.part(kind, index);
             if (!part && kind == DevicePart::StickRing) part = picture.part(DevicePart::Stick, index);
             std::string label = row.label;
-            if (binding.held) label += " + " + upper_ascii(pad_button_label(player.pad_kind, *binding.held));
+            if (binding.held) {
+                const uint8_t held = held_button(player.pad->device().id, *binding.held);
+                label += " + " + upper_ascii(pad_button_label(player.pad_kind, held));
+            }
             if (part)
                 found.add(input, i, kind, *part, std::move(label), is_used(devices, binding));
             else

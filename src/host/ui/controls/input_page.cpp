@@ -35,6 +35,9 @@ public:
     bool watches_pads() const override { return true; }
     bool keeps_still() const override { return footer_.is_test; }
     bool step_back() override;
+    std::string back_does() const override {
+        return footer_.is_test ? "stop the test" : view_ == View::Options ? "close the options" : "";
+    }
     void leave() override;
 
 private:

@@ -29,7 +29,10 @@ struct InputContext {
 
     const EditedPlayer& plays() const { return players[player]; }
     BindingNaming naming() const {
-        return {.pad_kind = plays().pad_kind, .joysticks = players.joysticks(), .numbered = {}};
+        return {.pad_kind = plays().pad_kind,
+                .pad = plays().pad ? plays().pad->device().id : 0,
+                .joysticks = players.joysticks(),
+                .numbered = {}};
     }
     void ask_for(const BindingCapture::Places& places) const { capture.ask_for(places, now); }
     void choose_player(size_t chosen) {

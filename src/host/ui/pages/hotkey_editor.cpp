@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/input/devices/pad.h"
 #include "host/input/keyboard.h"
 
 namespace ivra {
@@ -104,7 +105,7 @@ void HotkeyEditor::take_pad(const SDL_Event& event) {
 std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
     if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION) return {};
     const SDL_GamepadButtonEvent& button = event.gbutton;
-    if (button.button == hotkeys().pad_button) {
+    if (button.button == held_button(button.which, hotkeys().pad_button)) {
         const bool was_alone = std::exchange(is_held_alone_, button.down);
         held_on_ = button.down ? button.which : 0;
         return !button.down && was_alone ? std::optional(Hotkeys::guide_button) : std::nullopt;

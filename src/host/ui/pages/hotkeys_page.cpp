@@ -53,6 +53,7 @@ private:
 
     std::string button_name(uint8_t button) const;
     std::vector<Cell> cells(Hotkey hotkey) const;
+    std::string keys_of_the_game(Hotkey hotkey) const;
     void draw_pad_button(WidgetContext& widgets);
     void draw_hotkey(WidgetContext& widgets, Hotkey hotkey);
     float cell_width(const WidgetContext& widgets, const Cell& cell) const;
@@ -68,7 +69,8 @@ private:
 void HotkeysPage::draw(WidgetContext& widgets, const PageSteps&) {
     hotkeys_ = editor_.hotkeys();
     const PageColumns columns(widgets);
-    draw_keyboard_picture(widgets, columns, hotkeys_, world_.keyboard, button_name(hotkeys_.pad_button));
+    draw_keyboard_picture(widgets, columns, hotkeys_, world_.keyboard,
+                          hotkey_button_label(world_, hotkeys_.pad_button));
 
     columns.begin_rows();
     widgets.begin_panel("GAMEPAD");
@@ -116,7 +118,7 @@ std::vector<HotkeysPage::Cell> HotkeysPage::cells(Hotkey hotkey) const {
     if (cells.empty()) cells.push_back({HotkeyPlace::FirstKey, {"-"}, is_asked(HotkeyPlace::FirstKey)});
 
     Names pad;
-    if (slot.pad) pad.push_back(button_name(hotkeys_.pad_button));
+    if (slot.pad) pad.push_back(hotkey_button_label(world_, hotkeys_.pad_button));
     if (slot.pad && slot.pad != Hotkeys::guide_button) pad.push_back(button_name(*slot.pad));
     cells.push_back({HotkeyPlace::Pad, std::move(pad), is_asked(HotkeyPlace::Pad)});
     return cells;
@@ -160,6 +162,17 @@ void HotkeysPage::draw_cell(WidgetContext& widgets, const Cell& cell, const ImVe
     }
 }
 
+// "Space plays this game: no hotkey while you play", or nothing.
+std::string HotkeysPage::keys_of_the_game(Hotkey hotkey) const {
+    if (is_cabinet_button(hotkey)) return {};
+    Names names;
+    for (const HotkeyKey& key : hotkeys_[hotkey].keys)
+        if (key.modifiers == 0 && world_.controls.is_played_with(key.key)) names.push_back(cap_name(key.key));
+    if (names.empty()) return {};
+    const std::string both = names.size() > 1 ? " and " + names[1] + " play" : " plays";
+    return names[0] + both + " this game: no hotkey while you play";
+}
+
 void HotkeysPage::draw_hotkey(WidgetContext& widgets, Hotkey hotkey) {
     const std::vector<Cell> cells = this->cells(hotkey);
     const Cell usual_pad = {
@@ -171,7 +184,9 @@ void HotkeysPage::draw_hotkey(WidgetContext& widgets, Hotkey hotkey) {
         if (cell.place != HotkeyPlace::Pad) width += cell_width(widgets, cell) + gap;
 
     const char* const label = hotkey_table[static_cast<size_t>(hotkey)].label;
-    const WidgetContext::Row row = widgets.begin_row({.label = label}, {width, height});
+    const std::string left_out = keys_of_the_game(hotkey);
+    const WidgetContext::Row row =
+        widgets.begin_row({.label = label, .help_line = left_out}, {width, height});
     const auto last = static_cast<int32_t>(cells.size()) - 1;
     if (row.focused)
         widgets.focus->column = std::clamp(widgets.focus->column + widgets.focus->right, 0, last);
@@ -205,7 +220,7 @@ std::string HotkeysPage::hint() const {
     if (editor_.asked()) return what_is_asked();
     std::string text = "Click a key or a combination to change it.";
     if (const auto& move = editor_.last_move()) {
-        const std::string held = button_name(hotkeys_.pad_button);
+        const std::string held = hotkey_button_label(world_, hotkeys_.pad_button);
         const std::string what = !move->pad ? hotkey_key_text(move->key)
                                  : *move->pad == Hotkeys::guide_button
                                      ? held
@@ -220,7 +235,7 @@ std::string HotkeysPage::what_is_asked() const {
     const auto [hotkey, place] = *editor_.asked();
     const std::string label = hotkey_table[static_cast<size_t>(hotkey)].label;
     if (place == HotkeyPlace::Pad) {
-        const std::string held = button_name(hotkeys_.pad_button);
+        const std::string held = hotkey_button_label(world_, hotkeys_.pad_button);
         const bool works_alone = hotkeys_.pad_button == Hotkeys::guide_button;
         return label + ": hold " + held + " and press a button" +
                (works_alone ? ", or tap " + held + " alone. " : ". ") + other_answers(place);
@@ -236,7 +251,7 @@ std::string HotkeysPage::other_answers(HotkeyPlace place) const {
     if (pad_in_hand(world_) && !clear.empty() && !back.empty())
         return clear + " empties it. " + back + " cancels.";
     if (place == HotkeyPlace::Pad)
-        return button_name(SDL_GAMEPAD_BUTTON_WEST) + " or Delete empties it. Esc cancels.";
+        return (clear.empty() ? "" : clear + " or ") + "Delete empties it. Esc cancels.";
     return "Delete empties it. Esc cancels, held a second it is the key.";
 }
 

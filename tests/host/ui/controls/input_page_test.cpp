@@ -111,6 +111,21 @@ TEST_F(InputPageTest, APadsButtonsForTheCabinetAreTested) {
     EXPECT_TRUE(menus_->is_open());
 }
 
+// Ctrl and C may both play the game, and Enter too.
+TEST_F(InputPageTest, OnlyTheMenusKeyEndsATest) {
+    open();
+    click(50, 392);  // "Test"
+    asked_.clear();
+    tap(SDLK_C, SDL_KMOD_LCTRL);
+    tap(SDLK_Q, SDL_KMOD_LCTRL);
+    tap(SDLK_RETURN, SDL_KMOD_LALT);
+    EXPECT_THAT(asked(), testing::IsEmpty());
+    tap(SDLK_F10);
+    EXPECT_TRUE(menus_->is_open());
+    tap(SDLK_C, SDL_KMOD_LCTRL);
+    EXPECT_THAT(asked(), testing::ElementsAre(Request::What::CloseGame));
+}
+
 TEST_F(InputPageTest, MapAllKeepsTheFocus) {
     open();
     for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP, SDLK_RETURN, SDLK_ESCAPE, SDLK_RETURN, SDLK_X})
