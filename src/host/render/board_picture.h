@@ -49,9 +49,10 @@ public:
     virtual void shown() {}                      // and the player sees it
     virtual void release(Drawing& drawing) = 0;  // before it is destroyed
 
-    // What a state of the board is to hold. When one was loaded, it comes back; none: it was saved without.
+    // What a state of the board is to hold. When one was loaded, it comes back, for a picture with these
+    // settings; none: it was saved without.
     virtual std::unique_ptr<ScreenPictures> pictures(Drawing&) { return nullptr; }
-    virtual void restore(Drawing&, const ScreenPictures*) {}
+    virtual void restore(Drawing&, const PictureSettings&, const ScreenPictures*) {}
 };
 
 }  // namespace ivra

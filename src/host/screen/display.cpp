@@ -278,7 +278,9 @@ std::unique_ptr<ScreenPictures> Display::pictures() {
 }
 
 void Display::restore(const ScreenPictures* pictures) {
-    run([&](WindowPainter& painter) { board_.picture->restore(painter.drawing(), pictures); });
+    run([&, settings = next_frame().picture](WindowPainter& painter) {
+        board_.picture->restore(painter.drawing(), settings, pictures);
+    });
 }
 
 // --- Around the picture

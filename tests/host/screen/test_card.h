@@ -80,7 +80,7 @@ public:
         held->taken = calls_.taken;
         return held;
     }
-    void restore(Drawing&, const ScreenPictures* pictures) override {
+    void restore(Drawing&, const PictureSettings&, const ScreenPictures* pictures) override {
         calls_.restored = dynamic_cast<const TestPictures&>(*pictures).taken;
     }
 

@@ -34,10 +34,14 @@ Area ListPictures::board_area() const {
     return {widen * scale, 0, board.width * scale, board.height * scale};
 }
 
-Owned<HostTexture> ListPictures::make_black_picture() {
-    Owned picture(drawing_, drawing_.make_picture(TexelFormat::Rgba8, size_.width(), size_.height()));
+void ListPictures::blacken(HostTexture picture) {
     drawing_.begin_pass({.colour = {picture, Begin::Clear, {0, 0, 0, 1}}});
     drawing_.end_pass();
+}
+
+Owned<HostTexture> ListPictures::make_black_picture() {
+    Owned picture(drawing_, drawing_.make_picture(TexelFormat::Rgba8, size_.width(), size_.height()));
+    blacken(picture);
     return picture;
 }
 
@@ -96,6 +100,7 @@ void ListPictures::load(const SavedPictures& saved) {
         if (saved.pictures[i].size() != SavedPictures::picture_bytes)
             renderer_fatal("a save state of another size");
         drawing_.write_texture(small, saved.pictures[i].data());
+        blacken(pictures_[i]);  // its sides are not the state's
         drawing_.copy_picture(small, board, pictures_[i], board_area());
     }
 }

@@ -33,6 +33,7 @@ public:
 private:
     Area whole() const;
     Area board_area() const;  // without the widened sides
+    void blacken(HostTexture picture);
     Owned<HostTexture> make_black_picture();
     Owned<HostTexture> make_board_picture();
 

@@ -198,8 +198,9 @@ std::unique_ptr<ScreenPictures> Picture::pictures(Drawing&) {
     return saved;
 }
 
-void Picture::restore(Drawing&, const ScreenPictures* pictures) {
+void Picture::restore(Drawing&, const PictureSettings& settings, const ScreenPictures* pictures) {
     newest_ = nullptr;
+    apply(settings);  // first, as another size may take the pictures away
     for (uint32_t bank = 0; bank < 2; ++bank) card_->textures.drop_bank(bank);
     if (!pictures) return;
     const auto& saved = dynamic_cast<const SavedPictures&>(*pictures);

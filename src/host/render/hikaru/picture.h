@@ -37,7 +37,7 @@ public:
     void shown() override { card_->times.end_frame(); }
     void release(Drawing& drawing) override;
     std::unique_ptr<ScreenPictures> pictures(Drawing& drawing) override;
-    void restore(Drawing& drawing, const ScreenPictures* pictures) override;
+    void restore(Drawing& drawing, const PictureSettings& settings, const ScreenPictures* pictures) override;
 
 private:
     // A display list that has a picture. How many translucent fragments it has is known a frame later; it may

@@ -97,9 +97,46 @@ TEST_P(PictureTest, GoesOnFromAState) {
     for (int frame = 5; frame < 10; ++frame) expected.push_back(show(next(frame)));
     settings = {.scale = 3, .widen = 10};
     for (int frame = 0; frame < 2; ++frame) show(next(frame));
-    picture.restore(drawing(), saved.get());
+    picture.restore(drawing(), settings, saved.get());
     for (int frame = 5; frame < 10; ++frame) shown.push_back(show(next(frame)));
     EXPECT_EQ(shown, expected);
+}
+
+// As a state that is loaded in a pause: no frame has come since the player chose another size.
+TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
+    constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
+    const struct {
+        const char* what;
+        PictureSettings saved, before, loaded;
+    } cases[] = {{"still wide", wide, wide, wide},
+                 {"now wide", plain, plain, wide},
+                 {"no longer wide", wide, wide, plain},
+                 {"now finer, too", plain, wide, finer},
+                 {"finer as before", finer, finer, finer}};
+    for (const auto& c : cases) {
+        settings = c.saved;
+        for (int frame = 0; frame < 3; ++frame) show(wall(0, 0, 200));
+        const auto saved = picture.pictures(drawing());
+        settings = c.before;
+        for (int frame = 0; frame < 3; ++frame) show(wall(200, 0, 0));
+
+        settings = c.loaded;
+        picture.restore(drawing(), settings, saved.get());
+        auto loaded = std::make_shared<Scene>(*machine.end_frame());
+        loaded->is_loaded = true;
+        picture.take(loaded);
+        const PictureInfo shown = picture.draw(drawing(), settings);
+        ASSERT_EQ(shown.width, settings.width()) << c.what;
+        const std::vector<uint8_t> pixels = drawing().read_picture(shown.texture);
+        const uint32_t side = settings.scale * settings.widen;
+        size_t wrong = 0;
+        for (size_t i = 0; i < pixels.size() / 4; ++i) {
+            const size_t x = i % shown.width;
+            const bool is_side = x < side || x >= shown.width - side;
+            wrong += pixels[4 * i] != 0 || pixels[4 * i + 2] != (is_side ? 0 : 200);
+        }
+        EXPECT_EQ(wrong, 0U) << c.what;
+    }
 }
 
 // A layer of random pixels, some of which are clear.
