@@ -179,8 +179,9 @@ template <class Device>
 void Devices::remember(OwnDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const PlayerWishes& wishes, Taking taking) {
     // As the next game begins, player 2's only one may be switched off. What is chosen for that game counts.
-    const bool is_player_2s = own[0].id == 0 && ids[0] == 0 && wishes == PlayerWishes();
-    const bool may_come_back = taking == Taking::WhatIsFree || is_player_2s;
+    const bool is_off =
+        own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wishes == PlayerWishes();
+    const bool may_come_back = taking == Taking::WhatIsFree || is_off;
     for (size_t player = 0; player < own.size(); ++player) {
         if (const Device* const device = find(devices, ids[player]))
             own[player] = device->device();
