@@ -31,7 +31,9 @@ protected:
         if (what == "reset")
             start();
         else if (what.starts_with("game for"))
-            start_another(what == "game for two" ? 2 : 1);
+            start_another(game_.name + " 2", what == "game for two" ? 2 : 1);
+        else if (what == "first game")
+            start_another(game_.name.substr(0, game_.name.find(" 2")), 2);
         else if (what[0] == '+')
             plugged_[device] = std::make_unique<VirtualDevice>(
                 VirtualDevice::Kind{.name = "Device",
@@ -45,8 +47,8 @@ protected:
         for (SDL_Event event; SDL_PollEvent(&event);) devices_->handle_event(event, {});
     }
 
-    void start_another(size_t players) {
-        choose_game(game_.name + " 2", players);
+    void start_another(const std::string& name, size_t players) {
+        choose_game(name, players);
         const PlayerIds told_by_menu =
             is_pad() ? devices_->pads_in(game_, now()) : devices_->joysticks_in(game_, now());
         start();
@@ -131,6 +133,17 @@ TEST_F(DevicesTest, NobodyTakesOneOutOfTheOthersHands) {
           {"+a", ".a"},
           {"+b", "ba"},
           {"game for two", "ba"}}},
+        {"player 1 chose it for the first game",
+         2,
+         {{"+a", "a."},
+          {"1a", "a."},
+          {"game for two", "a."},
+          {"2a", ".a"},
+          {"first game", "a."},
+          {"game for two", ".a"},
+          {"-a", ".."},
+          {"first game", ".."},
+          {"+a", "a."}}},
         {"whoever plays alone is player 1, and keeps it",
          2,
          {{"+a", "a."}, {"2a", ".a"}, {"game for one", "a."}, {"reset", "a."}, {"game for two", "a."}}},
