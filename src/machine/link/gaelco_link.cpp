@@ -25,7 +25,6 @@ std::unique_ptr<GaelcoLink> GaelcoLink::open(const Game& game, const NetLinkSett
         std::fprintf(stderr, "ERROR: link: port %u cannot be opened\n", settings.port);
         return nullptr;
     }
-    std::printf("link: linked to the cabinet at %s:%u\n", next->address.c_str(), next->port);
     return link;
 }
 
