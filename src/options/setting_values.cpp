@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "platform/sockets.h"
+
 namespace ivra {
 
 namespace {
@@ -40,7 +42,9 @@ std::optional<HostPort> parse_host_port(std::string_view text, uint16_t own_port
     const auto port = colon == text.npos ? standard_link_port : parse_port(text.substr(colon + 1));
     const std::string_view address = text.substr(0, colon);
     if (!port || address.find_first_of("\t :/,") != address.npos) return {};
-    return HostPort{address.empty() ? this_computer : std::string(address), *port};
+    const HostPort host{address.empty() ? this_computer : std::string(address), *port};
+    const bool has_letters = address.find_first_not_of("0123456789.") != address.npos;
+    return has_letters || is_address(host.address) ? std::optional(host) : std::nullopt;
 }
 
 std::optional<OutputRoute> parse_output_route(std::string_view text) {

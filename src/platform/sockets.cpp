@@ -99,6 +99,10 @@ Address find_address(const std::string& host, const std::atomic<bool>& stop) {
 
 }  // namespace
 
+bool is_address(const std::string& host) {
+    return look_up(host, AI_NUMERICHOST).has_value();
+}
+
 Descriptor socket_listen(ReachableFrom reach, uint16_t port) {
     Descriptor listener = make_socket();
     sockaddr_in address{};

@@ -13,6 +13,9 @@
 
 namespace ivra {
 
+// An address in digits, such as "192.168.1.20" or the short "10.1", and no name.
+bool is_address(const std::string& host);
+
 enum class ReachableFrom : uint8_t { ThisComputer, Network };
 
 // None when the port is taken.

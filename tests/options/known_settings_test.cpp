@@ -541,12 +541,18 @@ TEST(SettingsReaders, ReadTheLibraryAndTheLink) {
 
 TEST(SettingValues, HostAndPort) {
     const std::pair<const char*, HostPort> right[] = {
-        {"", {"127.0.0.1", 7}},           {"cab2", {"cab2", 13404}},    {"cab2:80", {"cab2", 80}},
-        {":65535", {"127.0.0.1", 65535}}, {"cab2:00080", {"cab2", 80}},
+        {"", {"127.0.0.1", 7}},
+        {"cab2", {"cab2", 13404}},
+        {"cab2:80", {"cab2", 80}},
+        {":65535", {"127.0.0.1", 65535}},
+        {"cab2:00080", {"cab2", 80}},
+        {"10.1:80", {"10.1", 80}},
+        {"1.2.3.4.5a", {"1.2.3.4.5a", 13404}},
     };
     for (const auto& [text, host] : right) EXPECT_EQ(parse_host_port(text, 7), host) << text;
     for (const char* text : {"cab2:", "cab2:0", "cab2:65536", "cab2:+1", "cab2:000080", "a:b:1", "a b:1",
-                             "a\t", "192.168.1.12/24", "192.168.1.12/24:80", "192.168.1,12"}) {
+                             "a\t", "192.168.1.12/24", "192.168.1.12/24:80", "192.168.1,12", "192.168.1.300",
+                             "10.77.0.110.77.0.3:80"}) {
         EXPECT_EQ(parse_host_port(text, 7), std::nullopt) << text;
     }
 }
