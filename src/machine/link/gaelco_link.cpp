@@ -14,7 +14,7 @@ constexpr uint64_t most_other_cabinets = 15;
 std::unique_ptr<GaelcoLink> GaelcoLink::open(const Game& game, const NetLinkSettings& settings) {
     const auto next = parse_host_port(settings.next, settings.port);
     if (!next) {
-        std::fprintf(stderr, "ERROR: link: the other cabinet '%s' is not a valid address or address:port\n",
+        std::fprintf(stderr, "ERROR: link: the other cabinet '%s' is not an address or address:port\n",
                      settings.next.c_str());
         return nullptr;
     }

@@ -13,7 +13,7 @@ NetworkLink::NetworkLink(const NetworkLinkSetup& setup) : sh4_clock_(setup.sh4_c
     if (!next) {
         std::fprintf(
             stderr,
-            "ERROR: network board: the next cabinet '%s' is not a valid address or address:port: no network "
+            "ERROR: network board: the next cabinet '%s' is not an address or address:port: no network "
             "board\n",
             settings.next.c_str());
         return;
