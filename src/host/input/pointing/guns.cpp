@@ -57,8 +57,9 @@ Gun::Place Gun::place_in(const PictureGeometry& shown) {
         return {display.x + placed_[0] * display.width, display.y + placed_[1] * display.height};
     const auto [right, down] = std::exchange(moved_, {});
     Place place = mouse_place_.value_or(Place{shown.window_width / 2, shown.window_height / 2});
-    place.x = std::clamp(place.x + right, 0.0, std::max(shown.window_width - 1, 0.0));
-    place.y = std::clamp(place.y + down, 0.0, std::max(shown.window_height - 1, 0.0));
+    // One pixel beyond each edge: else nobody could point beside a picture that fills the window.
+    place.x = std::clamp(place.x + right, -1.0, shown.window_width);
+    place.y = std::clamp(place.y + down, -1.0, shown.window_height);
     return mouse_place_.emplace(place);
 }
 

@@ -26,7 +26,7 @@ public:
     bool follow(GunUse use);
 
     // Nothing before the player has touched it. A light gun aims at the display; a mouse moves from the
-    // window's middle, as far as its edges.
+    // window's middle to just beyond its edges.
     std::optional<Aim> aim(const PictureGeometry& shown);
 
     void end_frame() { buttons_.end_frame(); }

@@ -169,18 +169,26 @@ TEST_F(PointersTest, WhoMayNotReadTheirGunHearsWhatToDo) {
     EXPECT_EQ(heard(), "");
 }
 
-TEST_F(PointersTest, MiceMoveFromTheMiddleAndStopAtTheWindowsEdges) {
+TEST_F(PointersTest, MiceMoveFromTheMiddleToJustBesideTheWindow) {
+    const struct {
+        uint16_t axis;
+        int steps;
+        double x, y;  // in pixels
+    } edges[] = {
+        {REL_X, 5000, 800, 300}, {REL_X, -5000, -1, 300}, {REL_Y, 5000, 400, 600}, {REL_Y, -5000, 400, -1}};
     guns_.plug("event1", "A");
     guns_.status["event1"].axes = {};
-    play({"path:A", ""});
-    frame();
-    guns_.send("event1", EV_KEY, BTN_RIGHT, 1);
-    EXPECT_EQ(*frame()[0], (Aim{.x = 400.5 / 800, .y = 300.5 / 600, .buttons = {false, false, true}}));
-    guns_.send("event1", EV_REL, REL_X, 5000);
-    guns_.send("event1", EV_REL, REL_Y, -20);
-    EXPECT_THAT(aimed(), ElementsAre(100, -1));
-    guns_.send("event1", EV_REL, REL_X, -400);  // from the edge, not from where it would be
-    EXPECT_EQ(frame()[0]->x, 399.5 / 800);
+    for (const auto& [axis, steps, x, y] : edges) {
+        play({"path:A", ""});
+        frame();
+        guns_.send("event1", EV_KEY, BTN_RIGHT, 1);
+        EXPECT_EQ(*frame()[0], (Aim{.x = 400.5 / 800, .y = 300.5 / 600, .buttons = {false, false, true}}));
+        guns_.send("event1", EV_KEY, BTN_RIGHT, 0);
+        guns_.send("event1", EV_REL, axis, steps);
+        EXPECT_EQ(*frame()[0], (Aim{.x = (x + 0.5) / 800, .y = (y + 0.5) / 600, .off_screen = true}));
+        guns_.send("event1", EV_REL, axis, steps > 0 ? -1 : 1);  // from there, not from where it would be
+        EXPECT_FALSE(frame()[0]->off_screen);
+    }
 }
 
 TEST_F(PointersTest, InAMenuTheyAimAndMoveTheSystemsPointer) {
