@@ -117,8 +117,15 @@ public:
     void shl(auto to, auto count) { shift(Shift::Shl, to, count); }
     void shr(auto to, auto count) { shift(Shift::Shr, to, count); }
     void sar(auto to, auto count) { shift(Shift::Sar, to, count); }
-    void shld(auto to, auto from, auto count) { double_shift(0x0FA4, to, from, count); }
-    void shrd(auto to, auto from, auto count) { double_shift(0x0FAC, to, from, count); }
+    template <int Bits>
+    void shld(Gp<Bits> to, Gp<Bits> from, std::integral auto count) {
+        encode(sized(Bits, 0x0FA4), from, GpOrMem(to), imm8(count));
+    }
+    template <int Bits>
+    void shld(Gp<Bits> to, Gp<Bits> from, Gp8 count) {
+        assert(count == cl);
+        encode(sized(Bits, 0x0FA5), from, GpOrMem(to));
+    }
 
     template <int Bits>
     void bt(Gp<Bits> in, Gp<Bits> number) {
@@ -150,12 +157,8 @@ public:
     // Floating-point numbers.
     void movss(Xmm to, XmmOrMem<32> from) { encode(0xF30F10, to, from); }
     void movss(Mem<32> to, Xmm from) { encode(0xF30F11, from, XmmOrMem(to)); }
-    void movsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F10, to, from); }
-    void movsd(Mem<64> to, Xmm from) { encode(0xF20F11, from, XmmOrMem(to)); }
     void movaps(Xmm to, XmmOrMem<128> from) { encode(0x0F28, to, from); }
     void movaps(Mem<128> to, Xmm from) { encode(0x0F29, from, XmmOrMem(to)); }
-    void movups(Xmm to, XmmOrMem<128> from) { encode(0x0F10, to, from); }
-    void movups(Mem<128> to, Xmm from) { encode(0x0F11, from, XmmOrMem(to)); }
     void movq(Xmm to, XmmOrMem<64> from) { encode(0xF30F7E, to, from); }
     void movq(Mem<64> to, Xmm from) { encode(0x660FD6, from, XmmOrMem(to)); }
     void movd(Xmm to, GpOrMem<32> from) { encode(0x660F6E, to, from); }
@@ -175,9 +178,7 @@ public:
     void divsd(Xmm to, XmmOrMem<64> from) { alu_sd(FloatAlu::Div, to, from); }
     void sqrtss(Xmm to, XmmOrMem<32> from) { encode(0xF30F51, to, from); }
     void sqrtsd(Xmm to, XmmOrMem<64> from) { encode(0xF20F51, to, from); }
-    void andps(Xmm to, XmmOrMem<128> from) { encode(0x0F54, to, from); }
     void andnps(Xmm to, XmmOrMem<128> from) { encode(0x0F55, to, from); }
-    void orps(Xmm to, XmmOrMem<128> from) { encode(0x0F56, to, from); }
     void xorps(Xmm to, XmmOrMem<128> from) { encode(0x0F57, to, from); }
 
     void ucomiss(Xmm to, XmmOrMem<32> from) { encode(0x0F2E, to, from); }
@@ -197,10 +198,6 @@ public:
     template <int Bits>
     void cvttss2si(Gp<Bits> to, XmmOrMem<32> from) {
         encode(sized(Bits, 0xF30F2C), to, from);
-    }
-    template <int Bits>
-    void cvtsd2si(Gp<Bits> to, XmmOrMem<64> from) {
-        encode(sized(Bits, 0xF20F2D), to, from);
     }
     template <int Bits>
     void cvttsd2si(Gp<Bits> to, XmmOrMem<64> from) {
@@ -227,16 +224,6 @@ private:
     template <int Bits>
     void into_register(Opcode opcode, Gp<Bits> to, std::type_identity_t<GpOrMem<Bits>> from) {
         encode(sized(Bits, opcode), to, from);
-    }
-    template <int Bits>
-    void double_shift(Opcode opcode, Gp<Bits> to, Gp<Bits> from, std::integral auto count) {
-        encode(sized(Bits, opcode), from, GpOrMem(to), imm8(count));
-    }
-    template <int Bits>
-    void double_shift(Opcode opcode, Gp<Bits> to, Gp<Bits> from, Gp8 count) {
-        assert(count == cl);
-        opcode.last |= 1;
-        encode(sized(Bits, opcode), from, GpOrMem(to));
     }
 };
 

@@ -314,13 +314,8 @@ void list_wider_numbers(Listing& listing) {
     listing.add(INSTRUCTION(bsr), gps<Bits>(), gps_and_mems<Bits>());
     listing.add(SHOWN_AS("cmov*", cmovcc), conditions, gps<Bits>(), gps_and_mems<Bits>());
 
-    const auto double_shift = [&](const char* name, auto write) {
-        listing.add(name, write, gps<Bits>(), gps<Bits>(), counts);
-        listing.add(name, write, gps<Bits>(), gps<Bits>(), by_cl);
-    };
-    double_shift(INSTRUCTION(shld));
-    double_shift(INSTRUCTION(shrd));
-
+    listing.add(INSTRUCTION(shld), gps<Bits>(), gps<Bits>(), counts);
+    listing.add(INSTRUCTION(shld), gps<Bits>(), gps<Bits>(), by_cl);
     listing.add(INSTRUCTION(bt), gps<Bits>(), gps<Bits>());
     listing.add(INSTRUCTION(bt), gps_and_mems<Bits>(), counts);
 }
@@ -334,7 +329,6 @@ void list_32_and_64_bits(Listing& listing) {
     listing.add(INSTRUCTION(cvtsi2sd), xmms, gps_and_mems<Bits>());
     listing.add(INSTRUCTION(cvtss2si), gps<Bits>(), xmms_and_mems<32>());
     listing.add(INSTRUCTION(cvttss2si), gps<Bits>(), xmms_and_mems<32>());
-    listing.add(INSTRUCTION(cvtsd2si), gps<Bits>(), xmms_and_mems<64>());
     listing.add(INSTRUCTION(cvttsd2si), gps<Bits>(), xmms_and_mems<64>());
 }
 
@@ -378,7 +372,6 @@ void list_floating_point(Listing& listing) {
     single(INSTRUCTION(cvtss2sd));
     single(INSTRUCTION(insertps), counts);
 
-    double_(INSTRUCTION(movsd));
     double_(INSTRUCTION(movq));
     double_(INSTRUCTION(addsd));
     double_(INSTRUCTION(mulsd));
@@ -389,10 +382,7 @@ void list_floating_point(Listing& listing) {
     double_(INSTRUCTION(cvtsd2ss));
 
     packed(INSTRUCTION(movaps));
-    packed(INSTRUCTION(movups));
-    packed(INSTRUCTION(andps));
     packed(INSTRUCTION(andnps));
-    packed(INSTRUCTION(orps));
     packed(INSTRUCTION(xorps));
     packed(INSTRUCTION(pcmpeqd));
     packed(INSTRUCTION(pshufd), counts);
@@ -408,10 +398,8 @@ void list_floating_point(Listing& listing) {
 
 void list_moves_from_xmm(Listing& listing) {
     listing.add(INSTRUCTION(movss), mems<32>(), xmms);
-    listing.add(INSTRUCTION(movsd), mems<64>(), xmms);
     listing.add(INSTRUCTION(movq), mems<64>(), xmms);
     listing.add(INSTRUCTION(movaps), mems<128>(), xmms);
-    listing.add(INSTRUCTION(movups), mems<128>(), xmms);
     listing.add(INSTRUCTION(movd), xmms, gps_and_mems<32>());
     listing.add(INSTRUCTION(movd), gps_and_mems<32>(), xmms);
     listing.add(INSTRUCTION(movq), xmms, gps<64>());
