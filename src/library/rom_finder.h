@@ -44,7 +44,8 @@ public:
     // Why archives that are there could not be opened, a line for each. Told once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Ends the search, for another one later. That reads only files which have changed until then.
+    // Ends the search, for another one later. That reads only files which have changed until then: what it
+    // finds in any other archive is known to be there, but cannot be read any more.
     void end_search();
 
     // From any thread: no more files are read, and what is not found yet is not found.
