@@ -25,6 +25,7 @@ struct LinkStatus {
     bool failed = false;
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // or did in the last two seconds
+    bool previous_has_same_number = false;    // as this cabinet: they are linked, but play alone
     bool next_connected = false;
 };
 

@@ -19,8 +19,11 @@ std::unique_ptr<GaelcoLink> GaelcoLink::open(const Game& game, const NetLinkSett
         return nullptr;
     }
     std::unique_ptr<GaelcoLink> link(new GaelcoLink);
-    link->cable_ = NetCable::open(
-        *link, {.game = game.name, .cabinets = game.link_cabinets, .port = settings.port, .next = *next});
+    link->cable_ = NetCable::open(*link, {.game = game.name,
+                                          .cabinets = game.link_cabinets,
+                                          .cabinet = settings.cabinet,
+                                          .port = settings.port,
+                                          .next = *next});
     if (!link->cable_) {
         std::fprintf(stderr, "ERROR: link: port %u cannot be opened\n", settings.port);
         return nullptr;

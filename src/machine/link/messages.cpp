@@ -9,7 +9,7 @@ namespace ivra {
 namespace {
 
 constexpr size_t kind_bytes = 4, header_bytes = 8;
-constexpr uint32_t name_bytes = Hello::longest_name + 1, hello_bytes = name_bytes + 4;
+constexpr uint32_t number_end = Hello::longest_name + 1, hello_bytes = number_end + 4;
 constexpr uint32_t times_bytes = 12;
 constexpr std::string_view hello_kind = "HELO", frame_kind = "FRAM";
 
@@ -25,7 +25,8 @@ std::vector<uint8_t> message(std::string_view kind, size_t bytes) {
 std::vector<uint8_t> hello_message(const Hello& hello) {
     std::vector<uint8_t> whole = message(hello_kind, hello_bytes);
     std::ranges::copy(hello.game.substr(0, Hello::longest_name), &whole[header_bytes]);
-    store_le<uint32_t>(&whole[header_bytes + name_bytes], hello.cable_version);
+    whole[header_bytes + Hello::longest_name] = hello.cabinet;
+    store_le<uint32_t>(&whole[header_bytes + number_end], hello.cable_version);
     return whole;
 }
 
@@ -58,7 +59,9 @@ std::optional<Hello> IncomingMessages::take_hello() {
     const auto hello = take(hello_kind, hello_bytes, hello_bytes);
     if (hello.empty()) return {};
     const auto name = hello.first(Hello::longest_name);
-    return Hello{{name.begin(), std::ranges::find(name, 0)}, load_le<uint32_t>(&hello[name_bytes])};
+    return Hello{.game = {name.begin(), std::ranges::find(name, 0)},
+                 .cabinet = hello[Hello::longest_name],
+                 .cable_version = load_le<uint32_t>(&hello[number_end])};
 }
 
 std::optional<NetFrame> IncomingMessages::take_frame() {

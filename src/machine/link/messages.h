@@ -1,6 +1,7 @@
 // What goes over the TCP connection from a cabinet to the next one. Numbers are little-endian.
 //
-//     "HELO", 36 (4 bytes),        the game's name (32 bytes), cable version (4)          once, first
+//     "HELO", 36 (4 bytes),        the game's name (31 bytes), the cabinet's number (1),
+//                                  cable version (4)                                      once, first
 //     "FRAM", 12 + its bytes (4),  duration (4), start (8), the frame's bytes             then any number
 //
 // Nothing is ever answered.
@@ -21,9 +22,8 @@ struct Hello {
     static constexpr size_t longest_name = 31;
 
     std::string game;
+    uint8_t cabinet = 0;  // its number; 0: not told, as by older versions
     uint32_t cable_version = 2;
-
-    bool operator==(const Hello&) const = default;
 };
 
 std::vector<uint8_t> hello_message(const Hello& hello);

@@ -7,7 +7,7 @@ namespace ivra {
 namespace {
 
 Hello hello_of(const CableSetup& setup) {
-    return {.game = setup.game.substr(0, Hello::longest_name)};
+    return {.game = setup.game.substr(0, Hello::longest_name), .cabinet = setup.cabinet};
 }
 
 }  // namespace
@@ -49,6 +49,7 @@ LinkStatus NetCable::status() const {
             .open = !previous_.loops_back(),
             .previous_connected = previous_.is_connected(),
             .previous_runs_another_game = previous_.runs_another_game(),
+            .previous_has_same_number = previous_.has_same_number(),
             .next_connected = next_.is_connected()};
 }
 

@@ -21,6 +21,7 @@ namespace ivra {
 struct CableSetup {
     std::string game;                    // all cabinets run the same
     uint32_t cabinets = 0;               // that it links
+    uint8_t cabinet = 0;                 // this one's number; 0: it has none
     uint16_t port = standard_link_port;  // where the previous cabinet comes in
     HostPort next{};
     LinkClock clock = std::chrono::steady_clock::now;

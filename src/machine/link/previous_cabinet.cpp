@@ -69,13 +69,14 @@ void PreviousCabinet::greet() {
         const bool is_there = receive(caller);
         const auto hello = caller.messages.take_hello();
         if (!hello) return !is_there || caller.messages.are_wrong() || clock_() >= caller.hello_due;
+        caller.has_same_number = hello->cabinet != 0 && hello->cabinet == own_hello_.cabinet;
         if (is_welcome(*hello)) link(std::move(caller));
         return true;
     });
 }
 
 bool PreviousCabinet::is_welcome(const Hello& hello) {
-    if (hello == own_hello_) return true;
+    if (hello.game == own_hello_.game && hello.cable_version == own_hello_.cable_version) return true;
     if (hello.game != own_hello_.game) other_game_until_ = clock_() + other_game_time;
     log_once_printf(stderr,
                     "ERROR: network board: the previous cabinet runs %s (cable %u), this one %s (cable %u)\n",
@@ -92,6 +93,11 @@ void PreviousCabinet::link(Connection caller) {
         if (cabinet_) return;
     } else {
         if (cabinet_) make_room(caller);
+        if (caller.has_same_number)
+            log_once_printf(stderr,
+                            "ERROR: network board: the previous cabinet has the same number as this one, %u: "
+                            "each needs its own\n",
+                            own_hello_.cabinet);
         cabinet_ = std::move(caller);
     }
     arrivals_.begin_connection();
@@ -116,6 +122,7 @@ void PreviousCabinet::take_frames() {
         if (itself_) arrivals_.begin_connection();
     }
     if (cabinet_) cabinet_->news.look(clock_());
+    same_number_ = cabinet_ && cabinet_->has_same_number;
     connected_ = cabinet_.has_value();
     loops_back_ = itself_.has_value();
 }

@@ -21,7 +21,8 @@ public:
 
     bool is_open() const { return bool{listener_}; }  // the port was free
     bool is_connected() const { return connected_; }
-    bool loops_back() const { return loops_back_; }  // this cabinet is its own next one
+    bool has_same_number() const { return same_number_; }  // as this cabinet
+    bool loops_back() const { return loops_back_; }        // this cabinet is its own next one
     bool runs_another_game() const { return clock_() < other_game_until_.load(); }
     void run(const std::atomic<bool>& stop);  // on a thread of its own
 
@@ -31,6 +32,7 @@ private:
         LinkTime hello_due;
         ConnectionNews news;
         IncomingMessages messages = {};
+        bool has_same_number = false;
     };
 
     void wait() const;
@@ -52,7 +54,7 @@ private:
     std::optional<Connection> cabinet_;
     std::optional<Connection> itself_;  // this one, when it loops back; heard while no other is there
     unsigned short_visits_ = 0;         // one after the other, each ended by the next
-    std::atomic<bool> connected_ = false, loops_back_ = false;
+    std::atomic<bool> connected_ = false, same_number_ = false, loops_back_ = false;
     std::atomic<LinkTime> other_game_until_{};
     std::vector<uint8_t> received_;
 };

@@ -83,11 +83,11 @@ Bytes joined(Bytes first, const Bytes& second) {
     return first;
 }
 
-Bytes hello(const std::string& game, uint8_t version = 2) {
+Bytes hello(const std::string& game, uint8_t version = 2, uint8_t cabinet = 0) {
     Bytes bytes{'H', 'E', 'L', 'O', 36, 0, 0, 0};
     bytes.insert(bytes.end(), game.begin(), game.end());
-    bytes.resize(40);
-    return joined(bytes, {version, 0, 0, 0});
+    bytes.resize(39);
+    return joined(bytes, {cabinet, version, 0, 0, 0});
 }
 
 Bytes frame_header(uint32_t length) {
@@ -107,7 +107,8 @@ protected:
     const uint16_t port = free_port();
     Inbox inbox;
     std::unique_ptr<NetCable> cable = NetCable::open(
-        inbox, {.game = "race", .port = port, .next = {"127.0.0.1", port}, .clock = test_clock});
+        inbox,
+        {.game = "race", .cabinet = 1, .port = port, .next = {"127.0.0.1", port}, .clock = test_clock});
 
     void wait_for_link() {
         wait_until([&] { return cable->status().next_connected; });
@@ -187,6 +188,30 @@ TEST_F(Cable, StrangersAreSentAway) {
     EXPECT_NE(told.find("runs ?[2Jrace (cable 2)"), told.npos);
     cable->send({{1}});
     EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);
+}
+
+TEST(CableMessages, HelloEndsItsNameWithTheCabinetsNumber) {
+    const Bytes message = hello(std::string(Hello::longest_name, 'r'), 2, 3);
+    EXPECT_EQ(hello_message({.game = std::string(40, 'r'), .cabinet = 3}), message);
+}
+
+// It stays linked. Older versions tell no number.
+TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldOnce) {
+    wait_until([&] { return !cable->status().open; });
+    EXPECT_FALSE(cable->status().previous_has_same_number) << "it is this cabinet itself";
+    log_once_reset(false);
+    testing::internal::CaptureStderr();
+    for (const uint8_t number : {1, 2, 1, 0}) {
+        SCOPED_TRACE(number);
+        Caller previous(port);
+        EXPECT_TRUE(previous.say(joined(hello("race", 2, number), frame_header(12))));
+        EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);
+        wait_until([&] {
+            const LinkStatus status = cable->status();
+            return status.previous_connected && status.previous_has_same_number == (number == 1);
+        });
+    }
+    EXPECT_EQ(count(testing::internal::GetCapturedStderr(), "has the same number as this one, 1"), 1);
 }
 
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
@@ -341,7 +366,7 @@ TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
     EXPECT_EQ(word->value, 0x1234);
 
     Caller caller(settings.port);
-    Bytes words = joined(joined(hello("race"), frame_header(12 + 10'001)), Bytes(10'001));
+    Bytes words = joined(joined(hello("race", 2, 1), frame_header(12 + 10'001)), Bytes(10'001));
     words[words.size() - 5] = 1;  // the last word but one; the odd byte is no word
     EXPECT_TRUE(caller.say(words));
     wait_until([&] { return (word = link->take_word()).has_value(); });
@@ -352,6 +377,7 @@ TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
     }
     EXPECT_EQ(count, 4096);
     EXPECT_EQ(last, 4095);
+    wait_until([&] { return link->status().previous_has_same_number; });
 }
 
 }  // namespace

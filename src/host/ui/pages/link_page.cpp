@@ -229,7 +229,9 @@ std::vector<std::pair<std::string, std::string>> LinkPage::cables() const {
     if (!status.wanted) return {};
     if (!status.open) return {{"Cable", "looped back on this cabinet"}};
     const bool is_other_game = !status.previous_connected && status.previous_runs_another_game;
-    return {{"Previous cabinet", is_other_game ? "runs another game" : state(status.previous_connected)},
+    return {{"Previous cabinet", is_other_game                     ? "runs another game"
+                                 : status.previous_has_same_number ? "has the same number"
+                                                                   : state(status.previous_connected)},
             {"Next cabinet", state(status.next_connected)}};
 }
 

@@ -30,9 +30,11 @@ NetworkLink::NetworkLink(const NetworkLinkSetup& setup) : sh4_clock_(setup.sh4_c
 
 void NetworkLink::join_ring(const NetworkLinkSetup& setup, const HostPort& next) {
     runner_ = std::make_unique<NetBoardRunner>(*board_);
-    cable_ = NetCable::open(
-        *runner_,
-        {.game = setup.game, .cabinets = setup.cabinets, .port = setup.settings.port, .next = next});
+    cable_ = NetCable::open(*runner_, {.game = setup.game,
+                                       .cabinets = setup.cabinets,
+                                       .cabinet = setup.settings.cabinet,
+                                       .port = setup.settings.port,
+                                       .next = next});
     if (!cable_) {
         runner_.reset();
         board_.reset();
