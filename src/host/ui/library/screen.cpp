@@ -187,18 +187,20 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
 }
 
 void Library::draw_details(WidgetContext& widgets, const Box& area) {
-    const LibraryGame* const game = selected();
-    if (!game) return;
     const ThemeColours& colours = widgets.colours;
     ImDrawList& list = window_list();
-    const float line = ImGui::GetFontSize() + widgets.scaled(2), width = area.size().x;
-    std::string keys = step_keys(world_, MenuStep::Press);
-    if (!keys.empty()) keys += ": play";
+    const LibraryGame* const game = selected();
+    const bool are_in_bar = menus_.menu().kit().has_popup();
+    std::string keys = (game || button_) && !are_in_bar ? step_keys(world_, MenuStep::Press) : "";
+    if (!keys.empty()) keys += button_ ? ": choose a folder" : ": play";
     const float keys_left = area.max.x - text_width(keys);
+    draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);
+    if (!game) return;
+
+    const float line = ImGui::GetFontSize() + widgets.scaled(2), width = area.size().x;
     draw_text(list, area.min, colours.title,
               ellipsize_text(game->title + "  ·  " + std::string(machine_traits(game->system).title),
                              keys_left - area.min.x - widgets.scaled(14)));
-    draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);
 
     float y = area.min.y + line;
     if (game->has_failed) {
