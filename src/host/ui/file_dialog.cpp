@@ -59,7 +59,7 @@ void FileDialog::answer(void* slot, const char* const* paths, int) {
 
 bool FileDialog::is_open() const {
     const std::lock_guard hold(slot_->lock);
-    return slot_->is_open;
+    return slot_->is_open || slot_->answer;
 }
 
 std::optional<FileDialog::Answer> FileDialog::take_answer() {

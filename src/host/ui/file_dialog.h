@@ -21,7 +21,7 @@ public:
     // `setting`: of the section "paths", that the folder is for.
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
-    bool is_open() const;
+    bool is_open() const;  // also until its answer is taken
 
     struct Answer {
         std::string path;     // empty: the player has chosen nothing

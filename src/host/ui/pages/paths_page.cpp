@@ -12,6 +12,8 @@ namespace ivra {
 
 namespace {
 
+constexpr std::string_view next_launch = "at the next launch";  // of a game
+
 std::string set_by(const char* variable) {
     return std::getenv(variable) ? std::string("set by ") + variable : std::string();
 }
@@ -28,11 +30,13 @@ public:
     void draw(WidgetContext& widgets, const PageSteps&) override;
     std::string hint() const override;
     bool needs_frame() override { return was_open_ != world_.dialog.is_open(); }
+    void leave() override { focus_before_.reset(); }
 
 private:
     // A row whose button opens the system's dialog for the folder. `setting`: of the section "paths".
     void folder_row(WidgetContext& widgets, const char* setting, RowText text, const std::string& path);
     void ask_for(const WidgetContext& widgets, const char* setting);
+    void give_back_focus(const WidgetContext& widgets);
     void draw_log(WidgetContext& widgets);
 
     MenuWorld& world_;
@@ -54,19 +58,21 @@ std::string states_help(const Hotkeys& hotkeys) {
 void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
     const RunOptions& run = world_.choices.run();
     was_open_ = world_.dialog.is_open();
-    if (!was_open_ && focus_before_ && widgets.focus) widgets.focus->item = *std::exchange(focus_before_, {});
+    give_back_focus(widgets);
+    // The library looks into these folders at once.
+    const std::string_view next_game = world_.game ? next_launch : "";
 
     widgets.begin_panel("GAMES");
     folder_row(widgets, "roms",
                {.label = "Games (ROMs)",
                 .help = "One zip, 7z or folder per game, named as in MAME.",
-                .help_line = "at the next launch"},
+                .help_line = next_game},
                shown(run.rom_dir, "not set"));
     folder_row(widgets, "bios",
                {.label = "BIOS",
                 .help = "hikaru and mie for the Hikaru games, tms320c31 for the Gaelco 3D ones, named as in "
                         "MAME; jvs13551, 18wheelr and srally2 are optional.",
-                .help_line = "at the next launch"},
+                .help_line = next_game},
                shown(run.bios_dir, "the games folder"));
     const std::string artwork_set = set_by("IVRA_ARTWORK");
     folder_row(widgets, "artwork",
@@ -82,7 +88,7 @@ void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
     folder_row(widgets, "saves",
                {.label = "Game saves",
                 .help = "EEPROM, cards and operator settings, one folder per game.",
-                .help_line = "at the next launch",
+                .help_line = next_launch,
                 .note = saves_set},
                shown(env_path("IVRA_SAVES", run.saves_dir, "saves"), "none"));
     const std::string help = states_help(world_.controls.hotkeys());
@@ -98,7 +104,7 @@ void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
     widgets.row_value({.label = "Shader lists",
                        .help = "The shaders each game uses, listed so Ivra can prepare them when the game "
                                "starts."},
-                      shown(path_join(cache_dir(), "programs"), "none"), "READ ONLY");
+                      shown(path_join(cache_dir(), "shaders"), "none"), "READ ONLY");
     widgets.end_panel();
     draw_log(widgets);
 }
@@ -112,7 +118,7 @@ void PathsPage::draw_log(WidgetContext& widgets) {
     folder_row(widgets, "log",
                {.label = "Log file",
                 .help = "Ivra's messages since it started. The previous run's are in ivra-previous.log.",
-                .help_line = waits ? "at the next launch" : "",
+                .help_line = waits ? "when Ivra starts again" : "",
                 .note = log_set},
                shown(waits ? chosen : run.log_file, "none: IVRA_LOG=none"));
     log_.choice(widgets, "verbose",
@@ -139,8 +145,15 @@ void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
     world_.ask_for_folder(setting);
 }
 
+// Where there was none to open, the footer says so until the player goes on.
+void PathsPage::give_back_focus(const WidgetContext& widgets) {
+    if (was_open_ || !focus_before_ || !widgets.focus) return;
+    const bool goes_on = widgets.focus->item >= 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
+    if (goes_on || !world_.dialog.has_no_folders()) widgets.focus->item = *std::exchange(focus_before_, {});
+}
+
 std::string PathsPage::hint() const {
-    if (world_.dialog.has_no_folders()) return no_folder_picker;
+    if (focus_before_ && world_.dialog.has_no_folders()) return no_folder_picker;
     if (world_.dialog.is_open()) return "Pick the folder in the window that opened.";
     return ended_hint("These paths apply to every game", world_.choices);
 }
