@@ -212,10 +212,14 @@ static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
     end_bar_menu();
 }
 
+    const auto noted = [&](std::string title, std::string_view key) {
+        const std::string_view note = widescreen_note(bar.world, key);
+        return note.empty() ? title : title + " (" + std::string(note) + ")";
+    };
 static void draw_picture_menus(const BarContext& bar, SettingRows& rows) {
     const Game* const game = bar.world.game;
     setting_menu(bar, rows, "scale", "Internal resolution", scale_labels, scales);
-    setting_menu(bar, rows, "upscale_mode", "Upscaling mode", upscale_mode_labels);
+    setting_menu(bar, rows, "upscale_mode", noted("Upscaling mode", "upscale_mode"), upscale_mode_labels);
     setting_menu(bar, rows, "anisotropy", "Anisotropic filtering", anisotropy_labels, anisotropies);
     if (game && machine_traits(game->mach).picture == PictureKind::Gaelco3d) {
         setting_menu(bar, rows, "gaelco3d_fields", "Interlaced picture", gaelco3d_field_labels);
@@ -225,13 +229,13 @@ static void draw_picture_menus(const BarContext& bar, SettingRows& rows) {
     const bool is_unlimited = bar.world.started_with && bar.world.started_with->unthrottled;
     setting_menu(bar, rows, "vsync", "Vertical sync", vsync_labels, {}, !is_unlimited);
     ImGui::Separator();
-    setting_menu(bar, rows, "bezel", "Bezel", bezel_labels);
+    setting_menu(bar, rows, "bezel", noted("Bezel", "bezel"), bezel_labels);
     std::vector<std::string_view> screens, filters;
     for (const CrtScreen& screen : crt_screens) {
         screens.push_back(screen.label);
         filters.push_back(screen.filter);
     }
-    setting_menu(bar, rows, "filter", "CRT screen", screens, filters);
+    setting_menu(bar, rows, "filter", noted("CRT screen", "filter"), screens, filters);
 }
 
 void draw_display_menu(const BarContext& bar) {
@@ -241,13 +245,13 @@ void draw_display_menu(const BarContext& bar) {
         bar.ask(Request::What::FullScreen);
     draw_window_sizes(bar, rows);
     ImGui::Separator();
-    setting_menu(bar, rows, "api", "Graphics API (next launch)", api_labels);
+    setting_menu(bar, rows, "api", "Graphics API (when Ivra starts again)", api_labels);
     const bool has_cards = bar.world.choices.run().display.vulkan && bar.world.graphics_cards().size() > 1;
     if (has_cards) {
         std::vector<std::string_view> labels = {"Automatic"}, values = {""};
         labels.insert(labels.end(), bar.world.graphics_cards().begin(), bar.world.graphics_cards().end());
         values.insert(values.end(), bar.world.graphics_cards().begin(), bar.world.graphics_cards().end());
-        setting_menu(bar, rows, "gpu", "Graphics card (next launch)", labels, values);
+        setting_menu(bar, rows, "gpu", "Graphics card (when Ivra starts again)", labels, values);
     }
     draw_picture_menus(bar, rows);
     setting_menu(bar, rows, "unthrottled", "Speed limit (next launch)", speed_limit_labels);

@@ -48,7 +48,7 @@ inline void draw_sample_rows(WidgetContext& widgets, SampleValues& values) {
                        {"Off", "2×", "4×", "8×", "16×"}, values.filtering);
     widgets.row_choice({.label = "Vertical sync", .override_note = "off: this display runs below 60 Hz"},
                        {"Off", "On", "Adaptive"}, values.vsync);
-    widgets.row_choice({.label = "Graphics API", .help_line = "at the next launch"}, {"OpenGL", "Vulkan"},
+    widgets.row_choice({.label = "Graphics API", .help_line = "when Ivra starts again"}, {"OpenGL", "Vulkan"},
                        values.locked);
     widgets.end_panel();
 

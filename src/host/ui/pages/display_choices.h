@@ -1,11 +1,16 @@
-// What the Display page and the bar call the choices of a setting. Where there is a list of texts beside the
-// labels, the setting has a number.
+// What the Display page and the bar call the choices of a setting, and say of it. Where there is a list of
+// texts beside the labels, the setting has a number.
 #pragma once
 
 #include <array>
 #include <string_view>
 
 namespace ivra {
+
+struct MenuWorld;
+
+// Where the setting changes nothing because the running game's picture is widened: "not in widescreen".
+std::string_view widescreen_note(const MenuWorld& world, std::string_view setting);
 
 inline constexpr std::array<std::string_view, 2> api_labels = {"OpenGL", "Vulkan"};
 inline constexpr std::array<std::string_view, 6> scale_labels = {"1×", "2×", "3×", "4×", "5×", "6×"};

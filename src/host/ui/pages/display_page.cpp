@@ -15,7 +15,7 @@ namespace ivra {
 
 namespace {
 
-constexpr std::string_view next_launch = "at the next launch";
+constexpr std::string_view next_start = "when Ivra starts again";
 constexpr std::string_view no_effect = "no effect on this game";
 
 constexpr int32_t window_presets = 4, custom_window = window_presets;
@@ -27,16 +27,16 @@ WindowSize preset_size(int32_t times) {
 constexpr std::string_view upscaling_help[3][3] = {
     {"The HUD and text are upscaled like the 3D: thin seams may show between their pieces.",
      "The HUD and text are upscaled like the 3D.",
-     "The HUD and text are drawn finer, like the 3D: they may sit half a board pixel from their place at "
-     "1×."},
+     "The HUD and text are drawn finer, like the 3D: they may sit half a board pixel from their place on "
+     "the cabinet."},
     {"The corners of flat pieces (HUD, text) snap to the cabinet's pixels: no seams, and slanted edges stay "
      "smooth.",
      "Same as Raw: this board's corners are already whole pixels.",
      "Same as Raw on this board: its flat pieces follow their texture planes, not their corners."},
     {"Flat pieces cover the same pixels as on the cabinet, with finer textures: no seams, and edges look as "
      "on the cabinet.",
-     "Flat pieces (HUD, text) are drawn on the board's pixels, as at 1×.",
-     "Flat pieces (HUD, text, the far backdrop) are drawn on the board's pixels, as at 1×."}};
+     "Flat pieces (HUD, text) are drawn on the board's pixels, as on the cabinet.",
+     "Flat pieces (HUD, text, the far backdrop) are drawn on the board's pixels, as on the cabinet."}};
 static_assert(std::size(upscaling_help) == static_cast<size_t>(UpscaleMode::Count));
 static_assert(std::size(upscaling_help[0]) == static_cast<size_t>(PictureKind::Count));
 
@@ -65,6 +65,8 @@ private:
     void explain(const WidgetContext& widgets, DisplayTopic topic);
 
     PictureKind pictures() const;
+    uint32_t widening() const { return world_.display.picture_inputs().widen; }  // of the running game's
+    bool is_as_on_cabinet() const;
     std::string resolution_help() const;
     std::string display_mode_help() const;
     int32_t chosen_window() const;
@@ -113,6 +115,11 @@ PictureKind DisplayPage::pictures() const {
     return world_.game ? machine_traits(world_.game->mach).picture : PictureKind::Usual;
 }
 
+// It is neither finer nor wider.
+bool DisplayPage::is_as_on_cabinet() const {
+    return world_.choices.run().display.scale == 1 && widening() == 0;
+}
+
 // --- What draws
 
 void DisplayPage::draw_renderer(WidgetContext& widgets) {
@@ -121,7 +128,7 @@ void DisplayPage::draw_renderer(WidgetContext& widgets) {
                     {.label = "Graphics API",
                      .help = "What draws the picture. If Vulkan cannot start on this computer, OpenGL draws "
                              "instead.",
-                     .help_line = next_launch},
+                     .help_line = next_start},
                     api_labels);
     explain(widgets, DisplayTopic::Renderer);
 
@@ -136,7 +143,7 @@ void DisplayPage::draw_renderer(WidgetContext& widgets) {
         auto chosen = static_cast<int32_t>(found - names.begin());
         if (widgets.row_long_list({.label = "Graphics card",
                                    .help = "The card that draws. Automatic takes the fastest kind.",
-                                   .help_line = next_launch},
+                                   .help_line = next_start},
                                   *found, names, chosen))
             display_.put("gpu", chosen == 0 ? "" : names[static_cast<size_t>(chosen)]);
         explain(widgets, DisplayTopic::Renderer);
@@ -151,32 +158,34 @@ void DisplayPage::draw_renderer(WidgetContext& widgets) {
 // --- The game's picture
 
 std::string DisplayPage::resolution_help() const {
-    const int32_t scale = world_.choices.run().display.scale;
-    const WindowSize size = preset_size(scale);
-    std::string help = format_text("The 3D is drawn at %u × %u%s.", size.width, size.height,
-                                   scale == 1 ? ", as on the cabinet" : "");
+    const auto scale = static_cast<uint32_t>(world_.choices.run().display.scale);
+    const bool is_own = is_as_on_cabinet();
+    std::string help = format_text("The 3D is drawn at %u × %u%s.", scale * (screen_width + 2 * widening()),
+                                   scale * screen_height, is_own ? ", as on the cabinet" : "");
     if (pictures() == PictureKind::RollingExtreme)
-        help += scale == 1 ? " Rolling Extreme's board shows its own exact 512 × 384 picture, enlarged."
-                           : " The graphics card redraws Rolling Extreme's scenes, close to the board.";
+        help += is_own ? " Rolling Extreme's board shows its own exact 512 × 384 picture, enlarged."
+                       : " The graphics card redraws Rolling Extreme's scenes, close to the board.";
     if (pictures() == PictureKind::Gaelco3d)
-        help += scale == 1 ? " A Gaelco 3D board shows its own exact 576 × 432 picture."
-                           : " The graphics card redraws a Gaelco 3D board's scenes, close to the board.";
+        help += is_own ? " A Gaelco 3D board shows its own exact 576 × 432 picture."
+                       : " The graphics card redraws a Gaelco 3D board's scenes, close to the board.";
     return help;
 }
 
 void DisplayPage::draw_quality(WidgetContext& widgets) {
     const DisplayOptions& options = world_.choices.run().display;
-    const std::string_view as_cabinet = options.scale == 1 ? "no effect at 1×" : "";
     widgets.begin_panel("3D QUALITY");
     const std::string help = resolution_help();
     display_.choice(widgets, "scale", {.label = "Internal resolution", .help = help}, scale_labels, scales);
     explain(widgets, DisplayTopic::Resolution);
 
     const auto mode = static_cast<size_t>(options.upscale_mode);
+    const std::string_view idle = widescreen_note(world_, "upscale_mode");
     display_.choice(widgets, "upscale_mode",
                     {.label = "Upscaling mode",
                      .help = upscaling_help[mode][static_cast<size_t>(pictures())],
-                     .help_line = as_cabinet},
+                     .help_line = !idle.empty()        ? idle
+                                  : is_as_on_cabinet() ? "no effect at 1×"
+                                                       : ""},
                     upscale_mode_labels);
     explain(widgets, DisplayTopic::Upscaling);
 
@@ -225,14 +234,14 @@ void DisplayPage::draw_gaelco3d(WidgetContext& widgets) {
         {.label = "Polygon edges (Gaelco 3D)",
          .help =
              options.gaelco3d_wide_edges
-                 ? "Speed Up, Surf Planet, Radikal Bikers, Football Power, above 1×: each polygon is half "
-                   "a board pixel wider on every side, as the board draws it at 1×. Fewer seams, but a "
-                   "thin rim of the texture beside a piece may show."
-                 : "Speed Up, Surf Planet, Radikal Bikers, Football Power, above 1×: each polygon fills "
-                   "its own outline, by the board's rule on the finer grid. Where two pieces do not quite "
-                   "meet, a thin seam may show.",
+                 ? "Speed Up, Surf Planet, Radikal Bikers, Football Power, above 1× or in widescreen: each "
+                   "polygon is half a board pixel wider on every side, as the board draws it. Fewer seams, "
+                   "but a thin rim of the texture beside a piece may show."
+                 : "Speed Up, Surf Planet, Radikal Bikers, Football Power, above 1× or in widescreen: each "
+                   "polygon fills its own outline, by the board's rule on the finer grid. Where two pieces "
+                   "do not quite meet, a thin seam may show.",
          .help_line = is_another           ? no_effect
-                      : options.scale == 1 ? "no effect at 1×"
+                      : is_as_on_cabinet() ? "no effect at 1×"
                                            : ""},
         gaelco3d_edge_labels);
     explain(widgets, DisplayTopic::Edges);
@@ -265,7 +274,8 @@ void DisplayPage::draw_screen(WidgetContext& widgets) {
     display_.choice(widgets, "bezel",
                     {.label = "Bezel",
                      .help = "What fills the sides of a wide window: Off (black), Blur (the game's edges "
-                             "blurred) or Bezel (its bezel from the Artwork folder, Paths page)."},
+                             "blurred) or Bezel (its bezel from the Artwork folder, Paths page).",
+                     .help_line = widescreen_note(world_, "bezel")},
                     bezel_labels);
     explain(widgets, DisplayTopic::Screen);
     widgets.end_panel();
@@ -349,7 +359,8 @@ void DisplayPage::draw_others(WidgetContext& widgets) {
          .help = "Imitates a screen (Ivra's own tube filters): Sega's monitor for Planet Harriers and "
                  "NASCAR and projector for the other Hikaru games, Gaelco's 28-inch monitor for "
                  "Smashing Drive and Gaelco Football and 34-inch for ATV Track (none yet for the 15 "
-                 "kHz screens of the Gaelco 3D games). Demanding on the graphics card."},
+                 "kHz screens of the Gaelco 3D games). Demanding on the graphics card.",
+         .help_line = widescreen_note(world_, "filter")},
         labels, filters);
     explain(widgets, DisplayTopic::Crt);
     widgets.end_panel();
