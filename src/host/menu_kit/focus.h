@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 
 namespace ivra {
@@ -15,7 +16,9 @@ struct MenuSteps {
 };
 
 // The item that they act on. Items are numbered as they are drawn, so a page that shows others begins anew
-// (`focus = {}`). The kit counts them, and moves the focus with the steps that a frame begins with.
+// (`focus = {}`). The kit counts them, and moves the focus with the steps that a frame begins with: up and
+// down to any item, left and right from a button to the next one on its line. So a line is drawn from left to
+// right.
 struct MenuFocus {
     int32_t item = -1;   // none
     int32_t column = 0;  // for a row with several cells; each new row begins with the first
@@ -31,6 +34,7 @@ struct MenuFocus {
     int32_t down = 0;   // steps, for what scrolls and has no item
     int32_t drawn = 0;
     std::string new_help;
+    std::map<int32_t, float> buttons = {};  // among the items, and how far down each one stands
 
     void start_at(int32_t first);  // on a page that shows other items
     void bring_into_view();        // again, where the page has another size

@@ -107,6 +107,7 @@ ImVec2 WidgetContext::button_size(std::string_view label, Icon icon) const {
 
 bool WidgetContext::button(std::string_view label, const ImVec2& place, const ButtonLook& look) {
     const ImVec2 size = button_size(label, look.icon);
+    if (focus) focus->buttons[focus->drawn] = place.y;
     const bool focused = focus_item({place, {place.x + size.x, place.y + size.y}}, scaled(3));
     const bool clicked = draw_button(label, place, look);
     return clicked || (focused && focus->press);

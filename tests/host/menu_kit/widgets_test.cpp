@@ -93,6 +93,39 @@ TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
     }
 }
 
+// Two lines of buttons, an item that only keeps a place, and a row that has its own use of left and right.
+TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
+    int32_t pressed = -1, choice = 1;
+    const auto draw = [&](WidgetContext& widgets) {
+        constexpr ImVec2 places[] = {{0, 0}, {100, 0}, {200, 0}, {0, 40}, {100, 40}};
+        for (int32_t i = 0; i < 5; ++i)
+            if (widgets.button("Button", places[i])) pressed = i;
+        widgets.focus_item();
+        ImGui::SetCursorScreenPos({0, 80});
+        widgets.row_choice({.label = "Row"}, {"1", "2", "3"}, choice);
+    };
+    const struct {
+        int32_t item;
+        MenuSteps steps;
+        int32_t next, choice = 1;
+    } cases[] = {{0, {.right = 1}, 1},    {0, {.right = 2}, 2},    {1, {.right = 9}, 2},
+                 {2, {.right = 1}, 2},    {3, {.right = -1}, 3},   {4, {.right = -1}, 3},
+                 {4, {.right = 1}, 4},    {5, {.right = -1}, 5},   {0, {.down = 3, .right = 1}, 4},
+                 {6, {.right = 1}, 6, 2}, {6, {.right = -1}, 6, 0}};
+    settle(draw);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.item << ", " << c.steps.down << ", " << c.steps.right);
+        focus_.item = c.item;
+        choice = 1;
+        frame(draw, c.steps);
+        EXPECT_EQ(focus_.item, c.next);
+        EXPECT_EQ(choice, c.choice);
+    }
+    focus_.item = 0;
+    frame(draw, {.right = 2, .press = true});  // both while a slow frame was made
+    EXPECT_EQ(pressed, 2);
+}
+
 TEST_F(WidgetsTest, MouseClicksDragsAndTurnsItsWheel) {
     int32_t index = 0, volume = 50;
     float scroll = 0;

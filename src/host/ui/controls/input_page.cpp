@@ -52,10 +52,12 @@ private:
     void draw_body(WidgetContext& widgets, InputContext& input, const Box& area);
     void draw_controls(WidgetContext& widgets, InputContext& input, const Box& area);
     void draw_cabinet(WidgetContext& widgets, const InputContext& input, const Box& area, PanelFrame frame);
-    float draw_cabinet_button(WidgetContext& widgets, const Box& header);
+    float cabinet_button_width(const WidgetContext& widgets) const;
+    void draw_cabinet_button(WidgetContext& widgets, const Box& header);
     float header_height(const WidgetContext& widgets, const InputContext& input) const;
     void draw_header(WidgetContext& widgets, InputContext& input, const Box& header);
     float toolbar(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width, bool acts);
+    const char* cabinet_button() const { return view_ == View::Cabinet ? "Device" : "Cabinet"; }
     bool shows_list(const InputContext& input) const {
         return world_.choices.menu().classic || input.plays().plays_with == DeviceKind::Joystick;
     }
@@ -75,6 +77,7 @@ private:
     int32_t focus_rows_ = 0;               // that could have it in the last frame
     bool had_options_ = false;             // in the last frame
     bool moves_focus_ = false;             // into the options, or back to their button
+    bool turns_view_ = false;              // by the button that has the focus
     InputFooter footer_;
     float footer_height_ = 0;  // stays with what it says, so that no button moves away from the pointer
     std::optional<ImVec2> asked_at_;  // of the last click in the footer, until the mouse moves away
@@ -229,11 +232,12 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
             take_focus(widgets);
             if (!options_.draw(widgets, input, left)) view_ = View::Controls;
             break;
-        case View::Cabinet:
-            draw_cabinet(
-                widgets, input, left,
-                {.is_titled = false, .beside_cabinets = left.max.x - draw_cabinet_button(widgets, left)});
+        case View::Cabinet: {
+            const PanelFrame frame = {.is_titled = false, .beside_cabinets = cabinet_button_width(widgets)};
+            draw_cabinet_button(widgets, left);
+            draw_cabinet(widgets, input, left, frame);
             break;
+        }
     }
 }
 
@@ -285,16 +289,22 @@ void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const
     toolbar(widgets, input, {area.min.x + margin, rule}, width, true);
 }
 
-// Where the cabinet and the controls take turns. Returns the place left of it.
-float InputPage::draw_cabinet_button(WidgetContext& widgets, const Box& header) {
+// Where the cabinet and the controls take turns. With the gaps beside it.
+float InputPage::cabinet_button_width(const WidgetContext& widgets) const {
     const float gap = widgets.scaled(6);
-    if (!hides_cabinet_) return header.max.x - gap;
-    const bool is_shown = view_ == View::Cabinet;
-    const std::string_view label = is_shown ? "Device" : "Cabinet";
-    const float left = header.max.x - gap - widgets.button_size(label, Icon::Swap).x;
-    if (widgets.button(label, {left, header.min.y + widgets.scaled(5)}, {.icon = Icon::Swap}))
-        view_ = is_shown ? View::Controls : View::Cabinet;
-    return left - gap;
+    return hides_cabinet_ ? gap + widgets.button_size(cabinet_button(), Icon::Swap).x + gap : gap;
+}
+
+void InputPage::draw_cabinet_button(WidgetContext& widgets, const Box& header) {
+    if (!hides_cabinet_) return;
+    // It leads back, too, so it keeps the focus whatever stands before it then.
+    if (std::exchange(turns_view_, false)) widgets.focus->item = widgets.focus->drawn;
+    const bool has_focus = widgets.focus && widgets.focus->item == widgets.focus->drawn;
+    const ImVec2 place = {header.max.x - cabinet_button_width(widgets) + widgets.scaled(6),
+                          header.min.y + widgets.scaled(5)};
+    if (!widgets.button(cabinet_button(), place, {.icon = Icon::Swap})) return;
+    view_ = view_ == View::Cabinet ? View::Controls : View::Cabinet;
+    turns_view_ = has_focus;
 }
 
 float InputPage::header_height(const WidgetContext& widgets, const InputContext& input) const {
@@ -307,7 +317,7 @@ float InputPage::header_height(const WidgetContext& widgets, const InputContext&
 void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const Box& header) {
     const ThemeColours& colours = widgets.colours;
     const float gap = widgets.scaled(6), top = header.min.y + widgets.scaled(5);
-    float left = header.min.x + gap, right = draw_cabinet_button(widgets, header);
+    float left = header.min.x + gap, right = header.max.x - cabinet_button_width(widgets);
     if (input.players.has_two()) {
         for (size_t player = 0; player < 2; ++player) {
             const std::string label = std::to_string(player + 1) + "P";
@@ -325,6 +335,7 @@ void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const B
             world_.choices.change({{"menu", "classic", value}});
         }
     }
+    draw_cabinet_button(widgets, header);
     if (footer_.is_test) {
         const ImVec2 size = widgets.button_size("Test mode");
         fill_box(window_list(), {{left, top}, {left + size.x, top + size.y}}, widgets.scaled(3),

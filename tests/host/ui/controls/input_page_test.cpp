@@ -133,6 +133,21 @@ TEST_F(InputPageTest, MapAllKeepsTheFocus) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
 }
 
+// "List" and "Cabinet" at the right end, each where it is seen.
+TEST_F(InputPageTest, TheCabinetsButtonLeadsBackAndHasTheListsOnItsLeft) {
+    std::string list = games;
+    list.insert(list.find("\"controls\""), R"("cabinets": [{"id": "deluxe", "name": "Deluxe"}], )");
+    open("640x480", list);
+    tap(SDLK_DOWN);
+    for (int i = 0; i < 6; ++i) tap(SDLK_UP);  // from below, above "Test"
+    for (int i = 0; i < 2; ++i) {
+        tap(SDLK_RETURN);
+        EXPECT_FALSE(choices_.menu().classic);
+    }
+    for (const SDL_Keycode key : {SDLK_LEFT, SDLK_RETURN}) tap(key);
+    EXPECT_TRUE(choices_.menu().classic);
+}
+
 TEST_F(InputPageTest, WithAPadAlone) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
