@@ -78,6 +78,7 @@ private:
     bool had_options_ = false;             // in the last frame
     bool moves_focus_ = false;             // into the options, or back to their button
     bool turns_view_ = false;              // by the button that has the focus
+    std::optional<int32_t> first_button_;  // of the toolbar, in the last frame
     InputFooter footer_;
     float footer_height_ = 0;  // stays with what it says, so that no button moves away from the pointer
     std::optional<ImVec2> asked_at_;  // of the last click in the footer, until the mouse moves away
@@ -193,6 +194,7 @@ void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, cons
     // What stands behind them keeps the focus when some come or go.
     if (widgets.focus && widgets.focus->item >= widgets.focus->drawn + before)
         widgets.focus->item += count - before;
+    if (first_button_) *first_button_ += count - before;
     for (const ControlRow& row : input.rows) {
         if (!can_have_focus(row) || !widgets.focus_item()) continue;
         focused_ = row.place;
@@ -362,6 +364,12 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
     const float gap = widgets.scaled(5);
     ImVec2 cursor = {0, 0};
     float height = 0;
+    if (acts && widgets.focus) {
+        // A button more or less in the header must not bring the focus from "Map all" to "Clear all".
+        const int32_t now = widgets.focus->drawn, before = first_button_.value_or(now);
+        if (widgets.focus->item >= before) widgets.focus->item += now - before;
+        first_button_ = now;
+    }
     const auto button = [&](std::string_view label, const ButtonLook& look) {
         const ImVec2 size = widgets.button_size(label, look.icon);
         if (cursor.x > 0 && cursor.x + size.x > width) cursor = {0, cursor.y + size.y + gap};

@@ -133,6 +133,18 @@ TEST_F(InputPageTest, MapAllKeepsTheFocus) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
 }
 
+// The header has a button less for a wheel, and those behind it have other numbers then.
+TEST_F(InputPageTest, TheFocusStaysOnMapAllWhenTheDeviceGoes) {
+    std::optional<VirtualDevice> wheel(VirtualDevice::Kind{
+        .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 0x5678, .axes = 4});
+    open();
+    for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP}) tap(key);
+    wheel.reset();
+    settle();
+    for (const SDL_Keycode key : {SDLK_RETURN, SDLK_X}) tap(key);
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
+}
+
 // "List" and "Cabinet" at the right end, each where it is seen.
 TEST_F(InputPageTest, TheCabinetsButtonLeadsBackAndHasTheListsOnItsLeft) {
     std::string list = games;
