@@ -212,12 +212,12 @@ static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
     end_bar_menu();
 }
 
+static void draw_picture_menus(const BarContext& bar, SettingRows& rows) {
+    const Game* const game = bar.world.game;
     const auto noted = [&](std::string title, std::string_view key) {
         const std::string_view note = widescreen_note(bar.world, key);
         return note.empty() ? title : title + " (" + std::string(note) + ")";
     };
-static void draw_picture_menus(const BarContext& bar, SettingRows& rows) {
-    const Game* const game = bar.world.game;
     setting_menu(bar, rows, "scale", "Internal resolution", scale_labels, scales);
     setting_menu(bar, rows, "upscale_mode", noted("Upscaling mode", "upscale_mode"), upscale_mode_labels);
     setting_menu(bar, rows, "anisotropy", "Anisotropic filtering", anisotropy_labels, anisotropies);
