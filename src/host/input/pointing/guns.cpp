@@ -5,6 +5,16 @@
 
 namespace ivra {
 
+namespace {
+
+// A mouse goes one pixel beyond each edge: else nobody could point beside a picture that fills the window.
+double moved_place(double place, double way, double size) {
+    if (place > size) place = std::max(size - 1, 0.0);  // the window was larger
+    return std::clamp(place + way, -1.0, size);
+}
+
+}  // namespace
+
 Gun::Gun(std::unique_ptr<RawMouse> mouse) : mouse_(std::move(mouse)) {
     follow(GunUse::Elsewhere);
     ignore_held();
@@ -57,9 +67,8 @@ Gun::Place Gun::place_in(const PictureGeometry& shown) {
         return {display.x + placed_[0] * display.width, display.y + placed_[1] * display.height};
     const auto [right, down] = std::exchange(moved_, {});
     Place place = mouse_place_.value_or(Place{shown.window_width / 2, shown.window_height / 2});
-    // One pixel beyond each edge: else nobody could point beside a picture that fills the window.
-    place.x = std::clamp(place.x + right, -1.0, shown.window_width);
-    place.y = std::clamp(place.y + down, -1.0, shown.window_height);
+    place.x = moved_place(place.x, right, shown.window_width);
+    place.y = moved_place(place.y, down, shown.window_height);
     return mouse_place_.emplace(place);
 }
 

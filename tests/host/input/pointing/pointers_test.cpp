@@ -189,6 +189,8 @@ TEST_F(PointersTest, MiceMoveFromTheMiddleToJustBesideTheWindow) {
         guns_.send("event1", EV_REL, axis, steps > 0 ? -1 : 1);  // from there, not from where it would be
         EXPECT_FALSE(frame()[0]->off_screen);
     }
+    shown_.window_width = shown_.picture.width = 200;  // nobody moved it out of this one
+    EXPECT_FALSE(frame()[0]->off_screen);
 }
 
 TEST_F(PointersTest, InAMenuTheyAimAndMoveTheSystemsPointer) {
