@@ -104,12 +104,14 @@ void GameRun::load_quick_state() {
     states_.finish();
     const std::string path = quick_state_path();
     std::error_code ignored;
-    if (!std::filesystem::exists(path, ignored))
+    if (!std::filesystem::exists(path, ignored)) {
         std::fprintf(stderr, "no state '%s' to load yet\n", path.c_str());
-    else if (states_.load(path)) {
+        menus_.say("No state saved yet");
+    } else if (states_.load(path)) {
         std::printf("loaded state '%s'\n", path.c_str());
         card_notices_.take_for_told(game_.board.card_reader());  // what it holds is no news
-    }
+    } else
+        menus_.say("State not loaded: the log says why");
 }
 
 BarStatus GameRun::bar_status() const {

@@ -198,18 +198,25 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
     EXPECT_EQ(picture_.taken, 5U + 1U + 4U);  // one is the state's own: a paused game shows it, too
 }
 
-TEST_F(GameRunTest, PictureTellsWhetherAStateWasSaved) {
+TEST_F(GameRunTest, PictureTellsWhatBecameOfAState) {
     take_window_pictures();
     options_.stop_frame = 2000;
+    const struct {
+        SDL_Keycode key;
+        std::function<void()> before;
+    } cases[] = {{SDLK_F4, [] {}},  // there is none yet
+                 {SDLK_F2, [] {}},
+                 {SDLK_F4, [&] { folder_.write("states/small.ivrastate", "no state at all"); }},
+                 {SDLK_F2, [&] {
+                      std::filesystem::remove_all(folder_ / "states");
+                      folder_.write("states", "no folder");
+                  }}};
     std::vector<int> widths;
-    for (const bool can_be_saved : {true, false}) {
-        if (!can_be_saved) {
-            std::filesystem::remove_all(folder_ / "states");
-            folder_.write("states", "no folder");
-        }
+    for (const auto& [key, before] : cases) {
+        before();
         board_ = TestBoard();
         board_.in_frame = [&](uint32_t frame) {
-            if (frame == 2) press(SDLK_F2);
+            if (frame == 2) press(key);
             if (frame < 3) return;
             const std::string finished = format_text("window-game-%06u.ppm", frame - 2);
             const int width = message_width(finished).value();
@@ -220,8 +227,9 @@ TEST_F(GameRunTest, PictureTellsWhetherAStateWasSaved) {
         };
         EXPECT_EQ(run(), RunEnd::Quit);
     }
-    ASSERT_EQ(widths.size(), 2U);
-    EXPECT_GT(widths[1], widths[0] * 3 / 2) << "it says more where it was not";
+    ASSERT_EQ(widths.size(), 4U);
+    EXPECT_GT(widths[2], widths[0] * 3 / 2) << "it says more where one was refused";
+    EXPECT_GT(widths[3], widths[1] * 3 / 2) << "it says more where it was not saved";
 }
 
 TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
