@@ -261,7 +261,7 @@ void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool
     else
         worker_->post(std::move(job));
     if (is_traced) wait_drawn();
-    count_frame();
+    if (!paused_) count_frame();  // a state that is loaded in a pause is none
 }
 
 void Display::show_again() {
