@@ -189,18 +189,22 @@ bool MenuBar::take_step(MenuStep step) {
 void MenuBar::draw_in(WidgetContext& widgets, const BarStatus& status) {
     if (SDL_GetTicks() >= message_end_) message_.clear();
     draw_bar(widgets, status);
-    if (!message_.empty()) draw_message(widgets);
+    if (!message_.empty()) draw_message(widgets, message_, message_opacity());
 }
 
 std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
     show_or_hide();
     if (SDL_GetTicks() >= message_end_) message_.clear();
-    if (!shows()) return {};
+    const bool looks_frozen = status.paused && world_.display.is_full_screen();  // no title tells it
+    if (!shows() && !looks_frozen) return {};
     MenuKit& kit = menu_.kit();
     WidgetContext widgets = kit.begin_frame(
         {.theme = &menu_theme(world_.choices.menu().theme), .shows_only = !pointer_.has_value()});
     if (pointer_) draw_bar(widgets, status);
-    if (!message_.empty()) draw_message(widgets);
+    if (!message_.empty())
+        draw_message(widgets, message_, message_opacity());
+    else if (looks_frozen)
+        draw_message(widgets, "Paused", 1);
     auto picture = kit.end_frame();
     if (pointer_) is_over_ = kit.wants_mouse();
     return picture;
@@ -247,17 +251,20 @@ void MenuBar::draw_bar(WidgetContext& widgets, const BarStatus& status) {
     if (!notice.empty()) say(notice);
 }
 
-void MenuBar::draw_message(const WidgetContext& widgets) {
-    const ImVec2 display = ImGui::GetIO().DisplaySize;
+float MenuBar::message_opacity() const {
     const auto left = static_cast<float>(message_end_ - std::min(SDL_GetTicks(), message_end_));
-    const float opacity = std::min(left / static_cast<float>(message_fade), 1.0f);
+    return std::min(left / static_cast<float>(message_fade), 1.0f);
+}
+
+void MenuBar::draw_message(const WidgetContext& widgets, const std::string& message, float opacity) {
+    const ImVec2 display = ImGui::GetIO().DisplaySize;
     const float size = std::max(std::round(0.024f * display.y), 13.0f);
     const float margin = std::round(0.92f * size), padding = std::round(0.77f * size);
     const float rest = std::round(0.46f * size);
     ImDrawList& list = *ImGui::GetForegroundDrawList();
 
     ImGui::PushFont(nullptr, size);
-    const std::string text = ellipsize_text(message_, display.x - 2 * (margin + padding));
+    const std::string text = ellipsize_text(message, display.x - 2 * (margin + padding));
     const float width = std::round(text_width(text));
     const Box box = {{margin, display.y - margin - size - 2 * rest},
                      {margin + 2 * padding + width, display.y - margin}};

@@ -32,10 +32,10 @@ public:
     MenuSteps take_steps() { return std::exchange(steps_, {}); }  // that the kit is to take there
 
     // --- Over a game
-    // None while neither bar nor message shows.
+    // None while neither bar nor message shows. Where no title tells of a pause, a message does that stays.
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
-    // As long as nothing shows, nothing has to be drawn for the bar's sake.
+    // As long as none of these shows, nothing changes for the bar's sake.
     bool shows() const { return pointer_.has_value() || !message_.empty(); }
 
     void show(std::optional<int32_t> open_menu = {});  // as a moved mouse does
@@ -45,7 +45,8 @@ private:
     bool hears_keys() const;
     void show_or_hide();
     void draw_bar(WidgetContext& widgets, const BarStatus& status);
-    void draw_message(const WidgetContext& widgets);
+    void draw_message(const WidgetContext& widgets, const std::string& message, float opacity);
+    float message_opacity() const;  // it fades at its end
 
     MenuWorld& world_;
     Menu& menu_;

@@ -126,5 +126,22 @@ TEST_F(MenuBarTest, KeyThatClosesAMenuIsNotTheGamesAndClosesTheNextOneToo) {
     }
 }
 
+using PauseTest = MenusTest;
+
+TEST_F(PauseTest, IsToldWhereNoTitleDoesAndThenNothingIsDrawnAgain) {
+    start(drive, "drive");
+    const BarStatus paused = {.paused = true};
+    for (const bool full_screen : {false, true, false}) {
+        do {
+            menus_->draw_bar({});
+            settle();
+        } while (menus_->shows_bar());  // as the pointer is in another place of the window now
+        EXPECT_EQ(menus_->draw_bar(paused) != nullptr, full_screen);
+        EXPECT_EQ(menus_->draw_bar({}), nullptr) << "the game goes on";
+        EXPECT_FALSE(menus_->takes_frame());
+        display_->toggle_full_screen();
+    }
+}
+
 }  // namespace
 }  // namespace ivra
