@@ -19,6 +19,7 @@ using Part = Binding::Part;
 constexpr uint64_t time_for_each = 6'000'000'000;  // ns
 constexpr uint64_t time_to_skip = 1'000'000'000;
 constexpr int half_pushed = 0x3fff;
+constexpr int trembling = 0x400;   // of an axis that is held
 constexpr float far_moved = 0.2f;  // of the window
 
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
@@ -192,6 +193,7 @@ void BindingCapture::take_click(uint8_t button, uint64_t now) {
 
 void BindingCapture::note_axes() {
     pushed_axes_.clear();
+    taken_axes_.clear();
     const Devices& devices = controls_.devices();
     for (const auto& pad : devices.pads()) {
         const auto& axes = pad->state().axes;
@@ -205,13 +207,20 @@ void BindingCapture::note_axes() {
 
 bool BindingCapture::is_newly_pushed(SDL_JoystickID device, size_t axis, int push) {
     const std::pair place = {device, axis};
-    if (std::abs(push) > half_pushed) return pushed_axes_.insert(place).second;
-    pushed_axes_.erase(place);
+    if (std::abs(push) > half_pushed)
+        return pushed_axes_.insert(place).second && !taken_axes_.contains(place);
+    if (std::abs(push) < half_pushed - trembling) pushed_axes_.erase(place);
     return false;
 }
 
 bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
+}
+
+// Who turns a wheel to one side turns it to the other side next. Two pedals may share an axis.
+void BindingCapture::take_axis(const Binding& binding, SDL_JoystickID device, uint64_t now) {
+    if (wants_whole_axis() && !control().is_pedal()) taken_axes_.insert({device, binding.number});
+    bind(binding, now);
 }
 
 // --- Pads
@@ -225,7 +234,7 @@ void BindingCapture::take_pad_axis(const SDL_GamepadAxisEvent& event) {
         part = control().is_pedal() && event.value < 0 ? Part::InvertedAxis : Part::Axis;
     else if (!is_trigger)
         part = event.value < 0 ? Part::NegativeHalf : Part::PositiveHalf;
-    bind({.kind = Kind::Pad, .part = part, .number = event.axis}, event.timestamp);
+    take_axis({.kind = Kind::Pad, .part = part, .number = event.axis}, event.which, event.timestamp);
 }
 
 void BindingCapture::take_hotkey_button(const SDL_GamepadButtonEvent& event) {
@@ -298,7 +307,7 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
                 binding.part = is_inverted ? Part::InvertedAxis : Part::Axis;
             else
                 binding.part = push < 0 ? Part::NegativeHalf : Part::PositiveHalf;
-            return bind(binding, event.jaxis.timestamp);
+            return take_axis(binding, id, event.jaxis.timestamp);
         }
         default: return;
     }

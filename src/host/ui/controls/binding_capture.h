@@ -84,6 +84,7 @@ private:
     bool is_newly_pushed(SDL_JoystickID device, size_t axis, int push);
     bool wants_whole_axis();
 
+    void take_axis(const Binding& binding, SDL_JoystickID device, uint64_t now);
     void take_switch(Binding binding, uint64_t now);
     void bind(const Binding& binding, uint64_t now);
     void keep_joystick(const Binding& binding);
@@ -101,7 +102,9 @@ private:
     size_t number_ = 0;
     uint64_t began_ = 0;  // the present one of all
 
-    std::set<std::pair<SDL_JoystickID, size_t>> pushed_axes_;  // they count again when they were back
+    using Axes = std::set<std::pair<SDL_JoystickID, size_t>>;
+    Axes pushed_axes_;  // they count again when they were back
+    Axes taken_axes_;   // by the wheels and sticks that were just bound: they count no more
     std::optional<std::pair<float, float>> pointer_;  // where it was when the present one was asked for
     std::optional<uint32_t> swept_;                   // the mouse's axis that the control before was given
     std::optional<HeldPress> held_press_;

@@ -348,6 +348,31 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:+axis1"));
 }
 
+// Who turns it one way and the other is at the next control by then.
+TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    VirtualDevice& stick = devices_.emplace_back(big_joystick);
+    take_events();
+    for (VirtualDevice* const device : {&pad, &stick}) {
+        const auto move = [&](int axis, std::initializer_list<int> ways) {
+            for (const int way : ways) change_device([&] { device->axis(axis, way); });
+        };
+        play_with(device == &pad ? DeviceKind::Pad : DeviceKind::Joystick);
+        capture_->ask_for_all({aim, steer, gas, fire}, 0);
+        capture_->skip(0);
+        move(0, {-32768, 32767, 0, -32768, 0});
+        EXPECT_EQ(capture_->asked(), gas);
+        move(1, {-32768, 0});  // two pedals may share an axis
+        EXPECT_EQ(capture_->asked(), fire);
+        move(1, {32767, 0});
+        EXPECT_FALSE(capture_->asked());
+        ask_for({gear_2});
+        move(0, {-32768, 0});
+        EXPECT_FALSE(capture_->asked());
+    }
+    EXPECT_EQ(bound(steer) + " " + bound(gear_2), "pad:leftx, joy:axis0 pad:-leftx, joy:-axis0");
+}
+
 // --- All of them
 
 TEST_F(BindingsTest, EachOfAllHasItsTime) {
