@@ -68,7 +68,7 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
         const auto known = known_rest(state_.wheel_parts, axis);
         if (known) rests_[axis] = known;
         axes_.push_back(found);
-        starts_.push_back(known || std::abs(found) > half_pushed ? rests_[axis].value_or(found) : found);
+        starts_.push_back(known ? Start{*known} : first_start(axis, found));
     }
     for (int button = 0; button < buttons; ++button)
         button_event(static_cast<uint8_t>(button), SDL_GetJoystickButton(handle, button));
@@ -83,7 +83,7 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
     if (axis >= state_.axes.size()) return;
     auto& known = state_.axes[axis];
     if (!known && value == axes_[axis]) return;  // SDL tells first what it found
-    starts_[axis] = start_of(axis, value);
+    find_start(axis, value);
     if (!rests_[axis]) rests_[axis] = first_rest(axis, value);
     if (!known) known = {*rests_[axis], *rests_[axis]};
     known->value = is_away_ ? towards_rest(known->value, known->rest, value) : value;
@@ -100,15 +100,39 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     return -0x8000;  // a pedal that is half down: its binding tells which way it goes
 }
 
+Joystick::Start Joystick::start_at(int16_t place) {
+    return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
+}
+
+// The games before found out where a pedal rests, which may be pressed now.
+Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
+    if (steers(axis)) return {0};
+    const bool is_moved = std::abs(found) > (is_wheel() ? off_middle : half_pushed);
+    const int16_t place = is_moved ? rests_[axis].value_or(found) : found;
+    return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
+}
+
 // Many devices tell nothing before they are touched, and SDL finds their axes at an end or in the middle. So
-// a pedal starts where its first report has it. A stick may be pushed by then, and jumps back when it is let
-// go.
-int16_t Joystick::start_of(uint8_t axis, int16_t value) const {
-    const int16_t start = starts_[axis];
-    const bool is_at_end = std::abs(start) > half_pushed;
-    if (!state_.axes[axis]) return is_at_end || is_wheel() ? rests_[axis].value_or(value) : start;
-    const bool is_let_go = std::abs(value) <= off_middle && std::abs(axes_[axis]) > half_pushed;
-    return is_at_end && is_let_go ? value : start;
+// a pedal starts where its first report has it. A stick may be held there: as it is let go, it jumps to the
+// middle and stays there. A pedal goes on, and has then left its end once and for all.
+void Joystick::find_start(uint8_t axis, int16_t value) {
+    Start& start = starts_[axis];
+    if (!rests_[axis] && !steers(axis)) {
+        if (start.end || is_wheel()) start = start_at(value);
+        return;
+    }
+    if (!start.end) return;
+    const int16_t end = *start.end;
+    const bool is_in_middle = std::abs(value) <= off_middle;
+    if (start.place != end) {  // it has just come to the middle
+        const bool is_digital = std::abs(value) >= 0x7fff && !is_wheel();
+        if (!is_in_middle && !is_digital && (value < 0) != (end < 0)) start.place = end;
+        start.end.reset();
+    } else if (is_in_middle) {
+        start.place = value;
+    } else if (std::abs(value - end) > half_pushed) {
+        start.end.reset();
+    }
 }
 
 void Joystick::set_away(bool away) {

@@ -28,7 +28,7 @@ public:
     const PluggedDevice& device() const { return device_; }
     const JoystickState& state() const { return state_; }
     // How far an axis is pushed, for whoever asks the player to push one.
-    int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis] : 0; }
+    int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis].place : 0; }
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
 
     void axis_event(uint8_t axis, int16_t value);
@@ -45,15 +45,23 @@ public:
     void let_go() { force_.reset(); }  // until it is turned again
 
 private:
+    struct Start {  // from where an axis is pushed
+        int16_t place;
+        std::optional<int16_t> end = {};  // where it stands: a pedal that rests, or a stick that is held
+    };
+
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
     int16_t first_rest(uint8_t axis, int16_t first_value) const;
-    int16_t start_of(uint8_t axis, int16_t value) const;
+    bool steers(size_t axis) const { return axis == 0 && state_.wheel_parts[0]; }  // a known wheel
+    static Start start_at(int16_t place);
+    Start first_start(size_t axis, int16_t found) const;
+    void find_start(uint8_t axis, int16_t value);
 
     const CPointer<SDL_Joystick, SDL_CloseJoystick> handle_;
     const PluggedDevice device_;
     JoystickState state_;
-    std::vector<int16_t> axes_;    // as SDL told them last
-    std::vector<int16_t> starts_;  // from where they are pushed
+    std::vector<int16_t> axes_;  // as SDL told them last
+    std::vector<Start> starts_;
     AxisRests& rests_;
     bool is_away_ = false;
 

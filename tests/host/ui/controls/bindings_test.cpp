@@ -373,6 +373,61 @@ TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     EXPECT_EQ(bound(steer) + " " + bound(gear_2), "pad:leftx, joy:axis0 pad:-leftx, joy:-axis0");
 }
 
+// Whatever a device told before, and however often it tells where its axis is.
+TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
+    constexpr int low = -32768, high = 32767;
+    const VirtualDevice::Kind unknown = {.name = "Pedals", .type = SDL_JOYSTICK_TYPE_UNKNOWN, .axes = 4};
+    const VirtualDevice::Kind wheel = {.name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .axes = 4};
+    VirtualDevice::Kind known_wheel = wheel;  // its gas is axis 2
+    known_wheel.vendor = 0x046d;
+    known_wheel.product = 0xc24f;
+    const struct {
+        const char* what;
+        const VirtualDevice::Kind& kind;
+        int axis;
+        std::vector<int> found, told, moves;  // before Ivra looked, before the asking, and then
+        const char* answers;
+        bool is_next_game = false;
+    } cases[] = {
+        {"a pedal", unknown, 2, {low}, {high}, {low, 0, high}, "axis2:invert"},
+        {"pressed in steps", unknown, 2, {low}, {high}, {16384, 0, -16384, low, 0, high}, "axis2:invert"},
+        {"pressed slowly", unknown, 2, {low}, {}, {-30000, -13600, -13700, -13600, high, low}, "axis2"},
+        {"pressed twice", unknown, 2, {low}, {high}, {low, high, low, high}, "axis2:invert -axis2"},
+        {"held down", unknown, 2, {low}, {high, low}, {-32000, 0, high, low, high}, "axis2:invert", true},
+        {"a wheel's", wheel, 2, {low}, {high}, {0, low, 0, high}, "axis2:invert"},
+        {"a known one's", known_wheel, 2, {low}, {}, {high, 0, low, 0, high}, "axis2:invert"},
+        {"two on one axis", unknown, 1, {}, {}, {low, 0, high, 0}, "axis1:invert +axis1"},
+        {"two of a wheel", wheel, 1, {}, {300, 0}, {low, 0, high, 0}, "axis1:invert +axis1"},
+        {"which tells them late", wheel, 1, {}, {}, {low, 0, low, 0, high}, "axis1:invert +axis1"},
+        {"a stick", unknown, 0, {}, {300, 0}, {high, 0, low, 0}, "axis0 -axis0"},
+        {"held as it was found", unknown, 0, {low}, {high}, {0, high, 0, low}, "axis0 -axis0"},
+        {"and pushed back", unknown, 0, {low}, {high}, {0, low, 0, high}, "axis0:invert +axis0"},
+        {"a wheel that was left turned", known_wheel, 0, {low}, {}, {-30000, -9000, 0}, ""},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        choices_.change({{"controls.drive", "gas", ""}, {"controls.drive", "fire", ""}});
+        controls_->reload();
+        VirtualDevice device(test.kind);
+        for (const int value : test.found) device.axis(test.axis, value);
+        take_events();
+        const auto move = [&](const std::vector<int>& values) {
+            for (const int value : values) change_device([&] { device.axis(test.axis, value); });
+        };
+        move(test.told);
+        if (test.is_next_game)
+            controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
+        ask_for({gas, fire});
+        move(test.moves);
+        std::string answers = bound(gas);
+        if (!bound(fire).empty()) answers += " " + bound(fire);
+        for (size_t at; (at = answers.find("joy:")) != answers.npos;) answers.erase(at, 4);
+        EXPECT_EQ(answers, test.answers);
+        capture_->stop();
+        change_device([&] { device.unplug(); });
+    }
+}
+
 // --- All of them
 
 TEST_F(BindingsTest, EachOfAllHasItsTime) {
