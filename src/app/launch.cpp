@@ -2,32 +2,21 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <variant>
 
+#include "app/loading.h"
 #include "base/environment.h"
 #include "base/fatal.h"
 #include "base/folders.h"
 #include "base/log.h"
 #include "host/render/renderer_fatal.h"
 #include "host/run/states.h"
-#include "library/rom_sections.h"
 #include "options/known_settings.h"
 #include "platform/x_errors.h"
 
 namespace ivra {
 
 namespace {
-
-std::optional<Game> load_game(const GameList& games, const RunOptions& options, const std::string& name) {
-    std::optional<Game> game;
-    const char* reason = "game name not in game list";
-    if (games.find(name)) {
-        RomFinder finder(options.rom_dir, options.bios_dir, options.opened_dir);
-        game = game_load_roms(games, finder, name);
-        reason = "can't load game files";
-    }
-    if (!game) std::fprintf(stderr, "ERROR: failed to load '%s': %s\n", name.c_str(), reason);
-    return game;
-}
 
 void choose_cabinet(Game& game, const Settings& settings) {
     const std::string cabinet = player_settings(settings, game.name).cabinet.value_or(game.default_cabinet);
@@ -142,12 +131,13 @@ RunEnd run_machine(const GameStart& start) {
 
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name) {
     log_once_reset(options.verbose || env_flag("IVRA_LOG_REPEATS"));
-    std::optional<Game> game = load_game(host.games, options, name);
-    if (!game) return RunEnd::NotStarted;
-    choose_cabinet(*game, host.choices.settings());
-    report_game_settings(host.choices.settings(), *game, host.games);
-    const GameSound sound = game_sound_settings(options, *game, host.choices.settings());
-    const RunEnd end = run_machine({host, options, sound, *game});
+    auto loaded = load_game(host, options, name);
+    if (const RunEnd* const end = std::get_if<RunEnd>(&loaded)) return *end;
+    Game& game = std::get<Game>(loaded);
+    choose_cabinet(game, host.choices.settings());
+    report_game_settings(host.choices.settings(), game, host.games);
+    const GameSound sound = game_sound_settings(options, game, host.choices.settings());
+    const RunEnd end = run_machine({host, options, sound, game});
     if (const uint32_t left_out = log_once_take_left_out(); left_out != 0)
         std::printf("log: %u lines that repeat left out (all of them: -v or IVRA_LOG_REPEATS=1)\n", left_out);
     return end;

@@ -75,14 +75,16 @@ void ChipLoader::read_ahead(const std::vector<const json_t*>& chips) {
         const GameFile& file = *chip.file;
         blocks[{file.path, file.archive ? file.archive->entries()[file.entry].block : 0}].push_back(&chip);
     }
-    for (const auto& [place, block] : blocks) start_reading(block);
+    for (const auto& [place, block] : blocks)
+        if (!finder_.stops()) start_reading(block);
 }
 
 std::optional<std::vector<uint8_t>> ChipLoader::load(const json_t* json) {
     Chip& chip = look_up(json);
-    if (!chip.file) return {};
+    if (!chip.file || finder_.stops()) return {};
     if (!chip.reading.valid()) start_reading({&chip});
     chip.reading.wait();
+    if (finder_.stops()) return {};
 
     const GameFile& file = *chip.file;
     const std::string label =

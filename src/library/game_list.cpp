@@ -169,6 +169,18 @@ const json_t* GameList::find(std::string_view name) const {
     return found == by_name_.end() ? nullptr : found->second;
 }
 
+GameList GameList::with_only(std::string_view name) const {
+    GameList copy;
+    JsonOwner entry(json_deep_copy(find(name)));
+    if (!entry) return copy;
+    copy.by_name_.emplace(json_text(entry.get(), "name"), entry.get());
+    const auto known = descriptions_.find(name);
+    if (known != descriptions_.end()) copy.descriptions_.insert(*known);
+    copy.games_.reset(json_array());
+    json_array_append_new(copy.games_.get(), entry.release());
+    return copy;
+}
+
 std::vector<std::string> GameList::names() const {
     std::vector<std::string> names;
     for (const json_t* game : JsonElements(games_.get())) names.emplace_back(json_text(game, "name"));

@@ -160,6 +160,7 @@ void tell_troubles(RomFinder& finder) {
 // A line for each missing chip, and for each archive that could not be read.
 void tell_missing_chips(const GameList& list, RomFinder& finder, const std::string& game) {
     const std::vector<ChipEntry> missing = game_missing_chips(list.find(game), finder);
+    if (finder.stops()) return;  // who stopped it misses nothing
     tell_troubles(finder);
     for (const ChipEntry& chip : missing) {
         const std::string crc = chip.crc ? format_text(", CRC %08X", *chip.crc) : "";
@@ -187,12 +188,15 @@ std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std:
         else if (!is_optional(section))
             break;
     }
+    if (finder.stops()) return {};
     tell_troubles(finder);
     loader.read_ahead(chips);
 
     for (const json_t* section : sections) {
         const std::string_view section_name = json_text(section, "name");
-        if (auto bytes = load_section(loader, section)) {
+        auto bytes = load_section(loader, section);
+        if (finder.stops()) return {};
+        if (bytes) {
             game->roms.emplace_back(section_name, std::move(*bytes));
         } else if (is_optional(section)) {
             std::printf("Section %s left out: not found\n", section_name.empty() ? "?" : section_name.data());

@@ -162,6 +162,10 @@ WindowFrame Display::next_frame() const {
 
 // --- A game
 
+void Display::show_loading(const std::string& title) {
+    run([&, frame = next_frame()](WindowPainter& painter) { painter.paint_loading(frame, title, 0, 1); });
+}
+
 void Display::attach(AttachedBoard board) {
     if (board_.picture) detach();
     board_ = std::move(board);

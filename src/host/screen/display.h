@@ -62,8 +62,9 @@ public:
     Display& operator=(const Display&) = delete;
 
     // --- A game
-    void attach(AttachedBoard board);  // prepares its programs under the loading picture
-    void detach();                     // leaves a black window
+    void show_loading(const std::string& title);  // the loading picture, before there is a board
+    void attach(AttachedBoard board);             // prepares its programs under the same picture
+    void detach();                                // leaves a black window
 
     // --- Its frames
     PictureInputs picture_inputs() const;  // for the board's next frame

@@ -1,14 +1,11 @@
 #include "host/ui/library/library.h"
 
-#include <fcntl.h>
 #include <gmock/gmock.h>
-#include <unistd.h>
 
-#include <cerrno>
 #include <chrono>
-#include <csignal>
 #include <thread>
 
+#include "base/file_lease.h"
 #include "base/temporary_folder.h"
 #include "host/ui/menus_fixture.h"
 
@@ -105,23 +102,6 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
     EXPECT_THAT(names(originals), testing::ElementsAre("z"));
     EXPECT_THAT(names(others), testing::ElementsAre("y"));
 }
-
-// A file that nobody else has open. Whoever wants to open it is noticed, and has to wait until this is gone.
-class FileLease {
-public:
-    explicit FileLease(const std::string& path) : file_(open(path.c_str(), O_RDWR | O_CLOEXEC)) {
-        std::signal(SIGIO, SIG_IGN);  // would tell it
-        while (fcntl(file_, F_SETLEASE, F_WRLCK) != 0 && errno == EAGAIN) std::this_thread::yield();
-    }
-    ~FileLease() { close(file_); }
-    FileLease(const FileLease&) = delete;
-    FileLease& operator=(const FileLease&) = delete;
-
-    bool is_untouched() const { return fcntl(file_, F_GETLEASE) == F_WRLCK; }
-
-private:
-    const int file_;
-};
 
 // Two games that miss a chip each. The first one's is known by its content alone.
 class ChangingGames : public testing::Test {

@@ -1,0 +1,82 @@
+#include "app/loading.h"
+
+#include <chrono>
+#include <cstdio>
+#include <optional>
+#include <utility>
+
+#include "host/ui/menus.h"
+#include "library/game_loading.h"
+
+namespace ivra {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+// Games that are there sooner start without it.
+constexpr auto until_picture = 300ms;
+
+class LoadingScreen {
+public:
+    LoadingScreen(const Host& host, std::string title)
+        : host_(host),
+          title_(std::move(title)),
+          no_game_(nothing_after(host.gamepads.game)),
+          controls_(host.keyboard, host.gamepads, no_game_, host.choices.settings()),
+          menus_({host.games, host.choices, host.display, host.keyboard, controls_, host.dialog, &no_game_}) {
+    }
+
+    // Takes what the player does, and waits a moment. How they left, if they did.
+    std::optional<RunEnd> rest() {
+        using What = Request::What;
+        for (Request request; (request = menus_.next()).what != What::Frame;) {
+            if (request.what == What::Quit) return RunEnd::Quit;
+            if (request.what == What::CloseGame) return RunEnd::Closed;
+            if (request.what == What::PlayGame) {
+                host_.next_game = {request.text, request.folder};
+                return RunEnd::OtherGame;
+            }
+        }
+        if (menus_.takes_frame()) host_.display.show_loading(title_);
+        menus_.rest();
+        return {};
+    }
+
+private:
+    // With the name of the last game, so that everybody keeps their pads when that starts again.
+    static Game nothing_after(const std::string& last) {
+        Game game;
+        game.name = last;
+        game.is_played = false;
+        return game;
+    }
+
+    const Host& host_;
+    const std::string title_;
+    const Game no_game_;
+    Controls controls_;
+    Menus menus_;
+};
+
+}  // namespace
+
+std::variant<Game, RunEnd> load_game(const Host& host, const RunOptions& options, const std::string& name) {
+    const auto fail = [&](const char* reason) {
+        std::fprintf(stderr, "ERROR: failed to load '%s': %s\n", name.c_str(), reason);
+        return RunEnd::NotStarted;
+    };
+    if (!host.games.find(name)) return fail("game name not in game list");
+    GameLoading loading(host.games, name, {options.rom_dir, options.bios_dir, options.opened_dir});
+    if (!loading.has_ended(until_picture)) {
+        const auto description = game_description(host.games, name);
+        LoadingScreen screen(host, description ? description->title : name);
+        while (!loading.has_ended(0ms))
+            if (const auto end = screen.rest()) return *end;
+    }
+    auto game = loading.take();
+    if (!game) return fail("can't load game files");
+    return std::move(*game);
+}
+
+}  // namespace ivra

@@ -1,0 +1,31 @@
+// A file that nobody else has open. Whoever wants to open it is noticed, and has to wait until this is gone,
+// as for a disk that hangs; the system ends that after 45 seconds.
+#pragma once
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <string>
+#include <thread>
+
+namespace ivra {
+
+class FileLease {
+public:
+    explicit FileLease(const std::string& path) : file_(open(path.c_str(), O_RDWR | O_CLOEXEC)) {
+        std::signal(SIGIO, SIG_IGN);  // would tell it
+        while (fcntl(file_, F_SETLEASE, F_WRLCK) != 0 && errno == EAGAIN) std::this_thread::yield();
+    }
+    ~FileLease() { close(file_); }
+    FileLease(const FileLease&) = delete;
+    FileLease& operator=(const FileLease&) = delete;
+
+    bool is_untouched() const { return fcntl(file_, F_GETLEASE) == F_WRLCK; }
+
+private:
+    const int file_;
+};
+
+}  // namespace ivra
