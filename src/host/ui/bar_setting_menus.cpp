@@ -138,7 +138,7 @@ void draw_light_gun(const BarContext& bar, size_t player) {
     const DeviceSettings settings(bar.world.choices.settings(), game.name);
     const std::vector<ListedGun> guns = settings.guns(bar.world.controls.pointers().devices());
     const bool has_none = std::ranges::count(guns, player, &ListedGun::player) == 0;
-    const char* const none = player == 0 ? "None: the mouse aims" : "None: player 2 does not aim";
+    const char* const none = player == 0 ? "None: the mouse aims" : "None: keys or a stick aim";
     if (bar_item(none, {.ticked = has_none}) && !has_none)
         bar.world.choices.change({settings.lay_down_gun(player)});
     int number = 0;

@@ -65,8 +65,10 @@ private:
     void add_analog(size_t i) {
         const GameControl& control = table_[i].control;
         const bool is_gun = control.role == ControlRole::GunX || control.role == ControlRole::GunY;
-        const bool can_move = has_axes_ || is_gun || control.mouse;
-        if (can_move || std::ranges::count(table_[i].lists[MainList], Kind::Mouse, &Binding::kind) != 0) {
+        const bool has_pointer = std::ranges::count(kinds_, Kind::Mouse) != 0;
+        const bool can_move = has_axes_ || (has_pointer && (is_gun || control.mouse));
+        const BindingList& whole = table_[i].lists[MainList];
+        if (can_move || (has_pointer && std::ranges::count(whole, Kind::Mouse, &Binding::kind) != 0)) {
             rows_.push_back(row({i}, control.name));
             rows_.back().is_mappable = can_move;
         }

@@ -32,7 +32,7 @@ std::vector<Binding::Kind> EditedPlayer::kinds() const {
     if (plays_with == DeviceKind::Joystick) return {Kind::Joystick};
     // The buttons of a light gun may come as any of them.
     if (gun) return {Kind::Key, Kind::Mouse, Kind::Joystick, Kind::Pad};
-    return {Kind::Key, Kind::Mouse};
+    return has_mouse ? std::vector{Kind::Key, Kind::Mouse} : std::vector{Kind::Key};
 }
 
 bool EditedPlayers::has_control(ControlRole role, std::optional<size_t> player) const {
@@ -110,6 +110,7 @@ void EditedPlayers::take_up(size_t number) {
     player.plays_with = device_in_hand(chosen, player.pad, player.joystick, has_control(ControlRole::Steer));
     const auto gun = std::ranges::find(guns_, number, &ListedGun::player);
     player.gun = gun == guns_.end() ? std::nullopt : std::optional(gun->device);
+    player.has_mouse = number == 0;
 }
 
 PlayerDevices EditedPlayers::devices(size_t player) const {

@@ -139,7 +139,7 @@ float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2&
     for (size_t player = 0; player < player_count(input); ++player) {
         if (!input.players.has_control(ControlRole::GunX, player)) continue;
         std::vector<ListItem> items = {
-            {.label = "No light gun", .detail = player == 0 ? "the mouse aims" : "player 2 does not aim"}};
+            {.label = "No light gun", .detail = player == 0 ? "the mouse aims" : "keys or a stick aim"}};
         int32_t chosen = 0;
         for (const ListedGun& gun : guns) {
             if (gun.player == player) chosen = static_cast<int32_t>(items.size());

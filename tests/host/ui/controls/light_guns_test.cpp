@@ -164,6 +164,30 @@ TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     }
 }
 
+// The mouse plays for player 1 alone, and its bindings wait for player 2's gun.
+TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
+    guns_.plug("event1", "A");
+    const struct {
+        std::string gun;
+        int fire;  // place of that control on the page, and the coins' is the next
+        SettingPairs bound;
+    } cases[] = {{"", 10, {{"fire2", "pad:a, mouse:left"}}},
+                 {gun_a, 11, {{"fire2", ""}, {"coin2", "key:6, pad:back, mouse:left"}}}};
+    for (const auto& [gun, fire, bound] : cases) {
+        SCOPED_TRACE(gun);
+        save_guns("hunt", "", gun);
+        start(games, "hunt");
+        menus_->world().edited_player = 1;
+        menus_->open(MenuTab::Input);
+        settle();
+        for (int i = 0; i < 20 && menus_->menu().focus().item != fire; ++i) tap(SDLK_DOWN);
+        for (const SDL_Keycode key : {SDLK_DELETE, SDLK_DOWN, SDLK_RETURN}) tap(key);
+        click(30, 370);  // beside all items
+        EXPECT_EQ(settings_.section("controls.hunt"), bound);
+        TearDown();
+    }
+}
+
 // Nothing else tells the page of it.
 TEST_F(LightGunsTest, PageShowsOneThatIsPluggedInAndOneThatAims) {
     save_guns("hunt", any_gun);
