@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "host/input/devices/pad_families.h"
 #include "host/ui/controls/keyboard_picture.h"
 #include "host/ui/controls/page_parts.h"
 #include "host/ui/player_pad.h"
@@ -14,6 +15,17 @@ constexpr std::string_view skip = "Skip ›", stop = "Stop";
 
 bool plays_with_buttons(const EditedPlayer& player) {
     return player.plays_with != DeviceKind::Keyboard || player.gun.has_value();
+}
+
+// "Hold A": the pad's button that skips a control when it is held, and is the answer when it is tapped.
+std::string skip_button(const InputContext& input) {
+    const BindingList& press = input.world.choices.menu().bindings[static_cast<size_t>(MenuStep::Press)];
+    const auto button = std::ranges::find_if(press, [](const Binding& binding) {
+        return binding.kind == Binding::Kind::Pad && binding.part == Binding::Part::Button;
+    });
+    if (button == press.end()) return {};
+    const Pad* const pad = pad_in_hand(input.world);
+    return "Hold " + pad_part_label(pad ? pad_kind(*pad) : input.plays().pad_kind, *button);
 }
 
 // What to press or to move for a row.
@@ -114,7 +126,7 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, co
     BindingCapture& capture = input.capture;
     const bool asks_for_all = capture.asks_for_all();
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
-    const std::string press = asks_for_all && has_pad ? step_label(input.world, MenuStep::Press) : "";
+    const std::string hold = asks_for_all && has_pad ? skip_button(input) : "";
     const std::string cancel = cancel_hint(input.world), cancels = cancel + " cancels";
     const bool names_stop = asks_for_all && pad_in_hand(input.world);
     const auto keycap_width = [&](const std::string& name) {
@@ -123,7 +135,7 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, co
     const float gap = widgets.scaled(10);
     float reserved = gap + text_width(asks_for_all ? "6 s" : cancels);
     if (asks_for_all) reserved += 2 * gap + widgets.button_size(skip).x + widgets.button_size(stop).x;
-    if (!press.empty()) reserved += keycap_width(press);
+    if (!hold.empty()) reserved += keycap_width(hold);
     if (names_stop) reserved += keycap_width(cancel);
 
     if (asks_for_all)
@@ -143,7 +155,7 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, co
     constexpr uint64_t second = 1'000'000'000;
     const uint64_t left = (capture.time_left(input.now) + second - 1) / second;
     line.text(colours.dim_text, std::to_string(left) + " s");
-    if (!press.empty()) line.keycap(press);
+    if (!hold.empty()) line.keycap(hold);
     if (line.button(skip, capture.skip_held(input.now))) capture.skip(input.now);
     if (names_stop) line.keycap(cancel);
     if (line.button(stop)) capture.stop();
