@@ -190,9 +190,9 @@ const ControlGroup* group_to_show(const InputContext& input, const InputFooter& 
 
 std::string input_hint(const InputFooter& footer) {
     if (footer.is_test) return "Testing: each control lights up, the menu stays still.";
-    const std::string hint = "Press or move a control to see it light up.";
-    return footer.to_click.empty() ? hint
-                                   : hint + " Click a " + std::string(footer.to_click) + " to change it.";
+    const std::string hint =
+        footer.shows_pad ? "Test lights up each control." : "Press or move a control to see it light up.";
+    return footer.to_change.empty() ? hint : hint + " " + std::string(footer.to_change) + " to change it.";
 }
 
 void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,

@@ -7,6 +7,7 @@
 #include "host/ui/controls/page_parts.h"
 #include "host/ui/pages/game_strip.h"
 #include "host/ui/pages/pages.h"
+#include "host/ui/player_pad.h"
 
 namespace ivra {
 
@@ -226,7 +227,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     }
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
-    footer_.to_click = {};
+    footer_.to_change = {};
+    footer_.shows_pad = input.plays().plays_with == DeviceKind::Pad;
     controls_end_ = left.max.y;
     switch (view_) {
         case View::Controls: draw_controls(widgets, input, left); break;
@@ -278,7 +280,9 @@ void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const
     const Box room = {{area.min.x + margin, area.min.y + header + widgets.scaled(8)},
                       {area.max.x - margin, rule - widgets.scaled(4)}};
     const bool is_device = input.plays().plays_with != DeviceKind::Keyboard || input.plays().gun;
-    footer_.to_click = shows_list(input) || is_device ? "name" : "key";
+    footer_.to_change = !shows_list(input) && !is_device ? "Click a bright key"
+                        : pad_in_hand(world_)            ? "Choose a name"
+                                                         : "Click a name";
     if (shows_list(input))
         footer_.hovered = draw_control_list(widgets, input, room);
     else if (is_device)

@@ -122,7 +122,7 @@ void draw_keyboard_picture(WidgetContext& widgets, const PageColumns& columns, c
     }
     const CapRow first(widgets, upper, width), second(widgets, lower, width);
 
-    const std::string_view legend = "Bright outline: Ivra's keys. Press one to see it light up.";
+    const std::string_view legend = "Bright outline: Ivra's keys.";
     const std::string_view meaning = "held: the hotkey button";
     const ImVec2 cap = widgets.keycap_size(button);
     const float meaning_width = std::min(text_width(meaning) + 1, width - cap.x - gap);

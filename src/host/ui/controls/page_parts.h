@@ -70,7 +70,8 @@ void draw_unseen(WidgetContext& widgets, const InputContext& input, const Unseen
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;
-    std::string_view to_click = {};  // "key" or "name": what changes a control
+    bool shows_pad = false;           // whose buttons also lead through the menu, but not in a test
+    std::string_view to_change = {};  // "Click a name": what changes a control
 };
 std::string input_hint(const InputFooter& footer);
 void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,
