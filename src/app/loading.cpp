@@ -1,5 +1,6 @@
 #include "app/loading.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <optional>
@@ -7,6 +8,8 @@
 
 #include "host/ui/menus.h"
 #include "library/game_loading.h"
+#include "library/json.h"
+#include "library/machines.h"
 
 namespace ivra {
 
@@ -59,6 +62,17 @@ private:
     Menus menus_;
 };
 
+// Else a misspelt one would only be missed.
+void tell_unknown_sections(const Game& game) {
+    const auto memories = machine_traits(game.mach).memories;
+    for (const auto& [section, bytes] : game.roms) {
+        if (memories.empty() || std::ranges::count(memories, section)) continue;
+        std::fprintf(stderr,
+                     "game '%s': its board has no memory '%s', so that section is left out; it has %s\n",
+                     game.name.c_str(), section.c_str(), name_choices(memories).c_str());
+    }
+}
+
 }  // namespace
 
 std::variant<Game, RunEnd> load_game(const Host& host, const RunOptions& options, const std::string& name) {
@@ -76,6 +90,7 @@ std::variant<Game, RunEnd> load_game(const Host& host, const RunOptions& options
     }
     auto game = loading.take();
     if (!game) return fail("can't load game files");
+    tell_unknown_sections(*game);
     return std::move(*game);
 }
 

@@ -9,20 +9,45 @@ namespace ivra {
 
 namespace {
 
+constexpr const char* hikaru_memories[] = {"bootrom", "mie",       "eprom", "maskrom",
+                                           "io_rom",  "drive_rom", "eeprom"};
+constexpr const char* gaelco3d_memories[] = {"program0", "program1", "program2", "program3", "texture0",
+                                             "texture1", "texture2", "texture3", "texture4", "texture5",
+                                             "texture6", "texture7", "texmask",  "tms",      "adsp",
+                                             "boot",     "pic"};
+constexpr const char* rollext_memories[] = {"rom0", "flash", "texture0", "texture1", "texture2", "texture3"};
+
 using enum PictureKind;
 constexpr MachineTraits machines[] = {
-    {.name = "hikaru", .title = "Sega Hikaru", .has_network_board = true},
-    {.name = "gaelco3d", .title = "Gaelco 3D", .picture = Gaelco3d, .has_ports = true},
-    {.name = "footbpow", .title = "Gaelco 3D", .picture = Gaelco3d, .has_ports = true},
+    {.name = "hikaru", .title = "Sega Hikaru", .memories = hikaru_memories, .has_network_board = true},
+    {.name = "gaelco3d",
+     .title = "Gaelco 3D",
+     .memories = gaelco3d_memories,
+     .picture = Gaelco3d,
+     .has_ports = true},
+    {.name = "footbpow",
+     .title = "Gaelco 3D",
+     .memories = gaelco3d_memories,
+     .picture = Gaelco3d,
+     .has_ports = true},
     {.name = "speedup",
      .title = "Gaelco 3D",
+     .memories = gaelco3d_memories,
      .picture = Gaelco3d,
      .has_ports = true,
      .has_woofer_filter = true},
-    {.name = "surfplnt", .title = "Gaelco 3D", .picture = Gaelco3d, .has_ports = true},
+    {.name = "surfplnt",
+     .title = "Gaelco 3D",
+     .memories = gaelco3d_memories,
+     .picture = Gaelco3d,
+     .has_ports = true},
     {.name = "atvtrack", .title = "Gaelco ATV Track", .has_ports = true},
     {.name = "smashdrv", .title = "Gaelco ATV Track", .has_ports = true, .has_volume_dial = true},
-    {.name = "rollext", .title = "Gaelco Rolling Extreme", .picture = RollingExtreme, .has_ports = true},
+    {.name = "rollext",
+     .title = "Gaelco Rolling Extreme",
+     .memories = rollext_memories,
+     .picture = RollingExtreme,
+     .has_ports = true},
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -14,8 +15,9 @@ namespace ivra {
 enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme, Count };
 
 struct MachineTraits {
-    std::string_view name = {};   // in the games list; empty: not known
-    std::string_view title = {};  // as the player sees it
+    std::string_view name = {};                  // in the games list; empty: not known
+    std::string_view title = {};                 // as the player sees it
+    std::span<const char* const> memories = {};  // that a game's sections fill; empty: not known
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;          // controls are bits of its input ports; others number them as JVS does
     bool has_network_board = false;  // for the link. Its games start again by themselves to take their seat

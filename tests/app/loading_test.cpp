@@ -92,5 +92,26 @@ TEST_F(Loading, ShowsItsPictureAndKeepsNoKeyForTheGame) {
     EXPECT_TRUE(keyboard_.is_down(SDLK_RETURN));  // so it counts only after it was let go
 }
 
+TEST_F(Loading, NamesTheSectionThatItsBoardDoesNotKnow) {
+    const std::vector<std::string> gaelco3d = {"program0", "program1", "program2", "program3", "texture0",
+                                               "texture1", "texture2", "texture3", "texture4", "texture5",
+                                               "texture6", "texture7", "texmask",  "tms",      "adsp",
+                                               "boot",     "pic"};
+    const std::pair<const char*, std::vector<std::string>> machines[] = {
+        {"hikaru", {"bootrom", "mie", "eprom", "maskrom", "io_rom", "drive_rom", "eeprom"}},
+        {"gaelco3d", gaelco3d},
+        {"footbpow", gaelco3d},
+        {"speedup", gaelco3d},
+        {"surfplnt", gaelco3d},
+        {"rollext", {"rom0", "flash", "texture0", "texture1", "texture2", "texture3"}}};
+    for (auto [machine, sections] : machines) {
+        sections.emplace_back("mask_rom");
+        EXPECT_THAT(errors_of([&] { load(machine, sections); }),
+                    testing::MatchesRegex("game 'race': [^\n]*'mask_rom'[^\n]*\n"))
+            << machine;
+    }
+    EXPECT_EQ(errors_of([&] { load("atvtrack", {"anything"}); }), "");
+}
+
 }  // namespace
 }  // namespace ivra
