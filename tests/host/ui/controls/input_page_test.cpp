@@ -239,6 +239,29 @@ TEST_F(InputPageTest, AClickOnADrawnKeyIsNoAnswer) {
     }
 }
 
+TEST_F(InputPageTest, AClickOnTheDrawnCabinetIsNoAnswer) {
+    constexpr const char* list =
+        R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}], "controls": [
+            {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"}]},
+           {"name": "radikalb", "title": "Motorbikes", "mach": "hikaru", "sections": [{}], "controls": [
+            {"name": "Start", "id": "start", "switch": "1P START", "role": "start"}],
+            "cabinets": [{"name": "Other", "id": "other"}]})";
+    choices_.change({{"display", "window", "1280x720"}});
+    start(list, "radikalb");
+    menus_->open(MenuTab::Input);
+    settle();
+    for (int i = 0; i < steps_to_first_control; ++i) tap(SDLK_DOWN);
+    tap(SDLK_RETURN);
+    const auto bound = [&] { return settings_.section("controls.radikalb"); };
+    click(950, 390);  // its middle
+    EXPECT_EQ(bound(), SettingPairs());
+    click(1155, 191);  // one of its cabinets
+    EXPECT_EQ(settings_.section("players.radikalb"), (SettingPairs{{"cabinet", "other"}}));
+    EXPECT_EQ(bound(), SettingPairs());
+    click(950, 172);  // above the drawing
+    EXPECT_EQ(bound(), (SettingPairs{{"start", "key:1, pad:start, joy:start, mouse:left"}}));
+}
+
 // Buttons move and go while controls are asked for. Who clicks once more means neither the mouse's button nor
 // a way out.
 TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {

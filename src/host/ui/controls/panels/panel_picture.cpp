@@ -105,6 +105,11 @@ std::optional<std::string> draw_panel_picture(WidgetContext& widgets, const Box&
               6);
     drawing->draw(panel);
     panel.service_buttons(buttons);
+    if (frame.takes_clicks) {
+        const Box drawn = {panel.on_screen(panel.bounds().min), panel.on_screen(panel.bounds().max)};
+        ImGui::SetCursorScreenPos(drawn.min);
+        ImGui::InvisibleButton("panel", {std::max(drawn.size().x, 1.0f), std::max(drawn.size().y, 1.0f)});
+    }
     return chosen;
 }
 

@@ -36,6 +36,7 @@ struct PanelFrame {
     bool is_titled = true;      // in a frame, with the game's title or its cabinets above
     bool awaits_reset = false;  // the game runs in another cabinet than the one that is chosen
     float beside_cabinets = 0;  // room that is taken at the right of their choice
+    bool takes_clicks = true;   // on the drawing: they mean what is drawn, and answer nothing
 };
 
 // `game`: in the cabinet that is chosen. Some have no panel; then only the title and the choice are drawn.
