@@ -25,7 +25,11 @@ public:
     std::string hint() const override { return input_hint(footer_); }
     bool draw_footer(WidgetContext& widgets, const Box& footer) override;
     float footer_height(const WidgetContext& widgets) const override {
-        return std::max(widgets.button_size("").y, footer_height_);
+        const ImVec2 window = ImGui::GetIO().DisplaySize;
+        const bool is_same = window.x == footer_window_.x && window.y == footer_window_.y;
+        const float lines = window.x < 1.5f * window.y ? 3 : 1;  // that the longest question takes
+        return std::max(
+            {widgets.button_size("").y, lines * ImGui::GetFontSize(), is_same ? footer_height_ : 0});
     }
     bool fills_footer() const override;
 
@@ -82,8 +86,8 @@ private:
     std::optional<int32_t> first_button_;  // of the toolbar, in the last frame
     InputFooter footer_;
     float footer_height_ = 0;  // stays with what it says, so that no button moves away from the pointer
+    ImVec2 footer_window_;     // whose size it was measured for
     std::optional<ImVec2> asked_at_;  // of the last click in the footer, until the mouse moves away
-    float window_width_ = 0;
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for it beside the controls
     float controls_end_ = 0;      // below it are buttons and the footer
@@ -92,7 +96,6 @@ private:
 void InputPage::look() {
     const uint64_t now = SDL_GetTicksNS();
     const ImVec2 size = ImGui::GetIO().DisplaySize;
-    if (std::exchange(window_width_, size.x) != size.x) footer_height_ = 0;
     const ImVec2 mouse = ImGui::GetMousePos();
     if (asked_at_ && std::hypot(mouse.x - asked_at_->x, mouse.y - asked_at_->y) > ImGui::GetFontSize())
         asked_at_.reset();
@@ -431,6 +434,7 @@ bool InputPage::fills_footer() const {
 
 bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     footer_height_ = footer.size().y;
+    footer_window_ = ImGui::GetIO().DisplaySize;
     if (!drawn_) return true;
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
