@@ -125,8 +125,7 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
     const int16_t end = *start.end;
     const bool is_in_middle = std::abs(value) <= off_middle;
     if (start.place != end) {  // it has just come to the middle
-        const bool is_digital = std::abs(value) >= 0x7fff && !is_wheel();
-        if (!is_in_middle && !is_digital && (value < 0) != (end < 0)) start.place = end;
+        if (!is_in_middle && (value < 0) != (end < 0)) start.place = end;
         start.end.reset();
     } else if (is_in_middle) {
         start.place = value;
