@@ -35,7 +35,11 @@ void SystemMouse::handle_event(const SDL_Event& event) {
 std::optional<Aim> SystemMouse::aim(const PictureGeometry& shown) const {
     if (!has_moved_) return {};
     Aim aim = aim_at(shown, place_.x, place_.y, buttons_);
-    aim.off_screen |= has_left_;
+    // The system stops it at the display's last pixel, which a picture may fill.
+    const PictureGeometry::Area& display = shown.display;
+    const bool is_stopped = place_.x <= display.x || place_.x >= display.x + display.width - 1 ||
+                            place_.y <= display.y || place_.y >= display.y + display.height - 1;
+    aim.off_screen |= has_left_ || is_stopped;
     return aim;
 }
 

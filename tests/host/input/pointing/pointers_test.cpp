@@ -222,6 +222,13 @@ TEST_F(PointersTest, TheSystemsPointerAimsForPlayer1) {
     EXPECT_FALSE(frame(false)[0]);
     mouse(SDL_EVENT_WINDOW_MOUSE_LEAVE);
     EXPECT_TRUE(frame(true)[0]->off_screen);
+    for (const bool is_full_screen : {false, true}) {  // which it cannot leave
+        if (is_full_screen) shown_.display = {0, 0, 800, 600};
+        for (const auto& [x, y] : {std::pair(0, 300), {799, 300}, {400, 0}, {400, 599}}) {
+            mouse(SDL_EVENT_MOUSE_MOTION, static_cast<float>(x), static_cast<float>(y));
+            EXPECT_EQ(frame(true)[0]->off_screen, is_full_screen) << x << ", " << y;
+        }
+    }
 
     SDL_Event click{};
     click.type = SDL_EVENT_MOUSE_BUTTON_DOWN;
