@@ -41,7 +41,6 @@ Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game
       settings_(settings),
       player_settings_(settings_of(settings, game)),
       hotkeys_(Hotkeys::load(settings)),
-      hides_cursor_(player_settings_.hide_cursor),
       devices_(gamepads, game, player_settings_, PadTunings(settings), std::move(open_motor)),
       pointers_(game, {player_settings_.devices[0].gun, player_settings_.devices[1].gun},
                 output_routes(settings, game), std::move(find_pointers)),
@@ -62,7 +61,6 @@ Controls::~Controls() {
 void Controls::reload() {
     const PlayerSettings before = std::exchange(player_settings_, settings_of(settings_, game_));
     const auto& [first, second] = player_settings_.devices;
-    if (before.hide_cursor != player_settings_.hide_cursor) hides_cursor_ = player_settings_.hide_cursor;
     devices_.take_settings(player_settings_, PadTunings(settings_));
     pointers_.take_settings({first.gun, second.gun}, output_routes(settings_, game_));
     hotkeys_ = Hotkeys::load(settings_);
@@ -176,12 +174,7 @@ void Controls::ignore_held() {
 }
 
 bool Controls::is_cursor_hidden() const {
-    return controllers_are_wanted() && hides_cursor_.value_or(mouse_plays_);
-}
-
-void Controls::hide_cursor(bool hidden) {
-    hides_cursor_ = hidden;
-    show_or_hide_cursor();
+    return controllers_are_wanted() && player_settings_.hide_cursor.value_or(mouse_plays_);
 }
 
 void Controls::show_or_hide_cursor() const {

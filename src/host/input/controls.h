@@ -83,7 +83,6 @@ public:
     // The mouse plays the game where its cursor is hidden: by the player's choice, or because bindings need
     // it.
     bool is_cursor_hidden() const;
-    void hide_cursor(bool hidden);
     void show_or_hide_cursor() const;
     bool mouse_plays() const { return mouse_plays_; }  // by the bindings
 
@@ -109,7 +108,6 @@ private:
     PlayerSettings player_settings_;
 
     Hotkeys hotkeys_;
-    std::optional<bool> hides_cursor_;            // as the player chose
     bool mouse_plays_ = false;                    // by player 1's bindings
     std::set<Binding> game_bindings_;             // that play the game
     std::map<SDL_Scancode, uint32_t> down_keys_;  // as they were pressed: the layout may change

@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "host/input/devices/gamepad_system.h"
 #include "host/input/devices/settings.h"
 #include "host/run/cards.h"
 #include "host/run/game_run.h"
@@ -67,13 +68,16 @@ void GameRun::say(const std::string& message) {
 }
 
 void GameRun::show_or_hide_cursor() {
+    if (!controllers_are_wanted()) return;  // then it is not Ivra's
     Controls& controls = game_.controls;
     const bool hidden = !controls.is_cursor_hidden();
-    controls.hide_cursor(hidden);
-    if (controls.is_cursor_hidden() != hidden) return;  // it is not Ivra's
     const DeviceSettings settings(game_.choices.settings(), game_.game.name);
     game_.choices.change(settings.hide_cursor(hidden, controls.mouse_plays()));
-    say(hidden ? "Cursor hidden: the mouse controls the game" : "Cursor shown: normal pointer");
+    controls.reload();  // at once: the key may have been pressed again
+    if (!hidden) return say("Cursor shown: normal pointer");
+    if (controls.mouse_plays()) return say("Cursor hidden: the mouse controls the game");
+    const std::string key = first_key_text(controls.hotkeys()[Hotkey::HideCursor]);
+    say(key.empty() ? "Cursor hidden" : "Cursor hidden: " + key + " shows it and the menu bar");
 }
 
 void GameRun::set_paused(bool paused) {

@@ -178,11 +178,9 @@ void draw_input_menu(const BarContext& bar) {
         if (players.setting("keep_calibration").shown)
             setting_item(players, "keep_calibration", "Keep calibration (experimental)");
     }
-    const Controls& controls = bar.world.controls;
-    const bool is_hidden = game && controls.is_cursor_hidden();
+    const bool is_hidden = game && bar.world.controls.is_cursor_hidden();
     if (bar_item(bar, Hotkey::HideCursor, "Hide cursor", {.ticked = is_hidden, .enabled = game != nullptr}))
-        bar.world.choices.change(DeviceSettings(bar.world.choices.settings(), game->name)
-                                     .hide_cursor(!is_hidden, controls.mouse_plays()));
+        bar.ask(Request::What::HideCursor);
     ImGui::Separator();
     if (begin_bar_menu(bar, "Hotkeys")) {
         if (bar_item("Restore defaults")) HotkeyEditor(bar.world.choices).set_defaults();

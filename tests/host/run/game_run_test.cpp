@@ -250,6 +250,21 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
+// Also when the key is pressed again before the next frame.
+TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
+    std::vector<bool> visible;
+    for (const int presses : {1, 0, 2, 1}) {
+        board_ = TestBoard();
+        board_.in_frame = [&](uint32_t frame) {
+            for (int i = 0; frame == 1 && i < presses; ++i) press(SDLK_F7);
+            if (frame == 2) visible.push_back(SDL_CursorVisible());
+            if (frame == 2) press(SDLK_Q, SDL_KMOD_RCTRL);
+        };
+        run();
+    }
+    EXPECT_THAT(visible, testing::ElementsAre(false, false, false, true));
+}
+
 // The game has done nothing with the card that a loaded state brings back.
 TEST_F(GameRunTest, TellsOfCardsOnlyWhatTheGameDoes) {
     CardTerminal game;
