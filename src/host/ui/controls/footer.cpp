@@ -74,8 +74,6 @@ public:
             x_ += draw_text(window_list(), {x_, text_top()}, colour, ellipsize_text(text, width)) + gap_;
         }
     }
-    // What follows has this width and stands at the right end, so that it stays there whatever stands before.
-    void begin_end(float width) { x_ = std::max(x_, right_ - width); }
     void keycap(std::string_view text) {
         const ImVec2 size = widgets_.keycap_size(text);
         widgets_.draw_keycap({x_, std::round(middle_ - size.y / 2)}, text);
@@ -156,7 +154,6 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, co
 
     constexpr uint64_t second = 1'000'000'000;
     const uint64_t left = (capture.time_left(input.now) + second - 1) / second;
-    line.begin_end(reserved - gap);
     line.text(colours.dim_text, std::to_string(left) + " s");
     if (!hold.empty()) line.keycap(hold);
     if (line.button(skip, capture.skip_held(input.now))) capture.skip(input.now);

@@ -262,15 +262,6 @@ TEST_F(InputPageTest, AClickOnTheDrawnCabinetIsNoAnswer) {
     EXPECT_EQ(bound(), (SettingPairs{{"start", "key:1, pad:start, joy:start, mouse:left"}}));
 }
 
-TEST_F(InputPageTest, SkipStaysUnderThePointer) {
-    open();
-    click(430, 400);  // "Map all"
-    constexpr int all_but_the_last = 5;
-    for (int i = 0; i < all_but_the_last; ++i) click(550, 452);
-    tap(SDLK_X);
-    EXPECT_EQ(lines(), (SettingPairs{{"test", "pad:guide+rightstick, key:X"}}));
-}
-
 TEST_F(InputPageTest, AWindowThatWasNarrowLeavesNoLargerFooter) {
     open("1270x480");
     const auto resize = [&](int width, int height) {
@@ -299,10 +290,9 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
         float x, y;
     } cases[] = {{"on \"Map all\"", 0, map_all, toolbar_y},
                  {"on the text", 0, 20, footer_y},
-                 {"on \"Skip\"", 0, 550, footer_y},
-                 {"on the last \"Skip\"", all_but_the_last, 550, footer_y},
-                 {"on \"Stop\"", 0, 600, footer_y},
-                 {"beside all", 0, 400, footer_y}};
+                 {"on \"Skip\"", 0, 285, footer_y},
+                 {"on the last \"Skip\"", all_but_the_last, 300, footer_y},
+                 {"beside all", 0, 600, footer_y}};
     for (const auto& [where, answered, x, y] : cases) {
         SCOPED_TRACE(where);
         while (menus_->is_open()) tap(SDLK_ESCAPE);
