@@ -231,7 +231,7 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    footer_.shows_pad = input.plays().plays_with == DeviceKind::Pad;
+    footer_.shows_pad = view_ == View::Controls && input.plays().plays_with == DeviceKind::Pad;
     controls_end_ = left.max.y;
     switch (view_) {
         case View::Controls: draw_controls(widgets, input, left); break;
