@@ -67,6 +67,7 @@ bool EditedPlayers::have_changed() {
 }
 
 Aims EditedPlayers::aims_now() {
+    if (width_ <= 0) return {};  // a mouse that is a gun would stay in its corner
     const PictureGeometry::Area window = {0, 0, width_, height_};
     return controls_.pointers().aims_at_rest(
         {.window_width = width_, .window_height = height_, .picture = window, .display = window});

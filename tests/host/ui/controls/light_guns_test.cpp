@@ -140,6 +140,25 @@ TEST_F(LightGunsTest, OneThatWasLeftAtHomeCanBeGivenUp) {
     }
 }
 
+TEST_F(LightGunsTest, AMouseAimsWhereItDidBeforeTheMenu) {
+    guns_.plug("event1", "A");
+    guns_.status["event1"].axes = {};
+    save_guns("hunt", gun_a);
+    start(games, "hunt");
+    const PictureGeometry shown{
+        .window_width = 640, .window_height = 480, .picture = {0, 0, 640, 480}, .display = {0, 0, 640, 480}};
+    controls_->set_picture(shown);
+    controls_->inputs();
+    guns_.send("event1", EV_REL, REL_X, 100);
+    controls_->inputs();
+    const auto x = [&] { return controls_->pointers().aims_at_rest(shown)[0]->x * 640; };
+    EXPECT_EQ(x(), 420.5);
+    menus_->open(MenuTab::Input);
+    settle();
+    tap(SDLK_ESCAPE);
+    EXPECT_EQ(x(), 420.5);
+}
+
 // The menu tries out the guns of the game that it shows, also where none runs.
 TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     guns_.plug("event1", "A");
