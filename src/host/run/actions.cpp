@@ -75,7 +75,8 @@ void GameRun::show_or_hide_cursor() {
     game_.choices.change(settings.hide_cursor(hidden, controls.mouse_plays()));
     controls.reload();  // at once: the key may have been pressed again
     if (!hidden) return say("Cursor shown: normal pointer");
-    if (controls.mouse_plays()) return say("Cursor hidden: the mouse controls the game");
+    const bool mouse_plays = controls.mouse_plays() && !controls.pointers().has_gun(0);
+    if (mouse_plays) return say("Cursor hidden: the mouse controls the game");
     const std::string key = first_key_text(controls.hotkeys()[Hotkey::HideCursor]);
     say(key.empty() ? "Cursor hidden" : "Cursor hidden: " + key + " shows it and the menu bar");
 }

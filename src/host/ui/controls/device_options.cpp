@@ -166,7 +166,7 @@ void DeviceOptions::draw_pointer(WidgetContext& widgets, const InputContext& inp
         bool is_hidden = input.players.settings().hide_cursor.value_or(is_usual);
         const RowText text = {
             .label = "Hide cursor",
-            .help_line = is_usual
+            .help_line = is_usual && !input.players[0].gun
                              ? "On: the mouse controls the game, no cursor, no bar. Off: a normal pointer."
                              : "On: no cursor, no menu bar. Off: a normal pointer, which brings the bar."};
         if (widgets.row_choice(text, {"Off", "On"}, is_hidden))
