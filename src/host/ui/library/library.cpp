@@ -101,10 +101,10 @@ void Library::take_step(MenuStep step) {
                 button_ = 0;
             break;
         case MenuStep::Press:
-            if (button_)
-                pick_folder(folder_buttons()[*button_]);
-            else
+            if (!button_)
                 play();
+            else if (*button_ < buttons)  // none while a dialog is open
+                pick_folder(folder_buttons()[*button_]);
             break;
         case MenuStep::Back: button_.reset(); break;
         default: break;

@@ -53,6 +53,15 @@ TEST_F(LibraryTest, KeysChooseAndPlay) {
     EXPECT_EQ(choose().name, "");
 }
 
+// The second press comes before the next frame, and there may be no dialog at all.
+TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
+    for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
+    press(SDLK_RETURN);
+    press(SDLK_RETURN);
+    press(SDLK_Q, SDL_KMOD_LCTRL);
+    EXPECT_EQ(choose("f").name, "");
+}
+
 TEST_F(LibraryTest, PadsDoToo) {
     for (const SDL_GamepadButton button :
          {SDL_GAMEPAD_BUTTON_DPAD_RIGHT, SDL_GAMEPAD_BUTTON_DPAD_RIGHT, SDL_GAMEPAD_BUTTON_SOUTH}) {
