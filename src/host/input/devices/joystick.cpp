@@ -114,19 +114,21 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 
 // Many devices tell nothing before they are touched, and SDL finds their axes at an end or in the middle. So
 // a pedal starts where its first report has it. A stick may be held there: as it is let go, it jumps to the
-// middle and stays there. A pedal goes on, and has then left its end once and for all.
+// middle and stays there. A pedal goes on, and has then left its end once and for all, unless it comes back
+// to exactly that middle: so does a stick that was pushed to its other side.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {
         if (start.end || is_wheel()) start = start_at(value);
         return;
     }
+    if (start.middle == value) start = {value};
     if (!start.end) return;
     const int16_t end = *start.end;
     const bool is_in_middle = std::abs(value) <= off_middle;
     if (start.place != end) {  // it has just come to the middle
-        if (!is_in_middle && (value < 0) != (end < 0)) start.place = end;
-        start.end.reset();
+        const bool goes_on = !is_in_middle && (value < 0) != (end < 0);
+        start = goes_on ? Start{.place = end, .middle = start.place} : Start{start.place};
     } else if (is_in_middle) {
         start.place = value;
     } else if (std::abs(value - end) > half_pushed) {

@@ -47,7 +47,8 @@ public:
 private:
     struct Start {  // from where an axis is pushed
         int16_t place;
-        std::optional<int16_t> end = {};  // where it stands: a pedal that rests, or a stick that is held
+        std::optional<int16_t> end = {};     // where it stands: a pedal that rests, or a stick that is held
+        std::optional<int16_t> middle = {};  // through which it has just come from there
     };
 
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);

@@ -390,18 +390,19 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         bool is_next_game = false;
     } cases[] = {
         {"a pedal", unknown, 2, {low}, {high}, {low, 0, high}, "axis2:invert"},
-        {"pressed in two steps", unknown, 2, {low}, {high}, {0, low, 0, high}, "axis2:invert"},
-        {"in more steps", unknown, 2, {low}, {high}, {16384, 0, -16384, low, 0, high}, "axis2:invert"},
+        {"pressed in two steps", unknown, 2, {low}, {high}, {0, low, 300, high}, "axis2:invert"},
+        {"in more steps", unknown, 2, {low}, {high}, {16384, 0, -16384, low, 300, high}, "axis2:invert"},
         {"pressed slowly", unknown, 2, {low}, {}, {-30000, -13600, -13700, -13600, high, low}, "axis2"},
         {"pressed twice", unknown, 2, {low}, {high}, {low, high, low, high}, "axis2:invert -axis2"},
         {"held down", unknown, 2, {low}, {high, low}, {-32000, 0, high, low, high}, "axis2:invert", true},
-        {"a wheel's", wheel, 2, {low}, {high}, {0, low, 0, high}, "axis2:invert"},
+        {"a wheel's", wheel, 2, {low}, {high}, {0, low, 300, high}, "axis2:invert"},
         {"a known one's", known_wheel, 2, {low}, {}, {high, 0, low, 0, high}, "axis2:invert"},
         {"two on one axis", unknown, 1, {}, {}, {low, 0, high, 0}, "axis1:invert +axis1"},
         {"two of a wheel", wheel, 1, {}, {300, 0}, {low, 0, high, 0}, "axis1:invert +axis1"},
         {"which tells them late", wheel, 1, {}, {}, {low, 0, low, 0, high}, "axis1:invert +axis1"},
         {"a stick", unknown, 0, {}, {300, 0}, {high, 0, low, 0}, "axis0 -axis0"},
         {"held as it was found", unknown, 0, {low}, {high}, {0, high, 0, low}, "axis0 -axis0"},
+        {"and pushed back", unknown, 0, {low}, {high}, {0, low, 0, high}, "axis0:invert +axis0"},
         {"a wheel that was left turned", known_wheel, 0, {low}, {}, {-30000, -9000, 0}, ""},
     };
     for (const auto& test : cases) {
