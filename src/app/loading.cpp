@@ -68,7 +68,7 @@ void tell_unknown_sections(const Game& game) {
     for (const auto& [section, bytes] : game.roms) {
         if (memories.empty() || std::ranges::count(memories, section)) continue;
         std::fprintf(stderr,
-                     "game '%s': its board has no memory '%s', so that section is left out; it has %s\n",
+                     "game '%s': its board has no memory '%s', so that section is left out; it can be %s\n",
                      game.name.c_str(), section.c_str(), name_choices(memories).c_str());
     }
 }
