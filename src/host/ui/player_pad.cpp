@@ -21,7 +21,8 @@ const Pad* pad_in_hand(const MenuWorld& world) {
     return pad == pads.end() ? nullptr : pad->get();
 }
 
-const Pad* named_pad(const MenuWorld& world) {
+// Whose names buttons have.
+static const Pad* named_pad(const MenuWorld& world) {
     if (const Pad* const pad = pad_in_hand(world)) return pad;
     for (const size_t player : {0, 1}) {
         const Pad* const pad = world.controls.devices().pad(player);

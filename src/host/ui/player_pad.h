@@ -10,9 +10,8 @@ namespace ivra {
 
 // The pad that was used last, unless a key or the mouse was since. None: hints name keys.
 const Pad* pad_in_hand(const MenuWorld& world);
-// Whose names buttons have: the pad in hand, or else player 1's or player 2's. Or none.
-const Pad* named_pad(const MenuWorld& world);
-int player_pad_kind(const MenuWorld& world);  // its kind; 0: there is none
+// Whose names buttons have: those of the pad in hand, or else of player 1's or player 2's. 0: there is none.
+int player_pad_kind(const MenuWorld& world);
 // What the button that hotkeys are held with is called there. `chosen`: by the player, for all pads.
 std::string hotkey_button_label(const MenuWorld& world, uint8_t chosen);
 

@@ -184,7 +184,7 @@ bool BindingCapture::take_motion(const SDL_MouseMotionEvent& event) {
 }
 
 void BindingCapture::take_click(uint8_t button, uint64_t now) {
-    if (!asked_ || owner_.device != DeviceKind::Keyboard) return;
+    if (!asked_ || std::ranges::count(players_[owner_.player].kinds(), Kind::Mouse) == 0) return;
     if (button < SDL_BUTTON_LEFT || button > SDL_BUTTON_X2) return;
     take_switch({.kind = Kind::Mouse, .number = button - 1u}, now);
 }

@@ -443,8 +443,7 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
 
     // A click that hits nothing of the menu is the answer to what is asked for. Only now can that be told.
     // Among buttons it was meant for one that has just moved or gone, and beside an open list it closes that.
-    const bool has_pointer = std::ranges::count(drawn_->plays().kinds(), Binding::Kind::Mouse) != 0;
-    const bool is_answer = has_pointer && mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
+    const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},
                                                                 {ImGuiMouseButton_Middle, SDL_BUTTON_MIDDLE},
