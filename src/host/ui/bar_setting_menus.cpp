@@ -77,7 +77,8 @@ void draw_devices(const BarContext& bar, size_t player) {
         bar.world.controls.devices().expect_choice(kind);
         bar.world.choices.change(changes);
     };
-    if (bar_item("Keyboard and mouse", {.ticked = now == DeviceKind::Keyboard}) &&
+    const bool has_mouse = player == 0 || bar.world.controls.pointers().has_gun(player);
+    if (bar_item(keyboard_name(has_mouse), {.ticked = now == DeviceKind::Keyboard}) &&
         now != DeviceKind::Keyboard)
         bar.world.choices.change({settings.play_with(player, DeviceKind::Keyboard)});
 

@@ -24,6 +24,11 @@ std::vector<ListedDevice> listed_joysticks(const Devices& devices);
 // "Pad", and "Pad (2)" for the second of that name.
 std::string numbered_name(std::span<const ListedDevice> all, size_t place);
 
+// What a player has who plays with none of them.
+constexpr const char* keyboard_name(bool has_mouse) {
+    return has_mouse ? "Keyboard and mouse" : "Keyboard";
+}
+
 // SDL's type, for the picture of a pad. It has none for the pads with two round touch pads.
 inline constexpr int touch_pad_kind = 12;
 int pad_kind(const Pad& pad);

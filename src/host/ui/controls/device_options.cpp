@@ -14,7 +14,7 @@ std::string device_title(const InputContext& input) {
     const EditedPlayer& player = input.plays();
     if (player.plays_with == DeviceKind::Pad)
         return "Controller · " + std::string(pad_family_name(pad_family(player.pad_kind)));
-    if (player.plays_with == DeviceKind::Keyboard) return "Keyboard and mouse";
+    if (player.plays_with == DeviceKind::Keyboard) return keyboard_name(player.has_mouse);
     const auto& joysticks = input.players.joysticks();
     const auto own = std::ranges::find(joysticks, input.player, &ListedDevice::player);
     if (own == joysticks.end()) return "Joystick";

@@ -111,7 +111,7 @@ void EditedPlayers::take_up(size_t number) {
     player.plays_with = device_in_hand(chosen, player.pad, player.joystick, has_control(ControlRole::Steer));
     const auto gun = std::ranges::find(guns_, number, &ListedGun::player);
     player.gun = gun == guns_.end() ? std::nullopt : std::optional(gun->device);
-    player.has_mouse = number == 0;
+    player.has_mouse = number == 0 || player.gun;
 }
 
 PlayerDevices EditedPlayers::devices(size_t player) const {

@@ -24,7 +24,7 @@ struct EditedPlayer {
     int pad_kind = 0;  // 0: no pad
     const Joystick* joystick = nullptr;
     std::optional<PointerDevice> gun;  // a light gun, or a mouse of their own
-    bool has_mouse = false;            // the system's, which plays for player 1 alone
+    bool has_mouse = false;            // or a gun. The system's mouse plays for player 1 alone
     std::optional<Aim> aim;
 
     // Of the device that is shown: the bindings that it can have.

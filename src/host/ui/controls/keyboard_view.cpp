@@ -12,7 +12,7 @@ namespace ivra {
 namespace {
 
 // In the picture's own units, of which a key has 28.
-constexpr float unit = 28, picture_width = 640, picture_height = 178;
+constexpr float unit = 28, keyboard_width = 546, width_with_mouse = 640, picture_height = 178;
 constexpr ImVec2 picture_corner = {0, 110};
 
 // The keys stand where the player's are, and have the names that their layout gives them.
@@ -87,8 +87,9 @@ public:
     Picture(WidgetContext& widgets, const InputContext& input, const Box& room)
         : widgets_(widgets),
           input_(input),
-          zoom_(std::max(std::min(room.size().x / picture_width, room.size().y / picture_height), 0.0f)),
-          origin_{(room.min.x + room.max.x - picture_width * zoom_) / 2 - picture_corner.x * zoom_,
+          width_(input.plays().has_mouse ? width_with_mouse : keyboard_width),
+          zoom_(std::max(std::min(room.size().x / width_, room.size().y / picture_height), 0.0f)),
+          origin_{(room.min.x + room.max.x - width_ * zoom_) / 2 - picture_corner.x * zoom_,
                   (room.min.y + room.max.y - picture_height * zoom_) / 2 - picture_corner.y * zoom_} {}
 
     void draw() const {
@@ -100,7 +101,7 @@ public:
         // Who clicks a key here means that one, and not the mouse's button.
         ImGui::SetCursorScreenPos(keyboard.min);
         ImGui::InvisibleButton("keyboard", keyboard.size());
-        draw_mouse();
+        if (input_.plays().has_mouse) draw_mouse();
     }
 
 private:
@@ -208,7 +209,7 @@ private:
 
     WidgetContext& widgets_;
     const InputContext& input_;
-    const float zoom_;
+    const float width_, zoom_;
     const ImVec2 origin_;
 };
 

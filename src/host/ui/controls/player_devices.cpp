@@ -16,9 +16,10 @@ const char* connection_tag(const ListedDevice& device) {
 }
 
 // The keyboard, then all pads, then all joysticks.
-std::vector<ListItem> device_items(const EditedPlayers& players) {
-    std::vector<ListItem> items = {
-        {.label = "Keyboard and mouse", .detail = "Keyboard + mouse", .icon = Icon::WideKeyboard}};
+std::vector<ListItem> device_items(const EditedPlayers& players, bool has_mouse) {
+    std::vector<ListItem> items = {{.label = keyboard_name(has_mouse),
+                                    .detail = has_mouse ? "Keyboard + mouse" : "",
+                                    .icon = Icon::WideKeyboard}};
     const auto& pads = players.pads();
     for (size_t i = 0; i < pads.size(); ++i) {
         const std::string family(pad_family_name(pad_family(pads[i].kind)));
@@ -106,8 +107,9 @@ size_t player_count(const InputContext& input) {
 
 float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width) {
     const float height = ImGui::GetFontSize() + widgets.scaled(6);
-    const std::vector<ListItem> items = device_items(input.players);
     for (size_t player = 0; player < player_count(input); ++player) {
+        const bool has_mouse = input.players[player].has_mouse;
+        const std::vector<ListItem> items = device_items(input.players, has_mouse);
         const Column column = column_of(widgets, input, player, place.x, width);
         ImGui::PushID(static_cast<int>(player));
         if (input.players.has_two())
@@ -117,7 +119,8 @@ float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImV
         int32_t chosen = chosen_device(input.players, player);
         const ComboLook look = {
             .icon = items[static_cast<size_t>(chosen)].icon,
-            .footnote = "Each game remembers its own devices. The keyboard and mouse always work."};
+            .footnote = has_mouse ? "Each game remembers its own devices. The keyboard and mouse always work."
+                                  : "Each game remembers its own devices. The keyboard always works."};
         if (widgets.combo("device", {column.list, place.y}, column.right - column.list, items, chosen,
                           look)) {
             input.choose_player(player);
