@@ -207,6 +207,17 @@ std::optional<Hotkey> Hotkeys::assign_pad(Hotkey hotkey, std::optional<uint8_t> 
     return taken_from;
 }
 
+void Hotkeys::replace_menu_pad(std::optional<uint8_t> wished) {
+    const auto is_free = [&](uint8_t button) {
+        return button != guide_button && button != pad_button &&
+               std::ranges::count(slots, std::optional(button), &HotkeySlot::pad) == 0;
+    };
+    uint8_t button = SDL_GAMEPAD_BUTTON_SOUTH;
+    if (wished && is_free(*wished)) button = *wished;
+    while (!is_free(button)) ++button;  // pads have more of them than there are hotkeys
+    (*this)[Hotkey::Menu].pad = button;
+}
+
 void Hotkeys::leave_to_game(const std::set<Binding>& game_bindings) {
     for (size_t i = 0; i < slots.size(); ++i) {
         if (is_cabinet_button(static_cast<Hotkey>(i))) continue;
@@ -248,6 +259,7 @@ void Hotkeys::pad_conflicts(uint8_t new_pad_button) {
     for (size_t i = 0; i < slots.size(); ++i) {
         if (had[i].pad == before.slots[i].pad) assign_pad(static_cast<Hotkey>(i), now.slots[i].pad);
     }
+    if (had[static_cast<size_t>(Hotkey::Menu)].pad && !(*this)[Hotkey::Menu].pad) replace_menu_pad();
 }
 
 std::string hotkey_key_text(const HotkeyKey& key) {

@@ -82,6 +82,9 @@ public:
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
     // The same with the pad's button.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
+    // Gives the menu, whose pad button was taken, this one or else the first that is free: pads go on opening
+    // it.
+    void replace_menu_pad(std::optional<uint8_t> wished = {});
 
     // A key that plays the game is no hotkey, unless a modifier goes with it. Nor is a pad's button that
     // plays the game together with the hotkey button. One line tells of each.

@@ -118,9 +118,11 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
     // Another hotkey button than the guide one also has a meaning in the menu, so it is none alone.
-    if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) pad.reset();
+    if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
+    const auto had = changed[hotkey].pad;
     const auto from = changed.assign_pad(hotkey, pad);
+    if (from == Hotkey::Menu) changed.replace_menu_pad(had);
     stop_asking();
     move_.reset();
     if (from) move_ = {*from, hotkey, {}, pad};

@@ -26,6 +26,14 @@ protected:
         event.gbutton.down = down;
         editor_.take_event(event);
     }
+    // With the hotkey button held.
+    void combine(uint8_t button) {
+        const uint8_t held = editor_.hotkeys().pad_button;
+        pad(held, true);
+        pad(button, true);
+        pad(button, false);
+        pad(held, false);
+    }
     // As the next start reads them.
     Hotkeys kept() {
         Settings anew;
@@ -106,12 +114,56 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(kept().pad_button, SDL_GAMEPAD_BUTTON_BACK);
     EXPECT_EQ(kept()[Hotkey::Pause].pad, std::nullopt);
     EXPECT_EQ(settings_.defaults[0].value, "P");
+}
 
-    // Alone it would be the menu's or the game's.
-    editor_.ask_for({Hotkey::Pause, HotkeyPlace::Pad});
+// Alone it is the menu's or the game's.
+TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
+    editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
+    const std::string before = written();
+    editor_.ask_for({Hotkey::Quit, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_BACK, true);
     pad(SDL_GAMEPAD_BUTTON_BACK, false);
-    EXPECT_EQ(kept()[Hotkey::Pause].pad, std::nullopt);
+    combine(SDL_GAMEPAD_BUTTON_GUIDE);
+    EXPECT_EQ(written(), before);
+    EXPECT_TRUE(editor_.asked());
+    combine(SDL_GAMEPAD_BUTTON_WEST);
+    EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
+}
+
+// Whatever is given to other hotkeys, or chosen as the button to hold.
+TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
+    constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
+    const auto give = [&](Hotkey hotkey, uint8_t button) {
+        editor_.ask_for({hotkey, HotkeyPlace::Pad});
+        if (button == guide) {
+            pad(guide, true);
+            pad(guide, false);
+        } else {
+            combine(button);
+        }
+        EXPECT_EQ(kept()[hotkey].pad, button);
+        EXPECT_EQ(kept().slots, editor_.hotkeys().slots);
+        return kept()[Hotkey::Menu].pad;
+    };
+    EXPECT_EQ(give(Hotkey::Pause, guide), SDL_GAMEPAD_BUTTON_BACK) << "what the other had";
+    EXPECT_EQ(editor_.last_move()->from, Hotkey::Menu);
+    EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_BACK), SDL_GAMEPAD_BUTTON_SOUTH) << "it had none";
+    EXPECT_EQ(give(Hotkey::FullScreen, SDL_GAMEPAD_BUTTON_SOUTH), SDL_GAMEPAD_BUTTON_WEST) << "the next free";
+    EXPECT_EQ(give(Hotkey::Pause, SDL_GAMEPAD_BUTTON_WEST), SDL_GAMEPAD_BUTTON_DPAD_UP) << "never Guide";
+
+    editor_.set_defaults();
+    give(Hotkey::Pause, guide);
+    editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
+    EXPECT_EQ(kept()[Hotkey::Menu].pad, SDL_GAMEPAD_BUTTON_SOUTH);
+    EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_SOUTH), SDL_GAMEPAD_BUTTON_WEST);
+
+    // Unless the player wants none.
+    editor_.ask_for({Hotkey::Menu, HotkeyPlace::Pad});
+    key(SDLK_DELETE);
+    EXPECT_EQ(kept()[Hotkey::Menu].pad, std::nullopt);
+    EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_WEST), std::nullopt);
+    editor_.set_pad_button(SDL_GAMEPAD_BUTTON_START);
+    EXPECT_EQ(kept()[Hotkey::Menu].pad, std::nullopt);
 }
 
 }  // namespace
