@@ -14,10 +14,11 @@ static bool fills_window(const Display& display) {
 
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting) {
     if (!world.game || world.display.picture_inputs().widen == 0) return "";
-    // Only its blur fills what the picture leaves of the window.
-    const bool has_bezel = world.choices.run().display.bezel != Bezel::Image && !fills_window(world.display);
+    // Blur fills what the picture leaves of the window.
+    if (setting == "bezel" && !fills_window(world.display))
+        return world.choices.run().display.bezel == Bezel::Image ? "only Blur in widescreen" : "";
     const bool is_idle =
-        setting == "filter" || (setting == "bezel" && !has_bezel) ||
+        setting == "filter" || setting == "bezel" ||
         (setting == "upscale_mode" && machine_traits(world.game->mach).picture == PictureKind::Usual);
     return is_idle ? "not in widescreen" : "";
 }

@@ -9,7 +9,8 @@ namespace ivra {
 
 struct MenuWorld;
 
-// Where the setting changes nothing because the running game's picture is widened: "not in widescreen".
+// Where the setting changes nothing because the running game's picture is widened: "not in widescreen", or
+// which of its choices would.
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting);
 
 inline constexpr std::array<std::string_view, 2> api_labels = {"OpenGL", "Vulkan"};
