@@ -123,6 +123,21 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
     }
 }
 
+TEST_F(Start, AnInstalledIvraHasItsGame) {
+    const std::string place = here_ / "100% \"$HOME\"";
+    ASSERT_TRUE(run_in(here_, IVRA_INSTALL " --prefix '" + place + "'"));
+    const std::string player = "HOME='" + here_.path() + "' PLACE='" + place + "' ";
+    const std::string list = "loading game list from '" + place + "/share/ivra/data/ivra-games.json'";
+    if (is_installed("gio")) {
+        const char* const from_desktop = "sh -c 'gio launch \"$PLACE/share/applications/ivra.desktop\"'";
+        EXPECT_THAT(run("", player + "SDL_VIDEO_DRIVER=none " + from_desktop).said, HasSubstr(list));
+    }
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    const Run played = run("-r lantern -u -n 1", player + "sh -c '\"$PLACE/bin/ivra\" \"$@\"'");
+    EXPECT_EQ(played.status, 0) << played.said;
+    EXPECT_THAT(played.said, HasSubstr(list));
+}
+
 TEST_F(Start, GamesThatTheLibraryCannotShowAreNamedInOneLine) {
     here_.write("ivra-games.json", R"({"version": 2, "roms": [
         {"name": "race", "mach": "hikaru", "contorls": [1], "sections": [{}]},

@@ -1,4 +1,4 @@
-// Ivra's mark: a capital I with serifs, in a square of 24 units.
+// Ivra's mark: a capital I with serifs, in a square of 24 units. The desktop shows it from data/ivra.svg.
 #pragma once
 
 namespace ivra {
