@@ -38,5 +38,27 @@ TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     EXPECT_EQ(devices.pad(1), nullptr);
 }
 
+// Its picture lights up the button that is held.
+TEST_F(PlayerDevicesTest, OnlyPlayer1IsShownTheMouse) {
+    choices_.change({{"display", "window", "640x480"}});
+    start(games, "duel");
+    menus_->open(MenuTab::Input);
+    const auto vertices_while = [&](bool is_held) {
+        SDL_Event event{};
+        event.type = is_held ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
+        event.button.windowID = window();
+        event.button.button = SDL_BUTTON_RIGHT;
+        event.button.down = is_held;
+        SDL_PushEvent(&event);
+        settle();
+        return menus_->menu().make_picture()->vertices.size();
+    };
+    for (const size_t player : {0, 1}) {
+        menus_->world().edited_player = player;
+        const size_t held = vertices_while(true), released = vertices_while(false);
+        EXPECT_EQ(held > released, player == 0) << held << " and " << released;
+    }
+}
+
 }  // namespace
 }  // namespace ivra
