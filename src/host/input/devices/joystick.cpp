@@ -79,6 +79,11 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
+// A stick that was held as it told its first move seems to rest there, until it is let go.
+bool Joystick::rests_in_middle(size_t axis) const {
+    return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
+}
+
 void Joystick::axis_event(uint8_t axis, int16_t value) {
     if (axis >= state_.axes.size()) return;
     auto& known = state_.axes[axis];
@@ -114,7 +119,7 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 
 // Many devices tell nothing before they are touched, and SDL finds their axes at an end or in the middle. So
 // a pedal starts where its first report has it. A stick may be held there: as it is let go, it jumps to the
-// middle and stays there. A pedal goes on, and has then left its end once and for all, unless it comes back
+// middle and stays there. A pedal goes on, and has then left its end once and for all, unless it jumps back
 // to exactly that middle: so does a stick that was pushed to its other side.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
@@ -122,14 +127,16 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
         if (start.end || is_wheel()) start = start_at(value);
         return;
     }
-    if (start.middle == value) start = {value};
+    const int16_t before = axes_[axis];
+    const bool jumps = std::abs(before) > half_pushed;
+    if (jumps && start.middle == value && (before < 0) != (start.place < 0)) start = {value};
     if (!start.end) return;
     const int16_t end = *start.end;
     const bool is_in_middle = std::abs(value) <= off_middle;
     if (start.place != end) {  // it has just come to the middle
         const bool goes_on = !is_in_middle && (value < 0) != (end < 0);
         start = goes_on ? Start{.place = end, .middle = start.place} : Start{start.place};
-    } else if (is_in_middle) {
+    } else if (jumps && is_in_middle) {
         start.place = value;
     } else if (std::abs(value - end) > half_pushed) {
         start.end.reset();

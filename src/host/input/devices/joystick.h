@@ -30,6 +30,11 @@ public:
     // How far an axis is pushed, for whoever asks the player to push one.
     int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis].place : 0; }
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
+    bool rests_in_middle(size_t axis) const;
+    // The wheel itself. SDL may also take pedals alone for one, but theirs rest at an end.
+    bool is_steering_axis(size_t axis) const {
+        return steers(axis) || (axis == 0 && is_wheel() && rests_in_middle(axis));
+    }
 
     void axis_event(uint8_t axis, int16_t value);
     void button_event(uint8_t button, bool down);

@@ -19,8 +19,9 @@ using Part = Binding::Part;
 constexpr uint64_t time_for_each = 6'000'000'000;  // ns
 constexpr uint64_t time_to_skip = 1'000'000'000;
 constexpr int half_pushed = 0x3fff;
-constexpr int trembling = 0x400;   // of an axis that is held
-constexpr float far_moved = 0.2f;  // of the window
+constexpr int eighth_turned = 0x1000;  // of a wheel's way to one side
+constexpr int trembling = 0x400;       // of an axis that is held
+constexpr float far_moved = 0.2f;      // of the window
 
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
     for (size_t i = 0; i < hotkey_count; ++i) {
@@ -59,6 +60,7 @@ void BindingCapture::begin(const Places& places, uint64_t now) {
     began_ = now;
     pointer_.reset();
     note_axes();
+    note_wheels();
 }
 
 void BindingCapture::stop() {
@@ -82,6 +84,7 @@ void BindingCapture::go_on(uint64_t now) {
     pointer_.reset();
     swept_.reset();
     refused_key_ = 0;
+    note_wheels();
     if (!next_.empty()) {
         asked_ = next_.front();
         next_.pop_front();
@@ -193,7 +196,7 @@ void BindingCapture::take_click(uint8_t button, uint64_t now) {
 
 void BindingCapture::note_axes() {
     pushed_axes_.clear();
-    taken_axes_.clear();
+    taken_pushes_.clear();
     const Devices& devices = controls_.devices();
     for (const auto& pad : devices.pads()) {
         const auto& axes = pad->state().axes;
@@ -205,12 +208,31 @@ void BindingCapture::note_axes() {
     }
 }
 
+void BindingCapture::note_wheels() {
+    for (const auto& joystick : controls_.devices().joysticks())
+        wheels_[joystick->device().id] = joystick->push_of(0);
+}
+
 bool BindingCapture::is_newly_pushed(SDL_JoystickID device, size_t axis, int push) {
     const std::pair place = {device, axis};
-    if (std::abs(push) > half_pushed)
-        return pushed_axes_.insert(place).second && !taken_axes_.contains(place);
+    if (std::abs(push) > half_pushed) return pushed_axes_.insert(place).second;
     if (std::abs(push) < half_pushed - trembling) pushed_axes_.erase(place);
     return false;
+}
+
+// A wheel goes round more than once, so a short turn steers. It is also turned by the way: while all are
+// asked for, that answers for no pedal and no button.
+bool BindingCapture::is_answer(const Joystick& joystick, size_t axis) {
+    const int push = joystick.push_of(axis);
+    const Push way = {joystick.device().id, axis, push < 0};
+    const bool is_pushed = is_newly_pushed(way.device, axis, push);
+    const bool has_one_way = !joystick.rests_in_middle(axis);
+    if (taken_pushes_.contains(way) || (has_one_way && taken_pushes_.contains(way.other_way()))) return false;
+    if (!joystick.is_steering_axis(axis)) return is_pushed;
+    if (control().role == ControlRole::Steer && wants_whole_axis())
+        return std::abs(push - wheels_[way.device]) >= eighth_turned;
+    const bool is_centred = control().kind == ControlKind::Analog && !control().is_pedal();
+    return is_pushed && (is_centred || !asks_for_all() || !players_.has_control(ControlRole::Steer));
 }
 
 bool BindingCapture::wants_whole_axis() {
@@ -218,8 +240,9 @@ bool BindingCapture::wants_whole_axis() {
 }
 
 // Who turns a wheel to one side turns it to the other side next. Two pedals may share an axis.
-void BindingCapture::take_axis(const Binding& binding, SDL_JoystickID device, uint64_t now) {
-    if (wants_whole_axis() && !control().is_pedal()) taken_axes_.insert({device, binding.number});
+void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
+    taken_pushes_.insert(push);
+    if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
     bind(binding, now);
 }
 
@@ -228,13 +251,15 @@ void BindingCapture::take_axis(const Binding& binding, SDL_JoystickID device, ui
 void BindingCapture::take_pad_axis(const SDL_GamepadAxisEvent& event) {
     if (!is_newly_pushed(event.which, event.axis, event.value)) return;
     hotkey_button_alone_ = 0;
+    const Push push = {event.which, event.axis, event.value < 0};
+    if (taken_pushes_.contains(push)) return;
     const bool is_trigger = event.axis >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
     Part part = Part::Axis;
     if (!is_trigger && wants_whole_axis())
         part = control().is_pedal() && event.value < 0 ? Part::InvertedAxis : Part::Axis;
     else if (!is_trigger)
         part = event.value < 0 ? Part::NegativeHalf : Part::PositiveHalf;
-    take_axis({.kind = Kind::Pad, .part = part, .number = event.axis}, event.which, event.timestamp);
+    take_axis({.kind = Kind::Pad, .part = part, .number = event.axis}, push, event.timestamp);
 }
 
 void BindingCapture::take_hotkey_button(const SDL_GamepadButtonEvent& event) {
@@ -299,15 +324,15 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
             return;
         }
         case SDL_EVENT_JOYSTICK_AXIS_MOTION: {
+            if (!is_answer(*joystick, event.jaxis.axis)) return;
             const int push = joystick->push_of(event.jaxis.axis);
-            if (!is_newly_pushed(id, event.jaxis.axis, push)) return;
             const bool is_inverted = control().is_pedal() && push < 0;
             binding.number = event.jaxis.axis;
             if (wants_whole_axis())
                 binding.part = is_inverted ? Part::InvertedAxis : Part::Axis;
             else
                 binding.part = push < 0 ? Part::NegativeHalf : Part::PositiveHalf;
-            return take_axis(binding, id, event.jaxis.timestamp);
+            return take_axis(binding, {id, event.jaxis.axis, push < 0}, event.jaxis.timestamp);
         }
         default: return;
     }

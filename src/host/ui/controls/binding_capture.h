@@ -15,6 +15,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -68,11 +69,19 @@ private:
         DeviceKind device;
         bool operator==(const Owner&) const = default;
     };
+    struct Push {  // of an axis, to one of its sides
+        SDL_JoystickID device;
+        size_t axis;
+        bool is_negative;
+        Push other_way() const { return {device, axis, !is_negative}; }
+        auto operator<=>(const Push&) const = default;
+    };
 
     const GameControl& control() { return editor_.table()[asked_->control].control; }
     Owner owner();
     void begin(const Places& places, uint64_t now);
     void note_axes();
+    void note_wheels();
     void go_on(uint64_t now);
 
     bool take_key(const SDL_KeyboardEvent& event);
@@ -82,9 +91,10 @@ private:
     void take_hotkey_button(const SDL_GamepadButtonEvent& event);
     void take_joystick(const SDL_Event& event);
     bool is_newly_pushed(SDL_JoystickID device, size_t axis, int push);
+    bool is_answer(const Joystick& joystick, size_t axis);
     bool wants_whole_axis();
 
-    void take_axis(const Binding& binding, SDL_JoystickID device, uint64_t now);
+    void take_axis(const Binding& binding, const Push& push, uint64_t now);
     void take_switch(Binding binding, uint64_t now);
     void bind(const Binding& binding, uint64_t now);
     void keep_joystick(const Binding& binding);
@@ -102,9 +112,9 @@ private:
     size_t number_ = 0;
     uint64_t began_ = 0;  // the present one of all
 
-    using Axes = std::set<std::pair<SDL_JoystickID, size_t>>;
-    Axes pushed_axes_;  // they count again when they were back
-    Axes taken_axes_;   // by the wheels and sticks that were just bound: they count no more
+    std::set<std::pair<SDL_JoystickID, size_t>> pushed_axes_;  // they count again when they were back
+    std::set<Push> taken_pushes_;           // each was an answer, and is none to what is asked for next
+    std::map<SDL_JoystickID, int> wheels_;  // where they stood when the present one was asked for
     std::optional<std::pair<float, float>> pointer_;  // where it was when the present one was asked for
     std::optional<uint32_t> swept_;                   // the mouse's axis that the control before was given
     std::optional<HeldPress> held_press_;

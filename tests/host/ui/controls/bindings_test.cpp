@@ -40,6 +40,15 @@ const VirtualDevice::Kind big_joystick = {.name = "Cockpit",
                                           .axes = 16,
                                           .buttons = 128,
                                           .hats = 2};
+const VirtualDevice::Kind known_wheel = {.name = "Wheel",  // its gas is axis 2
+                                         .type = SDL_JOYSTICK_TYPE_WHEEL,
+                                         .vendor = 0x046d,
+                                         .product = 0xc24f,
+                                         .axes = 4};
+const VirtualDevice::Kind pedals_alone = {.name = "Pedals",
+                                          .type = SDL_JOYSTICK_TYPE_WHEEL,  // as SDL has it
+                                          .vendor = 0x1234,
+                                          .product = 0x5678};
 
 // SDL waits a moment before it tells that the guide button was let go.
 SDL_Event pad_event(SDL_JoystickID pad, SDL_GamepadButton button, bool down) {
@@ -373,14 +382,72 @@ TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     EXPECT_EQ(bound(steer) + " " + bound(gear_2), "pad:leftx, joy:axis0 pad:-leftx, joy:-axis0");
 }
 
+// Who presses the gas twice is at the brake by then.
+TEST_F(BindingsTest, APedalAnswersOnce) {
+    constexpr int rest = -32768, pressed = 32767;
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    VirtualDevice& pedals = devices_.emplace_back(pedals_alone);
+    take_events();
+    for (VirtualDevice* const device : {&pad, &pedals}) {
+        for (const int axis : {4, 5}) change_device([&] { device->axis(axis, rest); });
+        const auto press = [&](int axis) {
+            for (const int way : {0, pressed, 300, rest}) change_device([&] { device->axis(axis, way); });
+        };
+        play_with(device == &pad ? DeviceKind::Pad : DeviceKind::Joystick);
+        capture_->ask_for_all({gas, fire, gear_2}, 0);
+        for (int i = 0; i < 3; ++i) press(5);
+        EXPECT_EQ(capture_->asked(), fire);
+        press(4);
+        EXPECT_EQ(capture_->asked(), gear_2);
+        ask_for({gear_2});  // by itself, it can share one
+        ask_for({gear_2});
+        press(5);
+        EXPECT_FALSE(capture_->asked());
+    }
+    EXPECT_THAT(bound(gas), testing::EndsWith("pad:righttrigger, joy:axis5"));
+    EXPECT_THAT(bound(fire), testing::EndsWith("pad:lefttrigger, joy:+axis4"));
+    EXPECT_EQ(bound(gear_2), "pad:righttrigger, joy:+axis5");
+}
+
+TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
+    VirtualDevice& wheel = devices_.emplace_back(known_wheel);
+    devices_.emplace_back(known_wheel);  // player 2's
+    VirtualDevice& pedals = devices_.emplace_back(pedals_alone);
+    take_events();
+    const auto move = [&](VirtualDevice& device, std::initializer_list<int> places) {
+        for (const int place : places) change_device([&] { device.axis(0, place); });
+    };
+    move(pedals, {-32768});
+    capture_->ask_for_all({gas, fire, steer, gear_2}, 0);
+    move(wheel, {-32768, 0, 32767, 0});
+    EXPECT_EQ(capture_->asked(), gas);
+    move(pedals, {-30000, 32767, -32768});
+    EXPECT_EQ(capture_->asked(), fire);
+    move(wheel, {-20000, 0, 9000});
+    EXPECT_EQ(capture_->asked(), fire);
+    change_device([&] { wheel.button(1, true); });
+    EXPECT_EQ(capture_->asked(), steer);
+    move(wheel, {9100, 8900});  // it was left turned
+    EXPECT_EQ(capture_->asked(), steer);
+    move(wheel, {9000 + 0x1000});
+    EXPECT_EQ(capture_->asked(), gear_2);
+    move(wheel, {20000, 0, -20000, 0});
+    EXPECT_EQ(capture_->asked(), gear_2);
+    ask_for({fire});  // by itself
+    move(wheel, {-0x1000, 0});
+    EXPECT_TRUE(capture_->asked());
+    move(wheel, {-20000, 0});
+    EXPECT_FALSE(capture_->asked());
+    EXPECT_THAT(bound(gas), testing::ContainsRegex(", joy@.*:axis0$"));
+    EXPECT_THAT(bound(steer), testing::EndsWith(", joy:axis0"));
+    EXPECT_THAT(bound(fire), testing::EndsWith(", joy:-axis0"));
+}
+
 // Whatever a device told before, and however often it tells where its axis is.
 TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
     constexpr int low = -32768, high = 32767;
     const VirtualDevice::Kind unknown = {.name = "Pedals", .type = SDL_JOYSTICK_TYPE_UNKNOWN, .axes = 4};
     const VirtualDevice::Kind wheel = {.name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .axes = 4};
-    VirtualDevice::Kind known_wheel = wheel;  // its gas is axis 2
-    known_wheel.vendor = 0x046d;
-    known_wheel.product = 0xc24f;
     const struct {
         const char* what;
         const VirtualDevice::Kind& kind;
@@ -393,7 +460,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         {"pressed in two steps", unknown, 2, {low}, {high}, {0, low, 300, high}, "axis2:invert"},
         {"in more steps", unknown, 2, {low}, {high}, {16384, 0, -16384, low, 300, high}, "axis2:invert"},
         {"pressed slowly", unknown, 2, {low}, {}, {-30000, -13600, -13700, -13600, high, low}, "axis2"},
-        {"pressed twice", unknown, 2, {low}, {high}, {low, high, low, high}, "axis2:invert -axis2"},
+        {"pressed twice", unknown, 2, {low}, {high}, {low, high, low, high}, "axis2:invert"},
         {"held down", unknown, 2, {low}, {high, low}, {-32000, 0, high, low, high}, "axis2:invert", true},
         {"a wheel's", wheel, 2, {low}, {high}, {0, low, 300, high}, "axis2:invert"},
         {"a known one's", known_wheel, 2, {low}, {}, {high, 0, low, 0, high}, "axis2:invert"},
