@@ -109,7 +109,7 @@ bool WidgetContext::combo(std::string_view id, const ImVec2& place, float width,
     const Box box = {place, {place.x + width, place.y + size + scaled(6)}};
     const int32_t before = index;
     push_id(id);
-    const bool focused = focus_item(box, scaled(3), look.help);
+    const bool focused = focus_item("list", box, scaled(3), look.help);
     ImGui::BeginDisabled(!enabled);
     ImGui::SetCursorScreenPos(place);
     const bool clicked = ImGui::InvisibleButton("open", {std::max(width, 1.0f), box.size().y});

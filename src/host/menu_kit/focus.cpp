@@ -8,21 +8,20 @@ namespace ivra {
 static constexpr int32_t frames_to_follow = 2;
 
 // As many steps to the right as the line has buttons. All other items make their own use of them.
-static int32_t button_beside(const std::map<int32_t, float>& buttons, int32_t item, int32_t right) {
-    const auto start = buttons.find(item);
-    if (start == buttons.end()) return item;
+static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
+    const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
-    for (; right != 0; right -= step) {
-        const auto next = buttons.find(item + step);
-        if (next == buttons.end() || next->second != start->second) break;
-        item += step;
+    for (; line && right != 0; right -= step) {
+        const size_t next = place + static_cast<size_t>(step);  // left of the first one is no place at all
+        if (next >= items.size() || items[next].button != line) break;
+        place = next;
     }
-    return item;
+    return place;
 }
 
-void MenuFocus::start_at(int32_t first) {
+void MenuFocus::start_at(size_t first) {
     *this = {};
-    item = first;
+    start = first;
     bring_into_view();
 }
 
@@ -30,36 +29,72 @@ void MenuFocus::bring_into_view() {
     moved = frames_to_follow + 1;
 }
 
+void MenuFocus::cover() {
+    is_covered = true;
+    if (before) return;
+    before = item;
+    if (item == 0 || is_drawn()) return;
+    start = drawn.size();
+    bring_into_view();
+}
+
+bool MenuFocus::is_drawn() const {
+    return std::ranges::count(drawn, item, &Item::id) != 0;
+}
+
 void MenuFocus::begin_frame(const MenuSteps& steps) {
-    right = down = drawn = 0;
+    right = down = 0;
     press = false;
     moved = std::max(moved - 1, 0);
     new_help.clear();
-    const auto drawn_buttons = std::exchange(buttons, {});
-    if (items > 0) item = std::min(item, items - 1);
-    down = steps.down;
-    if (item < 0) {  // the first step only shows where the focus is
-        if (!down && !steps.right && !steps.press) return;
-        item = 0;
-        moved = frames_to_follow;
-        if (!down) return;
-        down -= down > 0 ? 1 : -1;  // a slow frame may have others behind it
-    }
-    if (down && items > 0) {
-        item = ((item + down) % items + items) % items;
-        column = 0;
-        moved = frames_to_follow;
-    }
-    if (const int32_t next = button_beside(drawn_buttons, item, steps.right); next != item) {
-        item = next;
-        moved = frames_to_follow;
-    }
+    const std::vector<Item> items = std::exchange(drawn, {});
+    if (!start && !move(items, steps)) return;
     right = steps.right;
     press = steps.press;
 }
 
+// False: nothing has the focus that could be asked for something.
+bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
+    down = steps.down;
+    const auto now = std::ranges::find(items, item, &Item::id);
+    if (now != items.end()) {
+        place = static_cast<size_t>(now - items.begin());
+    } else {  // the first step only shows where the focus is, and a press was meant for what has gone
+        if (!down && !steps.right && (!steps.press || item != 0)) return false;
+        moved = frames_to_follow;
+        column = 0;
+        if (items.empty()) {
+            start = 0;
+            return false;
+        }
+        place = std::min(place, items.size() - 1);
+        item = items[place].id;
+        if (!down) return false;
+        down -= down > 0 ? 1 : -1;  // a slow frame may have others behind it
+    }
+    if (down) {
+        const auto count = static_cast<int32_t>(items.size());
+        place = static_cast<size_t>(((static_cast<int32_t>(place) + down) % count + count) % count);
+        column = 0;
+        moved = frames_to_follow;
+    }
+    if (const size_t next = button_beside(items, place, steps.right); next != place) {
+        place = next;
+        moved = frames_to_follow;
+    }
+    item = items[place].id;
+    return true;
+}
+
 void MenuFocus::end_frame() {
-    items = drawn;
+    if (std::exchange(start, {}) && !drawn.empty()) item = drawn.back().id;  // there are fewer items
+    if (before && !std::exchange(is_covered, false)) {
+        if (!is_drawn()) {
+            item = *before;
+            bring_into_view();
+        }
+        before.reset();
+    }
     help = std::exchange(new_help, {});
 }
 

@@ -105,7 +105,7 @@ WidgetContext::Row WidgetContext::begin_row(const RowText& text, const ImVec2& c
         window_list().AddLine({origin.x + 1, origin.y}, {origin.x + width - 1, origin.y}, colours.divider,
                               hairline());
     first_row_ = false;
-    row_is_looked_at_ = false;
+    row_has_focus_ = false;
 
     const RowLabel label(*this, text, width - 2 * margin, control_size.x);
     const float inside =
@@ -119,7 +119,7 @@ WidgetContext::Row WidgetContext::begin_row(const RowText& text, const ImVec2& c
                .control = {origin.x + width - margin - control_size.x, control_y},
                .enabled = !text.disabled && text.note.empty(),
                .focused = false};
-    row.focused = takes_focus && focus_item(row.box, -1, text.help);
+    row.focused = takes_focus && focus_item("row", row.box, -1, text.help);
     return row;
 }
 
@@ -127,7 +127,6 @@ void WidgetContext::end_row(const Row& row) {
     ImGui::SetCursorScreenPos(row.box.min);
     ImGui::Dummy(row.box.size());
     row_is_pointed_at_ = ImGui::IsWindowHovered() && ImGui::IsMouseHoveringRect(row.box.min, row.box.max);
-    row_is_looked_at_ |= row_is_pointed_at_;
     pop_id();
 }
 

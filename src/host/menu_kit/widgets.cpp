@@ -45,10 +45,19 @@ void WidgetContext::pop_id() {
 
 // --- Focus
 
-bool WidgetContext::focus_item(std::string_view help) {
-    if (!focus || focus->drawn++ != focus->item) return false;
+bool WidgetContext::focus_item(std::string_view name, std::string_view help) {
+    if (!focus) return false;
+    const ImGuiID id = ImGui::GetID(name.data(), name.data() + name.size());
+    const size_t place = focus->drawn.size();
+    focus->drawn.push_back({id, {}});
+    if (focus->start == place) {
+        focus->start.reset();
+        focus->item = id;
+    }
+    if (focus->item != id) return false;
+    focus->place = place;
     focus->new_help = help;
-    row_is_looked_at_ = true;
+    row_has_focus_ = true;
     return true;
 }
 
@@ -56,8 +65,8 @@ bool WidgetContext::is_mouse_on_item() const {
     return ImGui::GetCurrentContext()->HoveredId != 0;
 }
 
-bool WidgetContext::focus_item(const Box& box, float outset, std::string_view help) {
-    if (!focus_item(help)) return false;
+bool WidgetContext::focus_item(std::string_view name, const Box& box, float outset, std::string_view help) {
+    if (!focus_item(name, help)) return false;
     draw_ring(box.grown(outset));
     focused_ = box.grown(scaled(6));
     return true;
@@ -74,22 +83,22 @@ void WidgetContext::draw_ring(const Box& box) {
 
 void WidgetContext::begin_scrolling(const char* id, const ImVec2& size) {
     ImGui::BeginChild(id, size);
-    scrolling_.push_back(focus ? focus->drawn : 0);
+    scrolling_.push_back(focus ? focus->drawn.size() : 0);
 }
 
 void WidgetContext::end_scrolling() {
-    const int32_t first = scrolling_.back(), end = focus ? focus->drawn : first;
+    const size_t first = scrolling_.back(), end = focus ? focus->drawn.size() : first;
     scrolling_.pop_back();
     const float now = ImGui::GetScrollY(), top = ImGui::GetWindowPos().y;
     if (first == end && focus && focus->down) {
         ImGui::SetScrollY(now + 3 * ImGui::GetFontSize() * static_cast<float>(focus->down));
-    } else if (first != end && focus->moved && focus->item >= first && focus->item < end) {
+    } else if (first != end && focus->moved && focus->is_drawn() && focus->place >= first) {
         // All places between these two show the item.
         const float least = now + focused_.max.y - top - ImGui::GetWindowHeight();
         const float most = now + focused_.min.y - top;
-        if (focus->item == first)
+        if (focus->place == first)
             ImGui::SetScrollY(std::max(least, 0.0f));
-        else if (focus->item == end - 1)
+        else if (focus->place == end - 1)
             ImGui::SetScrollY(std::min(most, ImGui::GetScrollMaxY()));
         else if (now > most || now < least)
             ImGui::SetScrollY(now > most ? most : least);
@@ -107,9 +116,11 @@ ImVec2 WidgetContext::button_size(std::string_view label, Icon icon) const {
 
 bool WidgetContext::button(std::string_view label, const ImVec2& place, const ButtonLook& look) {
     const ImVec2 size = button_size(label, look.icon);
-    if (focus) focus->buttons[focus->drawn] = place.y;
-    const bool focused = focus_item({place, {place.x + size.x, place.y + size.y}}, scaled(3));
+    push_id(look.id.empty() ? label : look.id);
+    const bool focused = focus_item("button", {place, {place.x + size.x, place.y + size.y}}, scaled(3));
+    if (focus) focus->drawn.back().button = place.y;
     const bool clicked = draw_button(label, place, look);
+    pop_id();
     return clicked || (focused && focus->press);
 }
 
@@ -209,7 +220,7 @@ bool WidgetContext::tabs(std::span<const Tab> tabs, int32_t& page, bool only_cur
         const float x = origin.x + std::max((available - width) / 2, 0.0f);
         return Box{{x, origin.y}, {x + width, origin.y + height}};
     };
-    if (focus_item(bar(), scaled(3)) && focus->right && count > 0)
+    if (focus_item("tabs", bar(), scaled(3)) && focus->right && count > 0)
         page = ((page + focus->right) % count + count) % count;
 
     const Box place = bar();

@@ -82,6 +82,7 @@ struct ButtonLook {
     Icon icon = Icon::None;
     bool highlighted = false;
     ButtonKind kind = ButtonKind::Normal;
+    std::string_view id = {};  // keeps the focus on it where its label changes
 };
 
 struct ComboLook {
@@ -122,8 +123,9 @@ public:
     bool row_button(const RowText& text, std::string_view value, std::string_view button);
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
     // Whether the row just drawn is under the pointer or has the focus, for pages that explain it.
-    bool row_is_looked_at() const { return row_is_looked_at_; }
+    bool row_is_looked_at() const { return row_has_focus_ || row_is_pointed_at_; }
     bool row_is_pointed_at() const { return row_is_pointed_at_; }  // by the pointer
+    bool row_has_focus() const { return row_has_focus_; }
 
     // A row with a control of the page's own:
     //     const Row row = widgets.begin_row(text, widgets.labels_size(labels));
@@ -138,10 +140,11 @@ public:
     Row begin_row(const RowText& text, const ImVec2& control_size, bool takes_focus = true);
     void end_row(const Row& row);
 
-    // --- Focus. An item that keys and pads can reach registers its box, and gets its ring `outset` pixels
-    // around it. True while it has the focus: then focus->press and focus->right tell what it is asked for.
-    bool focus_item(const Box& box, float outset, std::string_view help = {});
-    bool focus_item(std::string_view help = {});  // one that shows it by itself
+    // --- Focus. An item that keys and pads can reach registers its name and its box, and gets its ring
+    // `outset` pixels around it. True while it has the focus: then focus->press and focus->right tell what it
+    // is asked for. Names are told apart as ImGui does it, so a page can have each one once.
+    bool focus_item(std::string_view name, const Box& box, float outset, std::string_view help = {});
+    bool focus_item(std::string_view name, std::string_view help = {});  // one that shows it by itself
     // Whether the pointer is on something drawn in this frame that can be clicked.
     bool is_mouse_on_item() const;
 
@@ -203,12 +206,12 @@ private:
     const float scale_;
     std::vector<std::shared_ptr<const MenuImage>>& images_;  // that this frame shows
     std::vector<ImGuiID> ids_;                               // of labels, in use in this frame
-    std::vector<int32_t> scrolling_;                         // the first items of the parts that are open
+    std::vector<size_t> scrolling_;                          // the first items of the parts that are open
     Box focused_;                                            // the item
     ImVec2 panel_origin_;
     Box button_box_;  // of the row with a button drawn last
     bool first_row_ = true;
-    bool row_is_looked_at_ = false, row_is_pointed_at_ = false;
+    bool row_has_focus_ = false, row_is_pointed_at_ = false;
 };
 
 }  // namespace ivra

@@ -54,9 +54,9 @@ void Menu::go_to(MenuTab tab) {
     if (tab != tab_) {
         if (page_) page_->leave();
         tab_ = tab;
-        const bool is_on_tabs = focus_.item == 0;
+        const bool is_on_tabs = focus_.item != 0 && focus_.place == 0;
         focus_ = {};
-        if (is_on_tabs) focus_.item = 0;
+        if (is_on_tabs) focus_.start = 0;
     }
     const auto index = static_cast<size_t>(tab);
     if (!pages_[index]) pages_[index] = page_kinds[index].make(world_);

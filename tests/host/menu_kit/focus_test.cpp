@@ -5,26 +5,26 @@
 namespace ivra {
 namespace {
 
+// The items are called 1, 2, 3 and so on.
 TEST(MenuFocus, StepsGoRoundAndTheFirstOnlyShowsIt) {
     const struct {
-        int32_t item, items;
+        uint32_t item, items;
         MenuSteps steps;
-        int32_t next;
+        uint32_t next;
         bool moved, press;
-    } cases[] = {{-1, 5, {}, -1, false, false},
-                 {-1, 5, {.down = 1}, 0, true, false},
-                 {-1, 5, {.press = true}, 0, true, false},
-                 {-1, 5, {.down = 3, .press = true}, 2, true, true},
-                 {4, 5, {.down = 1}, 0, true, false},
-                 {0, 5, {.down = -1}, 4, true, false},
-                 {1, 5, {.down = -12}, 4, true, false},
-                 {2, 5, {.press = true}, 2, false, true},
-                 {9, 5, {}, 4, false, false},  // items have gone
-                 {0, 0, {.down = 1}, 0, false, false}};
+    } cases[] = {{0, 5, {}, 0, false, false},
+                 {0, 5, {.down = 1}, 1, true, false},
+                 {0, 5, {.press = true}, 1, true, false},
+                 {0, 5, {.down = 3, .press = true}, 3, true, true},
+                 {5, 5, {.down = 1}, 1, true, false},
+                 {1, 5, {.down = -1}, 5, true, false},
+                 {2, 5, {.down = -12}, 5, true, false},
+                 {3, 5, {.press = true}, 3, false, true},
+                 {0, 0, {.down = 1}, 0, true, false}};
     for (const auto& c : cases) {
         MenuFocus focus;
         focus.item = c.item;
-        focus.items = c.items;
+        for (uint32_t id = 1; id <= c.items; ++id) focus.drawn.push_back({id, {}});
         focus.begin_frame(c.steps);
         EXPECT_EQ(focus.item, c.next) << c.item << " of " << c.items << ", " << c.steps.down;
         EXPECT_EQ(focus.moved > 0, c.moved) << c.item << " of " << c.items << ", " << c.steps.down;

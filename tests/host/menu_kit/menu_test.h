@@ -23,6 +23,7 @@ protected:
         ASSERT_TRUE(window_) << SDL_GetError();
         testing::internal::CaptureStderr();
         kit_.emplace(window_);
+        kit_->rest_pointer();  // wherever the last test has left it
     }
     void TearDown() override {
         if (!kit_) return;
@@ -47,6 +48,12 @@ protected:
     // Gives the page time to show what it was asked for.
     void settle(const std::function<void(WidgetContext&)>& draw) {
         for (int i = 0; i < 3; ++i) frame(draw);
+    }
+
+    // As after the steps that lead there.
+    void focus_on(size_t place, const std::function<void(WidgetContext&)>& draw) {
+        focus_.start_at(place);
+        frame(draw);
     }
 
     void move_mouse(float x, float y, const std::function<void(WidgetContext&)>& draw) {

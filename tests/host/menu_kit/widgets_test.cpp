@@ -70,7 +70,7 @@ TEST_F(WidgetsTest, RowsFollowKeysAndPads) {
             changed =
                 widgets.row_choice(c.text, std::span(names).first(static_cast<size_t>(c.choices)), index);
         };
-        focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
+        focus_on(0, draw);
         frame(draw, c.steps);
         EXPECT_EQ(index, c.next) << c.text.label;
         EXPECT_EQ(changed, c.next != c.index) << c.text.label;
@@ -85,10 +85,11 @@ TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
         {{0, 100}, 50, 1, 55}, {{0, 100}, 98, 1, 100}, {{0, 10}, 5, -1, 4}, {{-60, 12}, -60, -1, -60}};
     for (const auto& c : cases) {
         int32_t value = c.value;
-        focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
-        frame(
-            [&](WidgetContext& widgets) { widgets.row_slider({.label = "Volume"}, value, c.range, "50 %"); },
-            {.right = c.right});
+        const auto draw = [&](WidgetContext& widgets) {
+            widgets.row_slider({.label = "Volume"}, value, c.range, "50 %");
+        };
+        focus_on(0, draw);
+        frame(draw, {.right = c.right});
         EXPECT_EQ(value, c.next);
     }
 }
@@ -100,30 +101,81 @@ TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
         constexpr ImVec2 places[] = {{0, 0}, {100, 0}, {200, 0}, {0, 40}, {100, 40}};
         for (int32_t i = 0; i < 5; ++i)
             if (widgets.button("Button", places[i])) pressed = i;
-        widgets.focus_item();
+        widgets.focus_item("place");
         ImGui::SetCursorScreenPos({0, 80});
         widgets.row_choice({.label = "Row"}, {"1", "2", "3"}, choice);
     };
     const struct {
-        int32_t item;
+        size_t item;
         MenuSteps steps;
-        int32_t next, choice = 1;
+        size_t next;
+        int32_t choice = 1;
     } cases[] = {{0, {.right = 1}, 1},    {0, {.right = 2}, 2},    {1, {.right = 9}, 2},
                  {2, {.right = 1}, 2},    {3, {.right = -1}, 3},   {4, {.right = -1}, 3},
                  {4, {.right = 1}, 4},    {5, {.right = -1}, 5},   {0, {.down = 3, .right = 1}, 4},
                  {6, {.right = 1}, 6, 2}, {6, {.right = -1}, 6, 0}};
-    settle(draw);
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.item << ", " << c.steps.down << ", " << c.steps.right);
-        focus_.item = c.item;
+        focus_on(c.item, draw);
         choice = 1;
         frame(draw, c.steps);
-        EXPECT_EQ(focus_.item, c.next);
+        EXPECT_EQ(focus_.place, c.next);
         EXPECT_EQ(choice, c.choice);
     }
-    focus_.item = 0;
+    focus_on(0, draw);
     frame(draw, {.right = 2, .press = true});  // both while a slow frame was made
     EXPECT_EQ(pressed, 2);
+}
+
+// Whatever comes and goes beside it. Nothing else is pressed for one that has gone.
+TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
+    struct Button {
+        std::string_view label, id = {};
+    };
+    using Buttons = std::vector<Button>;
+    Buttons buttons;
+    std::string_view pressed;
+    bool is_covered = false;
+    const auto draw = [&](WidgetContext& widgets) {
+        float x = 0;
+        widgets.button("Always", {x, 40});
+        if (is_covered) focus_.cover();
+        for (const auto& [label, id] : buttons)
+            if (widgets.button(label, {x += 60, 0}, {.id = id})) pressed = label;
+    };
+    const auto after = [&](const Buttons& shown, const MenuSteps& steps) {
+        buttons = shown;
+        settle(draw);
+        pressed = {};
+        frame(draw, steps);
+        return pressed;
+    };
+    const Buttons usual = {{"Test"}, {"Clear"}, {"Map"}}, without_it = {{"Test"}, {"Clear"}};
+    constexpr MenuSteps press = {.press = true};
+    buttons = usual;
+    focus_on(3, draw);
+    EXPECT_EQ(after(usual, press), "Map");
+    EXPECT_EQ(after({{"List"}, {"Test"}, {"Clear"}, {"Map"}}, press), "Map");
+    EXPECT_EQ(after({{"Map"}}, press), "Map");
+    EXPECT_EQ(after(usual, press), "Map");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(after(without_it, press), "");
+    EXPECT_EQ(after(usual, press), "Map");
+    EXPECT_EQ(after(without_it, {.down = -1}), "");  // only shows where the focus is
+    EXPECT_EQ(after(without_it, press), "Clear");
+    EXPECT_EQ(after({{"Test"}, {"Undo", "Clear"}, {"Map"}}, press), "Undo");
+
+    const Buttons options = {{"Force"}, {"Close"}};
+    is_covered = true;
+    EXPECT_EQ(after(options, press), "Force");
+    EXPECT_EQ(after(options, {.right = 1, .press = true}), "Close");
+    is_covered = false;
+    EXPECT_EQ(after(usual, press), "Clear");
+    focus_on(0, draw);  // beside what opens
+    is_covered = true;
+    EXPECT_EQ(after(options, press), "");
+    is_covered = false;
+    EXPECT_EQ(after(usual, press), "");
+    EXPECT_EQ(focus_.place, 0);
 }
 
 TEST_F(WidgetsTest, MouseClicksDragsAndTurnsItsWheel) {
@@ -164,13 +216,12 @@ TEST_F(WidgetsTest, HelpOfTheFocusedRowIsKnown) {
     const auto draw = [&](WidgetContext& widgets) {
         bool value = false;
         widgets.row_choice({.label = "One", .help = "The first."}, {"Off", "On"}, value);
-        EXPECT_EQ(widgets.row_is_looked_at(), focus_.item == 0);
+        EXPECT_EQ(widgets.row_is_looked_at(), focus_.item != 0 && focus_.place == 0);
         widgets.row_choice({.label = "Two"}, {"Off", "On"}, value);
     };
     frame(draw);
     frame(draw, {.down = 1});
     EXPECT_EQ(focus_.help, "The first.");
-    EXPECT_EQ(focus_.items, 2);
     frame(draw, {.down = 1});
     EXPECT_EQ(focus_.help, "");
 }
@@ -187,7 +238,7 @@ TEST_F(WidgetsTest, KeysAndPadsScrollToAllThereIs) {
         for (int row = 0; row < rows; ++row) {
             int32_t index = 0;
             widgets.row_choice({.label = "Row"}, {"Off", "On"}, index);
-            if (focus_.item != row) continue;
+            if (!widgets.row_has_focus()) continue;
             const float top = ImGui::GetItemRectMin().y - ImGui::GetWindowPos().y;
             is_focus_seen = top >= 0 && top + ImGui::GetItemRectSize().y <= 200;
         }
@@ -231,7 +282,7 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
         bool press;  // otherwise back
         int32_t next;
     } cases[] = {{1, true, 1}, {0, true, 1}, {1, true, 3}, {-1, false, 3}};
-    focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
+    focus_on(0, draw);
     for (const auto& c : cases) {
         step({.press = true});
         EXPECT_TRUE(kit_->has_popup());
@@ -245,12 +296,9 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
 TEST_F(WidgetsTest, TabsGoRound) {
     constexpr Tab tabs[] = {{"One", Icon::Pad}, {"Two", Icon::Screen}, {"Three", Icon::Gear}};
     int32_t page = 0;
-    focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
-    frame(
-        [&](WidgetContext& widgets) {
-            EXPECT_TRUE(widgets.tabs(tabs, page, true, {"LB", "RB"}));
-        },
-        {.right = -1});
+    const auto draw = [&](WidgetContext& widgets) { widgets.tabs(tabs, page, true, {"LB", "RB"}); };
+    focus_on(0, draw);
+    frame(draw, {.right = -1});
     EXPECT_EQ(page, 2);
 }
 
@@ -285,12 +333,11 @@ TEST_F(WidgetsTest, AnyNameWillDo) {
         }
         widgets.end_panel();
     };
-    settle(draw);
     // Equal names are different rows.
-    focus_.item = 3;
+    focus_on(3, draw);
     frame(draw, {.press = true});
     EXPECT_EQ(pressed, 1);
-    focus_.item = 2;  // the second list without a name
+    focus_on(2, draw);  // the second list without a name
     frame(draw, {.press = true});
     settle(draw);
     frame(draw, {.down = 1});
@@ -319,12 +366,11 @@ TEST_F(WidgetsTest, MisuseIsToldAndTheMenuGoesOn) {
             ImGui::PopID();
         });
     int32_t index = 0;
-    focus_ = {.item = 0, .items = 1, .help = {}, .new_help = {}};
-    frame(
-        [&](WidgetContext& widgets) {
-            widgets.row_choice({.label = "Row"}, {"1", "2"}, index);
-        },
-        {.press = true});
+    const auto draw = [&](WidgetContext& widgets) {
+        widgets.row_choice({.label = "Row"}, {"1", "2"}, index);
+    };
+    focus_on(0, draw);
+    frame(draw, {.press = true});
     EXPECT_EQ(index, 1);
 }
 

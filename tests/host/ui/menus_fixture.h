@@ -90,6 +90,11 @@ protected:
         event.text.text = text;
         SDL_PushEvent(&event);
     }
+    // The place of the item with the focus, from 0 for the tabs; -1: none has it.
+    int focused() {
+        const MenuFocus& focus = menus_->menu().focus();
+        return focus.is_drawn() ? static_cast<int>(focus.place) : -1;
+    }
     SDL_WindowID window() const { return SDL_GetWindowID(display_->sdl_window()); }
 
     std::unique_ptr<Display> display_;

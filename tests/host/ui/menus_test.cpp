@@ -227,7 +227,7 @@ TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
     const auto scale = [&] { return choices_.run().display.scale; };
     for (int i = 0; i < 10 && scale() == 1; ++i) {
         tap(SDLK_DOWN);
-        if (menus_->menu().focus().item < 1) continue;  // on the tabs it would turn the page
+        if (focused() < 1) continue;  // on the tabs it would turn the page
         for (const int value : {12000, 20000, 26000, 32767, 30000, 0}) {
             pad.axis(SDL_GAMEPAD_AXIS_LEFTX, value);
             settle();

@@ -157,9 +157,9 @@ protected:
         return {.go_to_next_page = steps({MenuStep::Right}),  // the search has ended on the tabs
                 .find_next =
                     [this, step] {
-                        if (menus_->menu().focus().item < 0) step(MenuStep::Down);  // shows where it is
+                        if (focused() < 0) step(MenuStep::Down);  // shows where it is
                         step(MenuStep::Down);
-                        return menus_->menu().focus().item != 0;
+                        return focused() != 0;
                     },
                 .use = steps({MenuStep::Right, MenuStep::Left, MenuStep::Left, MenuStep::Press}),
                 .choose = steps({MenuStep::Down, MenuStep::Press}),

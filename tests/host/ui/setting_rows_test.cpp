@@ -10,7 +10,7 @@ class SettingRowsTest : public MenuTest {
 protected:
     // With the focus on the only row.
     void ask(const MenuSteps& steps, const std::function<void(WidgetContext&)>& draw) {
-        focus_.item = 0;
+        focus_on(0, draw);
         settle(draw);
         frame(draw, steps);
     }

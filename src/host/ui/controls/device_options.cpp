@@ -130,13 +130,13 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
 // Behind the last choice comes the first one again.
 void DeviceOptions::draw_rotation(WidgetContext& widgets) {
     constexpr std::string_view key = "wheel_rotation";
-    const bool has_focus = widgets.focus && widgets.focus->item == widgets.focus->drawn;
     const bool is_changed = rows_->choice(
         widgets, key,
         {.label = "Wheel rotation",
          .help_line = "How far to turn a 900° wheel to steer all the way. Full: as far as it goes."},
         {"Full", "270°", "360°", "540°", "900°", "1080°"});
-    if (is_changed || !has_focus || widgets.focus->right == 0 || !rows_->lock(key).empty()) return;
+    if (is_changed || !widgets.row_has_focus() || widgets.focus->right == 0 || !rows_->lock(key).empty())
+        return;
     const auto& choices = rows_->setting(key).value.choices;
     rows_->put(key, widgets.focus->right > 0 ? choices.front() : choices.back());
 }

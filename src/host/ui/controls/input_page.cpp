@@ -51,8 +51,6 @@ private:
 
     void look();
     void take_rows(InputContext& input);
-    void leave_focus(WidgetContext& widgets);
-    void take_focus(WidgetContext& widgets);
     void act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps);
     void draw_body(WidgetContext& widgets, InputContext& input, const Box& area);
     void draw_controls(WidgetContext& widgets, InputContext& input, const Box& area);
@@ -79,11 +77,6 @@ private:
     std::string game_;                     // whose controls the test knows
     std::optional<InputContext> drawn_;    // in the last frame
     std::optional<BindingPlace> focused_;  // in this frame
-    int32_t focus_rows_ = 0;               // that could have it in the last frame
-    bool had_options_ = false;             // in the last frame
-    bool moves_focus_ = false;             // into the options, or back to their button
-    bool turns_view_ = false;              // by the button that has the focus
-    std::optional<int32_t> first_button_;  // of the toolbar, in the last frame
     InputFooter footer_;
     float footer_height_ = 0;  // stays with what it says, so that no button moves away from the pointer
     ImVec2 footer_window_;     // whose size it was measured for
@@ -154,7 +147,6 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     if (players_.has_control(ControlRole::GunX))
         top = draw_light_guns(widgets, input, {corner.x, top}, size.x) + gap;
     take_rows(input);
-    leave_focus(widgets);
     focused_.reset();
     if (view_ != View::Options) act_on_focused(widgets, input, steps);
     take_rows(input);
@@ -172,35 +164,12 @@ void InputPage::take_rows(InputContext& input) {
     input.groups = control_groups(input.table, input.rows, test_, input.marked);
 }
 
-// The options have other things than the controls, so the focus would be on any of them.
-void InputPage::leave_focus(WidgetContext& widgets) {
-    const bool has_options = view_ == View::Options;
-    const bool is_same = std::exchange(had_options_, has_options) == has_options;
-    if (is_same || !widgets.focus || widgets.focus->item < widgets.focus->drawn) return;
-    widgets.focus->item = -1;
-    moves_focus_ = true;
-}
-
-// For what is drawn next.
-void InputPage::take_focus(WidgetContext& widgets) {
-    if (!std::exchange(moves_focus_, false)) return;
-    widgets.focus->item = widgets.focus->drawn;
-    widgets.focus->bring_into_view();
-}
-
 // Keys and pads reach the controls wherever the page shows them.
 void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps) {
-    const auto can_have_focus = [](const ControlRow& row) {
-        return !row.is_optional || !row.bindings.empty();
-    };
-    const auto count = static_cast<int32_t>(std::ranges::count_if(input.rows, can_have_focus));
-    const int32_t before = std::exchange(focus_rows_, count);
-    // What stands behind them keeps the focus when some come or go.
-    if (widgets.focus && widgets.focus->item >= widgets.focus->drawn + before)
-        widgets.focus->item += count - before;
-    if (first_button_) *first_button_ += count - before;
     for (const ControlRow& row : input.rows) {
-        if (!can_have_focus(row) || !widgets.focus_item()) continue;
+        const std::string& control = input.table[row.place.control].control.id;
+        const bool can_have_focus = !row.is_optional || !row.bindings.empty();
+        if (!can_have_focus || !widgets.focus_item(control + " " + std::to_string(row.place.list))) continue;
         focused_ = row.place;
         if (widgets.focus->press && row.is_mappable)
             input.ask_for({row.place});
@@ -236,7 +205,7 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     switch (view_) {
         case View::Controls: draw_controls(widgets, input, left); break;
         case View::Options:
-            take_focus(widgets);
+            if (widgets.focus) widgets.focus->cover();
             if (!options_.draw(widgets, input, left)) view_ = View::Controls;
             break;
         case View::Cabinet: {
@@ -308,14 +277,10 @@ float InputPage::cabinet_button_width(const WidgetContext& widgets) const {
 
 void InputPage::draw_cabinet_button(WidgetContext& widgets, const Box& header) {
     if (!hides_cabinet_) return;
-    // It leads back, too, so it keeps the focus whatever stands before it then.
-    if (std::exchange(turns_view_, false)) widgets.focus->item = widgets.focus->drawn;
-    const bool has_focus = widgets.focus && widgets.focus->item == widgets.focus->drawn;
     const ImVec2 place = {header.max.x - cabinet_button_width(widgets) + widgets.scaled(6),
                           header.min.y + widgets.scaled(5)};
-    if (!widgets.button(cabinet_button(), place, {.icon = Icon::Swap})) return;
-    view_ = view_ == View::Cabinet ? View::Controls : View::Cabinet;
-    turns_view_ = has_focus;
+    if (widgets.button(cabinet_button(), place, {.icon = Icon::Swap, .id = "Cabinet"}))
+        view_ = view_ == View::Cabinet ? View::Controls : View::Cabinet;
 }
 
 float InputPage::header_height(const WidgetContext& widgets, const InputContext& input) const {
@@ -373,12 +338,6 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
     const float gap = widgets.scaled(5);
     ImVec2 cursor = {0, 0};
     float height = 0;
-    if (acts && widgets.focus) {
-        // A button more or less in the header must not bring the focus from "Map all" to "Clear all".
-        const int32_t now = widgets.focus->drawn, before = first_button_.value_or(now);
-        if (widgets.focus->item >= before) widgets.focus->item += now - before;
-        first_button_ = now;
-    }
     const auto button = [&](std::string_view label, const ButtonLook& look) {
         const ImVec2 size = widgets.button_size(label, look.icon);
         if (cursor.x > 0 && cursor.x + size.x > width) cursor = {0, cursor.y + size.y + gap};
@@ -392,7 +351,6 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
         capture_.stop();
         footer_.is_test = !footer_.is_test;
     }
-    if (acts) take_focus(widgets);
     if (button("Options", {.icon = Icon::Gear})) {
         capture_.stop();
         footer_.is_test = false;
@@ -403,17 +361,14 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
         editor_.set_defaults(input.player);
     }
     if (offered_undo_) {
-        if (button("Undo", {.icon = Icon::Undo, .kind = ButtonKind::Quiet})) editor_.undo();
+        if (button("Undo", {.icon = Icon::Undo, .kind = ButtonKind::Quiet, .id = "Clear all"}))
+            editor_.undo();
     } else if (button("Clear all", {.icon = Icon::Close, .kind = ButtonKind::Danger})) {
         capture_.stop();
         editor_.clear_all(input.player, input.now);
     }
-    if (!capture_.asks_for_all()) {
-        if (button("Map all", {.icon = Icon::StepForward}))
-            capture_.ask_for_all(places_to_ask_for(input.rows), input.now);
-    } else if (acts) {
-        widgets.focus_item();  // it keeps the focus, which must not end up on "Clear all"
-    }
+    if (!capture_.asks_for_all() && button("Map all", {.icon = Icon::StepForward}))
+        capture_.ask_for_all(places_to_ask_for(input.rows), input.now);
     return height;
 }
 

@@ -90,7 +90,7 @@ Column column_of(const WidgetContext& widgets, const InputContext& input, size_t
 // Chooses whose controls are shown.
 void draw_player_number(WidgetContext& widgets, InputContext& input, size_t player, const Box& box) {
     const std::string text = "P" + std::to_string(player + 1);
-    const bool has_focus = widgets.focus_item(box, 0);
+    const bool has_focus = widgets.focus_item("number", box, 0);
     ImGui::SetCursorScreenPos(box.min);
     const bool clicked = ImGui::InvisibleButton("player", box.size());
     if (clicked || (has_focus && widgets.focus->press)) input.choose_player(player);

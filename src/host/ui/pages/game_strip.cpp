@@ -110,7 +110,7 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
     const ImVec2 corner = ImGui::GetCursorScreenPos();
     const float width = ImGui::GetContentRegionAvail().x, line = corner.y + height / 2;
     if (takes_focus_ &&
-        widgets.focus_item({corner, {corner.x + width, corner.y + height}}, widgets.scaled(3)) &&
+        widgets.focus_item("games", {corner, {corner.x + width, corner.y + height}}, widgets.scaled(3)) &&
         widgets.focus->right)
         go_by(widgets.focus->right);
 

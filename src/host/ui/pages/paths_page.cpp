@@ -41,8 +41,8 @@ private:
 
     MenuWorld& world_;
     SettingRows paths_, log_;
-    bool was_open_ = false;                // the dialog, as the page was drawn
-    std::optional<int32_t> focus_before_;  // when it was asked for
+    bool was_open_ = false;                 // the dialog, as the page was drawn
+    std::optional<uint32_t> focus_before_;  // when it was asked for
 };
 
 // "F2 saves a state, F4 loads it."
@@ -141,14 +141,14 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
 // While the dialog is open, no row has a button that could have the focus, and the footer tells of the
 // dialog.
 void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
-    if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, -1);
+    if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, 0);
     world_.ask_for_folder(setting);
 }
 
 // Where there was none to open, the footer says so until the player goes on.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
-    const bool goes_on = widgets.focus->item >= 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
+    const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
     if (goes_on || !world_.dialog.has_no_folders()) widgets.focus->item = *std::exchange(focus_before_, {});
 }
 

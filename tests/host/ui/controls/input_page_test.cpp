@@ -133,16 +133,33 @@ TEST_F(InputPageTest, MapAllKeepsTheFocus) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
 }
 
-// The header has a button less for a wheel, and those behind it have other numbers then.
-TEST_F(InputPageTest, TheFocusStaysOnMapAllWhenTheDeviceGoes) {
-    std::optional<VirtualDevice> wheel(VirtualDevice::Kind{
-        .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 0x5678, .axes = 4});
-    open();
-    for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP}) tap(key);
-    wheel.reset();
-    settle();
-    for (const SDL_Keycode key : {SDLK_RETURN, SDLK_X}) tap(key);
-    EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
+// For a wheel there are other controls, and no button "List" in the header.
+TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
+    std::string list = games;
+    list.insert(list.find("\"controls\""), R"("cabinets": [{"id": "deluxe", "name": "Deluxe"}], )");
+    open("640x480", list);
+    std::optional<VirtualDevice> wheel;
+    const auto plug_or_unplug = [&] {
+        if (wheel)
+            wheel.reset();
+        else
+            wheel.emplace(VirtualDevice::Kind{.name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .axes = 4});
+        settle();
+    };
+    for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP}) tap(key);  // from below, to "Map all"
+    for (int i = 0; i < 2; ++i) {
+        plug_or_unplug();
+        for (const SDL_Keycode key : {SDLK_RETURN, SDLK_X, SDLK_ESCAPE}) tap(key);
+        EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
+        choices_.change({{"controls.drive", "fire", std::nullopt}});
+    }
+    for (int i = 0; i < 5; ++i) tap(SDLK_UP);  // "Cabinet", which brings a page with other items
+    for (int i = 0; i < 3; ++i) {
+        plug_or_unplug();
+        const size_t items = menus_->menu().focus().drawn.size();
+        tap(SDLK_RETURN);
+        EXPECT_NE(menus_->menu().focus().drawn.size(), items);
+    }
 }
 
 // "List" and "Cabinet" at the right end, each where it is seen.
@@ -198,11 +215,11 @@ TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
     tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
-    EXPECT_EQ(menus_->menu().focus().item, -1);
+    EXPECT_EQ(focused(), -1);
     tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
     tap(pad, SDL_GAMEPAD_BUTTON_DPAD_LEFT);  // on the tabs
     tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
-    EXPECT_EQ(menus_->menu().focus().item, 1);
+    EXPECT_EQ(focused(), 1);
 }
 
 TEST_F(InputPageTest, WithTheMouseAlone) {

@@ -43,7 +43,7 @@ protected:
     void choose_on_page(int list, SDL_Keycode step) {
         menus_->open(MenuTab::Input);
         settle();
-        for (int i = 0; i < 10 && menus_->menu().focus().item != list; ++i) tap(SDLK_DOWN);
+        for (int i = 0; i < 10 && focused() != list; ++i) tap(SDLK_DOWN);
         for (const SDL_Keycode key : {SDLK_RETURN, step, SDLK_RETURN, SDLK_ESCAPE}) tap(key);
         EXPECT_FALSE(menus_->is_open());
     }
@@ -199,7 +199,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
         menus_->world().edited_player = 1;
         menus_->open(MenuTab::Input);
         settle();
-        for (int i = 0; i < 20 && menus_->menu().focus().item != fire; ++i) tap(SDLK_DOWN);
+        for (int i = 0; i < 20 && focused() != fire; ++i) tap(SDLK_DOWN);
         for (const SDL_Keycode key : {SDLK_DELETE, SDLK_DOWN, SDLK_RETURN}) tap(key);
         click(30, 370);  // beside all items
         EXPECT_EQ(settings_.section("controls.hunt"), bound);

@@ -115,9 +115,10 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
         move_mouse(1, 1, [&](WidgetContext& widgets) { page->draw(widgets, {}); });  // away from the rows
         show(*page);
         std::set<std::string> seen = {before};
-        for (int32_t item = 0; item < focus_.items; ++item) {
+        for (size_t item = 0; item < focus_.drawn.size(); ++item) {
             SCOPED_TRACE(item);
-            focus_.item = item;
+            focus_.start_at(item);
+            show(*page);
             const size_t seen_before = seen.size();
             const auto look = [&] {
                 if (seen.insert(lines_of(start)).second && seen.size() == seen_before + 1)

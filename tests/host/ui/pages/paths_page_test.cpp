@@ -33,17 +33,16 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     start(R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}]})");
     menus_->open(MenuTab::Paths);
     settle();
-    const MenuFocus& focus = menus_->menu().focus();
-    while (focus.item != 3) tap(SDLK_DOWN);
+    while (focused() != 3) tap(SDLK_DOWN);
     if (__lsan_disable) __lsan_disable();  // SDL forgets the thread that waits for the dialog
     tap(SDLK_RETURN);
     if (__lsan_enable) __lsan_enable();
     ASSERT_TRUE(dialog_.is_open());
-    EXPECT_EQ(focus.help, "");  // the footer tells of the dialog
+    EXPECT_EQ(menus_->menu().focus().help, "");  // the footer tells of the dialog
     std::ofstream(answer) << "/somewhere\n";
     while (dialog_.is_open()) settle();
     settle();
-    EXPECT_EQ(focus.item, 3);
+    EXPECT_EQ(focused(), 3);
     EXPECT_EQ(choices_.run().artwork_dir, "/somewhere");
 }
 

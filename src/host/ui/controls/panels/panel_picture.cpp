@@ -52,7 +52,7 @@ std::optional<std::string> draw_cabinets(WidgetContext& widgets, ImVec2& place, 
 
     const ImVec2 size = widgets.labels_size(names);
     const ImVec2 corner = {place.x - size.x, place.y};
-    if (widgets.focus_item({corner, {corner.x + size.x, corner.y + size.y}}, widgets.scaled(4))) {
+    if (widgets.focus_item("cabinets", {corner, {corner.x + size.x, corner.y + size.y}}, widgets.scaled(4))) {
         const int32_t step = widgets.focus->right != 0 ? widgets.focus->right : widgets.focus->press;
         index = ((index + step) % count + count) % count;
     }
