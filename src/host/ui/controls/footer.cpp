@@ -190,8 +190,7 @@ const ControlGroup* group_to_show(const InputContext& input, const InputFooter& 
 
 std::string input_hint(const InputFooter& footer) {
     if (footer.is_test) return "Testing: each control lights up, the menu stays still.";
-    const std::string hint =
-        footer.shows_pad ? "Test lights up each control." : "Press or move a control to see it light up.";
+    const std::string hint(footer.lights_up);
     return footer.to_change.empty() ? hint : hint + " " + std::string(footer.to_change) + " to change it.";
 }
 

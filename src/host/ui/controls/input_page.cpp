@@ -200,7 +200,12 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    footer_.shows_pad = view_ == View::Controls && input.plays().plays_with == DeviceKind::Pad;
+    // A pad's buttons lead through the menu, but not in a test. In the options all keys do something else.
+    const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
+    footer_.lights_up = view_ == View::Options    ? ""
+                        : !has_pad                ? "Press or move a control to see it light up."
+                        : view_ == View::Controls ? "Test lights up each control."
+                                                  : "";
     controls_end_ = left.max.y;
     switch (view_) {
         case View::Controls: draw_controls(widgets, input, left); break;

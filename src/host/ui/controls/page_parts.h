@@ -70,7 +70,7 @@ void draw_unseen(WidgetContext& widgets, const InputContext& input, const Unseen
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;
-    bool shows_pad = false;           // whose buttons also lead through the menu, but not in a test
+    std::string_view lights_up = {};  // "Press a control": how it does so; empty: nothing does here
     std::string_view to_change = {};  // "Click a name": what changes a control
 };
 std::string input_hint(const InputFooter& footer);
