@@ -25,7 +25,8 @@ struct LinkStatus {
     bool failed = false;
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // or did in the last two seconds
-    bool previous_has_same_number = false;    // as this cabinet: they are linked, but play alone
+    bool previous_are_two = false;            // cabinets, which push each other out
+    uint8_t shared_number = 0;                // with the previous cabinet, and both play alone; 0: none
     bool next_connected = false;
 };
 

@@ -58,7 +58,7 @@ public:
     // A footer of the page's own instead, the last thing that is drawn. False: it has none.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
     virtual float footer_height(const WidgetContext&) const { return 0; }  // at least
-    // What it says there needs the place of the keys that lead out, too.
+    // What it says there stands alone, without a row's help and the keys that lead out.
     virtual bool fills_footer() const { return false; }
 
     // Looked at every 16 ms: something moves or is another than it was drawn.

@@ -95,7 +95,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                    faded(widgets.colours.accent, 0.85f), 0.08f);
     ImGui::Dummy({0, widgets.scaled(9)});
 
-    const std::string help = texts.help.empty() ? page.hint() : texts.help;
+    const std::string help = texts.help.empty() || page.fills_footer() ? page.hint() : texts.help;
     const float margin = widgets.scaled(10);
     const HelpRoom room = help_room(widgets, size.x - 2 * margin, help, texts.ways_out);
     const float footer_height = std::max(

@@ -8,15 +8,16 @@ namespace ivra {
 ConnectionNews::ConnectionNews(std::string linked, std::string gone, LinkTime start)
     : linked_(std::move(linked)), gone_(std::move(gone)), start_(start) {}
 
-void ConnectionNews::look(LinkTime now) {
-    if (has_lasted_ || now - start_ < lasting) return;
-    has_lasted_ = true;
-    std::printf("network board: %s\n", linked_.c_str());
+bool ConnectionNews::look(LinkTime now) {
+    if (!has_lasted_ && now - start_ >= lasting) {
+        has_lasted_ = true;
+        std::printf("network board: %s\n", linked_.c_str());
+    }
+    return has_lasted_;
 }
 
 bool ConnectionNews::end(LinkTime now) {
-    look(now);
-    if (has_lasted_) std::printf("network board: %s\n", gone_.c_str());
+    if (look(now)) std::printf("network board: %s\n", gone_.c_str());
     return has_lasted_;
 }
 

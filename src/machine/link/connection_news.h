@@ -16,8 +16,9 @@ public:
 
     ConnectionNews(std::string linked, std::string gone, LinkTime start);
 
-    void look(LinkTime now);
-    bool end(LinkTime now);  // false when it has not lasted
+    // Both: whether it has lasted.
+    bool look(LinkTime now);
+    bool end(LinkTime now);
 
 private:
     std::string linked_, gone_;  // lines of the log

@@ -49,7 +49,8 @@ LinkStatus NetCable::status() const {
             .open = !previous_.loops_back(),
             .previous_connected = previous_.is_connected(),
             .previous_runs_another_game = previous_.runs_another_game(),
-            .previous_has_same_number = previous_.has_same_number(),
+            .previous_are_two = previous_.are_two(),
+            .shared_number = previous_.shared_number(),
             .next_connected = next_.is_connected()};
 }
 

@@ -14,6 +14,7 @@ using namespace std::chrono_literals;
 
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
+constexpr unsigned visits_of_two = 2;  // short ones: so many tell of cabinets that push each other out
 constexpr size_t received_at_once = 0x10000;
 
 // A stranger's text must not steer the terminal that it is printed on.
@@ -57,10 +58,7 @@ void PreviousCabinet::accept() {
     Descriptor socket = socket_accept(listener_);
     if (!socket) return;
     if (callers_.size() == most_callers) callers_.erase(callers_.begin());
-    const LinkTime now = clock_();
-    callers_.push_back({std::move(socket),
-                        now + hello_time,
-                        {"the previous cabinet is linked", "the previous cabinet is gone", now}});
+    callers_.push_back({std::move(socket), clock_() + hello_time});
 }
 
 // Whoever stalls here holds up nobody else.
@@ -69,7 +67,7 @@ void PreviousCabinet::greet() {
         const bool is_there = receive(caller);
         const auto hello = caller.messages.take_hello();
         if (!hello) return !is_there || caller.messages.are_wrong() || clock_() >= caller.hello_due;
-        caller.has_same_number = hello->cabinet != 0 && hello->cabinet == own_hello_.cabinet;
+        caller.shared_number = hello->cabinet == own_hello_.cabinet ? hello->cabinet : 0;
         if (is_welcome(*hello)) link(std::move(caller));
         return true;
     });
@@ -93,19 +91,17 @@ void PreviousCabinet::link(Connection caller) {
         if (cabinet_) return;
     } else {
         if (cabinet_) make_room(caller);
-        if (caller.has_same_number)
-            log_once_printf(stderr,
-                            "ERROR: network board: the previous cabinet has the same number as this one, %u: "
-                            "each needs its own\n",
-                            own_hello_.cabinet);
+        std::string linked = "the previous cabinet is linked";
+        if (caller.shared_number != 0) linked += ", but has the same number as this one";
+        caller.news.emplace(std::move(linked), "the previous cabinet is gone", clock_());
         cabinet_ = std::move(caller);
     }
     arrivals_.begin_connection();
 }
 
 void PreviousCabinet::make_room(const Connection& caller) {
-    short_visits_ = cabinet_->news.end(clock_()) ? 0 : short_visits_ + 1;
-    if (short_visits_ != 2) return;
+    short_visits_ = cabinet_->news->end(clock_()) ? 0 : short_visits_ + 1;
+    if (short_visits_ != visits_of_two) return;
     const auto address = [](const Connection& of) { return socket_ends(of.socket).peer.address; };
     std::fprintf(stderr,
                  "ERROR: network board: %s and %s both have this cabinet as their next one, and push each "
@@ -116,13 +112,14 @@ void PreviousCabinet::make_room(const Connection& caller) {
 void PreviousCabinet::take_frames() {
     if (itself_ && !take_frames(*itself_, !cabinet_)) itself_.reset();
     if (cabinet_ && !take_frames(*cabinet_, true)) {
-        cabinet_->news.end(clock_());
+        cabinet_->news->end(clock_());
         cabinet_.reset();
         short_visits_ = 0;
         if (itself_) arrivals_.begin_connection();
     }
-    if (cabinet_) cabinet_->news.look(clock_());
-    same_number_ = cabinet_ && cabinet_->has_same_number;
+    if (cabinet_ && cabinet_->news->look(clock_())) short_visits_ = 0;
+    are_two_ = short_visits_ >= visits_of_two;
+    shared_number_ = cabinet_ ? cabinet_->shared_number : 0;
     connected_ = cabinet_.has_value();
     loops_back_ = itself_.has_value();
 }

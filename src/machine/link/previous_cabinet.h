@@ -21,8 +21,9 @@ public:
 
     bool is_open() const { return bool{listener_}; }  // the port was free
     bool is_connected() const { return connected_; }
-    bool has_same_number() const { return same_number_; }  // as this cabinet
-    bool loops_back() const { return loops_back_; }        // this cabinet is its own next one
+    uint8_t shared_number() const { return shared_number_; }  // this cabinet's, too; 0: it has its own
+    bool are_two() const { return are_two_; }                 // cabinets, which push each other out
+    bool loops_back() const { return loops_back_; }           // this cabinet is its own next one
     bool runs_another_game() const { return clock_() < other_game_until_.load(); }
     void run(const std::atomic<bool>& stop);  // on a thread of its own
 
@@ -30,9 +31,9 @@ private:
     struct Connection {
         Descriptor socket;
         LinkTime hello_due;
-        ConnectionNews news;
         IncomingMessages messages = {};
-        bool has_same_number = false;
+        uint8_t shared_number = 0;
+        std::optional<ConnectionNews> news = {};  // once it is linked
     };
 
     void wait() const;
@@ -54,7 +55,8 @@ private:
     std::optional<Connection> cabinet_;
     std::optional<Connection> itself_;  // this one, when it loops back; heard while no other is there
     unsigned short_visits_ = 0;         // one after the other, each ended by the next
-    std::atomic<bool> connected_ = false, same_number_ = false, loops_back_ = false;
+    std::atomic<bool> connected_ = false, are_two_ = false, loops_back_ = false;
+    std::atomic<uint8_t> shared_number_ = 0;
     std::atomic<LinkTime> other_game_until_{};
     std::vector<uint8_t> received_;
 };

@@ -196,11 +196,10 @@ TEST(CableMessages, HelloEndsItsNameWithTheCabinetsNumber) {
 }
 
 // It stays linked. Older versions tell no number.
-TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldOnce) {
+TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     wait_until([&] { return !cable->status().open; });
-    EXPECT_FALSE(cable->status().previous_has_same_number) << "it is this cabinet itself";
-    log_once_reset(false);
-    testing::internal::CaptureStderr();
+    EXPECT_EQ(cable->status().shared_number, 0) << "it is this cabinet itself";
+    testing::internal::CaptureStdout();
     for (const uint8_t number : {1, 2, 1, 0}) {
         SCOPED_TRACE(number);
         Caller previous(port);
@@ -208,12 +207,17 @@ TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldOnce) {
         EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);
         wait_until([&] {
             const LinkStatus status = cable->status();
-            return status.previous_connected && status.previous_has_same_number == (number == 1);
+            return status.previous_connected && status.shared_number == (number == 1 ? 1 : 0);
         });
+        pass_two_seconds();
     }
-    EXPECT_EQ(count(testing::internal::GetCapturedStderr(), "has the same number as this one, 1"), 1);
+    wait_until([&] { return !cable->status().previous_connected; });
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(count(told, "the previous cabinet is linked, but has the same number as this one\n"), 2);
+    EXPECT_EQ(count(told, "the previous cabinet is linked\n"), 2);
 }
 
+// The status tells of them until one of them stays.
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
     wait_for_link();
     testing::internal::CaptureStdout();
@@ -223,8 +227,11 @@ TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
         callers[i % 2].emplace(port);
         EXPECT_TRUE(callers[i % 2]->say(hello("race")));
         inbox.wait_for_connections(i + 2);
+        wait_until([&] { return cable->status().previous_are_two == (i >= 2); });
     }
     pass_two_seconds();
+    wait_until([&] { return !cable->status().previous_are_two; });
+    EXPECT_TRUE(cable->status().previous_connected);
     callers[1].reset();
     wait_until([&] { return !cable->status().previous_connected; });
     const std::string told = testing::internal::GetCapturedStdout();
@@ -377,7 +384,7 @@ TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
     }
     EXPECT_EQ(count, 4096);
     EXPECT_EQ(last, 4095);
-    wait_until([&] { return link->status().previous_has_same_number; });
+    wait_until([&] { return link->status().shared_number == 1; });
 }
 
 }  // namespace

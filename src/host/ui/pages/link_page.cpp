@@ -42,8 +42,11 @@ public:
 
     void draw(WidgetContext& widgets, const PageSteps& steps) override;
     std::string hint() const override {
-        return ended_hint("These settings apply when a game starts", world_.choices);
+        return next_field_.is_typed_in()
+                   ? "Enter takes the address, Escape leaves it as it was"
+                   : ended_hint("These settings apply when a game starts", world_.choices);
     }
+    bool fills_footer() const override { return next_field_.is_typed_in(); }
     bool needs_frame() override { return strip_.is_moving() || cables() != shown_cables_; }
     void leave() override {
         if (next_field_.leave()) take_next();
@@ -208,6 +211,8 @@ void LinkPage::draw_link(WidgetContext& widgets, const Game& game) {
             network_.list(widgets, "port",
                           {.label = "Port", .help = "Change it only to run two Ivras on one computer."},
                           usual_ports, usual_ports);
+    } else if (next_field_.leave()) {
+        take_next();
     }
     widgets.end_panel();
 }
@@ -228,11 +233,14 @@ std::vector<std::pair<std::string, std::string>> LinkPage::cables() const {
     if (status.failed) return {{"Port", "in use by another program"}};
     if (!status.wanted) return {};
     if (!status.open) return {{"Cable", "looped back on this cabinet"}};
-    const bool is_other_game = !status.previous_connected && status.previous_runs_another_game;
-    return {{"Previous cabinet", is_other_game                     ? "runs another game"
-                                 : status.previous_has_same_number ? "has the same number"
-                                                                   : state(status.previous_connected)},
-            {"Next cabinet", state(status.next_connected)}};
+    std::string previous = state(status.previous_connected);
+    if (status.previous_are_two)
+        previous = "two cabinets: each needs its own next one";
+    else if (!status.previous_connected && status.previous_runs_another_game)
+        previous = "runs another game";
+    else if (status.shared_number != 0)
+        previous = "has number " + std::to_string(status.shared_number) + ", too";
+    return {{"Previous cabinet", previous}, {"Next cabinet", state(status.next_connected)}};
 }
 
 void LinkPage::draw_cables(WidgetContext& widgets) {

@@ -26,9 +26,9 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
     if (place.focused && place.enabled && widgets.focus->press) ImGui::SetKeyboardFocusHere();
     ImGui::InputTextWithHint("##text", example, text_.data(), text_.size(),
                              place.enabled ? ImGuiInputTextFlags_CharsNoBlank : ImGuiInputTextFlags_ReadOnly);
-    is_active_ = ImGui::IsItemActive();
+    is_active_ = place.enabled && ImGui::IsItemActive();
     is_edited_ |= ImGui::IsItemEdited();
-    const bool is_lit = place.enabled && (is_active_ || ImGui::IsItemHovered());
+    const bool is_lit = is_active_ || (place.enabled && ImGui::IsItemHovered());
     ImGui::PopStyleVar();
     ImGui::PopStyleColor(std::size(looks));
 

@@ -15,6 +15,7 @@ public:
     // typing something else: take text().
     bool draw(WidgetContext& widgets, const RowText& row, std::string_view shown, const char* example);
     std::string_view text() const { return text_.data(); }
+    bool is_typed_in() const { return is_active_; }
 
     // What was being typed when the page left, once. Otherwise nothing.
     bool leave();

@@ -96,6 +96,31 @@ protected:
     std::string files_;
 };
 
+// Also where the field goes while it is typed in.
+TEST_F(PagesTest, LinkPageTellsHowTypingEnds) {
+    Start start(*display_, folder_ / "ivra.ini");
+    const auto page = make_link_page(*start.world);
+    show(*page);
+    show(*page, {.down = 3});
+    const std::string usual = page->hint();
+    for (const bool is_field_there : {true, false}) {
+        show(*page, {.press = true});
+        ASSERT_TRUE(kit_->takes_text());
+        EXPECT_EQ(page->hint(), "Enter takes the address, Escape leaves it as it was");
+        EXPECT_TRUE(page->fills_footer());
+        if (is_field_there) {
+            SDL_Event escape = key_event(SDLK_ESCAPE, true);
+            escape.key.windowID = SDL_GetWindowID(window_);
+            kit_->take_event(escape);
+        } else {
+            start.world->choices.change({{"network", "board", "none"}});
+        }
+        show(*page);
+        EXPECT_EQ(page->hint(), usual);
+        EXPECT_FALSE(page->fills_footer());
+    }
+}
+
 // Each row of each page with the keyboard alone: its choices, and back to what it was.
 TEST_F(PagesTest, EveryRowIsSetAndKept) {
     const struct {

@@ -75,7 +75,7 @@ TEST(NetworkLink, RingBringsFramesToTheOtherCabinet) {
         const LinkStatus status = first.status();
         return status.previous_connected && status.next_connected && second.status().previous_connected;
     });
-    EXPECT_TRUE(first.status().previous_has_same_number) << "both are cabinet 1";
+    EXPECT_EQ(first.status().shared_number, 1) << "both are cabinet 1";
     for (auto* const way : {&first, &second}) {
         NetworkLink& other = way == &first ? second : first;
         start(other, show_next_frame);
