@@ -55,6 +55,16 @@ std::string filter_preset_path(const std::string& name) {
     return {};
 }
 
+// No graphics interface has a window without it.
+bool start_video() {
+    if (SDL_WasInit(SDL_INIT_VIDEO) || SDL_InitSubSystem(SDL_INIT_VIDEO)) return true;
+    std::fprintf(stderr,
+                 "ERROR: could not initialize SDL: '%s'\n"
+                 "Ivra needs a display that it may use: start it from your own desktop\n",
+                 SDL_GetError());
+    return false;
+}
+
 }  // namespace
 
 WindowSize chosen_window_size(const DisplayOptions& options) {
@@ -76,6 +86,7 @@ std::unique_ptr<Display> make_display(const RunOptions& options, const ScreenSwi
 
 std::unique_ptr<Display> make_display(std::span<const GraphicsInterface> interfaces,
                                       const RunOptions& options, const ScreenSwitches& switches) {
+    if (!start_video()) return nullptr;
     for (size_t i = 0; i < interfaces.size(); ++i) {
         if (i > 0)
             std::fprintf(stderr, "ERROR: %s does not work on this computer: using %s\n",

@@ -69,10 +69,6 @@ WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area) {
 }
 
 std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
-    if (!SDL_InitSubSystem(SDL_INIT_VIDEO)) {
-        std::fprintf(stderr, "ERROR: could not initialize SDL: '%s'\n", SDL_GetError());
-        return nullptr;
-    }
     take_x_errors();
     EarlierKeys::watch_windows();
     graphics.set_window_attributes();
@@ -80,7 +76,6 @@ std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
                                                 graphics.window_flags | SDL_WINDOW_RESIZABLE);
     if (!window) {
         std::fprintf(stderr, "ERROR: could not create SDL window: '%s'\n", SDL_GetError());
-        SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return nullptr;
     }
     SDL_SetWindowMinimumSize(window, smallest.width, smallest.height);
@@ -91,7 +86,6 @@ std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
 
 Window::~Window() {
     SDL_DestroyWindow(window_);
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 WindowSize Window::pixels() const {
