@@ -1,6 +1,5 @@
 #include "host/input/controls.h"
 
-#include <SDL3/SDL_mouse.h>
 #include <SDL3/SDL_timer.h>
 #include <SDL3/SDL_video.h>
 
@@ -46,16 +45,11 @@ Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game
                 output_routes(settings, game), std::move(find_pointers)),
       forces_(game) {
     load_bindings();
-    show_or_hide_cursor();
     devices_.set_away(is_another_window_active());
     ignore_held();
     if (player_settings_.vibration) tell_what_shakes(game);
     // Looking for them tells the player their names, for the settings.
     if (has_control(game, ControlRole::GunX) && controllers_are_wanted()) pointers_.devices();
-}
-
-Controls::~Controls() {
-    if (controllers_are_wanted()) SDL_ShowCursor();
 }
 
 void Controls::reload() {
@@ -175,14 +169,6 @@ void Controls::ignore_held() {
 
 bool Controls::is_cursor_hidden() const {
     return controllers_are_wanted() && player_settings_.hide_cursor.value_or(mouse_plays_);
-}
-
-void Controls::show_or_hide_cursor() const {
-    if (!controllers_are_wanted()) return;
-    if (is_cursor_hidden())
-        SDL_HideCursor();
-    else
-        SDL_ShowCursor();
 }
 
 DeviceKind Controls::device_of(size_t player) const {

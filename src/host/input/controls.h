@@ -48,7 +48,6 @@ public:
     Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game, const Settings& settings,
              OpenWheelMotor open_motor = open_wheel_motor,
              Pointers::FindDevices find_pointers = system_devices);
-    ~Controls();
     Controls(const Controls&) = delete;
     Controls& operator=(const Controls&) = delete;
 
@@ -77,13 +76,12 @@ public:
     // What is held now counts only after it was let go, as after a menu that it steered.
     void ignore_held();
 
-    // Takes all that the settings say of them anew. The cursor waits for show_or_hide_cursor().
+    // Takes all that the settings say of them anew.
     void reload();
 
-    // The mouse plays the game where its cursor is hidden: by the player's choice, or because bindings need
+    // The mouse plays the game where its cursor never shows: by the player's choice, or because bindings need
     // it.
     bool is_cursor_hidden() const;
-    void show_or_hide_cursor() const;
     bool mouse_plays() const { return mouse_plays_; }  // by the bindings
 
     std::vector<Lever> levers() const { return panel_->levers(); }

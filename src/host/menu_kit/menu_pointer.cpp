@@ -12,8 +12,7 @@ static std::optional<std::string> hint(const char* name) {
 MenuPointer::MenuPointer(SDL_Window* window)
     : window_(window),
       click_through_{SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH)},
-      auto_capture_{SDL_HINT_MOUSE_AUTO_CAPTURE, hint(SDL_HINT_MOUSE_AUTO_CAPTURE)},
-      cursor_was_visible_(SDL_CursorVisible()) {
+      auto_capture_{SDL_HINT_MOUSE_AUTO_CAPTURE, hint(SDL_HINT_MOUSE_AUTO_CAPTURE)} {
     SDL_SetHint(click_through_.name, "1");  // the click that brings the window to the front counts
     SDL_SetHint(auto_capture_.name, "0");   // Dear ImGui does that itself
 }
@@ -24,7 +23,6 @@ MenuPointer::~MenuPointer() {
     SDL_CaptureMouse(false);
     if (SDL_TextInputActive(window_)) SDL_StopTextInput(window_);
     SDL_SetCursor(SDL_GetDefaultCursor());  // it may have been over a text
-    cursor_was_visible_ ? SDL_ShowCursor() : SDL_HideCursor();
 }
 
 }  // namespace ivra

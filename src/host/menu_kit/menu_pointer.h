@@ -23,7 +23,6 @@ private:
 
     SDL_Window* const window_;
     Hint click_through_, auto_capture_;
-    const bool cursor_was_visible_;
 };
 
 }  // namespace ivra

@@ -74,7 +74,10 @@ void GameRun::show_or_hide_cursor() {
     const DeviceSettings settings(game_.choices.settings(), game_.game.name);
     game_.choices.change(settings.hide_cursor(hidden, controls.mouse_plays()));
     controls.reload();  // at once: the key may have been pressed again
-    if (!hidden) return say("Cursor shown: normal pointer");
+    if (!hidden) {
+        menus_.show_bar({});  // with which it comes in full screen
+        return say("Cursor shown: normal pointer");
+    }
     const bool mouse_plays = controls.mouse_plays() && !controls.pointers().has_gun(0);
     if (mouse_plays) return say("Cursor hidden: the mouse controls the game");
     const std::string key = first_key_text(controls.hotkeys()[Hotkey::HideCursor]);

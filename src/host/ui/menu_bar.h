@@ -36,7 +36,8 @@ public:
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
     // As long as none of these shows, nothing changes for the bar's sake.
-    bool shows() const { return pointer_.has_value() || !message_.empty(); }
+    bool shows() const { return has_mouse() || !message_.empty(); }
+    bool has_mouse() const { return pointer_.has_value(); }  // the bar itself shows
 
     void show(std::optional<int32_t> open_menu = {});  // as a moved mouse does
     void hide();

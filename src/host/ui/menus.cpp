@@ -1,11 +1,13 @@
 #include "host/ui/menus.h"
 
+#include <SDL3/SDL_mouse.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <utility>
 
+#include "host/input/devices/gamepad_system.h"
 #include "host/ui/opened_game.h"
 #include "host/ui/setting_rows.h"
 #include "platform/signals.h"
@@ -37,11 +39,11 @@ Request Menus::next() {
             take_choices();
             return {Request::What::TakeChoices};
         } else if (std::exchange(was_open_, menu_.is_open()) && !menu_.is_open()) {
-            give_back_cursor();
             draw_again();
             return {Request::What::MenuClosed};
         } else {
             earlier_keys_.look_at_releases();
+            show_or_hide_cursor();
             return {Request::What::Frame};
         }
     }
@@ -181,13 +183,17 @@ void Menus::take_choices() {
     world_.hotkeys = Hotkeys::load(choices.settings());
     navigation_.set_bindings(choices.menu(), world_.hotkeys);
     draw_again();
-    if (!menu_.is_open()) give_back_cursor();
+    if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse is the game's
 }
 
-// The mouse is the game's, or its cursor is there for the bar.
-void Menus::give_back_cursor() {
-    if (world_.controls.is_cursor_hidden()) bar_.hide();
-    world_.controls.show_or_hide_cursor();
+// Over a game. In full screen, where the cursor would always be in the picture, it comes and goes with the
+// bar.
+void Menus::show_or_hide_cursor() const {
+    if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.has_mouse()) return;
+    if (world_.controls.is_cursor_hidden() || world_.display.is_full_screen())
+        SDL_HideCursor();
+    else
+        SDL_ShowCursor();
 }
 
 // --- What is shown

@@ -71,7 +71,7 @@ private:
     bool carry_out(const Request& request);
     void take_answer(const FileDialog::Answer& answer);
     void take_choices();
-    void give_back_cursor();
+    void show_or_hide_cursor() const;
 
     MenuWorld world_;
     Menu menu_;

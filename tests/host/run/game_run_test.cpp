@@ -85,6 +85,11 @@ protected:
 };
 
 TEST_F(GameRunTest, EndsForEachReason) {
+    const auto close_window = [] {
+        SDL_Event event{};
+        event.type = SDL_EVENT_QUIT;
+        SDL_PushEvent(&event);
+    };
     const struct {
         const char* what;
         std::function<void()> in_third_frame;
@@ -93,13 +98,7 @@ TEST_F(GameRunTest, EndsForEachReason) {
         {"quit", [] { press(SDLK_Q, SDL_KMOD_RCTRL); }, RunEnd::Quit},
         {"close", [] { press(SDLK_C, SDL_KMOD_RCTRL); }, RunEnd::Closed},
         {"reset", [] { press(SDLK_R, SDL_KMOD_RCTRL); }, RunEnd::Restart},
-        {"window closed",
-         [] {
-             SDL_Event event{};
-             event.type = SDL_EVENT_QUIT;
-             SDL_PushEvent(&event);
-         },
-         RunEnd::Quit},
+        {"window closed", close_window, RunEnd::Quit},
         {"the board's own wish", [this] { board_.restart = true; }, RunEnd::Restart},
     };
     for (const auto& [what, in_third_frame, end] : cases) {
@@ -250,19 +249,22 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
-// Also when the key is pressed again before the next frame.
+// Also when the key is pressed again before the next frame, and in full screen, where the bar brings it.
 TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
-    std::vector<bool> visible;
-    for (const int presses : {1, 0, 2, 1}) {
-        board_ = TestBoard();
-        board_.in_frame = [&](uint32_t frame) {
-            for (int i = 0; frame == 1 && i < presses; ++i) press(SDLK_F7);
-            if (frame == 2) visible.push_back(SDL_CursorVisible());
-            if (frame == 2) press(SDLK_Q, SDL_KMOD_RCTRL);
-        };
-        run();
+    for (const char* where : {"window", "full screen"}) {
+        std::vector<bool> visible;
+        for (const int presses : {1, 0, 2, 1}) {
+            board_ = TestBoard();
+            board_.in_frame = [&](uint32_t frame) {
+                for (int i = 0; frame == 1 && i < presses; ++i) press(SDLK_F7);
+                if (frame == 3) visible.push_back(SDL_CursorVisible());
+                if (frame == 3) press(SDLK_Q, SDL_KMOD_RCTRL);
+            };
+            run();
+        }
+        EXPECT_THAT(visible, testing::ElementsAre(false, false, false, true)) << where;
+        display_->toggle_full_screen();
     }
-    EXPECT_THAT(visible, testing::ElementsAre(false, false, false, true));
 }
 
 // The game has done nothing with the card that a loaded state brings back.

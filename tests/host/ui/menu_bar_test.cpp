@@ -143,5 +143,35 @@ TEST_F(PauseTest, IsToldWhereNoTitleDoesAndThenNothingIsDrawnAgain) {
     }
 }
 
+using CursorTest = MenusTest;
+
+TEST_F(CursorTest, ComesAndGoesWithTheBarInFullScreen) {
+    start(drive, "drive");
+    for (const bool full_screen : {false, true, false}) {
+        do {
+            SDL_Event event{};
+            event.type = SDL_EVENT_WINDOW_MOUSE_LEAVE;
+            event.window.windowID = window();
+            SDL_PushEvent(&event);
+            settle();
+            menus_->draw_bar({});
+        } while (menus_->shows_bar());
+        settle();
+        EXPECT_EQ(SDL_CursorVisible(), !full_screen);
+
+        menus_->open();
+        settle();
+        EXPECT_TRUE(SDL_CursorVisible()) << "in the menu";
+        tap(SDLK_ESCAPE);
+        EXPECT_EQ(SDL_CursorVisible(), !full_screen) << "after the menu";
+
+        menus_->show_bar({});
+        menus_->draw_bar({});
+        settle();
+        EXPECT_TRUE(SDL_CursorVisible()) << "with the bar";
+        display_->toggle_full_screen();
+    }
+}
+
 }  // namespace
 }  // namespace ivra
