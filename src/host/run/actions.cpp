@@ -1,3 +1,5 @@
+#include <SDL3/SDL_events.h>
+
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -25,7 +27,7 @@ void GameRun::carry_out(const Request& request) {
         case What::MoveCard: move_card_by_hand(); break;
         case What::HoldCard: hold_card(request.text); break;
         case What::HideCursor: show_or_hide_cursor(); break;
-        case What::Reset: end_ = RunEnd::Restart; break;
+        case What::Reset: reset(); break;
         case What::CloseGame: end_ = RunEnd::Closed; break;
         case What::Quit: end_ = RunEnd::Quit; break;
         case What::PlayGame:
@@ -65,6 +67,12 @@ void GameRun::change_setting(std::string key, std::optional<std::string> value) 
 void GameRun::say(const std::string& message) {
     std::printf("%s\n", message.c_str());
     menus_.say(message);
+}
+
+// Whoever closes the window waits for no restart that was asked for before.
+void GameRun::reset() {
+    SDL_PumpEvents();
+    end_ = SDL_HasEvent(SDL_EVENT_QUIT) ? RunEnd::Quit : RunEnd::Restart;
 }
 
 void GameRun::show_or_hide_cursor() {

@@ -89,6 +89,7 @@ private:
     void hold_card(const std::string& name);
     void change_setting(std::string key, std::optional<std::string> value);  // of this game
     void say(const std::string& message);  // over the picture, and in the log
+    void reset();
     void show_or_hide_cursor();
     void set_paused(bool paused);
     void save_quick_state();

@@ -99,6 +99,12 @@ TEST_F(GameRunTest, EndsForEachReason) {
         {"close", [] { press(SDLK_C, SDL_KMOD_RCTRL); }, RunEnd::Closed},
         {"reset", [] { press(SDLK_R, SDL_KMOD_RCTRL); }, RunEnd::Restart},
         {"window closed", close_window, RunEnd::Quit},
+        {"window closed after a reset",
+         [&] {
+             press(SDLK_R, SDL_KMOD_RCTRL);
+             close_window();
+         },
+         RunEnd::Quit},
         {"the board's own wish", [this] { board_.restart = true; }, RunEnd::Restart},
     };
     for (const auto& [what, in_third_frame, end] : cases) {
@@ -108,6 +114,7 @@ TEST_F(GameRunTest, EndsForEachReason) {
         };
         EXPECT_EQ(run(), end) << what;
         EXPECT_EQ(board_.frame_count(), 3U) << what;
+        SDL_FlushEvent(SDL_EVENT_QUIT);
     }
 }
 
