@@ -1,5 +1,7 @@
 #include "host/ui/pages/text_field.h"
 
+#include <imgui_internal.h>  // ClearActiveID
+
 #include <algorithm>
 #include <utility>
 
@@ -40,8 +42,9 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
 }
 
 bool TextField::leave() {
-    const bool was_typing = std::exchange(is_active_, false);
-    return std::exchange(is_edited_, false) && was_typing;
+    if (!std::exchange(is_active_, false)) return false;
+    ImGui::ClearActiveID();  // or it would still be typed in when the page comes back
+    return std::exchange(is_edited_, false);
 }
 
 }  // namespace ivra

@@ -17,7 +17,7 @@ public:
     std::string_view text() const { return text_.data(); }
     bool is_typed_in() const { return is_active_; }
 
-    // What was being typed when the page left, once. Otherwise nothing.
+    // The page leaves, so typing ends. True when something else was typed: take text().
     bool leave();
 
 private:

@@ -51,6 +51,8 @@ TEST_F(TextFieldTest, WhatIsBeingTypedIsNotLostWhenTheMenuCloses) {
     click_and_type("10.0.0.2");
     EXPECT_TRUE(field_.leave());
     EXPECT_EQ(field_.text(), "10.0.0.2");
+    settle(draw_);
+    EXPECT_FALSE(kit_->takes_text());
 }
 
 }  // namespace
