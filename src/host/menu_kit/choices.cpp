@@ -187,7 +187,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
         for (size_t i = 0; i < items.size(); ++i) {
             const ListItem& item = items[i];
             const bool is_current = static_cast<int32_t>(i) == index;
-            ImGui::PushID(static_cast<int>(i));
+            push_id(item.label);  // others may come or go while the list is open
             if (ImGui::Selectable("##item", is_current,
                                   item.disabled ? ImGuiSelectableFlags_Disabled : ImGuiSelectableFlags_None,
                                   {0, item_height(item)}))
@@ -196,7 +196,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
                 ImGui::SetItemDefaultFocus();
                 ImGui::SetScrollHereY();
             }
-            ImGui::PopID();
+            pop_id();
             draw_list_item({ImGui::GetItemRectMin(), ImGui::GetItemRectMax()}, item, is_current);
         }
         if (!footnote.empty()) {

@@ -45,10 +45,14 @@ bool MenuFocus::is_drawn() const {
 void MenuFocus::begin_frame(const MenuSteps& steps) {
     right = down = 0;
     press = false;
-    moved = std::max(moved - 1, 0);
+    const bool is_used = steps.down || steps.right || steps.press;
+    moved = is_used ? frames_to_follow : std::max(moved - 1, 0);
     new_help.clear();
     const std::vector<Item> items = std::exchange(drawn, {});
-    if (!start && !move(items, steps)) return;
+    if (start)
+        *start += static_cast<size_t>(steps.down);  // above the first one is the last
+    else if (!move(items, steps))
+        return;
     right = steps.right;
     press = steps.press;
 }
@@ -61,7 +65,6 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
         place = static_cast<size_t>(now - items.begin());
     } else {  // the first step only shows where the focus is, and a press was meant for what has gone
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
-        moved = frames_to_follow;
         column = 0;
         if (items.empty()) {
             start = 0;
@@ -76,12 +79,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
         const auto count = static_cast<int32_t>(items.size());
         place = static_cast<size_t>(((static_cast<int32_t>(place) + down) % count + count) % count);
         column = 0;
-        moved = frames_to_follow;
     }
-    if (const size_t next = button_beside(items, place, steps.right); next != place) {
-        place = next;
-        moved = frames_to_follow;
-    }
+    place = button_beside(items, place, steps.right);
     item = items[place].id;
     return true;
 }

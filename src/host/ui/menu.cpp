@@ -38,6 +38,7 @@ void Menu::open(std::optional<MenuTab> tab) {
     pointer_.emplace(world_.display.sdl_window());
     world_.display.begin_menu();
     go_to(tab.value_or(tab_));
+    focus_.bring_into_view();  // the window may have another size now
 }
 
 void Menu::close() {
@@ -57,6 +58,8 @@ void Menu::go_to(MenuTab tab) {
         const bool is_on_tabs = focus_.item != 0 && focus_.place == 0;
         focus_ = {};
         if (is_on_tabs) focus_.start = 0;
+        steps_ = {};  // they were meant for the other page
+        page_steps_ = {};
     }
     const auto index = static_cast<size_t>(tab);
     if (!pages_[index]) pages_[index] = page_kinds[index].make(world_);

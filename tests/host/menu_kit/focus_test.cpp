@@ -19,7 +19,7 @@ TEST(MenuFocus, StepsGoRoundAndTheFirstOnlyShowsIt) {
                  {5, 5, {.down = 1}, 1, true, false},
                  {1, 5, {.down = -1}, 5, true, false},
                  {2, 5, {.down = -12}, 5, true, false},
-                 {3, 5, {.press = true}, 3, false, true},
+                 {3, 5, {.press = true}, 3, true, true},
                  {0, 0, {.down = 1}, 0, true, false}};
     for (const auto& c : cases) {
         MenuFocus focus;

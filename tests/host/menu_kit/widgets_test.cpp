@@ -178,6 +178,24 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(focus_.place, 0);
 }
 
+// Who holds a key on the tabs and then goes down does not wait for the page.
+TEST_F(WidgetsTest, StepsCountBeforeThePageIsDrawn) {
+    const auto draw = [&](WidgetContext& widgets) {
+        for (const std::string_view name : {"tabs", "one", "two"}) widgets.focus_item(name);
+    };
+    const struct {
+        size_t start;
+        int32_t down;
+        size_t next;
+    } cases[] = {{0, 0, 0}, {0, 1, 1}, {0, -1, 2}, {1, 1, 2}, {1, -1, 0}, {1, 9, 2}};
+    for (const auto& c : cases) {
+        focus_.start_at(c.start);
+        frame(draw, {.down = c.down});
+        frame(draw);
+        EXPECT_EQ(focus_.place, c.next) << c.start << ", " << c.down;
+    }
+}
+
 TEST_F(WidgetsTest, MouseClicksDragsAndTurnsItsWheel) {
     int32_t index = 0, volume = 50;
     float scroll = 0;
@@ -291,6 +309,31 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
         EXPECT_FALSE(kit_->has_popup()) << c.next;
         EXPECT_EQ(index, c.next) << c.down;
     }
+}
+
+// A pad that is plugged in meanwhile stands before the wheel. The wheel is still the one that is chosen.
+TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
+    std::vector<ListItem> items = {{.label = "Keyboard"}, {.label = "Wheel"}};
+    int32_t index = 0;
+    const auto draw = [&](WidgetContext& widgets) { widgets.row_list({.label = "Device"}, items, index); };
+    const auto step = [&](const MenuSteps& steps) {
+        frame(draw, steps);
+        settle(draw);
+    };
+    focus_on(0, draw);
+    step({.press = true});
+    step({.down = 1});
+    items.insert(items.begin() + 1, {.label = "Pad"});
+    step({.press = true});
+    EXPECT_EQ(index, 2);
+
+    step({.press = true});
+    items.pop_back();
+    step({.press = true});
+    EXPECT_EQ(index, 2);  // nothing else is chosen for one that has gone
+    step({.down = -1});
+    step({.press = true});
+    EXPECT_FALSE(kit_->has_popup());
 }
 
 TEST_F(WidgetsTest, TabsGoRound) {

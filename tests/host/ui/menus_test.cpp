@@ -236,6 +236,18 @@ TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
     EXPECT_EQ(scale(), 2);
 }
 
+TEST_F(MenusTest, PressIsNotForThePageThatComesNext) {
+    VirtualDevice pad(usual_pad);
+    start(drive);
+    menus_->open(MenuTab::Audio);
+    settle();
+    push_key(SDLK_RETURN, true);
+    pad.button(SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER, true);
+    settle();
+    EXPECT_EQ(focused(), 1);
+    EXPECT_FALSE(menus_->menu().kit().has_popup());  // the next page's first item is a list
+}
+
 TEST_F(MenusTest, PointerRestsAfterEachStep) {
     VirtualDevice pad(usual_pad);
     start(drive);

@@ -149,7 +149,9 @@ void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
-    if (goes_on || !world_.dialog.has_no_folders()) widgets.focus->item = *std::exchange(focus_before_, {});
+    if (!goes_on && world_.dialog.has_no_folders()) return;
+    const uint32_t before = *std::exchange(focus_before_, {});
+    if (widgets.focus->item == 0) widgets.focus->item = before;  // otherwise the player has gone on with it
 }
 
 std::string PathsPage::hint() const {

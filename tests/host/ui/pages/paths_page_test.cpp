@@ -19,6 +19,8 @@ extern "C" {
 namespace ivra {
 namespace {
 
+constexpr int last_row = 7;
+
 // The system's dialog is a program of its own, here one that waits for the test.
 TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     const TemporaryFolder folder;
@@ -33,17 +35,22 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     start(R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}]})");
     menus_->open(MenuTab::Paths);
     settle();
-    while (focused() != 3) tap(SDLK_DOWN);
-    if (__lsan_disable) __lsan_disable();  // SDL forgets the thread that waits for the dialog
-    tap(SDLK_RETURN);
-    if (__lsan_enable) __lsan_enable();
-    ASSERT_TRUE(dialog_.is_open());
-    EXPECT_EQ(menus_->menu().focus().help, "");  // the footer tells of the dialog
-    std::ofstream(answer) << "/somewhere\n";
-    while (dialog_.is_open()) settle();
-    settle();
-    EXPECT_EQ(focused(), 3);
-    EXPECT_EQ(choices_.run().artwork_dir, "/somewhere");
+    // The second time the player goes on meanwhile, and the focus stays there.
+    for (const bool goes_on : {false, true}) {
+        while (focused() != 3) tap(SDLK_DOWN);
+        if (__lsan_disable) __lsan_disable();  // SDL forgets the thread that waits for the dialog
+        tap(SDLK_RETURN);
+        if (__lsan_enable) __lsan_enable();
+        ASSERT_TRUE(dialog_.is_open());
+        EXPECT_EQ(menus_->menu().focus().help, "");  // the footer tells of the dialog
+        if (goes_on) tap(SDLK_DOWN);
+        const std::string chosen = goes_on ? "/elsewhere" : "/somewhere";
+        std::ofstream(answer) << chosen << "\n";
+        while (dialog_.is_open()) settle();
+        settle();
+        EXPECT_EQ(focused(), goes_on ? last_row : 3);
+        EXPECT_EQ(choices_.run().artwork_dir, chosen);
+    }
 }
 
 }  // namespace
