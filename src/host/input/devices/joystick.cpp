@@ -119,7 +119,7 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 
 // Many devices tell nothing before they are touched, and SDL finds their axes at an end or in the middle. So
 // a pedal starts where its first report has it. A stick may be held there: as it is let go, it jumps to the
-// middle and stays there. A pedal goes on, and has then left its end once and for all, unless it jumps back
+// middle and stays there. A pedal goes on, and has then left its end once and for all, unless it comes back
 // to exactly that middle: so does a stick that was pushed to its other side.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
@@ -127,16 +127,15 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
         if (start.end || is_wheel()) start = start_at(value);
         return;
     }
-    const int16_t before = axes_[axis];
-    const bool jumps = std::abs(before) > half_pushed;
-    if (jumps && start.middle == value && (before < 0) != (start.place < 0)) start = {value};
+    const bool was_beyond = (axes_[axis] < 0) != (start.place < 0);
+    if (start.middle == value && was_beyond) start = {value};
     if (!start.end) return;
     const int16_t end = *start.end;
     const bool is_in_middle = std::abs(value) <= off_middle;
     if (start.place != end) {  // it has just come to the middle
         const bool goes_on = !is_in_middle && (value < 0) != (end < 0);
         start = goes_on ? Start{.place = end, .middle = start.place} : Start{start.place};
-    } else if (jumps && is_in_middle) {
+    } else if (is_in_middle) {
         start.place = value;
     } else if (std::abs(value - end) > half_pushed) {
         start.end.reset();

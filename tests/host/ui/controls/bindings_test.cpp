@@ -470,6 +470,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         {"a stick", unknown, 0, {}, {300, 0}, {high, 0, low, 0}, "axis0 -axis0"},
         {"held as it was found", unknown, 0, {low}, {high}, {0, high, 0, low}, "axis0 -axis0"},
         {"and pushed back", unknown, 0, {low}, {high}, {0, low, 0, high}, "axis0:invert +axis0"},
+        {"half-way, and let go slowly", wheel, 2, {}, {-17000, -9000, 0}, {high, 0, low, 0}, "axis2 -axis2"},
         {"a wheel that was left turned", known_wheel, 0, {low}, {}, {-30000, -9000, 0}, ""},
     };
     for (const auto& test : cases) {
