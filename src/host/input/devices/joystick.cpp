@@ -131,11 +131,10 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
     if (start.middle == value && was_beyond) start = {value};
     if (!start.end) return;
     const int16_t end = *start.end;
-    const bool is_in_middle = std::abs(value) <= off_middle;
     if (start.place != end) {  // it has just come to the middle
-        const bool goes_on = !is_in_middle && (value < 0) != (end < 0);
+        const bool goes_on = std::abs(value - start.place) > off_middle && (value < 0) != (end < 0);
         start = goes_on ? Start{.place = end, .middle = start.place} : Start{start.place};
-    } else if (is_in_middle) {
+    } else if (std::abs(value) <= off_middle) {
         start.place = value;
     } else if (std::abs(value - end) > half_pushed) {
         start.end.reset();

@@ -460,6 +460,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         {"pressed in two steps", unknown, 2, {low}, {high}, {0, low, 300, high}, "axis2:invert"},
         {"in more steps", unknown, 2, {low}, {high}, {16384, 0, -16384, low, 300, high}, "axis2:invert"},
         {"pressed slowly", unknown, 2, {low}, {}, {-30000, -13600, -13700, -13600, high, low}, "axis2"},
+        {"pressed quickly", wheel, 2, {}, {}, {-25500, -18200, -10900, -3600, 3600, high, 0, low}, "axis2"},
         {"pressed twice", unknown, 2, {low}, {high}, {low, high, low, high}, "axis2:invert"},
         {"held down", unknown, 2, {low}, {high, low}, {-32000, 0, high, low, high}, "axis2:invert", true},
         {"a wheel's", wheel, 2, {low}, {high}, {0, low, 300, high}, "axis2:invert"},
