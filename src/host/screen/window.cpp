@@ -25,7 +25,8 @@ void set_icon(SDL_Window* window) {
     constexpr int side = window_icon_side;
     SDL_Surface* const icon =
         SDL_CreateSurfaceFrom(side, side, SDL_PIXELFORMAT_ABGR8888, pixels.data(), 4 * side);
-    SDL_SetWindowIcon(window, icon);  // a window that no display shows has none
+    if (!icon || !SDL_SetWindowIcon(window, icon))
+        std::fprintf(stderr, "ERROR: no icon for the window: '%s'\n", SDL_GetError());
     SDL_DestroySurface(icon);
 }
 
