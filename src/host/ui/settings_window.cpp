@@ -104,6 +104,9 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
 
+    // A click that ends what fills the footer is meant for none of the ways out that come in its place.
+    const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
+
     // Each page keeps its own place while it scrolls.
     ImGui::PushID(static_cast<int>(tab));
     widgets.begin_scrolling("page", {0, std::max(rule - ImGui::GetCursorScreenPos().y, 1.0f)});
@@ -114,8 +117,9 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
 
     window_list().AddRectFilled({window.min.x, rule}, {window.max.x, rule + widgets.hairline()},
                                 widgets.colours.divider);
-    const auto left_by = draw_footer(widgets, footer, page, help,
-                                     page.fills_footer() ? std::vector<WayOut>() : texts.ways_out);
+    const bool has_ways = !clicked_while_full && !page.fills_footer();
+    const auto left_by =
+        draw_footer(widgets, footer, page, help, has_ways ? texts.ways_out : std::vector<WayOut>());
     ImGui::End();
     tab = static_cast<MenuTab>(chosen);
     return left_by;

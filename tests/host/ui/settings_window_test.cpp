@@ -11,12 +11,17 @@ class SomePage : public MenuPage {
 public:
     explicit SomePage(std::string closes = "", bool tests = false)
         : closes_(std::move(closes)), tests_(tests) {}
-    void draw(WidgetContext&, const PageSteps&) override { height = ImGui::GetWindowHeight(); }
+    void draw(WidgetContext&, const PageSteps&) override {
+        height = ImGui::GetWindowHeight();
+        if (ImGui::IsMouseClicked(ImGuiMouseButton_Left)) is_asking = false;
+    }
     std::string hint() const override { return ""; }
     std::string back_does() const override { return closes_; }
     bool keeps_still() const override { return tests_; }
+    bool fills_footer() const override { return is_asking; }
 
     float height = 0;
+    bool is_asking = false;
 
 private:
     const std::string closes_;
@@ -35,6 +40,25 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
                                .page_after = ""};
     frame([&](WidgetContext& widgets) { draw_settings_window(widgets, tab, page, {}, texts); });
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
+}
+
+// It ends what fills the footer, and only a second click means what stands there then.
+TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
+    SomePage page;
+    page.is_asking = true;
+    MenuTab tab = MenuTab::Display;
+    const WindowTexts texts = {
+        .help = "", .ways_out = {{Hotkey::Quit, "Ctrl+Q: quit"}}, .page_before = "", .page_after = ""};
+    std::optional<Hotkey> left_by;
+    const auto draw = [&](WidgetContext& widgets) {
+        if (const auto clicked = draw_settings_window(widgets, tab, page, {}, texts)) left_by = clicked;
+    };
+    move_mouse(610, 466, draw);
+    for (const auto expected : {std::optional<Hotkey>(), std::optional(Hotkey::Quit)}) {
+        press_mouse(true, draw);
+        press_mouse(false, draw);
+        EXPECT_EQ(left_by, expected);
+    }
 }
 
 TEST(WaysOut, AreNamedAsTheyStandOnKeysOrOnThePad) {
