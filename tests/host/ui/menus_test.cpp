@@ -239,13 +239,13 @@ TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
 TEST_F(MenusTest, PressIsNotForThePageThatComesNext) {
     VirtualDevice pad(usual_pad);
     start(drive);
-    menus_->open(MenuTab::Audio);
+    menus_->open(MenuTab::Outputs);
     settle();
     push_key(SDLK_RETURN, true);
-    pad.button(SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER, true);
+    pad.button(SDL_GAMEPAD_BUTTON_LEFT_SHOULDER, true);
     settle();
     EXPECT_EQ(focused(), 1);
-    EXPECT_FALSE(menus_->menu().kit().has_popup());  // the next page's first item is a list
+    EXPECT_FALSE(menus_->menu().kit().has_popup());  // the first item of that page is a list
 }
 
 TEST_F(MenusTest, PointerRestsAfterEachStep) {
