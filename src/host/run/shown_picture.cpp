@@ -8,8 +8,9 @@ PictureGeometry shown_picture(const Display& display) {
     SDL_Window* const window = display.sdl_window();
     SDL_Rect bounds{};
     SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window), &bounds);
-    int x = 0, y = 0;
-    SDL_GetWindowPosition(window, &x, &y);
+    SDL_Point corner = {bounds.x, bounds.y};
+    // Without a window manager, SDL may miss that a window has moved to fill the display.
+    if (!display.is_full_screen()) SDL_GetWindowPosition(window, &corner.x, &corner.y);
     const WindowSize pixels = display.window_pixels();
     const Area picture = display.picture_place();
     return {.window_width = static_cast<double>(pixels.width),
@@ -17,7 +18,7 @@ PictureGeometry shown_picture(const Display& display) {
             .picture = {static_cast<double>(picture.x), static_cast<double>(picture.y),
                         static_cast<double>(picture.width), static_cast<double>(picture.height)},
             .widen = display.picture_inputs().widen,
-            .display = {static_cast<double>(bounds.x - x), static_cast<double>(bounds.y - y),
+            .display = {static_cast<double>(bounds.x - corner.x), static_cast<double>(bounds.y - corner.y),
                         static_cast<double>(bounds.w), static_cast<double>(bounds.h)},
             .is_active = (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) != 0};
 }

@@ -1,5 +1,8 @@
 #include "host/run/shown_picture.h"
 
+#include <cstdlib>
+#include <filesystem>
+
 #include "base/temporary_folder.h"
 #include "host/render/png_file.h"
 #include "host/screen/screenshot.h"
@@ -78,6 +81,34 @@ TEST_F(ShownPictureTest, LightGunsAimAtTheWholeDisplay) {
     EXPECT_EQ(shown.display.x, -x);
     EXPECT_EQ(shown.display.y, -y);
     EXPECT_EQ(shown.display.width, bounds.w);
+}
+
+// Without a window manager, SDL misses that the window moves into the display's corner. The other tests start
+// one, so this test runs as a program of its own.
+TEST(ShownPicture, FullScreenIsTheWholeDisplayWithoutAWindowManager) {
+    constexpr const char* is_alone = "IVRA_TEST_ALONE";
+    if (!std::getenv(is_alone)) {
+        const std::string program = std::filesystem::read_symlink("/proc/self/exe").string();
+        const std::string command = is_alone + ("=1 '" + program) + "' --gtest_filter=ShownPicture.*";
+        EXPECT_EQ(std::system(command.c_str()), 0);
+        return;
+    }
+    if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
+    SDL_SetHint(SDL_HINT_VIDEO_X11_SCALING_FACTOR, "1");
+    ASSERT_TRUE(SDL_InitSubSystem(SDL_INIT_VIDEO)) << SDL_GetError();
+    RunOptions options;
+    options.display.fullscreen = true;
+    const std::unique_ptr<Display> display = make_display(options, {});
+    ASSERT_TRUE(display);
+    const PictureGeometry full = shown_picture(*display);
+    EXPECT_GT(full.window_width, 640);
+    EXPECT_EQ(full.display.width, full.window_width);
+    EXPECT_EQ(full.display.x, 0);
+    EXPECT_EQ(full.display.y, 0);
+    display->toggle_full_screen();
+    const PictureGeometry windowed = shown_picture(*display);
+    EXPECT_LT(windowed.display.x, 0);
+    EXPECT_LT(windowed.display.y, 0);
 }
 
 }  // namespace
