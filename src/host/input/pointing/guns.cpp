@@ -43,6 +43,7 @@ void Gun::take(const MouseEvent& event, GunUse use) {
             break;
         case MouseEvent::Kind::Placed:
             is_absolute_ = true;
+            has_pointed_ |= event.value != 0;
             placed_[event.number] = event.value;
             break;
     }
@@ -63,8 +64,13 @@ std::optional<Aim> Gun::aim(const PictureGeometry& shown) {
 
 Gun::Place Gun::place_in(const PictureGeometry& shown) {
     const PictureGeometry::Area& display = shown.display;
-    if (is_absolute_)
-        return {display.x + placed_[0] * display.width, display.y + placed_[1] * display.height};
+    if (is_absolute_) {
+        // Past the left and upper edge a gun goes on telling 0, which counts as one pixel outside.
+        const auto way = [this](double placed, double size) {
+            return placed == 0 && has_pointed_ ? -1 : placed * size;
+        };
+        return {display.x + way(placed_[0], display.width), display.y + way(placed_[1], display.height)};
+    }
     const auto [right, down] = std::exchange(moved_, {});
     Place place = mouse_place_.value_or(Place{shown.window_width / 2, shown.window_height / 2});
     place.x = moved_place(place.x, right, shown.window_width);

@@ -45,6 +45,7 @@ private:
     bool is_touched_ = false;
     bool moves_pointer_ = true;
     bool is_absolute_ = false;
+    bool has_pointed_ = false;          // before that, the system has 0 for its place
     std::array<double, 2> placed_{};    // on the display, 0 to 1
     std::array<double, 2> moved_{};     // since it was last asked where it aims
     std::optional<Place> mouse_place_;  // of one that only moves

@@ -56,6 +56,24 @@ TEST_F(PointersTest, GunsAimAtTheDisplayAndShootForTheirPlayers) {
     EXPECT_EQ(*frame()[0], (Aim{.x = 850.5 / 800, .y = 150.5 / 600, .off_screen = true}));
 }
 
+TEST_F(PointersTest, GunsReloadPastEachEdgeOfTheDisplay) {
+    shown_.display = {0, 0, 800, 600};
+    guns_.plug("event1", "A");
+    play({"path:A", ""});
+    frame();
+    guns_.send("event1", EV_KEY, BTN_LEFT, 1);
+    EXPECT_FALSE(frame()[0]->off_screen) << "0 is also where the system has a gun that has not moved";
+    const struct {
+        int x, y;
+        bool is_past;
+    } places[] = {{0, 500, true},  {1000, 500, true}, {500, 0, true},  {500, 1000, true},
+                  {1, 500, false}, {999, 500, false}, {500, 1, false}, {500, 999, false}};
+    for (const auto& [x, y, is_past] : places) {
+        guns_.point("event1", x, y);
+        EXPECT_EQ(frame()[0]->off_screen, is_past) << x << ", " << y;
+    }
+}
+
 TEST_F(PointersTest, EqualGunsAreToldApartByTheirPorts) {
     struct Case {
         GunNames names;
