@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "machine/frame_inputs.h"
+#include "options/net_link_settings.h"
 
 namespace ivra {
 
@@ -73,6 +74,9 @@ public:
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }
+    // The settings that the board was started with; empty if it links no cabinets. Cabinet 0: the game does
+    // not know its number before its next start, or keeps the one that it had.
+    virtual std::optional<NetLinkSettings> link_settings() const { return {}; }
     virtual CardReader* card_reader() { return nullptr; }
 
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }

@@ -32,6 +32,7 @@ Gaelco3d::Gaelco3d(const Game& game, const Options& options)
               .woofer_cutoff = options.woofer_cutoff,
               .skips_waiting = options.skip_waiting},
              log_),
+      link_settings_(options.link),
       link_(game, options.link),
       cabinet_(game, kind_, roms_.kick_program, options.skip_waiting),
       wheel_(kind_.has_68000 ? find_force_variables(roms_.program) : std::nullopt),
@@ -106,6 +107,10 @@ std::vector<KeptMemory> Gaelco3d::kept_memories() const {
 
 bool Gaelco3d::restore_memory(const KeptMemory& memory) {
     return restore_gaelco_memory(memory, main_.eeprom.bytes, ranges_);
+}
+
+void Gaelco3d::write_seat(const NetLinkSettings& link) {
+    if (!gaelco3d::write_seat(main_.eeprom.bytes, game_, link)) link_settings_.cabinet = 0;
 }
 
 }  // namespace ivra

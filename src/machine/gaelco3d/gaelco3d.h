@@ -83,6 +83,7 @@ public:
     std::optional<int> wheel_force() const override;
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const override;
     LinkStatus link_status() const override { return link_.status(); }
+    std::optional<NetLinkSettings> link_settings() const override { return link_settings_; }
 
     const HostTimes<gaelco3d::TimedParts>& part_times() const { return times_; }
 
@@ -90,7 +91,7 @@ public:
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
     // Tells the game in its EEPROM which of the linked cabinets it runs on.
-    void write_seat(const NetLinkSettings& link) { gaelco3d::write_seat(main_.eeprom.bytes, game_, link); }
+    void write_seat(const NetLinkSettings& link);
 
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;
@@ -111,6 +112,7 @@ private:
     gaelco3d::Video video_;
     gaelco3d::Geometry geometry_;
     gaelco3d::SoundBoard sound_;
+    NetLinkSettings link_settings_;
     gaelco3d::LinkPort link_;
     gaelco3d::Cabinet cabinet_;
     gaelco3d::WheelMotor wheel_;

@@ -79,21 +79,23 @@ bool write(std::span<uint8_t> eeprom, const Game& game, uint8_t seat) {
 
 }  // namespace
 
-void write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link) {
-    if (game.link_cabinets == 0 || game.link_seat.in != SeatStore::Eeprom) return;
+bool write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link) {
+    if (game.link_cabinets == 0 || game.link_seat.in != SeatStore::Eeprom) return true;
     if (link.board != NetBoardMode::Ring) {
         write(eeprom, game, 0);
-        return;
+        return true;
     }
     if (link.cabinet > game.link_cabinets) {
         std::fprintf(stderr, "ERROR: link: %s links %u cabinets at most: cabinet %u keeps its link type\n",
                      game.title.c_str(), game.link_cabinets, link.cabinet);
-        return;
+        return true;
     }
-    if (link.cabinet == 0) return;
-    if (!write(eeprom, game, static_cast<uint8_t>(link.cabinet - 1 + game.link_seat.first)))
-        std::fprintf(stderr, "link: %s keeps no settings yet: it gets its cabinet number at its next start\n",
-                     game.name.c_str());
+    if (link.cabinet == 0 ||
+        write(eeprom, game, static_cast<uint8_t>(link.cabinet - 1 + game.link_seat.first)))
+        return true;
+    std::fprintf(stderr, "link: %s keeps no settings yet: it gets its cabinet number at its next start\n",
+                 game.name.c_str());
+    return false;
 }
 
 }  // namespace ivra::gaelco3d

@@ -9,8 +9,8 @@
 
 namespace ivra::gaelco3d {
 
-// Writes the seat that the player chose, also that the cabinet stands alone. A game that was never switched
-// on has first to write its settings, and is told at its next start.
-void write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link);
+// Writes the seat that the player chose, also that the cabinet stands alone. False for a linked game that was
+// never switched on: it has first to write its settings, and is told at its next start.
+bool write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link);
 
 }  // namespace ivra::gaelco3d

@@ -61,6 +61,7 @@ public:
     std::optional<int> wheel_force() const override { return cabinet_.wheel_force(); }
     std::optional<int> commanded_force() const override { return cabinet_.commanded_force(); }
     LinkStatus link_status() const override { return link_.status(); }
+    std::optional<NetLinkSettings> link_settings() const override { return options_.link; }
     CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;

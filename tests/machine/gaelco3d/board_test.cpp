@@ -8,6 +8,7 @@
 #include "base/state_items.h"
 #include "machine/gaelco3d/gaelco3d.h"
 #include "machine/gaelco3d/test_game.h"
+#include "machine/link/this_computer.h"
 
 namespace ivra {
 namespace {
@@ -36,6 +37,21 @@ TEST(Gaelco3d, KeepsItsClocksTogetherForYears) {
     constexpr uint64_t decade = 10ULL * 365 * 86400;
     EXPECT_EQ(on_clock(decade * fast, fast, sound_clock), decade * sound_clock);
     EXPECT_EQ(on_clock(decade * slow + 1, slow, 2 * slow), decade * 2 * slow + 2);
+}
+
+TEST(Gaelco3d, LinkedGameKnowsItsCabinetOnlyFromItsSecondStartOn) {
+    const Game game = test_game("proving");
+    const NetLinkSettings link = {.board = NetBoardMode::Ring, .port = free_port(), .next = "", .cabinet = 2};
+    std::vector<uint8_t> kept;
+    for (const uint8_t known : {0, 2}) {
+        Gaelco3d board(game, {.link = link});
+        EXPECT_EQ(board.restore_memory({"kept", kept}), known != 0);
+        board.write_seat(link);
+        EXPECT_EQ(board.link_settings()->cabinet, known);
+        for (int frame = 0; frame < 35; ++frame) board.run_frame({});
+        const KeptMemory written = board.kept_memories().front();
+        kept.assign(written.bytes.begin(), written.bytes.end());
+    }
 }
 
 std::vector<uint8_t> state_bytes(Gaelco3d& board) {

@@ -35,11 +35,12 @@ TEST(Gaelco3dSeat, IsWrittenWhereTheSettingsAddUp) {
     set(eeprom, 247, 0x1234);
     set(eeprom, 248, 0xFF55);
     const Eeprom unsound = eeprom;
-    write_seat(eeprom, game, ring(2));
+    EXPECT_FALSE(write_seat(eeprom, game, ring(2)));
     EXPECT_EQ(eeprom, unsound);
+    EXPECT_TRUE(write_seat(eeprom, game, {})) << "nothing has to wait";
 
     set(eeprom, 246, static_cast<uint16_t>(~(0x1234 + 0xFF55)));
-    write_seat(eeprom, game, ring(4));
+    EXPECT_TRUE(write_seat(eeprom, game, ring(4)));
     EXPECT_EQ(word(eeprom, 248), 0xF755);
     EXPECT_EQ(word(eeprom, 246), static_cast<uint16_t>(~(0x1234 + 0xF755)));
     const Eeprom fourth = eeprom;
