@@ -23,6 +23,9 @@ namespace ivra {
 std::string percent(int32_t number);   // "75 %"
 std::string decibels(int32_t number);  // "+3 dB"
 
+// Stands under a setting while the running game still uses its old value.
+inline constexpr std::string_view reset_to_apply = "Reset the game to apply";
+
 class SettingRows {
 public:
     SettingRows(Choices& choices, KnownSection section);

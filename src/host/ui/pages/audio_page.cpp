@@ -152,7 +152,7 @@ void AudioPage::draw_cabinet_sound(WidgetContext& widgets) {
         const std::string help = mode_help();
         const RowText row = {.label = "Mode",
                              .help = help,
-                             .override_note = sound_.waits_for_reset ? "Reset the game to apply" : "",
+                             .override_note = sound_.waits_for_reset ? reset_to_apply : "",
                              .note = sound_.lock};
         if (sound_.lock.empty()) {
             cabinet_->choice(widgets, "mode", row, {"Main", "Both", "Quad"});

@@ -48,12 +48,14 @@ public:
     }
     bool fills_footer() const override { return next_field_.is_typed_in(); }
     bool needs_frame() override { return strip_.is_moving() || cables() != shown_cables_; }
+    bool step_back() override { return next_field_.step_back(); }
     void leave() override {
         if (next_field_.leave()) take_next();
     }
 
 private:
     NetLinkSettings link(const Game& game);
+    bool waits_for_reset(const Game& game);
     std::vector<std::pair<std::string, std::string>> cables() const;
 
     void draw_ring(const WidgetContext& widgets, const PageColumns& columns, const Game& game);
@@ -76,6 +78,15 @@ NetLinkSettings LinkPage::link(const Game& game) {
     if (lock_.empty()) return world_.choices.link();
     if (!locked_) locked_ = choose_link(world_.choices.link(), game);
     return *locked_;
+}
+
+// True if the running game would be linked in another way after a reset.
+bool LinkPage::waits_for_reset(const Game& game) {
+    if (!world_.board || !world_.edited.runs() || game.link_cabinets == 0) return false;
+    const auto now = world_.board->link_settings();
+    const NetLinkSettings next = link(game);
+    const bool links = now && (now->board != NetBoardMode::None || next.board != NetBoardMode::None);
+    return links && *now != next;
 }
 
 void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
@@ -105,7 +116,8 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
                  : "Ivra gives each cabinet its place in the game; a game run for the first time takes it "
                    "only at its next start: start it once more.") +
             "\nTo find a computer's own address, type hostname -I (a capital i) in a terminal there. A "
-            "firewall must let in the port, which is 13404 unless another is set.");
+            "firewall must let in the port, which is 13404. If another port is set, the previous cabinet "
+            "adds it to the address: 192.168.1.20:13405.");
     columns.end_rows();
 }
 
@@ -165,18 +177,20 @@ void LinkPage::draw_ring(const WidgetContext& widgets, const PageColumns& column
 
 void LinkPage::draw_link(WidgetContext& widgets, const Game& game) {
     const NetLinkSettings link = this->link(game);
+    const std::string_view override_note = waits_for_reset(game) ? reset_to_apply : "";
     widgets.begin_panel("LINK");
     if (lock_.empty()) {
         const bool loops = link.board == NetBoardMode::Loop;
-        network_.choice(
-            widgets, "board",
-            {.label = "Link cabinets",
-             .help = "Each cabinet is an Ivra on its own computer.",
-             .help_line = loops ? "alone: its cable is looped back (ivra.ini: board = loop)" : ""},
-            {"Off", "On"}, {"none", "ring"});
+        network_.choice(widgets, "board",
+                        {.label = "Link cabinets",
+                         .help = "Each cabinet is an Ivra on its own computer.",
+                         .help_line = loops ? "alone: its cable is looped back (ivra.ini: board = loop)" : "",
+                         .override_note = override_note},
+                        {"Off", "On"}, {"none", "ring"});
     } else {
         int32_t is_on = link.board == NetBoardMode::Loop ? -1 : link.board == NetBoardMode::Ring;
-        widgets.row_choice({.label = "Link cabinets", .note = lock_}, {"Off", "On"}, is_on);
+        widgets.row_choice({.label = "Link cabinets", .override_note = override_note, .note = lock_},
+                           {"Off", "On"}, is_on);
     }
     if (link.board == NetBoardMode::Ring) {
         const std::string_view number = link.cabinet < 1 ? "as it is" : cabinet_labels[link.cabinet - 1u];

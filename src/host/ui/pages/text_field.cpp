@@ -27,7 +27,9 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
     ImGui::SetNextItemWidth(width);
     if (place.focused && place.enabled && widgets.focus->press) ImGui::SetKeyboardFocusHere();
     ImGui::InputTextWithHint("##text", example, text_.data(), text_.size(),
-                             place.enabled ? ImGuiInputTextFlags_CharsNoBlank : ImGuiInputTextFlags_ReadOnly);
+                             place.enabled
+                                 ? ImGuiInputTextFlags_CharsNoBlank | ImGuiInputTextFlags_AutoSelectAll
+                                 : ImGuiInputTextFlags_ReadOnly);
     is_active_ = place.enabled && ImGui::IsItemActive();
     is_edited_ |= ImGui::IsItemEdited();
     const bool is_lit = is_active_ || (place.enabled && ImGui::IsItemHovered());
@@ -39,6 +41,12 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
         widgets.scaled(3), is_lit ? faded(colours.control, 0.6f) : colours.outline, widgets.hairline());
     widgets.end_row(place);
     return !is_active_ && std::exchange(is_edited_, false);
+}
+
+bool TextField::step_back() {
+    if (!is_active_) return false;
+    for (const bool down : {true, false}) ImGui::GetIO().AddKeyEvent(ImGuiKey_Escape, down);
+    return true;
 }
 
 bool TextField::leave() {

@@ -19,6 +19,8 @@ public:
 
     // The page leaves, so typing ends. True when something else was typed: take text().
     bool leave();
+    // Ends typing as Escape does: what was typed is dropped. False if nobody was typing.
+    bool step_back();
 
 private:
     std::array<char, 64> text_{};

@@ -1,0 +1,94 @@
+#include <gmock/gmock.h>
+
+#include "host/run/test_board.h"
+#include "host/ui/menus_fixture.h"
+
+namespace ivra {
+namespace {
+
+constexpr const char* race =
+    R"({"name": "race", "title": "Race", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Wheel", "id": "wheel", "analog": 0, "low": "left", "role": "steer"}],
+        "link": {"cabinets": 2, "seat": {"in": "mie", "byte": "0010"}}})";
+
+struct LinkedBoard : TestBoard {
+    std::optional<NetLinkSettings> started_with;
+    std::optional<NetLinkSettings> link_settings() const override { return started_with; }
+};
+
+class LinkPageTest : public MenusTest {
+protected:
+    // Opens the page as the game runs on this board.
+    void start(LinkedBoard& board) {
+        MenusTest::start(race, "race");
+        menus_->world().board = &board;
+        menus_->open(MenuTab::Link);
+        settle();
+    }
+    bool is_typing() { return menus_->menu().kit().takes_text(); }
+    std::string next() { return choices_.link().next; }
+
+    // Nothing else on the page has the colour of a warning.
+    bool asks_for_reset() {
+        const auto picture = menus_->menu().make_picture();
+        const Colour warning = menu_theme(choices_.menu().theme).colours.warning;
+        return std::ranges::count(picture->vertices, warning, &MenuVertex::colour) != 0;
+    }
+};
+
+// Like Escape, which never reaches the menu while the address is typed.
+TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
+    VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
+    choices_.change({{"network", "board", "ring"}, {"network", "next", "10.0.0.2"}});
+    LinkedBoard board;
+    start(board);
+    for (int i = 0; i < 20 && !is_typing(); ++i) {
+        tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+        tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
+    }
+    ASSERT_TRUE(is_typing());
+    const std::function<void()> ways_back[] = {[&] { tap(SDLK_ESCAPE); },
+                                               [&] { tap(pad, SDL_GAMEPAD_BUTTON_EAST); },
+                                               [&] { tap(pad, SDL_GAMEPAD_BUTTON_GUIDE); }};
+    for (const auto& go_back : ways_back) {
+        type("192.168.1.2");  // of 192.168.1.20
+        settle();
+        go_back();
+        EXPECT_FALSE(is_typing());
+        EXPECT_EQ(next(), "10.0.0.2");
+        ASSERT_TRUE(menus_->is_open());
+        tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
+        ASSERT_TRUE(is_typing());
+    }
+    type("10.0.0.3");  // in place of the old one
+    tap(SDLK_RETURN);
+    EXPECT_EQ(next(), "10.0.0.3");
+    tap(pad, SDL_GAMEPAD_BUTTON_EAST);
+    EXPECT_FALSE(menus_->is_open());
+}
+
+TEST_F(LinkPageTest, AsksForAResetWhileTheGameIsLinkedInAnotherWay) {
+    const NetLinkSettings off, ring = {.board = NetBoardMode::Ring, .next = "10.0.0.2"},
+                               no_seat = {.board = NetBoardMode::Ring, .next = "10.0.0.2", .cabinet = 0};
+    const struct {
+        std::optional<NetLinkSettings> started_with;
+        const char *board, *next, *port;
+        bool asks;
+    } cases[] = {
+        {ring, "ring", "10.0.0.2", "13404", false},   {ring, "ring", "10.0.0.3", "13404", true},
+        {ring, "ring", "10.0.0.2", "13405", true},    {ring, "none", "10.0.0.2", "13404", true},
+        {off, "ring", "10.0.0.2", "13404", true},     {off, "none", "10.0.0.2", "13405", false},
+        {no_seat, "ring", "10.0.0.2", "13404", true}, {std::nullopt, "ring", "10.0.0.2", "13404", false}};
+    LinkedBoard board;
+    start(board);
+    for (const auto& [started_with, mode, next, port, asks] : cases) {
+        SCOPED_TRACE(std::string(mode) + " " + next + " " + port);
+        board.started_with = started_with;
+        choices_.change({{"network", "board", mode}, {"network", "next", next}, {"network", "port", port}});
+        settle();
+        EXPECT_EQ(asks_for_reset(), asks);
+    }
+}
+
+}  // namespace
+}  // namespace ivra
