@@ -14,6 +14,7 @@ namespace ivra {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 constexpr int rest = 0x8000, full = 0xffff;
 
@@ -369,35 +370,34 @@ TEST_F(ControlsTest, KeyIsReleasedAsItWasPressedWhenTheLayoutChanges) {
 }
 
 TEST_F(ControlsTest, PadAsksForHotkeysWithItsHotkeyButton) {
-    // SDL holds back the release of a guide button, so its events are made here.
-    const SDL_JoystickID pad = plug(usual_pad).id();
+    VirtualDevice& pad = plug(usual_pad);
     const auto press = [&](SDL_GamepadButton button, bool down) {
-        SDL_Event event{};
-        event.gbutton.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
-        event.gbutton.which = pad;
-        event.gbutton.button = static_cast<uint8_t>(button);
-        event.gbutton.down = down;
-        return controls_->handle_event(event);
+        pad.button(button, down);
+        return take_events();
     };
     const auto guide = SDL_GAMEPAD_BUTTON_GUIDE, back = SDL_GAMEPAD_BUTTON_BACK;
     const auto start = SDL_GAMEPAD_BUTTON_START, south = SDL_GAMEPAD_BUTTON_SOUTH;
     play();
-    EXPECT_EQ(press(guide, true), std::nullopt);
-    EXPECT_EQ(press(back, true), Hotkey::Pause);
-    EXPECT_EQ(press(south, true), std::nullopt);
+    take_events();
+    EXPECT_THAT(press(guide, true), IsEmpty());
+    EXPECT_THAT(press(back, true), ElementsAre(Hotkey::Pause));
+    EXPECT_THAT(press(south, true), IsEmpty());
     CabinetInputs inputs = frame();
     EXPECT_EQ(inputs.switches[0], 0) << "they do not play the game as well";
     EXPECT_FALSE(inputs.coins[0]);
-    for (const auto button : {back, south, guide}) EXPECT_EQ(press(button, false), std::nullopt);
+    for (const auto button : {back, south, guide}) EXPECT_THAT(press(button, false), IsEmpty());
     frame();
-    press(guide, true);
-    EXPECT_EQ(press(guide, false), Hotkey::Menu) << "alone";
+    EXPECT_THAT(press(guide, true), IsEmpty());
+    EXPECT_THAT(press(guide, false), ElementsAre(Hotkey::Menu)) << "alone";
+    EXPECT_THAT(press(start, true), IsEmpty()) << "however soon after it";
+    EXPECT_EQ(frame().switches[0], start_switch);
+    press(start, false);
 
     settings_.sections["hotkeys"] = {{"button", "back"}};
     controls_->reload();
     frame();
     press(back, true);
-    EXPECT_EQ(press(start, true), Hotkey::Quit);
+    EXPECT_THAT(press(start, true), ElementsAre(Hotkey::Quit));
     press(south, true);
     inputs = frame();
     EXPECT_EQ(inputs.switches[0], 0) << "south with back is the menu";

@@ -100,7 +100,9 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (!down) return {};
 
     hotkey_button_alone_ = false;
-    const bool is_combined = button != Hotkeys::guide_button && state_.buttons.is_held(holding);
+    // After a tap within a frame the game still sees it as held.
+    const bool is_held = state_.buttons.is_held(holding) && state_.buttons.is_down(holding);
+    const bool is_combined = button != Hotkeys::guide_button && is_held;
     const auto hotkey = is_combined ? hotkey_of(hotkeys, button) : std::nullopt;
     if (is_combined && (guide_holds || hotkey)) state_.taken.set(button);
     return hotkey;
