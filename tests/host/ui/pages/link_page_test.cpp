@@ -18,10 +18,10 @@ struct LinkedBoard : TestBoard {
 
 class LinkPageTest : public MenusTest {
 protected:
-    // Opens the page as the game runs on this board.
-    void start(LinkedBoard& board) {
+    // Opens the page while the game runs.
+    void start() {
         MenusTest::start(race, "race");
-        menus_->world().board = &board;
+        menus_->world().board = &board_;
         menus_->open(MenuTab::Link);
         settle();
     }
@@ -34,14 +34,19 @@ protected:
         const Colour warning = menu_theme(choices_.menu().theme).colours.warning;
         return std::ranges::count(picture->vertices, warning, &MenuVertex::colour) != 0;
     }
+    void TearDown() override {
+        menus_.reset();  // before the board
+        MenusTest::TearDown();
+    }
+
+    LinkedBoard board_;
 };
 
 // Like Escape, which never reaches the menu while the address is typed.
 TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     choices_.change({{"network", "board", "ring"}, {"network", "next", "10.0.0.2"}});
-    LinkedBoard board;
-    start(board);
+    start();
     for (int i = 0; i < 20 && !is_typing(); ++i) {
         tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
         tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
@@ -79,11 +84,10 @@ TEST_F(LinkPageTest, AsksForAResetWhileTheGameIsLinkedInAnotherWay) {
         {ring, "ring", "10.0.0.2", "13405", true},    {ring, "none", "10.0.0.2", "13404", true},
         {off, "ring", "10.0.0.2", "13404", true},     {off, "none", "10.0.0.2", "13405", false},
         {no_seat, "ring", "10.0.0.2", "13404", true}, {std::nullopt, "ring", "10.0.0.2", "13404", false}};
-    LinkedBoard board;
-    start(board);
+    start();
     for (const auto& [started_with, mode, next, port, asks] : cases) {
         SCOPED_TRACE(std::string(mode) + " " + next + " " + port);
-        board.started_with = started_with;
+        board_.started_with = started_with;
         choices_.change({{"network", "board", mode}, {"network", "next", next}, {"network", "port", port}});
         settle();
         EXPECT_EQ(asks_for_reset(), asks);
