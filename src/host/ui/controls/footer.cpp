@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-constexpr std::string_view skip = "Skip ›", stop = "Stop";
+constexpr std::string_view skip = "Skip ›";
 
 bool plays_with_buttons(const EditedPlayer& player) {
     return player.plays_with != DeviceKind::Keyboard || player.gun.has_value();
@@ -121,20 +121,22 @@ private:
     const float right_, middle_, height_, gap_;
 };
 
-void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, const ControlRow& row) {
+void draw_asked(WidgetContext& widgets, const InputContext& input, const InputFooter& footer, Line line,
+                const ControlRow& row) {
     const ThemeColours& colours = widgets.colours;
     BindingCapture& capture = input.capture;
     const bool asks_for_all = capture.asks_for_all();
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     const std::string hold = asks_for_all && has_pad ? skip_button(input) : "";
-    const std::string cancel = cancel_hint(input.world), cancels = cancel + " cancels";
-    const bool names_stop = asks_for_all && pad_in_hand(input.world);
+    const bool is_pad_in_hand = !footer.cancel_button.empty(), names_stop = asks_for_all && is_pad_in_hand;
+    const std::string cancel = is_pad_in_hand ? footer.cancel_button : cap_name(SDLK_ESCAPE);
+    const std::string stop = asks_for_all ? "Stop" : cancel + " cancels";
     const auto keycap_width = [&](const std::string& name) {
         return widgets.keycap_size(name).x + widgets.scaled(4);
     };
     const float gap = widgets.scaled(10);
-    float reserved = gap + text_width(asks_for_all ? "6 s" : cancels);
-    if (asks_for_all) reserved += 2 * gap + widgets.button_size(skip).x + widgets.button_size(stop).x;
+    float reserved = gap + widgets.button_size(stop).x;
+    if (asks_for_all) reserved += text_width("6 s") + gap + widgets.button_size(skip).x + gap;
     if (!hold.empty()) reserved += keycap_width(hold);
     if (names_stop) reserved += keycap_width(cancel);
 
@@ -150,14 +152,14 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, Line line, co
         refused ? cap_name(refused) + " is a hotkey: press another key"
                 : prompt_for(input.plays(), input.table[row.place.control].control, row.place.list);
     line.text(faded(colours.accent, static_cast<float>(0.725 + 0.275 * wave)), prompt, reserved);
-    if (!asks_for_all) return line.text(colours.dim_text, cancels);
-
-    constexpr uint64_t second = 1'000'000'000;
-    const uint64_t left = (capture.time_left(input.now) + second - 1) / second;
-    line.text(colours.dim_text, std::to_string(left) + " s");
-    if (!hold.empty()) line.keycap(hold);
-    if (line.button(skip, capture.skip_held(input.now))) capture.skip(input.now);
-    if (names_stop) line.keycap(cancel);
+    if (asks_for_all) {
+        constexpr uint64_t second = 1'000'000'000;
+        const uint64_t left = (capture.time_left(input.now) + second - 1) / second;
+        line.text(colours.dim_text, std::to_string(left) + " s");
+        if (!hold.empty()) line.keycap(hold);
+        if (line.button(skip, capture.skip_held(input.now))) capture.skip(input.now);
+        if (names_stop) line.keycap(cancel);
+    }
     if (line.button(stop)) capture.stop();
 }
 
@@ -199,7 +201,7 @@ void draw_input_footer(WidgetContext& widgets, const InputContext& input, const 
     const Line line(widgets, area);
     if (const auto& asked = input.capture.asked()) {
         const auto row = std::ranges::find(input.rows, *asked, &ControlRow::place);
-        if (row != input.rows.end()) return draw_asked(widgets, input, line, *row);
+        if (row != input.rows.end()) return draw_asked(widgets, input, footer, line, *row);
     }
     if (const ControlGroup* const group = group_to_show(input, footer))
         return draw_group(widgets, input, line, *group);

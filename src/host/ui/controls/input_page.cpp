@@ -13,6 +13,10 @@ namespace ivra {
 
 namespace {
 
+bool is_clicking() {
+    return ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left);
+}
+
 class InputPage : public MenuPage {
 public:
     explicit InputPage(MenuWorld& world)
@@ -385,8 +389,7 @@ bool InputPage::fills_footer() const {
     // Who clicks there once more means "Skip" or "Stop", which may just have gone, and no way out.
     if (capture_.asked() || asked_at_) return true;
     // A mouse that plays the game lights up its control also while it clicks on a way out.
-    if (ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left))
-        return false;
+    if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
            });
@@ -399,6 +402,8 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         asked_at_ = mouse;
+    // A click puts the pad aside, but its button stays named until the click ends: "Stop" must not move.
+    if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
     // A click that hits nothing of the menu is the answer to what is asked for. Only now can that be told.

@@ -72,6 +72,7 @@ struct InputFooter {
     bool is_test = false;
     std::string_view lights_up = {};  // "Press a control": how it does so; empty: nothing does here
     std::string_view to_change = {};  // "Click a name": what changes a control
+    std::string cancel_button = {};   // "Guide": ends a question; empty: no pad is in hand
 };
 std::string input_hint(const InputFooter& footer);
 void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,
