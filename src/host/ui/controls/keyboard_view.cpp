@@ -213,18 +213,19 @@ private:
     const ImVec2 origin_;
 };
 
-// Rows whose keys are none of the picture's, or that the mouse plays.
+// Rows that the mouse plays, or no key of the picture.
 UnseenControls unseen_controls(const InputContext& input) {
     std::vector<uint32_t> keys;
     for (const PlacedKey& placed : placed_keys()) keys.push_back(key_at(placed.key.place));
     UnseenControls unseen;
     for (size_t i = 0; i < input.rows.size(); ++i) {
         const ControlRow& row = input.rows[i];
-        const bool is_seen = std::ranges::any_of(row.bindings, [&](const Binding& binding) {
+        const bool has_mouse = std::ranges::count(row.bindings, Binding::Kind::Mouse, &Binding::kind) != 0;
+        const bool has_key = std::ranges::any_of(row.bindings, [&](const Binding& binding) {
             return binding.kind == Binding::Kind::Key && std::ranges::count(keys, binding.number) != 0;
         });
         if (row.bindings.empty() && !row.is_optional) unseen.unmapped.push_back(i);
-        if (row.bindings.empty() || is_seen) continue;
+        if (row.bindings.empty() || (has_key && !has_mouse)) continue;
         unseen.lines.push_back({i, row.label + " · " + bindings_label(row, {}, input.naming())});
     }
     return unseen;

@@ -325,6 +325,36 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
+// A click puts the pad aside, but moves no button away that it is meant for.
+TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
+    open();
+    VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
+    settle();
+    const auto expect_cancels = [&](const char* button, float x) {
+        for (int i = 0; i < 2; ++i) click(x, 452);
+        tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);  // an answer, if there still were a question
+        EXPECT_EQ(lines(), SettingPairs()) << button;
+        EXPECT_TRUE(menus_->is_open()) << button;
+    };
+    for (int i = 0; i < steps_to_first_control; ++i) tap(SDLK_DOWN);
+    tap(SDLK_RETURN);
+    expect_cancels("Esc cancels", 230);
+    tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
+    expect_cancels("Guide cancels", 325);
+    for (int i = 0; i < steps_to_first_control; ++i) tap(pad, SDL_GAMEPAD_BUTTON_DPAD_UP);
+    tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);  // "Map all"
+    expect_cancels("Stop", 492);
+}
+
+// The drawn keyboard does not show it.
+TEST_F(InputPageTest, WhatTheMousePlaysTooStandsBelowTheKeyboard) {
+    choices_.change({{"controls.drive", "fire", "key:Space, mouse:left"}});
+    open();
+    click(320, 366);
+    tap(SDLK_X);
+    EXPECT_EQ(lines(), (SettingPairs{{"fire", "mouse:left, key:X"}}));
+}
+
 TEST_F(InputPageTest, KeysBringTheWaysOutBackWhereTheMouseRests) {
     open();
     constexpr float x = 300, footer_y = 452;
