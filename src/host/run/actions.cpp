@@ -11,14 +11,27 @@
 
 namespace ivra {
 
+namespace {
+
+std::string how_to_show_cursor(const Hotkeys& hotkeys) {
+    const std::string key = first_key_text(hotkeys[Hotkey::HideCursor]);
+    return key.empty() ? "Cursor hidden" : "Cursor hidden: " + key + " shows it and the menu bar";
+}
+
+std::string why_cursor_is_hidden(Controls& controls) {
+    const bool mouse_plays = controls.mouse_plays() && !controls.pointers().has_gun(0);
+    return mouse_plays ? "Cursor hidden: the mouse controls the game"
+                       : how_to_show_cursor(controls.hotkeys());
+}
+
+}  // namespace
+
 void GameRun::carry_out(const Request& request) {
     using What = Request::What;
     switch (request.what) {
         case What::Frame: go_on(); break;
         case What::TakeChoices: take_choices(); break;
-        case What::MenuClosed:
-            if (game_.sound) game_.sound->set_paused(paused_);
-            break;
+        case What::MenuClosed: go_on_after_menu(); break;
         case What::Settings: open_menu(menu_test_.page()); break;
         case What::About: open_menu(MenuTab::About); break;
         case What::Pause: set_paused(!paused_); break;
@@ -43,7 +56,17 @@ void GameRun::carry_out(const Request& request) {
 void GameRun::open_menu(std::optional<MenuTab> tab) {
     if (game_.sound) game_.sound->set_paused(true);
     game_.keep_memories(true);
+    had_cursor_ = !game_.controls.is_cursor_hidden();
     menus_.open(tab);
+}
+
+void GameRun::go_on_after_menu() {
+    if (game_.sound) game_.sound->set_paused(paused_);
+    if (!had_cursor_ || !game_.controls.is_cursor_hidden()) return;
+    const Hotkeys& hotkeys = game_.controls.hotkeys();
+    const std::string key = first_key_text(hotkeys[Hotkey::Menu]);
+    say(key.empty() ? how_to_show_cursor(hotkeys)
+                    : why_cursor_is_hidden(game_.controls) + ". " + key + " opens the menu");
 }
 
 void GameRun::move_card_by_hand() {
@@ -86,10 +109,7 @@ void GameRun::show_or_hide_cursor() {
         menus_.show_bar({});  // with which it comes in full screen
         return say("Cursor shown: normal pointer");
     }
-    const bool mouse_plays = controls.mouse_plays() && !controls.pointers().has_gun(0);
-    if (mouse_plays) return say("Cursor hidden: the mouse controls the game");
-    const std::string key = first_key_text(controls.hotkeys()[Hotkey::HideCursor]);
-    say(key.empty() ? "Cursor hidden" : "Cursor hidden: " + key + " shows it and the menu bar");
+    say(why_cursor_is_hidden(controls));
 }
 
 void GameRun::set_paused(bool paused) {

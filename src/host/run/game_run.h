@@ -85,6 +85,7 @@ private:
     // --- actions.cpp
     void carry_out(const Request& request);
     void open_menu(std::optional<MenuTab> tab);
+    void go_on_after_menu();
     void move_card_by_hand();
     void hold_card(const std::string& name);
     void change_setting(std::string key, std::optional<std::string> value);  // of this game
@@ -109,6 +110,7 @@ private:
 
     Pacing pacing_;
     bool paused_ = false;
+    bool had_cursor_ = false;  // when the menu was opened
     std::optional<RunEnd> end_;
 };
 

@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 #include <gmock/gmock.h>
 
+#include "base/environment_variable.h"
 #include "base/temporary_folder.h"
 #include "base/text.h"
 #include "host/input/key_event.h"
@@ -270,6 +271,40 @@ TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
             run();
         }
         EXPECT_THAT(visible, testing::ElementsAre(false, false, false, true)) << where;
+        display_->toggle_full_screen();
+    }
+}
+
+// Whoever binds the mouse there learns where cursor and bar have gone.
+TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
+    constexpr const char *gun = "controls.hunt", *defaults = "Down Up Up Up Return";  // which bind the mouse
+    start(R"({"name": "hunt", "title": "Hunt", "mach": "hikaru", "sections": [{}], "controls": [
+        {"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"}]})",
+          "hunt");
+    const EnvironmentVariable page("IVRA_MENU_PAGE", "0"), often("IVRA_MENU_TEST", "2");
+    options_.stop_frame = 5;  // it is opened twice
+    const struct {
+        const char* what;
+        SettingChange before;
+        const char *pressed, *told_key;
+    } cases[] = {{"now hidden", {gun, "gun", "pad:leftx"}, defaults, "Escape"},
+                 {"hidden before", {gun, "gun", {}}, defaults, nullptr},
+                 {"nothing changed", {gun, "gun", "pad:leftx"}, "", nullptr},
+                 {"another key", {"hotkeys", "menu", "F9, Escape"}, defaults, "F9"}};
+    for (const char* where : {"window", "full screen"}) {
+        for (const auto& [what, before, pressed, told_key] : cases) {
+            SCOPED_TRACE(std::string(what) + ", " + where);
+            const EnvironmentVariable keys("IVRA_MENU_KEYS", pressed);
+            choices_.change({before});
+            board_ = TestBoard();
+            testing::internal::CaptureStdout();
+            run();
+            const std::string told = testing::internal::GetCapturedStdout();
+            EXPECT_EQ(told, !told_key ? ""
+                                      : "Cursor hidden: the mouse controls the game. " +
+                                            std::string(told_key) + " opens the menu\n");
+        }
+        choices_.change({{"hotkeys", "menu", {}}});
         display_->toggle_full_screen();
     }
 }
