@@ -43,9 +43,9 @@ static void plan(Game* game) {
             const float offset = clamp(mix(from, to, part) + bend * sine(part * PI), -5.6f, 5.6f);
             const float way = game->planned_to + (float)i * lantern_distance;
             add(game, gold && i + 1 == lanterns ? FloatingGoldLantern : FloatingLantern, way, offset);
-            // A rock leaves room for the boat.
+            // A rock leaves room for the boat on both sides.
             if (i % 3 == 1 && any_of(0, 1) < 0.15f + 0.1f * (float)game->gates)
-                add(game, FloatingRock, way + 3, clamp(offset + (offset > 0 ? -4.2f : 4.2f), -6, 6));
+                add(game, FloatingRock, way + 3, clamp(offset + (offset > 0 ? -4.2f : 4.2f), -3.9f, 3.9f));
         }
         game->planned_to += (float)lanterns * lantern_distance + 12;
         if (game->planned_to > game->next_gate) {
@@ -108,14 +108,39 @@ static void move_things(Game* game) {
     }
 }
 
+// Pushes the boat out of a rock by the shortest way, so that it slides along. False if they don't touch.
+static bool slide_along(Game* game, const Thing* rock) {
+    // Seen from above, the boat is an oval and the rock is round. Where they touch, their middles are this
+    // far apart: along the boat, and across it.
+    static const float length = 3.25f, width = 1.87f;
+    Scene* const boat = &game->scene;
+    const float ahead = rock->way - boat->way, aside = rock->aside - boat->aside;
+    const float c = cosine(boat->heading), s = sine(boat->heading);
+    const float along = (ahead * c + aside * s) / length;
+    float across = (aside * c - ahead * s) / width;
+    const float away = square_root(along * along + across * across);
+    if (away >= 1) return false;
+    // Even a rock straight ahead lets the boat slide to one side.
+    if (absolute(across) < 0.2f) across = across < 0 ? -0.2f : 0.2f;
+    const float steep_along = along / length, steep_across = across / width;
+    const float push = (away - 1) * away / (steep_along * steep_along + steep_across * steep_across);
+    boat->way += push * (steep_along * c - steep_across * s);
+    boat->aside += push * (steep_along * s + steep_across * c);
+    game->offset = boat->aside - river_middle(boat->way);
+    return true;
+}
+
 static void meet_things(Game* game, bool heard) {
     for (int i = 0; i < MostThings; ++i) {
         Thing* const thing = &game->things[i];
-        if (thing->kind == Nothing || thing->gone > 0) continue;
+        if (thing->kind == Nothing) continue;
         const bool lantern = is_lantern(thing);
         const float ahead = thing->way - game->scene.way, aside = absolute(thing->aside - game->scene.aside);
-        const float reach = thing->kind == StandingGate ? 100 : lantern ? 1.25f : 1.5f;
-        if (absolute(ahead) < 1.6f && aside < reach)
+        const bool touched = thing->kind == FloatingRock
+                                 ? slide_along(game, thing)
+                                 : absolute(ahead) < 1.6f && (!lantern || aside < 1.25f);
+        if (thing->gone > 0 || game->candle <= 0) continue;
+        if (touched)
             meet(game, thing, heard);
         else if (TESTED(lantern) && ahead < -1.6f && ahead > -2.2f)
             game->chain = 0;
@@ -124,7 +149,7 @@ static void meet_things(Game* game, bool heard) {
 
 // --- A moment
 
-// A stroke is always finished.
+// A stroke is always finished, and drives the boat until then.
 static void row(Game* game, bool paddling, bool heard) {
     float* const stroke = &game->scene.stroke;
     if (*stroke <= 0) {
@@ -137,14 +162,16 @@ static void row(Game* game, bool paddling, bool heard) {
 
 static void move_boat(Game* game, const Controls* controls) {
     Scene* const scene = &game->scene;
-    const float driven = 14.5f + 0.6f * (float)game->gates + (controls->paddle ? 6 : 0);
+    const bool rows = scene->stroke > 0;
+    const float driven = 14.5f + 0.6f * (float)game->gates + (rows ? 6 : 0);
     game->speed += ((game->candle > 0 ? driven : 4) - game->speed) * 0.02f;
     const float before = scene->way;
     scene->way += game->speed * moment;
 
     // The paddle also steers, so the boat turns less while it drives it on.
-    const float wheel = clamp(controls->wheel, -1, 1) * (controls->paddle ? 0.7f : 1);
+    const float wheel = clamp(controls->wheel, -1, 1) * (rows ? 0.7f : 1);
     scene->lean += ((game->candle > 0 ? wheel : 0) - scene->lean) * 0.12f;
+    scene->heading = scene->lean * 0.7f;
     // The stream carries the boat round the bends, but not all the way.
     const float drift = (river_middle(scene->way) - river_middle(before)) * 0.4f;
     game->offset = clamp(game->offset + scene->lean * 11 * moment - drift, -6, 6);
@@ -179,10 +206,8 @@ void play_moment(Game* game, const Controls* controls, bool heard) {
     move_boat(game, controls);
     plan(game);
     move_things(game);
-    if (game->candle > 0) {
-        burn_candle(game, heard);
-        meet_things(game, heard);
-    }
+    if (game->candle > 0) burn_candle(game, heard);
+    meet_things(game, heard);
     const float flicker = 0.9f + 0.1f * sine(scene->time * 13) * sine(scene->time * 7.7f);
     scene->flame = clamp(game->candle * 0.3f, 0, 1) * flicker;
 }

@@ -10,7 +10,8 @@
 //     river, landscape       what the slave draws
 //     scene, shapes          what the master draws; solids and backdrop: what shapes are made of
 //     screens, writing       what is written over it; letters: how they look
-//     game, things, records  the rules, what floats on the river, and the best scores
+//     game, things           the rules, and what floats on the river
+//     records, name_entry    the best scores, and the names beside them
 //     test_page, chip_tests  whether every chip answers
 #include "board.h"
 #include "cabinet.h"
@@ -108,23 +109,15 @@ static void end_game(void) {
 
 // False when the score is none of the best.
 static bool enter_record(void) {
-    enum { Letters = 26 };
     const int place = place_for(game.score);
     if (place == Records) return false;
-    NameEntry entry = {.made = {game.score, "AAA"}, .turned = 0.5f};
+    NameEntry entry = begin_name(game.score);
     for (int picture = EndLasts; entry.letter < NameLength && picture < EndLasts + 30 * Second; ++picture) {
         drift_on((float)picture / Second);
         write_name_entry(&entry, place);
         go_on();
-        entry.turned += controls.wheel * absolute(controls.wheel) * 0.1f;
-        if (entry.turned < 0) entry.turned += Letters;
-        if (entry.turned >= Letters) entry.turned -= Letters;
-        entry.made.name[entry.letter] = (char)('A' + (int)entry.turned);
-        if (paddle_pressed || start_pressed) {
+        if (choose_letter(&entry, controls.wheel, paddle_pressed || start_pressed))
             play_effect(ChooseEffect, 0);
-            ++entry.letter;
-            entry.turned = 0.5f;
-        }
     }
     start_pressed = paddle_pressed = false;
     keep_record(place, &entry.made);

@@ -5,6 +5,12 @@
 #include "shapes.h"
 #include "solids.h"
 
+static const View view = {.focal = 520,
+                          .near = 0.5f,
+                          .fog_from = 45,
+                          .fog_to = 165,
+                          .fog = {122, 76, 112},
+                          .ambient = {64, 56, 92}};
 static const Matrix unmoved = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
 
 static float dot(Point a, Point b) {
@@ -79,8 +85,9 @@ static void draw_thing(const Thing* thing, const Scene* s) {
                                    [StandingGate] = Gate};
     if (thing->kind == Nothing) return;
     const Point at = place_of(thing, s);
+    const float spin = is_lantern(thing) ? thing->gone * 3 : 0;
     const Matrix matrix =
-        standing(at.x, at.y, at.z, thing->kind == StandingGate ? 0 : thing->aside + thing->gone * 3, 0);
+        standing(at.x, at.y, at.z, thing->kind == StandingGate ? 0 : thing->aside + spin, 0);
     place(&matrix);
     draw(shapes[thing->kind]);
 }
@@ -88,7 +95,8 @@ static void draw_thing(const Thing* thing, const Scene* s) {
 static void light_thing(const Thing* thing, const Scene* s, Point eye) {
     if (!is_lantern(thing)) return;
     const Point at = place_of(thing, s);
-    const int light = (int)(clamp(1.4f - thing->gone * 0.45f, 0, 1) * 150),
+    const float in_mist = clamp((eye.z - at.z - view.fog_from) / (view.fog_to - view.fog_from), 0, 1);
+    const int light = (int)(clamp(1.4f - thing->gone * 0.45f, 0, 1) * (1 - in_mist) * 150),
               gold = thing->kind == FloatingGoldLantern;
     colour(light, light * (gold ? 11 : 8) / 15, light * (gold ? 7 : 3) / 15);
     draw_light_over_water((Point){at.x, at.y + 0.6f, at.z}, (gold ? 5.2f : 3.4f) + thing->gone, eye);
@@ -127,7 +135,7 @@ static void draw_far_away(Point eye) {
 
 static Matrix boat_place(const Scene* s) {
     const float bob = 0.06f * sine(s->time * 1.9f) - 0.02f;
-    return standing(s->aside, bob, 0, -s->lean * 0.7f, -s->lean * 0.22f + s->rock);
+    return standing(s->aside, bob, 0, -s->heading, -s->lean * 0.22f + s->rock);
 }
 
 // It turns on the boat's edge: back through the water, and forth through the air.
@@ -156,14 +164,8 @@ static void draw_lights(const Scene* s, Point eye, Point bow_lantern) {
 }
 
 void draw_scene(const Scene* s) {
-    static const View view = {.focal = 520,
-                              .near = 0.5f,
-                              .fog_from = 45,
-                              .fog_to = 165,
-                              .fog = {122, 76, 112},
-                              .ambient = {64, 56, 92}};
     // The eye follows the boat, and looks where the river goes.
-    const Point eye = {mix(s->aside, river_middle(s->way + 10), 0.35f), 3.6f + 1.2f * s->look_up, 7.5f};
+    const Point eye = {mix(s->aside, river_middle(s->way + 10), 0.2f), 3.6f + 1.2f * s->look_up, 7.5f};
     const float heading = (river_middle(s->way + 40) - eye.x) / 60;
     const Matrix camera = seen_from(eye, heading, mix(-0.17f, 0.08f, s->look_up));
 

@@ -6,6 +6,7 @@
 typedef struct {
     float time;
     float way, aside, lean, rock;  // of the boat
+    float heading;                 // of its bow to the right, in radians
     float stroke;                  // of its oar, 0 to 1; 0: at rest
     float flame;                   // of its lantern, 0 to 1
     float look_up;                 // 0: at the river, 1: at the sky

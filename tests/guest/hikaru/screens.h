@@ -2,13 +2,7 @@
 #pragma once
 
 #include "game.h"
-#include "records.h"
-
-typedef struct {
-    Record made;
-    int letter;    // that is being chosen; NameLength: all are
-    float turned;  // by the wheel, in letters
-} NameEntry;
+#include "name_entry.h"
 
 // The title alone, with the rules and with the records, in seconds of a round.
 enum { RulesBegin = 8, RecordsBegin = 16, TitleRound = 24 };

@@ -22,6 +22,7 @@ enum {
     FilterLevels = 0x2C,
     FilterRates = 0x40
 };
+enum { Channels = 64, Released = 3 << 13 };
 enum { KeyChange = 1 << 15, KeyDown = 1 << 14, Noise = 1 << 10, Loops = 1 << 9, PlainVolume = 1 << 5 };
 
 // --- The whole chip
@@ -29,6 +30,8 @@ enum {
     EffectOutput = 0x2000,  // 16 registers: level and place, as DirectSend has them
     MasterVolume = 0x2800,
     EffectMemory = 0x2804,  // size << 13 | place in 2 KB
+    ShownChannel = 0x280C,  // number << 8
+    ShownVoice = 0x2810,    // Released while it fades, and once it is silent
     Coefficients = 0x3000,  // of each step, 0x7FF8 is 1
     Delays = 0x3200,        // in samples
     EffectSteps = 0x3400,   // 4 words each

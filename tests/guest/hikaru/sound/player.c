@@ -106,7 +106,7 @@ static void go_on_with_run(uint32_t now) {
 void play(void) {
     SHARED[Ready] = 0;
     AICA(MasterVolume) = 15;
-    for (int channel = 0; channel < 64; ++channel) release(channel);
+    for (int channel = 0; channel < Channels; ++channel) release(channel);
     AICA(TimerA) = 0;
     AICA(InterruptsDone) = 0x7FF;
     AICA(InterruptsOn) = TimerAInterrupt;

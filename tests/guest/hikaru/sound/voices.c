@@ -23,8 +23,18 @@ static const struct {
     [DeepBell] = {Bell, 8, 0, 13, ENVELOPE(31, 0), RELEASE(10)},
 };
 
+// KeyChange would start every voice again that has ended and whose key is still down.
+static void release_ended_voices(void) {
+    for (int channel = 0; channel < Channels; ++channel) {
+        AICA(ShownChannel) = (uint32_t)channel << 8;
+        if ((AICA(ShownVoice) & Released) == Released) CHANNEL(channel, Control) &= ~KeyDown;
+    }
+}
+
+// While the voice fades, it needs the rest of the register.
 void release(int channel) {
-    CHANNEL(channel, Control) = KeyChange;
+    release_ended_voices();
+    CHANNEL(channel, Control) = (CHANNEL(channel, Control) & ~KeyDown) | KeyChange;
 }
 
 void strike(int channel, Voice voice, int note) {

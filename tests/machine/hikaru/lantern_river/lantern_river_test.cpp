@@ -22,6 +22,8 @@ struct Player {
             board.run_frame(inputs);
             const auto& samples = board.sound_samples(0);
             for (const int16_t sample : samples) loudest = std::max(loudest, std::abs(int{sample}));
+            for (size_t i = 4; i < samples.size(); ++i)
+                roughest = std::max(roughest, std::abs(samples[i] - 2 * samples[i - 2] + samples[i - 4]));
             sum = std::accumulate(samples.begin(), samples.end(), sum);
             heard += samples.size();
             const auto scene = std::static_pointer_cast<const Scene>(board.scene());
@@ -48,7 +50,8 @@ struct Player {
     FrameInputs inputs;
     std::shared_ptr<const DisplayList> list;
     int loudest = 0;
-    int64_t sum = 0;  // of all samples
+    int roughest = 0;  // the sharpest bend between three samples
+    int64_t sum = 0;   // of all samples
     size_t heard = 0;
     bool lamp = false;
 };
@@ -135,6 +138,7 @@ TEST(LanternRiver, KeepsARecordWhileThePowerIsOff) {
     next_day.run(60);
     EXPECT_EQ(next_day.backup_ram(), kept);
     EXPECT_GE(player.best_score(), 2500u);
+    EXPECT_LT(player.roughest, 7000) << "the sound crackles";
 }
 
 }  // namespace

@@ -1,0 +1,40 @@
+#include "name_entry.h"
+
+#include "numbers.h"
+
+enum { Letters = 26, ButtonsWork = 60, Repeats = 20 };  // the last two in pictures
+
+// A wheel that is still turned from the ride has to come back first.
+NameEntry begin_name(uint32_t score) {
+    return (NameEntry){.made = {score, "AAA"}, .turn = 1};
+}
+
+// How many letters the wheel moves on by. Quick taps of a key don't let it come back to the middle, so a
+// fifth of the way back ends a push.
+static int letters_moved(NameEntry* entry, float wheel) {
+    if (TESTED(entry->pushed)) {
+        const float out = wheel * (float)entry->pushed;
+        if (out >= entry->turn * 0.8f) {
+            entry->turn = larger_float(entry->turn, out);
+            return ++entry->held % Repeats ? 0 : entry->pushed;
+        }
+        entry->pushed = 0;
+        entry->turn = larger_float(out, 0);
+    }
+    const float out = absolute(wheel);
+    entry->turn = smaller_float(entry->turn, out);
+    if (out < entry->turn + 0.1f) return 0;
+    entry->pushed = wheel < 0 ? -1 : 1;
+    entry->held = 0;
+    entry->turn = out;
+    return entry->pushed;
+}
+
+bool choose_letter(NameEntry* entry, float wheel, bool button) {
+    char* const letter = &entry->made.name[entry->letter];
+    *letter = (char)('A' + (*letter - 'A' + letters_moved(entry, wheel) + Letters) % Letters);
+    // A player who still paddles when the page appears chooses nothing.
+    if (++entry->shown <= ButtonsWork || !button) return false;
+    ++entry->letter;
+    return true;
+}
