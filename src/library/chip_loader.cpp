@@ -90,7 +90,8 @@ std::optional<std::vector<uint8_t>> ChipLoader::load(const json_t* json) {
     const std::string label =
         file.archive ? file.path + ": " + file.archive->entries()[file.entry].name : file.path;
     if (!chip.bytes) {
-        std::fprintf(stderr, "ERROR: '%s': damaged or not readable\n", label.c_str());
+        std::fprintf(stderr, "ERROR: '%s': damaged%s\n", label.c_str(),
+                     file.archive ? ", or not packed as a plain zip or 7z" : " or not readable");
         return {};
     }
     if (chip.wrong_crc)

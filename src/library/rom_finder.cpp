@@ -63,6 +63,11 @@ std::optional<GameFile> find_in_folder(const std::string& folder, const ChipEntr
 
 }  // namespace
 
+std::string size_and_crc(const ChipEntry& chip) {
+    const std::string crc = chip.crc ? format_text(", CRC %08X", *chip.crc) : "";
+    return std::to_string(chip.size) + " bytes" + crc;
+}
+
 std::optional<std::vector<uint8_t>> read_file_exact(const std::string& path, uint64_t size) {
     auto bytes = has_size(path, size) ? read_file(path) : std::nullopt;
     if (bytes && bytes->size() != size) bytes.reset();  // it was written meanwhile

@@ -20,6 +20,7 @@ struct ChipEntry {
     std::string set;      // the set that holds it, when it is not the game's own
     std::string cloneof;  // the set whose files the game shares
 };
+std::string size_and_crc(const ChipEntry& chip);  // "1048576 bytes, CRC 0012ABCD"
 
 struct GameFile {
     std::string path;            // of the file or of the archive

@@ -6,7 +6,6 @@
 #include <cstring>
 
 #include "base/log.h"
-#include "base/text.h"
 #include "library/chip_loader.h"
 #include "library/game_entry.h"
 
@@ -162,12 +161,10 @@ void tell_missing_chips(const GameList& list, RomFinder& finder, const std::stri
     const std::vector<ChipEntry> missing = game_missing_chips(list.find(game), finder);
     if (finder.stops()) return;  // who stopped it misses nothing
     tell_troubles(finder);
-    for (const ChipEntry& chip : missing) {
-        const std::string crc = chip.crc ? format_text(", CRC %08X", *chip.crc) : "";
-        std::fprintf(stderr, "ERROR: '%s': %s (%llu bytes%s) is missing; MAME keeps it in %s.zip\n",
-                     game.c_str(), chip.name.c_str(), static_cast<unsigned long long>(chip.size), crc.c_str(),
+    for (const ChipEntry& chip : missing)
+        std::fprintf(stderr, "ERROR: '%s': %s (%s) is missing; MAME keeps it in %s.zip\n", game.c_str(),
+                     chip.name.c_str(), size_and_crc(chip).c_str(),
                      (chip.set.empty() ? game : chip.set).c_str());
-    }
     for (const std::string& line : finder.explain(game, missing))
         std::fprintf(stderr, "'%s': %s\n", game.c_str(), line.c_str());
 }

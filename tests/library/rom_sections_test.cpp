@@ -224,7 +224,7 @@ TEST(RomSections, DamagedArchivesCostALineAndNoGame) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";
     const TemporaryFolder folder;
-    const std::string bytes = "The bytes of the chip";
+    const std::string bytes(500, 'c');  // which packers take the trouble to pack
     folder.write("ic1", bytes);
     ASSERT_TRUE(
         run_in(folder, "mkdir board && cp ic1 board && zip -0 whole.zip ic1 && 7z a -mx=0 whole.7z ic1"));
@@ -253,11 +253,18 @@ TEST(RomSections, DamagedArchivesCostALineAndNoGame) {
     for (const std::string suffix : {".zip", ".7z"}) {
         std::string archive = folder.read("whole" + suffix);
         archive[archive.find(bytes)] ^= 1;
-        ASSERT_TRUE(run_in(folder, "rm -rf race.*"));
-        folder.write("race" + suffix, archive);
+        folder.write("changed" + suffix, archive);
+    }
+    for (const auto& [suffix, make] : {std::pair{"zip", "cp changed.zip race.zip"},
+                                       {"7z", "cp changed.7z race.7z"},
+                                       {"zip", "7z a -mm=BZip2 race.zip ic1"},
+                                       {"zip", "7z a -psecret race.zip ic1"},
+                                       {"7z", "7z a -psecret race.7z ic1"}}) {
+        ASSERT_TRUE(run_in(folder, std::string("rm -rf race.* && ") + make));
         RomFinder finder(folder.path(), "");
-        EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_load_roms(list, finder, "race")); }),
-                  "ERROR: '" + folder.path() + "/race" + suffix + ": ic1': damaged or not readable\n");
+        EXPECT_EQ(errors_of([&] { EXPECT_FALSE(game_load_roms(list, finder, "race")) << make; }),
+                  "ERROR: '" + folder.path() + "/race." + suffix +
+                      ": ic1': damaged, or not packed as a plain zip or 7z\n");
     }
 }
 

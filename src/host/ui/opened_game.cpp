@@ -1,12 +1,25 @@
 #include "host/ui/opened_game.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 
 #include "base/text.h"
 
 namespace ivra {
+
+namespace {
+
+// The game whose archive has this name, or empty. Capitals count only if games differ in nothing else.
+std::string game_of_archive(const std::string& name, const GameList& games) {
+    if (games.find(name)) return name;
+    const std::string lowered = lower_ascii(name);
+    if (games.find(lowered)) return lowered;
+    for (std::string& game : games.names())
+        if (lower_ascii(game) == lowered) return std::move(game);
+    return {};
+}
+
+}  // namespace
 
 std::optional<ChosenGame> opened_game(const FileDialog::Answer& answer, const GameList& games,
                                       std::string& message) {
@@ -17,9 +30,8 @@ std::optional<ChosenGame> opened_game(const FileDialog::Answer& answer, const Ga
     }
     if (answer.path.empty()) return {};
     const std::filesystem::path file = answer.path;
-    std::string name = file.stem().string();
-    std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
-    if (games.find(name)) return ChosenGame{name, file.parent_path().string()};
+    const std::string name = game_of_archive(file.stem().string(), games);
+    if (!name.empty()) return ChosenGame{name, file.parent_path().string()};
     std::fprintf(
         stderr, "ERROR: '%s' is not a known game: the archive must have the game's MAME name (braveff.zip)\n",
         answer.path.c_str());

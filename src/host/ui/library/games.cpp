@@ -32,7 +32,8 @@ LibraryGames::LibraryGames(const GameList& list, LibraryFolders folders, const s
       search_(entries_of(games_, list), folders_) {}
 
 bool LibraryGames::take_news() {
-    bool has_changed = false;
+    const auto missing_before = std::exchange(missing_folders_, search_.missing_folders());
+    bool has_changed = missing_folders_ != missing_before;
     for (LibrarySearch::Found& found : search_.take_found()) {
         LibraryGame& game = games_[found.game];
         if (game.missing == found.missing && game.picture == found.picture) continue;

@@ -28,6 +28,7 @@ public:
 
     const std::vector<LibraryGame>& all() const { return games_; }  // by title
     const LibraryFolders& folders() const { return folders_; }
+    const std::vector<std::string>& missing_folders() const { return missing_folders_; }
 
     // Those that the settings let through.
     std::vector<const LibraryGame*> shown(const LibrarySettings& settings) const;
@@ -41,6 +42,7 @@ public:
 private:
     const LibraryFolders folders_;
     std::vector<LibraryGame> games_;
+    std::vector<std::string> missing_folders_;
     LibrarySearch search_;
 };
 

@@ -73,9 +73,15 @@ std::string missing_text(const std::vector<std::string>& chips, float width, flo
 }
 
 // In two lines at most. Folders that are too long for them have a line each, and lose their middle.
-std::string searched_text(const std::string& roms, const std::string& bios, float width) {
-    const std::string start = "Searched in ", more = "and ";
-    const std::string text = start + roms + (bios.empty() ? "" : " " + more + bios);
+std::string folders_text(const std::string& roms, const std::string& bios,
+                         const std::vector<std::string>& missing, float width) {
+    const auto start_of = [&](const std::string& folder) -> std::string {
+        return std::ranges::count(missing, folder) ? "Not found: " : "Searched in ";
+    };
+    const std::string start = start_of(roms);
+    const bool are_alike = start == start_of(bios);
+    const std::string more = are_alike ? "and " : start_of(bios);
+    const std::string text = start + roms + (bios.empty() ? "" : (are_alike ? " " : "\n") + more + bios);
     if (wrapped_height(text, width) <= 2 * ImGui::GetFontSize()) return text;
     const auto line = [&](const std::string& before, const std::string& folder) {
         return before + shorten_middle(folder, width - text_width(before));
@@ -233,7 +239,7 @@ float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const float width = right - area.min.x;
     std::string text = run.rom_dir.empty()
                            ? "Choose your games folder: one folder, zip or 7z per game, named as in MAME."
-                           : searched_text(run.rom_dir, run.bios_dir, width);
+                           : folders_text(run.rom_dir, run.bios_dir, games_->missing_folders(), width);
     if (!run.rom_dir.empty() && !world_.games.has_players_list())
         text += "\nGames of your own also need a list: see GAMES.md.";
     const float text_top = area.max.y - wrapped_height(text, width);

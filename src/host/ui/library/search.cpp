@@ -1,12 +1,12 @@
 #include "host/ui/library/search.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <mutex>
 #include <thread>
 #include <utility>
 
 #include "base/folders.h"
-#include "base/text.h"
 #include "host/render/image.h"
 #include "library/artwork.h"
 #include "library/read_files.h"
@@ -28,22 +28,32 @@ std::shared_ptr<const MenuImage> read_picture(const std::string& file) {
 // With the set that it belongs in, where that is not the game's own.
 std::string chip_line(const ChipEntry& chip, std::string_view game) {
     const std::string set = chip.set.empty() || chip.set == game ? "" : ", " + chip.set + ".zip";
-    return format_text("%s (%llu bytes%s)", chip.name.c_str(), static_cast<unsigned long long>(chip.size),
-                       set.c_str());
+    return chip.name + " (" + size_and_crc(chip) + set + ")";
 }
 
 }  // namespace
 
 struct LibrarySearch::Work {
-    Work(std::vector<JsonOwner> entries, const LibraryFolders& folders)
-        : games(std::move(entries)), finder(folders.roms, folders.bios), artwork(folders.artwork) {}
+    Work(std::vector<JsonOwner> entries, const LibraryFolders& searched)
+        : games(std::move(entries)), folders(searched), finder(folders.roms, folders.bios) {}
 
     void run() {
         do {
+            look_for_folders();
             for (size_t i = 0; i < games.size() && !finder.stops(); ++i) look_for(i);
             finder.end_search();
             pictures.look_again();
         } while (goes_on());
+    }
+
+    void look_for_folders() {
+        std::vector<std::string> missing;
+        for (const std::string& folder : {folders.roms, folders.bios}) {
+            std::error_code ignored;
+            if (!folder.empty() && !std::filesystem::is_directory(folder, ignored)) missing.push_back(folder);
+        }
+        const std::lock_guard hold(lock);
+        missing_folders = std::move(missing);
     }
 
     void look_for(size_t game) {
@@ -58,8 +68,9 @@ struct LibrarySearch::Work {
     }
 
     std::shared_ptr<const MenuImage> title_picture(std::string_view game, std::string_view parent) {
-        for (const auto& [folder, kind] :
-             {std::pair{artwork, "logo"}, {artwork, "title"}, {own_data("artwork"), "title"}}) {
+        for (const auto& [folder, kind] : {std::pair{folders.artwork, "logo"},
+                                           {folders.artwork, "title"},
+                                           {own_data("artwork"), "title"}}) {
             const std::string file = find_artwork(folder, game, kind, parent);
             if (file.empty()) continue;
             if (auto picture = pictures.get(file, [&] { return read_picture(file); })) return picture;
@@ -73,12 +84,13 @@ struct LibrarySearch::Work {
     }
 
     const std::vector<JsonOwner> games;
+    const LibraryFolders folders;
     RomFinder finder;
-    const std::string artwork;
     ReadFiles<std::shared_ptr<const MenuImage>> pictures;
 
     std::mutex lock;  // guards what follows
     std::vector<Found> found;
+    std::vector<std::string> missing_folders;
     bool is_running = false, is_asked_again = false;
 };
 
@@ -105,6 +117,11 @@ void LibrarySearch::start() {
 std::vector<LibrarySearch::Found> LibrarySearch::take_found() {
     const std::lock_guard hold(work_->lock);
     return std::exchange(work_->found, {});
+}
+
+std::vector<std::string> LibrarySearch::missing_folders() const {
+    const std::lock_guard hold(work_->lock);
+    return work_->missing_folders;
 }
 
 }  // namespace ivra

@@ -38,6 +38,9 @@ public:
     };
     std::vector<Found> take_found();
 
+    // Of the folders of games and BIOS sets, those that were not there at the last look.
+    std::vector<std::string> missing_folders() const;
+
 private:
     struct Work;
     const std::shared_ptr<Work> work_;  // the thread's, too

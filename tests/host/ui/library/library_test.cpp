@@ -85,13 +85,15 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
          "switch": "1P START"}], "sections": [{"name": "eprom", "type": "concatenate",
          "data": [{"name": "chip", "size": 4}]}]},
         {"name": "y", "title": "Beta", "parent": "z", "mach": "gaelco3d", "sections": [
-         {"name": "eprom", "type": "concatenate", "data": [{"name": "other", "size": 4, "set": "y"},
-         {"name": "mie", "size": 5, "set": "board"}]}]}]})")));
+         {"name": "eprom", "type": "concatenate", "data": [
+          {"name": "other", "size": 4, "crc": "0012abcd", "set": "y"},
+          {"name": "mie", "size": 5, "set": "board"}]}]}]})")));
     std::filesystem::create_directories(folder / "roms/z");
     folder.write("roms/z/chip", "abcd");
     folder.write("z_title.png", "no picture");
     testing::internal::CaptureStderr();
-    LibraryGames games(list, {folder / "roms", "", folder.path()});
+    const std::string unplugged = folder / "disk";
+    LibraryGames games(list, {folder / "roms", unplugged, folder.path()});
     const auto names = [&](const LibrarySettings& settings) {
         std::vector<std::string> shown;
         for (const LibraryGame* game : games.shown(settings)) shown.push_back(game->name);
@@ -102,7 +104,12 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
     EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("ERROR: library: "));
     EXPECT_THAT(*games.all()[0].missing, testing::IsEmpty());
     EXPECT_FALSE(games.all()[0].picture);
-    EXPECT_THAT(*games.all()[1].missing, testing::ElementsAre("other (4 bytes)", "mie (5 bytes, board.zip)"));
+    EXPECT_THAT(*games.all()[1].missing,
+                testing::ElementsAre("other (4 bytes, CRC 0012ABCD)", "mie (5 bytes, board.zip)"));
+    EXPECT_THAT(games.missing_folders(), testing::ElementsAre(unplugged));
+    std::filesystem::create_directory(unplugged);
+    games.look_again();
+    while (!games.missing_folders().empty()) games.take_news();
     LibrarySettings owned, originals, others;
     owned.owned_only = true;
     originals.variants = false;
@@ -172,13 +179,18 @@ TEST_F(ChangingGames, AreLeftWithoutWaitingForTheirDisk) {
 TEST(OpenedGame, IsNamedAsItsArchive) {
     const TemporaryFolder folder;
     GameList list;
-    ASSERT_TRUE(
-        list.load(folder.write("list", R"({"version": 2, "roms": [{"name": "race", "mach": "hikaru"}]})")));
+    ASSERT_TRUE(list.load(folder.write("list", R"({"version": 2, "roms": [
+        {"name": "race", "mach": "hikaru"}, {"name": "BigRace", "mach": "hikaru"},
+        {"name": "Twin", "mach": "hikaru"}, {"name": "twin", "mach": "hikaru"}]})")));
     const struct {
         FileDialog::Answer answer;
         std::optional<ChosenGame> game;
         const char* message;
     } cases[] = {{{"/games/Race.ZIP", "", ""}, ChosenGame{"race", "/games"}, ""},
+                 {{"/games/BigRace.7z", "", ""}, ChosenGame{"BigRace", "/games"}, ""},
+                 {{"/games/bigrace.zip", "", ""}, ChosenGame{"BigRace", "/games"}, ""},
+                 {{"/games/Twin.zip", "", ""}, ChosenGame{"Twin", "/games"}, ""},
+                 {{"/games/TWIN.zip", "", ""}, ChosenGame{"twin", "/games"}, ""},
                  {{"/games/race (1).zip", "", ""}, {}, "race (1).zip: not a game Ivra knows"},
                  {{"", "", ""}, {}, ""},
                  {{"", "no zenity", ""}, {}, "No file picker on this system"}};
