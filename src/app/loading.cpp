@@ -35,7 +35,8 @@ public:
         using What = Request::What;
         for (Request request; (request = menus_.next()).what != What::Frame;) {
             if (request.what == What::Quit) return RunEnd::Quit;
-            if (request.what == What::CloseGame) return RunEnd::Closed;
+            const bool is_menu_key = request.what == What::Settings;  // there is no menu here yet
+            if (is_menu_key || request.what == What::CloseGame) return RunEnd::Closed;
             if (request.what == What::PlayGame) {
                 host_.next_game = {request.text, request.folder};
                 return RunEnd::OtherGame;

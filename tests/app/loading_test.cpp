@@ -62,11 +62,14 @@ TEST_F(Loading, IsLeftAtOnceWhileTheDiskHangs) {
     close.type = SDL_EVENT_QUIT;
     const std::pair<SDL_Event, RunEnd> cases[] = {{close, RunEnd::Quit},
                                                   {key_event(SDLK_Q, true, SDL_KMOD_LCTRL), RunEnd::Quit},
-                                                  {key_event(SDLK_C, true, SDL_KMOD_LCTRL), RunEnd::Closed}};
+                                                  {key_event(SDLK_C, true, SDL_KMOD_LCTRL), RunEnd::Closed},
+                                                  {key_event(SDLK_ESCAPE, true), RunEnd::Closed}};
+    SDL_Event held = key_event(SDLK_ESCAPE, true);  // since before
+    held.key.repeat = true;
     for (auto [event, end] : cases) {
         const FileLease hanging(chip_);
         const auto start = std::chrono::steady_clock::now();
-        for (SDL_Event other : {key_event(SDLK_RETURN, true), key_event(SDLK_F10, true), event})
+        for (SDL_Event other : {key_event(SDLK_RETURN, true), key_event(SDLK_F2, true), held, event})
             SDL_PushEvent(&other);
         const auto loaded = load("hikaru", {"bootrom"});
         EXPECT_TRUE(std::holds_alternative<RunEnd>(loaded) && std::get<RunEnd>(loaded) == end);
