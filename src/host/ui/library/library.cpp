@@ -30,7 +30,17 @@ void Library::carry_out(const Request& request) {
         case What::Settings: open_menu(); break;
         case What::About: open_menu(MenuTab::About); break;
         case What::Quit: chosen_ = ChosenGame{}; break;
-        default: break;  // for a running game
+        case What::CloseGame:  // these are for a running game
+        case What::Reset:
+        case What::SaveState:
+        case What::LoadState:
+        case What::MoveCard:
+        case What::HoldCard:
+        case What::Pause:
+        case What::HideCursor:
+        case What::MenuClosed:  // and these need nothing here
+        case What::OpenGame:
+        case What::FullScreen: break;
     }
 }
 
