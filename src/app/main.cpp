@@ -41,9 +41,21 @@ ChosenGame choose_game(const Host& host, const std::string& last, const std::str
         .run();
 }
 
+bool wants_stop_box() {
+    return env_flag_or("IVRA_STOP_BOX", true);
+}
+
 void show_fatal_box(const char* text) {
     end_when_asked();
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
+}
+
+// Shows the reason to players who started Ivra without a terminal. After "-r" there is no box: a frontend
+// would wait for a click that nobody can make. Returns the program's status.
+int fail_to_start(const RunOptions& given, std::string reason) {
+    if (!given.log_file.empty()) reason += "\n\nThe log: " + given.log_file;
+    if (wants_stop_box() && given.game.empty()) show_fatal_box(reason.c_str());
+    return 1;
 }
 
 // With all its restarts.
@@ -112,7 +124,7 @@ int main(int count, char** arguments) {
     }
     RunOptions given = command_line.options;
     given.log_file = start_log(given);
-    if (env_flag_or("IVRA_STOP_BOX", true)) set_fatal_hook(show_fatal_box);
+    if (wants_stop_box()) set_fatal_hook(show_fatal_box);
     print_banner();
     if (command_line.outcome != CommandLine::Outcome::Parsed) {
         std::fputs(usage_text(arguments[0]).c_str(), stdout);
@@ -120,7 +132,7 @@ int main(int count, char** arguments) {
     }
 
     GameList games;
-    if (!find_game_list(games)) return 1;
+    if (std::string trouble; !find_game_list(games, trouble)) return fail_to_start(given, trouble);
     if (const std::string folder = portable_dir(); !folder.empty()) {
         std::printf("portable: the files of this Ivra in '%s'\n", folder.c_str());
     }
@@ -131,7 +143,10 @@ int main(int count, char** arguments) {
     Choices choices(settings, settings_file, given);
 
     const std::unique_ptr<Display> display = make_display(choices.run());
-    if (!display) return 1;
+    if (!display)
+        return fail_to_start(given,
+                             "Ivra cannot draw on this computer.\n"
+                             "It needs a graphics card and a driver with OpenGL 4.1 or newer.");
     Keyboard keyboard;
     GamepadSystem gamepads;
     try {

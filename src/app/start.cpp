@@ -10,6 +10,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "base/settings_file.h"
+#include "base/text.h"
 #include "options/hotkeys.h"
 #include "options/known_settings.h"
 
@@ -30,14 +31,19 @@ void add_name(std::string& list, const std::string& name) {
     list += (list.empty() ? "" : ", ") + name;
 }
 
+// Empty when the current folder is gone.
+std::string whole_path(const std::string& path) {
+    std::error_code error;
+    const auto whole = std::filesystem::absolute(path, error).lexically_normal();
+    return error ? std::string() : whole.string();
+}
+
 // Where a games list of the player's own can be.
 void tell_places(const std::vector<std::string>& candidates) {
     std::string places;
     for (const std::string& candidate : candidates) {
-        std::error_code error;
-        const auto path = std::filesystem::absolute(candidate, error).lexically_normal();
-        const std::string place = "'" + path.string() + "'";
-        if (!error && places.find(place) == places.npos) add_name(places, place);
+        const std::string path = whole_path(candidate), place = "'" + path + "'";
+        if (!path.empty() && places.find(place) == places.npos) add_name(places, place);
     }
     std::printf(
         "games list: none of your own, so only Ivra's game is there. GAMES.md describes one; it can be %s\n",
@@ -55,7 +61,7 @@ std::string start_log(const RunOptions& command_line) {
     return log_start(path) ? path : std::string();
 }
 
-bool find_game_list(GameList& games) {
+bool find_game_list(GameList& games, std::string& trouble) {
     std::vector<std::string> candidates = {"./ivra-games.json"};
     for (const std::string& folder : data_dirs()) candidates.push_back(path_join(folder, "ivra-games.json"));
     candidates.push_back(path_join(home_folder(), "ivra-games.json"));
@@ -71,12 +77,14 @@ bool find_game_list(GameList& games) {
     const bool has_players = players != candidates.end();
     const std::string& path = has_players ? *players : own;
     if (path.empty()) {
-        std::fprintf(stderr, "ERROR: game list not found in '%s', next to the program ('%s') or in '%s'\n",
-                     candidates.front().c_str(), candidates[1].c_str(), candidates.back().c_str());
+        trouble = format_text("game list not found in '%s', next to the program ('%s') or in '%s'",
+                              candidates.front().c_str(), candidates[1].c_str(), candidates.back().c_str());
+        std::fprintf(stderr, "ERROR: %s\nERROR: failed to load the game list\n", trouble.c_str());
+        return false;
     }
-    if (path.empty() || !(has_players ? games.load(path) : games.add(path))) {
-        std::fprintf(stderr, "ERROR: failed to load the game list\n");
-        if (!path.empty()) std::fprintf(stderr, "the game list: '%s'\n", path.c_str());
+    if (!(has_players ? games.load(path) : games.add(path))) {
+        std::fprintf(stderr, "ERROR: failed to load the game list\nthe game list: '%s'\n", path.c_str());
+        trouble = games.fault() + "\n\nThe games list: " + whole_path(path);
         return false;
     }
     std::printf("loading game list from '%s'\n", path.c_str());

@@ -13,8 +13,9 @@ namespace ivra {
 std::string start_log(const RunOptions& command_line);
 
 // The player's list, from the current folder, from beside the program or from their home, and the games that
-// Ivra brings itself. False, after an error line, when there is none or the player's is not right.
-bool find_game_list(GameList& games);
+// Ivra brings itself. False, after an error line, when there is none or the player's is not right; `trouble`
+// tells the player why.
+bool find_game_list(GameList& games, std::string& trouble);
 
 // Reads the settings file into the store and completes it with every known setting. Its path, or empty when
 // there is none that can be used.

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/files.h"
+#include "base/text.h"
 #include "library/game_entry.h"
 
 namespace ivra {
@@ -50,86 +51,82 @@ std::string printable(std::string_view text) {
     return shown;
 }
 
-bool check_games(const json_t* games) {
+// These give what is wrong, as the lines of an error, or nothing.
+
+std::string fault_of_version(const json_t* root) {
+    const json_t* version = json_object_get(root, "version");
+    if (!json_is_integer(version)) {
+        const std::string right = std::to_string(list_version) + ", without quotes";
+        return "the game list has no version number\n" + json_fault(root, "version", right);
+    }
+    if (json_integer_value(version) == list_version) return {};
+    return format_text("invalid game list version: found %u, expected %u",
+                       static_cast<uint32_t>(json_integer_value(version)), list_version);
+}
+
+std::string fault_of_games(const json_t* games) {
     size_t number = 0;
     for (const json_t* game : JsonElements(games)) {
         ++number;
         for (const char* key : {"name", "mach"}) {
             if (json_is_string(json_object_get(game, key))) continue;
-            std::fprintf(stderr, "ERROR: failed to parse rom list\n");
             const std::string fault = json_fault(
                 game, key,
                 key[0] == 'n' ? "the game's short name" : "the board that runs the game, such as hikaru");
-            std::fprintf(stderr, "game %zu of the list, '%s': %s\n", number,
-                         printable(json_text(game, "name")).c_str(), fault.c_str());
-            return false;
+            return "failed to parse rom list\ngame " + std::to_string(number) + " of the list, '" +
+                   printable(json_text(game, "name")) + "': " + fault;
         }
     }
     for (const json_t* game : JsonElements(games)) {
-        if (const auto name = find_bad_name(game)) {
-            const std::string place = place_of(printable(json_text(game, "name")));
-            return refuse(place, "'%s' cannot be the name of a file", printable(*name).c_str());
-        }
+        if (const auto name = find_bad_name(game))
+            return place_of(printable(json_text(game, "name"))) + ": '" + printable(*name) +
+                   "' cannot be the name of a file";
     }
-    return true;
+    return {};
 }
 
 // A clone has all that its parent has, but for the title, the ROM sections and what it says itself.
-bool complete_clones(const json_t* games) {
+std::string complete_clones(const json_t* games) {
     for (json_t* clone : JsonElements(games)) {
         if (!json_object_get(clone, "parent")) continue;
         const std::string_view name = json_text(clone, "name");
         const std::string_view parent_name = json_text(clone, "parent");
         json_t* parent = find_game(games, parent_name);
         if (!parent || parent_name == name || json_object_get(parent, "parent")) {
-            refuse(place_of(name), "\"parent\" is not another game of the list");
-            tell_fault(place_of(name), json_fault(clone, "parent", "a game of the list without a parent"));
-            return false;
+            const std::string place = place_of(name);
+            return place + ": \"parent\" is not another game of the list\n" + place + ": " +
+                   json_fault(clone, "parent", "a game of the list without a parent");
         }
         JsonOwner inherited(json_copy(parent));
         json_object_del(inherited.get(), "title");
         json_object_del(inherited.get(), "sections");
         json_object_update_missing(clone, inherited.get());
     }
-    return true;
+    return {};
 }
 
-bool check_version(const json_t* root) {
-    const json_t* version = json_object_get(root, "version");
-    if (!json_is_integer(version)) {
-        std::fprintf(stderr, "ERROR: the game list has no version number\n%s\n",
-                     json_fault(root, "version", std::to_string(list_version) + ", without quotes").c_str());
-        return false;
-    }
-    if (json_integer_value(version) == list_version) return true;
-    std::fprintf(stderr, "ERROR: invalid game list version: found %u, expected %u\n",
-                 static_cast<uint32_t>(json_integer_value(version)), list_version);
-    return false;
-}
-
-// The whole file, checked and completed, or null after one error line.
-JsonOwner read_list(const std::string& path) {
+// The whole file, checked and completed, or null and what is wrong with it.
+JsonOwner read_list(const std::string& path, std::string& fault) {
     const auto text = read_text(path);
     if (!text) {
-        std::fprintf(stderr, "ERROR: could not open game list '%s'\n", path.c_str());
-        if (leads_nowhere(path)) std::fprintf(stderr, "'%s' is a link that leads nowhere\n", path.c_str());
+        fault = "could not open game list '" + path + "'";
+        if (leads_nowhere(path)) fault += "\n'" + path + "' is a link that leads nowhere";
         return {};
     }
     json_error_t error;
     JsonOwner root(json_loadb(text->data(), text->size(), 0, &error));
     if (!root) {
-        std::fprintf(stderr, "ERROR: can't load game list '%s': %s (line %d, column %d)\n", path.c_str(),
-                     error.text, error.line, error.column);
+        fault = format_text("can't load game list '%s': %s (line %d, column %d)", path.c_str(), error.text,
+                            error.line, error.column);
         return {};
     }
-    if (!check_version(root.get())) return {};
     const json_t* games = json_object_get(root.get(), "roms");
-    if (!json_is_array(games)) {
-        std::fprintf(stderr, "ERROR: invalid game list format\n%s\n",
-                     json_fault(root.get(), "roms", "a list of games").c_str());
-        return {};
-    }
-    if (!check_games(games) || !complete_clones(games)) return {};
+    fault = fault_of_version(root.get());
+    if (fault.empty() && !json_is_array(games))
+        fault = "invalid game list format\n" + json_fault(root.get(), "roms", "a list of games");
+    if (fault.empty()) fault = fault_of_games(games);
+    if (fault.empty()) fault = complete_clones(games);
+    if (!fault.empty()) return {};
     return root;
 }
 
@@ -142,8 +139,11 @@ bool GameList::load(const std::string& path) {
 }
 
 bool GameList::add(const std::string& path) {
-    const JsonOwner list = read_list(path);
-    if (!list) return false;
+    const JsonOwner list = read_list(path, fault_);
+    if (!list) {
+        std::fprintf(stderr, "ERROR: %s\n", fault_.c_str());
+        return false;
+    }
     if (!games_) games_.reset(json_array());
     std::set<std::string_view> here;
     for (json_t* game : JsonElements(json_object_get(list.get(), "roms"))) {

@@ -24,6 +24,9 @@ public:
     // the file is not right.
     bool add(const std::string& path);
 
+    // What is wrong with the last file, in the words of its error line and of those after it.
+    const std::string& fault() const { return fault_; }
+
     // The entry of a game, borrowed, or null.
     const json_t* find(std::string_view name) const;
 
@@ -46,6 +49,7 @@ public:
 private:
     JsonOwner games_;  // a list of the entries, the first of each name
     bool has_players_list_ = false;
+    std::string fault_;
     std::unordered_map<std::string_view, const json_t*> by_name_;
     mutable std::map<std::string, std::optional<Game>, std::less<>> descriptions_;
 };

@@ -162,6 +162,23 @@ TEST_F(Start, ListOnADiskThatIsNotMountedIsNotPassedOver) {
     EXPECT_THAT(refused.said, HasSubstr("'./ivra-games.json' is a link that leads nowhere\n"));
 }
 
+// As from the desktop's menu, where nobody sees a terminal.
+TEST_F(Start, FailureIsShownUntilThePlayerHasReadIt) {
+    if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
+    const std::string box = "IVRA_STOP_BOX=1 LC_ALL=C ";  // xdotool knows no title in UTF-8
+    const std::string wrong_list = here_.write("ivra-games.json", R"({"version": 2, "roms": [})");
+    for (const std::string cause : {"", "MESA_GL_VERSION_OVERRIDE=3.3 "}) {
+        SCOPED_TRACE(cause);
+        if (!cause.empty()) std::filesystem::remove(wrong_list);
+        Program program(here_, "", box + cause);
+        ASSERT_TRUE(press_key("Ivra stopped", "Return"));
+        EXPECT_EQ(program.end(), 1) << program.said();
+        // Nobody could close it here.
+        EXPECT_EQ(run("-r lantern", box + cause).status, 1);
+        EXPECT_EQ(run("", box + cause + "DISPLAY=").status, 1);
+    }
+}
+
 TEST_F(Start, OldProcessorIsRefusedFirst) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "an emulated processor has no room for the sanitizer";

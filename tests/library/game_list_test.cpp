@@ -77,6 +77,7 @@ TEST(GameList, AWrongListIsToldAndLeavesNone) {
         ASSERT_TRUE(load_text(list, list_of(R"({"name": "old", "mach": "m"})")));
         const std::string error = errors_of([&] { EXPECT_FALSE(load_text(list, test.text)); });
         EXPECT_TRUE(error.starts_with("ERROR: " + test.line)) << error;
+        EXPECT_EQ(error, "ERROR: " + list.fault() + "\n");
         EXPECT_EQ(list.find("old"), nullptr);
     }
 }
