@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <limits>
+#include <string>
+#include <string_view>
 
+#include "base/text.h"
 #include "host/render/renderer_fatal.h"
 
 namespace ivra {
@@ -26,6 +29,16 @@ uint32_t limit(GLenum name) {
     return static_cast<uint32_t>(std::clamp<GLint64>(value, 0, std::numeric_limits<uint32_t>::max()));
 }
 
+// Drivers that draw on the processor, as their name for the card tells. It may stand within another name, as
+// in "virgl (LLVMPIPE)".
+bool is_software_renderer() {
+    const GLubyte* const told = glGetString(GL_RENDERER);
+    const std::string name = lower_ascii(told ? reinterpret_cast<const char*>(told) : "");
+    constexpr std::string_view drivers[] = {"llvmpipe", "softpipe", "swiftshader"};
+    return std::ranges::any_of(drivers,
+                               [&](std::string_view driver) { return name.find(driver) != name.npos; });
+}
+
 }  // namespace
 
 GlCard::GlCard(GlVersion newest)
@@ -33,6 +46,7 @@ GlCard::GlCard(GlVersion newest)
       fixed_storage(newest == GlVersion::V4_3 && (GLEW_VERSION_4_2 || GLEW_ARB_texture_storage)),
       invalidation(newest == GlVersion::V4_3 && (GLEW_VERSION_4_3 || GLEW_ARB_invalidate_subdata)),
       mapped_reading(newest == GlVersion::V4_3 && (GLEW_VERSION_4_4 || GLEW_ARB_buffer_storage)),
+      anisotropy(GLEW_EXT_texture_filter_anisotropic && !is_software_renderer()),
       largest_texture(limit(GL_MAX_TEXTURE_SIZE)),
       largest_storage(fragment_lists ? limit(GL_MAX_SHADER_STORAGE_BLOCK_SIZE) : 0),
       block_alignment(limit(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT)) {}

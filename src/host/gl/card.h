@@ -17,6 +17,7 @@ struct GlCard {
     bool fixed_storage;   // textures whose size never changes
     bool invalidation;    // pictures whose contents may be dropped
     bool mapped_reading;  // buffers that stay mapped
+    bool anisotropy;      // sharper distant textures, unless the processor would have to draw them
     uint32_t largest_texture, largest_storage, block_alignment;
 };
 

@@ -163,7 +163,7 @@ HostSampler GlDrawing::make_sampler(const SamplerDesc& desc) {
     glSamplerParameteri(name, GL_TEXTURE_MIN_FILTER, reduced);
     glSamplerParameteri(name, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
     glSamplerParameterf(name, GL_TEXTURE_LOD_BIAS, desc.lod_bias);
-    if (desc.anisotropy > 1 && GLEW_EXT_texture_filter_anisotropic)
+    if (desc.anisotropy > 1 && card_.anisotropy)
         glSamplerParameterf(name, GL_TEXTURE_MAX_ANISOTROPY_EXT, static_cast<float>(desc.anisotropy));
     samplers_.emplace(name, std::move(made));
     gl_check_error("making a sampler");

@@ -86,7 +86,10 @@ std::optional<Card> usable(const Instance& instance, VkSurfaceKHR surface, const
     Features features(card.version, can_reset_queries(card));
     vk.vkGetPhysicalDeviceFeatures2(card.device, &features.all());
     if (!features.suffice(card.version)) return {};
-    if (features.basic().samplerAnisotropy) card.anisotropy = card.properties.limits.maxSamplerAnisotropy;
+    // Too slow where the processor draws.
+    const bool is_software = card.properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU;
+    if (features.basic().samplerAnisotropy && !is_software)
+        card.anisotropy = card.properties.limits.maxSamplerAnisotropy;
 
     // Some cards let shaders reach more than they give at once.
     VkPhysicalDeviceMaintenance3Properties memory = {

@@ -118,6 +118,26 @@ TEST_P(TextureTest, TakesPartsOfLargerPictures) {
     EXPECT_EQ(show(texture)[15], colour(4));
 }
 
+// Seen from the side: each pixel covers 16 texels of a row, and one of a column.
+TEST_P(TextureTest, AnisotropySharpensUnlessTheProcessorDraws) {
+    constexpr uint32_t width = 64, height = 4;
+    std::vector<std::vector<uint32_t>> texels;
+    std::vector<TextureLevel> levels;
+    for (uint32_t level = 0; width >> level != 0; ++level) {
+        levels.push_back({.width = width >> level, .height = std::max(1u, height >> level)});
+        texels.emplace_back(levels.back().width * levels.back().height, 0xFF000000 + 0x20 * level);
+        levels.back().texels = texels.back().data();
+    }
+    const HostTexture texture = drawing().make_texture(TexelFormat::Rgba8, levels);
+    const auto shown = [&](uint32_t anisotropy) {
+        return show(texture, {.filter = Filter::Linear, .nearest_level = true, .anisotropy = anisotropy})
+            .front();
+    };
+    const bool is_software = window().graphics().card_name().find("llvmpipe") != std::string::npos;
+    EXPECT_EQ(shown(1), 0xFF000080);
+    EXPECT_EQ(shown(16) == shown(1), is_software);
+}
+
 TEST_P(TextureTest, CopiesPicturesAndDepth) {
     const std::array<uint32_t, 4> texels = {1, 2, 3, 4};
     const HostTexture small = drawing().make_picture(TexelFormat::Rgba8, 2, 2);

@@ -23,6 +23,7 @@ public:
     } counts;
     std::vector<size_t> storage_sizes;  // of the storage buffers that were made
     std::vector<std::string> programs;  // names of those that were made
+    SamplerDesc sampler;                // the last that was made
 
     // What it answers.
     uint32_t next_fetched = 0;
@@ -39,7 +40,10 @@ public:
     HostTexture make_filter_picture(TexelFormat, uint32_t, uint32_t) override { return new_texture(); }
     void write_texture(HostTexture, const void*) override {}
     void forget_textures(std::span<const HostTexture>) override {}
-    HostSampler make_sampler(const SamplerDesc&) override { return HostSampler{++made_}; }
+    HostSampler make_sampler(const SamplerDesc& desc) override {
+        sampler = desc;
+        return HostSampler{++made_};
+    }
     void forget_sampler(HostSampler) override {}
     void copy_picture(HostTexture, const Area&, HostTexture, const Area&, Filter) override {}
     std::vector<uint8_t> read_picture(HostTexture) override { return {}; }

@@ -108,14 +108,12 @@ bool draw_floors(const std::string& name) {
     load_planks(machine);
     const std::shared_ptr<const Scene> scene = machine.show(floor_to_horizon());
     textures.take(scene->texels);
-    for (const uint32_t anisotropy : {1, 2, 4, 8, 16}) {
-        // Software knows only all or nothing, so fewer samples are drawn as pixels of their own.
-        const uint32_t scale = anisotropy < 16 ? anisotropy : 1;
-        textures.set_anisotropy(anisotropy < 16 ? 1 : 16);
+    // Software draws without anisotropy, so its samples are drawn as pixels of their own.
+    for (const uint32_t scale : {1, 2, 4, 8, 16}) {
         scenes.set_size({.scale = scale});
         const Owned picture(*drawing, drawing->make_picture(TexelFormat::Rgba8, 640 * scale, 480 * scale));
         scenes.draw(drawn, scene->list, textures, picture);
-        write_middle(name + "-" + std::to_string(anisotropy) + ".ppm", drawing->read_picture(picture), scale);
+        write_middle(name + "-" + std::to_string(scale) + ".ppm", drawing->read_picture(picture), scale);
     }
     return true;
 }

@@ -184,5 +184,17 @@ TEST_F(PmxPrograms, ManyBatchesCostLittle) {
     picture.release(card);
 }
 
+TEST(PmxTextures, OnlySmallerLevelsAreSharpenedByAnisotropy) {
+    CountingDrawing card;
+    Textures textures(card);
+    for (const uint32_t anisotropy : {1u, 8u}) {
+        textures.set_anisotropy(anisotropy);
+        textures.sampler({.is_mipmapped = true});
+        EXPECT_EQ(card.sampler.anisotropy, anisotropy);
+        textures.sampler({.is_mipmapped = false});
+        EXPECT_EQ(card.sampler.anisotropy, 1u);
+    }
+}
+
 }  // namespace
 }  // namespace ivra::pmx1

@@ -408,20 +408,5 @@ TEST_P(PmxPlainComparison, ScenesAreTheSame) {
     }
 }
 
-TEST_P(PmxPlainComparison, OnlySmallerLevelsAreSharpenedByAnisotropy) {
-    const auto take_floor = [&](bool mipmapped) {
-        const auto scene = std::make_shared<TestScene>();
-        scene->image(1, 64, 64, mipmapped ? 7 : 1);
-        Batch floor = {.image = 1, .is_bilinear = true};
-        floor.is_mipmapped = mipmapped;
-        scene->add(floor, repeated(leaning(area(0, 240, 640, 240), 0.05f, 1, true), 0, 8));
-        take(scene);
-    };
-    take_floor(true);
-    EXPECT_NE(draw({.anisotropy = 1}), draw({.anisotropy = 8}));
-    take_floor(false);
-    EXPECT_EQ(draw({.anisotropy = 1}), draw({.anisotropy = 8}));
-}
-
 }  // namespace
 }  // namespace ivra::pmx1

@@ -19,7 +19,6 @@ public:
     std::vector<Level> levels;  // of the last texture
     TexelFormat format{};
     std::vector<HostTexture> forgotten;
-    SamplerDesc sampler;
 
     HostTexture make_texture(TexelFormat given_format, std::span<const TextureLevel> given) override {
         format = given_format;
@@ -37,10 +36,6 @@ public:
     }
     void forget_textures(std::span<const HostTexture> textures) override {
         forgotten.insert(forgotten.end(), textures.begin(), textures.end());
-    }
-    HostSampler make_sampler(const SamplerDesc& desc) override {
-        sampler = desc;
-        return CountingDrawing::make_sampler(desc);
     }
 };
 
