@@ -51,7 +51,7 @@ std::string printable(std::string_view text) {
     return shown;
 }
 
-// These give what is wrong, as the lines of an error, or nothing.
+// Each of these returns the lines that say what is wrong, or an empty text.
 
 std::string fault_of_version(const json_t* root) {
     const json_t* version = json_object_get(root, "version");
@@ -105,7 +105,7 @@ std::string complete_clones(const json_t* games) {
     return {};
 }
 
-// The whole file, checked and completed, or null and what is wrong with it.
+// The whole file, checked and completed. Null, with the reason in `fault`, if it is not right.
 JsonOwner read_list(const std::string& path, std::string& fault) {
     const auto text = read_text(path);
     if (!text) {

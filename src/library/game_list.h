@@ -24,7 +24,7 @@ public:
     // the file is not right.
     bool add(const std::string& path);
 
-    // What is wrong with the last file, in the words of its error line and of those after it.
+    // Why the last file was refused: all that was printed after "ERROR: ".
     const std::string& fault() const { return fault_; }
 
     // The entry of a game, borrowed, or null.

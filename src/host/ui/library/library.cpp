@@ -30,7 +30,7 @@ void Library::carry_out(const Request& request) {
         case What::Settings: open_menu(); break;
         case What::About: open_menu(MenuTab::About); break;
         case What::Quit: chosen_ = ChosenGame{}; break;
-        case What::CloseGame:  // these are for a running game
+        case What::CloseGame:  // only a running game takes these
         case What::Reset:
         case What::SaveState:
         case What::LoadState:
@@ -38,7 +38,7 @@ void Library::carry_out(const Request& request) {
         case What::HoldCard:
         case What::Pause:
         case What::HideCursor:
-        case What::MenuClosed:  // and these need nothing here
+        case What::MenuClosed:  // nothing is left to do for these
         case What::OpenGame:
         case What::FullScreen: break;
     }

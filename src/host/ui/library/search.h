@@ -38,7 +38,7 @@ public:
     };
     std::vector<Found> take_found();
 
-    // Of the folders of games and BIOS sets, those that were not there at the last look.
+    // The folders of games and BIOS sets that did not exist at the last look.
     std::vector<std::string> missing_folders() const;
 
 private:
