@@ -262,7 +262,10 @@ KnownSection game_controls_section(const Game& game, BindingTexts& texts) {
         "picture).\n"
         "- `joy:` and a part of a joystick or wheel, counted from 0: `button0`, `axis1`, `axis1:invert`, "
         "`-axis1`, `hat0_up`; of a wheel that Ivra knows also `gas`, `brake`, `paddle_left`, "
-        "`paddle_right`, `start` and `select`. A pedal that falls as it is pressed has `:invert`.",
+        "`paddle_right`, `start` and `select`. A pedal that falls as it is pressed has `:invert`.\n"
+        "- `joy@ID:` and a part of the joystick with this id, even if it is the other player's. Player 2 "
+        "needs this where both players' buttons are on one encoder, as in `joy@ID:button9`. The log has the "
+        "id after `plugged`: 32 digits and letters.",
         {}};
     SettingPairs defaults = control_defaults(game, texts);
     section.settings.reserve(defaults.size());
@@ -525,10 +528,13 @@ KnownSection game_players_section(const Game& game) {
     const Part invertible = {std::ranges::any_of(game.controls, &GameControl::invertible),
                              "controls that can be turned round"};
     const auto any_name = [](auto text) { return std::optional(std::string(text)); };
-    const auto device = [](size_t player, std::string Devices::*field) {
+    const auto device = [](size_t player, std::string Devices::*field,
+                           const char* told = "a device's id, as the log tells it") {
         const auto id = [](auto text) { return std::optional(std::string(text.substr(0, text.find(' ')))); };
-        return of_player(player, parsed("a device's id, as the log tells it", field, id));
+        return of_player(player, parsed(told, field, id));
     };
+    constexpr const char* gun_id =
+        "the id in brackets at the end of the gun's line in the log, as in `vidpid:1209:0001`";
     const auto place = [&](size_t player, std::string Devices::*field) {
         return of_player(player, parsed("a path or a serial number", field, any_name));
     };
@@ -552,7 +558,7 @@ KnownSection game_players_section(const Game& game) {
              unlisted),
          row("device1", kind(0), "What player 1 plays with. Empty: what is plugged in"),
          row("device2", kind(1), "What player 2 plays with. Empty: what is plugged in"),
-         row("gun1", device(0, &Devices::gun), "The light gun of player 1", gun),
+         row("gun1", device(0, &Devices::gun, gun_id), "The light gun of player 1", gun),
          row("hide_cursor", by_default("on", on_off(&Player::hide_cursor)),
              "Hides the mouse pointer over the window", {gun.is_there}, "`on` where the mouse plays"),
          row("light_gun_mode", on_off(&Player::light_gun_mode), "What `hide_cursor` was called once",
@@ -563,7 +569,7 @@ KnownSection game_players_section(const Game& game) {
              "Whether the border goes round the game's picture or the window", gun),
          row("sinden_border_size", whole_number(&SindenBorder::size, 2, 30), "The border's width, in pixels",
              gun),
-         row("gun2", device(1, &Devices::gun), "The light gun of player 2",
+         row("gun2", device(1, &Devices::gun, gun_id), "The light gun of player 2",
              {has_control(game, ControlRole::GunX, 1), "a second light gun"}),
          row("vibration", on_off(&Player::vibration), "Whether the pad or wheel shakes", shaking),
          row("vibration_force", whole_number(&Player::vibration_force, 0, 200),
