@@ -19,7 +19,7 @@ struct GuestFolder : TemporaryFolder {
 };
 
 inline std::string guest_game(const std::string& board, const std::string& name) {
-    return "-R " IVRA_SOURCE_DIR "/tests/guest/" + board + "/roms -u -r " + name;
+    return "-R " + shell_word(IVRA_SOURCE_DIR "/tests/guest/" + board + "/roms") + " -u -r " + name;
 }
 
 // Of a frame soon after a new cabinet was switched on.

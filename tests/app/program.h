@@ -20,12 +20,13 @@ class Program {
 public:
     // `before` sets more of its environment, or names a program that runs it.
     Program(const TemporaryFolder& here, const std::string& arguments, const std::string& before = "") {
-        const std::string folder = "'" + here.path() + "'";
+        const std::string folder = shell_word(here.path());
         const std::string command =
             "cd " + folder + " && unset APPIMAGE IVRA_CONFIG IVRA_LOG; echo $$; exec timeout -k 100 300 env" +
             " XDG_CONFIG_HOME=" + folder + " XDG_CACHE_HOME=" + folder + "/cache" +
-            " IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy" + desktop_leaks_ + before + " " IVRA_PROGRAM " " +
-            arguments + " 2>&1 <<.\nleak:libdbus\nleak:libgallium\nleak:libGLX_mesa\n.\n";
+            " IVRA_STOP_BOX=0 SDL_AUDIO_DRIVER=dummy" + desktop_leaks_ + before + " " +
+            shell_word(IVRA_PROGRAM) + " " + arguments +
+            " 2>&1 <<.\nleak:libdbus\nleak:libgallium\nleak:libGLX_mesa\n.\n";
         pipe_ = popen(command.c_str(), "r");
         process_ = std::atoi(read_line().c_str());
     }
@@ -42,7 +43,10 @@ public:
         }
         return true;
     }
-    void signal(int number) const { kill(process_, number); }
+    void signal(int number) const {
+        ASSERT_GT(process_, 0) << "it runs no more, or never did: " << said_;
+        kill(process_, number);
+    }
 
     // Waits for its end. Its status, or -1 after a crash.
     int end() {
@@ -50,6 +54,7 @@ public:
         for (std::string line; !(line = read_line()).empty();) said_ += line;
         const int status = pclose(pipe_);
         pipe_ = nullptr;
+        process_ = 0;
         return status_ = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
     const std::string& said() const { return said_; }  // on both streams

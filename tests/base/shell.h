@@ -8,9 +8,17 @@
 
 namespace ivra {
 
+// A path as one word of a command, whatever characters it has.
+inline std::string shell_word(const std::string& path) {
+    std::string word = "'";
+    for (const char c : path) word += c == '\'' ? "'\\''" : std::string(1, c);
+    return word + "'";
+}
+
 // True when the command ends well.
 inline bool run_in(const TemporaryFolder& folder, const std::string& command) {
-    return std::system(("cd '" + folder.path() + "' && (" + command + ") > /dev/null 2>&1").c_str()) == 0;
+    const std::string all = "cd " + shell_word(folder.path()) + " && (" + command + ") > /dev/null";
+    return std::system(all.c_str()) == 0;
 }
 
 inline bool is_installed(const std::string& program) {

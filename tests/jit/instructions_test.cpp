@@ -12,7 +12,7 @@
 #include <tuple>
 #include <vector>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "jit/emitter.h"
 
 namespace ivra::jit {
@@ -178,7 +178,7 @@ public:
         const std::string file =
             folder.write("code", {reinterpret_cast<const char*>(code), buffer_.length()});
         const std::string command =
-            "objdump -D -w -b binary -m i386:x86-64 -M intel --no-show-raw-insn " + file;
+            "objdump -D -w -b binary -m i386:x86-64 -M intel --no-show-raw-insn " + shell_word(file);
         std::FILE* objdump = popen(command.c_str(), "r");
         ASSERT_NE(objdump, nullptr);
 

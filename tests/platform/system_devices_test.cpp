@@ -54,9 +54,9 @@ TEST(SystemDevices, AreFoundAndReadAsTheSystemTells) {
         const TemporaryFolder folder;
         for (const auto& [name, text] : gun_files) folder.write(name, text);
         const std::string command =
-            "cd " + folder.path() + " && ASAN_OPTIONS=verify_asan_link_order=0 " + is_played +
+            "cd " + shell_word(folder.path()) + " && ASAN_OPTIONS=verify_asan_link_order=0 " + is_played +
             "=1 umockdev-run -d device -i /dev/input/event7=ranges -e /dev/input/event7=events -- " +
-            fs::read_symlink("/proc/self/exe").string() + " --gtest_filter=SystemDevices.*";
+            shell_word(fs::read_symlink("/proc/self/exe")) + " --gtest_filter=SystemDevices.*";
         EXPECT_EQ(std::system(command.c_str()), 0);
         return;
     }

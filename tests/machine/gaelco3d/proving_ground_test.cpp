@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "base/bytes.h"
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "machine/gaelco3d/gaelco3d.h"
 #include "machine/gaelco3d/test_game.h"
 #include "machine/link/this_computer.h"
@@ -62,9 +62,8 @@ struct Player {
 
 TEST(ProvingGround, ItsChipsAreBuiltFromItsSource) {
     const TemporaryFolder folder;
-    const std::string here = IVRA_SOURCE_DIR "/tests/guest/gaelco3d/";
-    const std::string command =
-        here + "build '" + (folder / "proving.zip") + "' '" IVRA_ASSEMBLE_ADSP2115 "'";
+    const std::string command = shell_word(IVRA_SOURCE_DIR "/tests/guest/gaelco3d/build") + " " +
+                                shell_word(folder / "proving.zip") + " " + shell_word(IVRA_ASSEMBLE_ADSP2115);
     const int status = std::system(command.c_str());
     if (WEXITSTATUS(status) == 77) GTEST_SKIP() << "an assembler is not installed";
     ASSERT_EQ(status, 0);

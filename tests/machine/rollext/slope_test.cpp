@@ -8,8 +8,8 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
+#include "base/shell.h"
 #include "base/state_file.h"
-#include "base/temporary_folder.h"
 #include "machine/pixel_scene.h"
 #include "machine/rollext/rollext.h"
 #include "machine/rollext/test_game.h"
@@ -44,8 +44,8 @@ struct Player {
 
 TEST(ProvingSlope, ItsChipsAreBuiltFromItsSource) {
     const TemporaryFolder folder;
-    const std::string here = IVRA_SOURCE_DIR "/tests/guest/rollext/";
-    const std::string command = here + "build '" + (folder / "slope.zip") + "' '" IVRA_ASSEMBLE_C82 "'";
+    const std::string command = shell_word(IVRA_SOURCE_DIR "/tests/guest/rollext/build") + " " +
+                                shell_word(folder / "slope.zip") + " " + shell_word(IVRA_ASSEMBLE_C82);
     ASSERT_EQ(std::system(command.c_str()), 0);
     const Game shipped = slope_game(), built = slope_game(folder.path());
     ASSERT_FALSE(shipped.roms.empty());

@@ -5,7 +5,7 @@
 
 #include <initializer_list>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "tools/guest/guest.h"
 #include "tools/guest/programs.h"
 
@@ -24,7 +24,7 @@ void expect_guests_run_as_on_qemu(const GuestMap& map, const std::string& proces
         const int built = build_guest(processor, program, ours);
         if (built == no_compiler) GTEST_SKIP() << "the compiler is not installed";
         ASSERT_TRUE(built == 0 && build_guest(processor + "-linux", program, theirs) == 0);
-        const CommandRun expected = run_command(qemu + " " + theirs);
+        const CommandRun expected = run_command(qemu + " " + shell_word(theirs));
 
         std::string output;
         auto guest = Guest::load(map, ours, {});

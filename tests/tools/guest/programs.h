@@ -7,14 +7,16 @@
 #include <cstdlib>
 #include <string>
 
+#include "base/shell.h"
+
 namespace ivra {
 
 inline constexpr int no_compiler = 77;
 
 // The status of tests/guest/build: 0, no_compiler, or that of a compiler that refused the program.
 inline int build_guest(const std::string& target, const std::string& program, const std::string& output) {
-    const std::string command =
-        IVRA_SOURCE_DIR "/tests/guest/build " + target + " " + program + ".c " + output;
+    const std::string command = shell_word(IVRA_SOURCE_DIR "/tests/guest/build") + " " + target + " " +
+                                program + ".c " + shell_word(output);
     return WEXITSTATUS(std::system(command.c_str()));
 }
 

@@ -147,13 +147,11 @@ TEST(AicaAdpcm, LoopsStartAgainButStreamsGoOn) {
 TEST(AicaAdpcm, DecodesWhatFfmpegDecodes) {
     if (!is_installed("ffmpeg")) GTEST_SKIP() << "ffmpeg is not installed";
     const TemporaryFolder folder;
-    const std::string run = "cd '" + folder.path() + "' && ffmpeg -v error -y ";
-    ASSERT_EQ(
-        std::system((run + "-f lavfi -i 'sine=440:d=0.5,aformat=s16:sample_rates=44100,volume=4,"
-                           "tremolo=9:0.9' -c:a adpcm_yamaha aica.wav && ffmpeg -v error -y -i aica.wav "
-                           "-f s16le aica.pcm")
-                        .c_str()),
-        0);
+    ASSERT_TRUE(
+        run_in(folder,
+               "ffmpeg -v error -y -f lavfi -i 'sine=440:d=0.5,aformat=s16:sample_rates=44100,volume=4,"
+               "tremolo=9:0.9' -c:a adpcm_yamaha aica.wav"
+               " && ffmpeg -v error -y -i aica.wav -f s16le aica.pcm"));
     const std::string wav = folder.read("aica.wav"), pcm = folder.read("aica.pcm");
     const size_t data = wav.find("data") + 8;
     ASSERT_GT(pcm.size(), 40000u);

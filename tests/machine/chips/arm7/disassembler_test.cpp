@@ -9,7 +9,7 @@
 #include <random>
 #include <vector>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "machine/chips/arm7/random_instructions.h"
 
 namespace ivra {
@@ -47,12 +47,10 @@ TEST(Arm7Disassembler, AnAssemblerUnderstandsIt) {
     for (size_t i = 0; i < words.size(); ++i)
         source << arm7_disassemble(words[i], code_address + static_cast<uint32_t>(i) * 4) << "\n";
     source.close();
-    ASSERT_EQ(std::system(("cd " + folder.path() +
-                           " && arm-linux-gnueabi-as -o text.o text.s"
-                           " && arm-linux-gnueabi-ld -e 0 -Ttext 0x4000000 -o text.elf text.o"
-                           " && arm-linux-gnueabi-objcopy -O binary text.elf text.bin")
-                              .c_str()),
-              0);
+    ASSERT_TRUE(run_in(folder,
+                       "arm-linux-gnueabi-as -o text.o text.s"
+                       " && arm-linux-gnueabi-ld -e 0 -Ttext 0x4000000 -o text.elf text.o"
+                       " && arm-linux-gnueabi-objcopy -O binary text.elf text.bin"));
     std::vector<uint32_t> assembled(words.size());
     std::ifstream(folder / "text.bin", std::ios::binary)
         .read(reinterpret_cast<char*>(assembled.data()), static_cast<std::streamsize>(words.size() * 4));

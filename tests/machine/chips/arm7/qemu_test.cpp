@@ -12,7 +12,7 @@
 #include <random>
 #include <vector>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "machine/chips/arm7/arm7_machine.h"
 #include "machine/chips/arm7/disassembler.h"
 #include "machine/chips/arm7/random_instructions.h"
@@ -81,7 +81,7 @@ std::vector<Record> run_on_qemu(std::span<const uint8_t> memory, size_t count) {
     const std::string path = folder.write("program", {file.data(), file.size()});
     chmod(path.c_str(), 0700);
     std::vector<Record> output(count);
-    std::FILE* pipe = popen(("qemu-arm -cpu sa1110 " + path).c_str(), "r");
+    std::FILE* pipe = popen(("qemu-arm -cpu sa1110 " + shell_word(path)).c_str(), "r");
     output.resize(std::fread(output.data(), sizeof(Record), count, pipe));
     pclose(pipe);
     return output;

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {
@@ -98,8 +98,8 @@ TEST(M68000Disassembler, AgreesWithObjdump) {
     const std::vector<uint8_t> code = every_instruction();
     const TemporaryFolder folder;
     const std::string file = folder.write("code", {reinterpret_cast<const char*>(code.data()), code.size()});
-    std::FILE* output =
-        popen((objdump + " -D -z -b binary -m m68k:68000 --no-show-raw-insn " + file).c_str(), "r");
+    std::FILE* output = popen(
+        (objdump + " -D -z -b binary -m m68k:68000 --no-show-raw-insn " + shell_word(file)).c_str(), "r");
     ASSERT_NE(output, nullptr);
     unsigned compared = 0, different = 0;
     for (char line[256]; std::fgets(line, sizeof line, output);) {

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {
@@ -53,9 +53,9 @@ TEST(M68020Disassembler, AssemblesToTheSame) {
     if (std::system("m68k-linux-gnu-as --version > /dev/null 2>&1") != 0)
         GTEST_SKIP() << "m68k-linux-gnu-as is not installed";
     const TemporaryFolder folder;
-    const std::string assemble = "cd " + folder.path() +
-                                 " && m68k-linux-gnu-as -m68020 --register-prefix-optional source.s -o object"
-                                 " && m68k-linux-gnu-objcopy -O binary -j .text object code";
+    const std::string assemble =
+        "m68k-linux-gnu-as -m68020 --register-prefix-optional source.s -o object"
+        " && m68k-linux-gnu-objcopy -O binary -j .text object code";
 
     // As an index these are a short one and some that find their operand through a pointer.
     for (const uint16_t word : {0x1234, 0x2D36, 0x1D22, 0x9BA1, 0x0170, 0x0801}) {
@@ -67,7 +67,7 @@ TEST(M68020Disassembler, AssemblesToTheSame) {
                 can_be_written(static_cast<uint16_t>(at / bytes_each), text))
                 source << " .org " << at << "\n " << source_of(text) << "\n";
         source.close();
-        EXPECT_EQ(std::system(assemble.c_str()), 0);
+        EXPECT_TRUE(run_in(folder, assemble));
         std::ifstream file(folder / "code", std::ios::binary);
         const std::vector<uint8_t> assembled(std::istreambuf_iterator<char>(file), {});
         for (size_t at = 0; at < assembled.size(); at += bytes_each) {

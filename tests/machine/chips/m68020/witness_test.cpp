@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "machine/chips/m68020/disassembler.h"
 #include "machine/chips/m68020/m68020.h"
 #include "machine/chips/m68k/arithmetic.h"
@@ -239,12 +239,11 @@ std::vector<Longs> ends_on_witness(const Memory& first_memory, const std::vector
     input.close();
 
     const std::string command =
-        "cd " + folder.path() +
-        " && m68k-linux-gnu-as -m68020 --register-prefix-optional -o witness.o " IVRA_SOURCE_DIR
-        "/tests/machine/chips/m68020/witness.s"
+        "m68k-linux-gnu-as -m68020 --register-prefix-optional -o witness.o " +
+        shell_word(IVRA_SOURCE_DIR "/tests/machine/chips/m68020/witness.s") +
         " && m68k-linux-gnu-ld --no-warn-rwx-segments -Ttext=0x100000 --section-start=sandbox=0x200000"
         " -o witness witness.o && qemu-m68k -cpu m68020 witness < cases > results";
-    EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_TRUE(run_in(folder, command));
     std::vector<Longs> ends;
     std::ifstream output(folder / "results", std::ios::binary);
     for (Longs end; output.read(reinterpret_cast<char*>(end.data()), sizeof end);) {

@@ -20,13 +20,12 @@ inline bool has_z80_assembler() {
 inline std::vector<uint8_t> assemble_z80(const std::string& source) {
     const TemporaryFolder folder;
     folder.write("program.s", source + '\n');
-    const int result = std::system(("cd " + folder.path() +
-                                    " && z80-unknown-coff-as -o program.o program.s"
-                                    " && z80-unknown-coff-ld --oformat binary -Ttext 0 -o program program.o")
-                                       .c_str());
+    const bool assembled = run_in(folder,
+                                  "z80-unknown-coff-as -o program.o program.s"
+                                  " && z80-unknown-coff-ld --oformat binary -Ttext 0 -o program program.o");
     std::ifstream file(folder / "program", std::ios::binary);
     std::vector<uint8_t> code{std::istreambuf_iterator(file), {}};
-    return result == 0 ? code : std::vector<uint8_t>();
+    return assembled ? code : std::vector<uint8_t>();
 }
 
 }  // namespace ivra

@@ -15,9 +15,8 @@ class AssembledProgram {
 public:
     AssembledProgram(const std::string& source, const std::string& processor, size_t size) : words(size) {
         std::ofstream(path_ + ".asm") << " list n=0\n radix dec\nw equ 0\nf equ 1\n" << source << " end\n";
-        const std::string command =
-            "gpasm -q -w 2 -a inhx8m -p " + processor + " -o " + hex_file() + " " + path_ + ".asm";
-        assembled = std::system(command.c_str()) == 0;
+        assembled =
+            run_in(folder_, "gpasm -q -w 2 -a inhx8m -p " + processor + " -o program.hex program.asm");
         std::ifstream file(hex_file());
         for (std::string line; std::getline(file, line);) take_record(line);
     }

@@ -25,7 +25,8 @@ std::vector<GpsimStep> run_on_gpsim(const std::string& hex_file, int count) {
 
     std::vector<GpsimStep> steps;
     GpsimStep step{};
-    const std::string command = "gpsim -i -p p16c71 " + hex_file + " -c " + script + " < /dev/null 2>&1";
+    const std::string command =
+        "gpsim -i -p p16c71 " + shell_word(hex_file) + " -c " + shell_word(script) + " < /dev/null 2>&1";
     std::FILE* output = popen(command.c_str(), "r");
     for (char line[1024]; std::fgets(line, sizeof line, output);) {
         unsigned address;

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {
@@ -32,7 +32,8 @@ TEST(Sh4Disassembler, AgreesWithObjdumpOnEveryWord) {
     const std::string file =
         folder.write("words", {reinterpret_cast<const char*>(words.data()), words.size()});
 
-    const std::string command = "sh4-linux-gnu-objdump -D -z -b binary -m sh4 -EL --no-show-raw-insn " + file;
+    const std::string command =
+        "sh4-linux-gnu-objdump -D -z -b binary -m sh4 -EL --no-show-raw-insn " + shell_word(file);
     std::FILE* objdump = popen(command.c_str(), "r");
     ASSERT_NE(objdump, nullptr);
     uint32_t compared = 0, wrong = 0;

@@ -87,8 +87,8 @@ Comparison compare(const Program& program) {
     };
     const std::string rounds = " " + std::to_string(program.rounds);
     for (int i = 0; i < turns; ++i) {
-        keep_faster(best.host, run_beside(built(program, "host") + rounds));
-        keep_faster(best.qemu, run_beside("qemu-sh4 " + built(program, "sh4-linux") + rounds));
+        keep_faster(best.host, run_beside(shell_word(built(program, "host")) + rounds));
+        keep_faster(best.qemu, run_beside("qemu-sh4 " + shell_word(built(program, "sh4-linux")) + rounds));
         keep_faster(best.translated, run_on_core(program, program.rounds, true));
         keep_faster(best.interpreted, run_on_core(program, program.rounds / fewer_rounds_interpreted, false));
     }

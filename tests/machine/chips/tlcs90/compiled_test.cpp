@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "machine/chips/tlcs90/tlcs90_machine.h"
 
 namespace ivra {
@@ -25,13 +25,11 @@ TEST(Tlcs90Compiled, PrintsTheSameAsOnThisComputer) {
     if (std::system("sdcc --version > /dev/null 2>&1") != 0) GTEST_SKIP() << "sdcc is not installed";
 
     const TemporaryFolder folder;
-    const std::string source = IVRA_SOURCE_DIR "/tests/machine/chips/tlcs90/witness.c";
-    EXPECT_EQ(std::system(("cd " + folder.path() + " && cc -fwrapv -o host " + source +
-                           " && ./host > expected"
-                           " && sdcc -mtlcs90 -o code.ihx " +
-                           source + " && sdobjcopy -I ihex -O binary code.ihx code.bin")
-                              .c_str()),
-              0);
+    const std::string source = shell_word(IVRA_SOURCE_DIR "/tests/machine/chips/tlcs90/witness.c");
+    EXPECT_TRUE(run_in(folder, "cc -fwrapv -o host " + source +
+                                   " && ./host > expected"
+                                   " && sdcc -mtlcs90 -o code.ihx " +
+                                   source + " && sdobjcopy -I ihex -O binary code.ihx code.bin"));
     const std::string expected = folder.read("expected");
 
     Computer computer;

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {
@@ -77,12 +77,9 @@ public:
     std::vector<uint8_t> assemble(std::vector<std::string>& lines) {
         for (const size_t refused : run(lines)) lines[refused] = "";
         EXPECT_EQ(run(lines), std::set<size_t>{});
-        EXPECT_EQ(std::system(("cd " + folder_.path() +
-                               " && sdldz80 -i code.ihx code.rel > /dev/null"
-                               " && sdobjcopy -I ihex -O binary --gap-fill " +
-                               std::to_string(gap) + " code.ihx code.bin")
-                                  .c_str()),
-                  0);
+        EXPECT_TRUE(
+            run_in(folder_, "sdldz80 -i code.ihx code.rel && sdobjcopy -I ihex -O binary --gap-fill " +
+                                std::to_string(gap) + " code.ihx code.bin"));
         std::vector<uint8_t> code(lines.size() * bytes_each, gap);
         std::ifstream(folder_ / "code.bin", std::ios::binary)
             .read(reinterpret_cast<char*>(code.data()), static_cast<std::streamsize>(code.size()));
@@ -97,7 +94,7 @@ private:
         for (size_t i = 0; i < lines.size(); ++i)
             source << ".org " << i * bytes_each << "\n" << lines[i] << "\n";
         source.close();
-        std::system(("cd " + folder_.path() + " && sdastlcs90 -o code.s 2> errors > /dev/null").c_str());
+        run_in(folder_, "sdastlcs90 -o code.s 2> errors");
         std::set<size_t> refused;
         std::ifstream errors(folder_ / "errors");
         for (std::string error; std::getline(errors, error);)

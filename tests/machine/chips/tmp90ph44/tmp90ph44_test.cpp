@@ -71,11 +71,9 @@ poll:   ld a,(0xffc0)
         ld (0x5000),a
         jr poll
 )");
-        EXPECT_EQ(std::system(("cd " + folder.path() +
-                               " && sdastlcs90 -o rom.asm && sdldz80 -i rom.ihx rom.rel"
-                               " && sdobjcopy -I ihex -O binary rom.ihx rom")
-                                  .c_str()),
-                  0);
+        EXPECT_TRUE(run_in(folder,
+                           "sdastlcs90 -o rom.asm && sdldz80 -i rom.ihx rom.rel"
+                           " && sdobjcopy -I ihex -O binary rom.ihx rom"));
         std::ifstream file(folder / "rom", std::ios::binary);
         return Bytes{std::istreambuf_iterator(file), {}};
     }();

@@ -9,7 +9,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 
 namespace ivra {
 namespace {
@@ -41,7 +41,8 @@ TEST(Z80Disassembler, AgreesWithObjdump) {
     const std::vector<uint8_t> code = every_instruction();
     const TemporaryFolder folder;
     const std::string file = folder.write("code", {reinterpret_cast<const char*>(code.data()), code.size()});
-    std::FILE* output = popen((objdump + " -D -z -b binary -m z80 --no-show-raw-insn " + file).c_str(), "r");
+    std::FILE* output =
+        popen((objdump + " -D -z -b binary -m z80 --no-show-raw-insn " + shell_word(file)).c_str(), "r");
     ASSERT_NE(output, nullptr);
     unsigned compared = 0;
     for (char line[256]; std::fgets(line, sizeof line, output);) {

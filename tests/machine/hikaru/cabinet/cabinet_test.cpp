@@ -36,7 +36,7 @@ struct Machine {
 
 // The program for an I/O board, compiled; nothing without a compiler.
 Bytes compile_io_rom(const std::string& board) {
-    const std::string source = IVRA_SOURCE_DIR "/tests/machine/hikaru/cabinet/io_board";
+    const std::string source = shell_word(IVRA_SOURCE_DIR "/tests/machine/hikaru/cabinet/io_board");
     const bool small = board == "837-13551";
     const std::string compile =
         small ? "sdastlcs90 -o start.rel " + source +
@@ -45,9 +45,7 @@ Bytes compile_io_rom(const std::string& board) {
                     source + ".c"
               : "sdcc -mz80 --code-loc 0x200 --data-loc 0x8000 -o rom.ihx " + source + ".c";
     const TemporaryFolder folder;
-    const std::string make =
-        "cd " + folder.path() + " && " + compile + " && sdobjcopy -I ihex -O binary rom.ihx rom";
-    EXPECT_EQ(std::system(make.c_str()), 0);
+    EXPECT_TRUE(run_in(folder, compile + " && sdobjcopy -I ihex -O binary rom.ihx rom"));
     std::ifstream file(folder / "rom", std::ios::binary);
     Bytes rom{std::istreambuf_iterator(file), {}};
     rom.resize(small ? 0x4000 : 0x10000, 0xFF);

@@ -5,7 +5,7 @@
 #include <numeric>
 
 #include "base/bytes.h"
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "machine/hikaru/hikaru.h"
 #include "machine/hikaru/own_game.h"
 
@@ -58,7 +58,8 @@ struct Player {
 
 TEST(LanternRiver, ItsChipsAreBuiltFromItsSource) {
     const TemporaryFolder folder;
-    const std::string build = IVRA_SOURCE_DIR "/tests/guest/hikaru/build '" + (folder / "lantern.zip") + "'";
+    const std::string build =
+        shell_word(IVRA_SOURCE_DIR "/tests/guest/hikaru/build") + " " + shell_word(folder / "lantern.zip");
     const int status = std::system(build.c_str());
     if (WEXITSTATUS(status) == 77) GTEST_SKIP() << "a compiler is not installed";
     ASSERT_EQ(status, 0);

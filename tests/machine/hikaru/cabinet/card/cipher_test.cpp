@@ -89,9 +89,8 @@ TEST(CardCipher, IsDesWithItsTables) {
             for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(random());
         ASSERT_TRUE(write_file_replacing(folder / "plain", data));
         const std::string command = "openssl enc -des-cfb -provider legacy -K " + hex_text(keys.key) +
-                                    " -iv " + hex_text(keys.start) + " -in " + folder / "plain" + " -out " +
-                                    folder / "enciphered";
-        ASSERT_EQ(std::system(command.c_str()), 0);
+                                    " -iv " + hex_text(keys.start) + " -in plain -out enciphered";
+        ASSERT_TRUE(run_in(folder, command));
         card_encipher(keys, data);
         EXPECT_EQ(data, read_file(folder / "enciphered"));
     }
