@@ -63,6 +63,7 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const PlayerWishes& wis
         },
         [&](const auto& device, const auto& wanted, uint32_t) { return is_wanted_kind(device, wanted); },
         [](const auto& device, const auto&, uint32_t own) { return device.id == own; },
+        [](const auto& device, const auto&, uint32_t) { return device.has_buttons; },
         [](const auto&, const auto&, uint32_t) { return true; },
     };
 
@@ -96,7 +97,9 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
     devices.insert(devices.end(), others.begin(), others.end());
     PlayerIds kept = still_owned(devices, own, taking);
     const auto is_wheel = [&](uint32_t id) { return std::ranges::count(wheels, id, &PluggedDevice::id) > 0; };
-    auto free_wheels = static_cast<int64_t>(wheels.size()) - std::ranges::count_if(kept, is_wheel);
+    auto free_wheels = std::ranges::count_if(wheels, [&](const PluggedDevice& wheel) {
+        return wheel.has_buttons && std::ranges::count(kept, wheel.id) == 0;
+    });
     for (uint32_t& id : kept) {
         if (is_wheel(id) || free_wheels <= 0) continue;
         id = 0;

@@ -15,6 +15,7 @@ struct PluggedDevice {
     std::string path;
     std::string name;
     std::string lasting_name = {};  // the same at every start: its serial number or its port. Or nothing
+    bool has_buttons = true;        // more than one. Pedals and handbrakes have one or none
 };
 
 // What the settings remember of a device that a player chose.
@@ -35,7 +36,8 @@ enum class Taking : uint8_t { WhatIsFree, Anything, AnythingAlone };
 // Their numbers. SDL lists what was plugged in again after all others; the ports stay as they are.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
-// Each player gets the device they chose, or keeps theirs, or takes the next free one.
+// Each player gets the device they chose, or keeps theirs, or takes the next free one. Pedals alone come
+// last.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,
                          const OwnDevices& own, Taking taking);
 

@@ -38,10 +38,15 @@ PluggedDevice plugged_device(SDL_JoystickID id, const char* name) {
     SDL_GUIDToString(SDL_GetJoystickGUIDForID(id), guid, sizeof guid);
     const char* const told_path = SDL_GetJoystickPathForID(id);
     const std::string path = told_path ? told_path : "";
-    const std::string serial =
-        serial_name(SDL_GetJoystickVendorForID(id), SDL_GetJoystickProductForID(id),
-                    SDL_GetJoystickSerial(SDL_GetJoystickFromID(id)));  // of an open one
-    return {id, guid, path, device_name(name), serial.empty() ? lasting_device_path(path) : serial};
+    SDL_Joystick* const open = SDL_GetJoystickFromID(id);  // null: nothing more is known yet
+    const std::string serial = serial_name(SDL_GetJoystickVendorForID(id), SDL_GetJoystickProductForID(id),
+                                           SDL_GetJoystickSerial(open));
+    return {.id = id,
+            .guid = guid,
+            .path = path,
+            .name = device_name(name),
+            .lasting_name = serial.empty() ? lasting_device_path(path) : serial,
+            .has_buttons = SDL_GetNumJoystickButtons(open) > 1};
 }
 
 std::unique_ptr<Joystick> Joystick::open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor) {
@@ -96,13 +101,16 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
 }
 
 // Of an unknown device the first value that it sends tells, which is wrong when somebody stands on the pedal.
+// SDL finds an axis that has told nothing yet in the middle or at an end. One that it finds elsewhere really
+// stands there, as does a wheel that was left turned.
 int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
+    const int16_t found = axes_[axis];
+    const bool is_moved = std::abs(found) > off_middle && std::abs(found) < 0x7fff;
+    if (is_moved && axis == 0 && is_wheel() && device_.has_buttons) return 0;
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
-    for (const int16_t middle : {first_value, axes_[axis]}) {
-        if (std::abs(middle) <= off_middle) return middle;
-    }
-    return -0x8000;  // a pedal that is half down: its binding tells which way it goes
+    if (std::abs(first_value) <= off_middle) return first_value;
+    return is_moved ? -0x8000 : found;  // the binding of a pedal that is half down tells which way it goes
 }
 
 Joystick::Start Joystick::start_at(int16_t place) {

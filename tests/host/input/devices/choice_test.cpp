@@ -69,6 +69,26 @@ TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
     EXPECT_EQ(choose_wheels(wheel, only_one, wishes, own({0, 2}), Taking::WhatIsFree), (PlayerIds{3, 2}));
 }
 
+TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosenOrHeld) {
+    const PluggedDevice pedals = {1, "p", "", "", "", false};
+    const PluggedDevice wheel = {2, "w", "", ""}, stick = {3, "s", "", ""};
+    const struct {
+        const char* what;
+        std::vector<PluggedDevice> wheels, others;
+        PlayerWishes wishes;
+        PlayerIds current, chosen;
+    } cases[] = {
+        {"listed first", {}, {pedals, stick}, {}, {}, {3, 1}},
+        {"SDL takes them for a wheel", {pedals, wheel}, {}, {}, {}, {2, 1}},
+        {"and the wheel for a stick", {pedals}, {stick}, {}, {}, {3, 1}},
+        {"which the player keeps", {pedals}, {wheel, stick}, {}, {3, 0}, {3, 2}},
+        {"chosen", {}, {pedals, stick}, {{{.guid = "p"}, {}}}, {}, {1, 3}},
+        {"the player's last", {pedals, wheel}, {}, {}, {1, 0}, {1, 2}},
+    };
+    for (const auto& [what, wheels, others, wishes, current, chosen] : cases)
+        EXPECT_EQ(choose_wheels(wheels, others, wishes, own(current), Taking::Anything), chosen) << what;
+}
+
 TEST(DeviceChoice, PortIsFoundByItsLastingName) {
     const TemporaryFolder folder;
     const std::string device = "/dev/null";  // as a pad is, no file
