@@ -27,8 +27,9 @@ private:
         if (found_) return;
 
         const TemporaryFolder folder;
-        const std::string settings =
-            folder.write("jwmrc", "<JWM><StartupCommand>echo ready</StartupCommand></JWM>\n");
+        const std::string settings = folder.write("jwmrc",
+                                                  "<JWM><Key mask=\"A\" key=\"Tab\">nextstacked</Key>"
+                                                  "<StartupCommand>echo ready</StartupCommand></JWM>\n");
         jwm_ = popen(("exec jwm -f '" + settings + "' 2>/dev/null").c_str(), "r");
         found_ = says(jwm_, "ready");
     }

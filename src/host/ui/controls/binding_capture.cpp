@@ -16,12 +16,14 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-constexpr uint64_t time_for_each = 6'000'000'000;  // ns
-constexpr uint64_t time_to_skip = 1'000'000'000;
+constexpr uint64_t second = 1'000'000'000;  // ns
+constexpr uint64_t time_for_each = 6 * second;
+constexpr uint64_t longest_time = 30 * second;  // an axis that nothing is connected to may never rest
+constexpr uint64_t time_to_skip = second;
+constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;
-constexpr int eighth_turned = 0x1000;  // of a wheel's way to one side
-constexpr int trembling = 0x400;       // of an axis that is held
-constexpr float far_moved = 0.2f;      // of the window
+constexpr int axis_step = 0x1000;  // an eighth of a wheel's way to one side
+constexpr float far_moved = 0.2f;  // of the window
 
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
     for (size_t i = 0; i < hotkey_count; ++i) {
@@ -57,10 +59,9 @@ void BindingCapture::begin(const Places& places, uint64_t now) {
     asked_ = places.front();
     next_.assign(places.begin() + 1, places.end());
     owner_ = owner();
-    began_ = now;
+    began_ = moved_ = now;
     pointer_.reset();
     note_axes();
-    note_wheels();
 }
 
 void BindingCapture::stop() {
@@ -68,6 +69,9 @@ void BindingCapture::stop() {
     next_.clear();
     all_.clear();
     held_press_.reset();
+    held_modifier_.reset();
+    last_switch_.reset();
+    is_slanted_ = false;
     hotkey_button_alone_ = 0;
     refused_key_ = 0;
     swept_.reset();
@@ -83,14 +87,14 @@ void BindingCapture::go_on(uint64_t now) {
     asked_.reset();
     pointer_.reset();
     swept_.reset();
+    held_modifier_.reset();
     refused_key_ = 0;
-    note_wheels();
+    began_ = moved_ = now;
     if (!next_.empty()) {
         asked_ = next_.front();
         next_.pop_front();
     } else if (asks_for_all() && ++number_ < all_.size()) {
         asked_ = all_[number_];
-        began_ = now;
     } else {
         stop();
     }
@@ -105,6 +109,9 @@ void BindingCapture::look(uint64_t now) {
     if (!asked_) return;
     players_.look();
     if (asked_->control >= editor_.table().size() || owner() != owner_) return stop();
+    const bool is_still_held =
+        last_switch_ && is_pressed(players_.devices(owner_.player), last_switch_->first);
+    if (is_still_held) last_switch_->second = now;
     if (!asks_for_all()) return;
     const bool is_held = skip_held(now) >= 1;
     if (is_held) held_press_->has_skipped = true;
@@ -112,7 +119,7 @@ void BindingCapture::look(uint64_t now) {
 }
 
 uint64_t BindingCapture::time_left(uint64_t now) const {
-    const uint64_t end = began_ + time_for_each;
+    const uint64_t end = std::min(moved_ + time_for_each, began_ + longest_time);
     return end > now ? end - now : 0;
 }
 
@@ -152,18 +159,32 @@ bool BindingCapture::take_event(const SDL_Event& event) {
 bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     const Hotkeys hotkeys = Hotkeys::load(choices_.settings());
     const bool is_new = key.down && !key.repeat, is_hotkey = is_left_to_hotkeys(hotkeys, key.key);
-    if (is_new && is_hotkey && key.key != SDLK_ESCAPE) {
+    if (!key.down) release_modifier(key);
+    if (!is_new) return true;
+    held_modifier_.reset();
+    give_time(key.timestamp);
+    if (is_hotkey && key.key != SDLK_ESCAPE) {
         const auto hotkey = hotkeys.match({key.key, key.mod});
         if (hotkey == Hotkey::FullScreen || hotkey == Hotkey::Quit) return false;
     }
-    if (!is_new) return true;
     if (key.key == SDLK_ESCAPE)
         stop();
     else if (is_hotkey)
         refused_key_ = key.key;
+    else if (modifier_of(key.key) != 0)
+        held_modifier_ = key;
     else
         take_switch({.kind = Kind::Key, .number = key.key}, key.timestamp);
     return true;
+}
+
+// Alt+Tab takes the keyboard away from the window, and SDL then makes up the release of Alt: without the
+// keyboard's own code for the key, or while the modifier still counts as held.
+void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
+    if (!held_modifier_ || held_modifier_->key != key.key) return;
+    const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
+    held_modifier_.reset();
+    if (is_released_here) take_switch({.kind = Kind::Key, .number = key.key}, key.timestamp);
 }
 
 // --- The mouse
@@ -195,42 +216,46 @@ void BindingCapture::take_click(uint8_t button, uint64_t now) {
 // --- Axes. Each counts only from where it rests.
 
 void BindingCapture::note_axes() {
-    pushed_axes_.clear();
+    axes_.clear();
     taken_pushes_.clear();
+    const auto note = [&](SDL_JoystickID device, size_t axis, int push) {
+        axes_[{device, axis}] = {push, std::abs(push)};
+    };
     const Devices& devices = controls_.devices();
     for (const auto& pad : devices.pads()) {
         const auto& axes = pad->state().axes;
-        for (size_t axis = 0; axis < axes.size(); ++axis) is_newly_pushed(pad->device().id, axis, axes[axis]);
+        for (size_t axis = 0; axis < axes.size(); ++axis) note(pad->device().id, axis, axes[axis]);
     }
     for (const auto& joystick : devices.joysticks()) {
         for (size_t axis = 0; axis < joystick->state().axes.size(); ++axis)
-            is_newly_pushed(joystick->device().id, axis, joystick->push_of(axis));
+            note(joystick->device().id, axis, joystick->push_of(axis));
     }
 }
 
-void BindingCapture::note_wheels() {
-    for (const auto& joystick : controls_.devices().joysticks())
-        wheels_[joystick->device().id] = joystick->push_of(0);
-}
-
-bool BindingCapture::is_newly_pushed(SDL_JoystickID device, size_t axis, int push) {
-    const std::pair place = {device, axis};
-    if (std::abs(push) > half_pushed) return pushed_axes_.insert(place).second;
-    if (std::abs(push) < half_pushed - trembling) pushed_axes_.erase(place);
-    return false;
+// Each step gives the player more time: a slow push would answer the next question. A foot may rest on a
+// pedal, so a push counts from where the axis is held.
+BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
+    auto& [place, held] = axes_[{device, axis}];
+    if (std::abs(push - place) < axis_step) return Step::None;
+    give_time(now);
+    place = push;
+    const int far = std::abs(push);
+    const bool is_push = far > held + half_pushed;
+    held = is_push ? far : std::min(held, far);
+    return is_push ? Step::Push : Step::Move;
 }
 
 // A wheel goes round more than once, so a short turn steers. It is also turned by the way: while all are
 // asked for, that answers for no pedal and no button.
-bool BindingCapture::is_answer(const Joystick& joystick, size_t axis) {
+bool BindingCapture::is_answer(const Joystick& joystick, size_t axis, uint64_t now) {
     const int push = joystick.push_of(axis);
     const Push way = {joystick.device().id, axis, push < 0};
-    const bool is_pushed = is_newly_pushed(way.device, axis, push);
+    const Step step = follow(way.device, axis, push, now);
+    const bool is_pushed = step == Step::Push;
     const bool has_one_way = !joystick.rests_in_middle(axis);
     if (taken_pushes_.contains(way) || (has_one_way && taken_pushes_.contains(way.other_way()))) return false;
     if (!joystick.is_steering_axis(axis)) return is_pushed;
-    if (control().role == ControlRole::Steer && wants_whole_axis())
-        return std::abs(push - wheels_[way.device]) >= eighth_turned;
+    if (control().role == ControlRole::Steer && wants_whole_axis()) return step != Step::None;
     const bool is_centred = control().kind == ControlKind::Analog && !control().is_pedal();
     return is_pushed && (is_centred || !asks_for_all() || !players_.has_control(ControlRole::Steer));
 }
@@ -249,7 +274,7 @@ void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_
 // --- Pads
 
 void BindingCapture::take_pad_axis(const SDL_GamepadAxisEvent& event) {
-    if (!is_newly_pushed(event.which, event.axis, event.value)) return;
+    if (follow(event.which, event.axis, event.value, event.timestamp) != Step::Push) return;
     hotkey_button_alone_ = 0;
     const Push push = {event.which, event.axis, event.value < 0};
     if (taken_pushes_.contains(push)) return;
@@ -286,6 +311,7 @@ void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
     if (pad != pads.end() && (*pad)->state().buttons.is_down(SDL_GAMEPAD_BUTTON_GUIDE))
         binding.held = SDL_GAMEPAD_BUTTON_GUIDE;
     const BindingList& press = choices_.menu().bindings[static_cast<size_t>(MenuStep::Press)];
+    give_time(event.timestamp);
     if (asks_for_all() && std::ranges::count(press, binding) != 0)
         held_press_ = {event.which, event.button, event.timestamp};
     else
@@ -316,15 +342,17 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
                                                                {SDL_HAT_DOWN, Part::HatDown},
                                                                {SDL_HAT_LEFT, Part::HatLeft}};
             binding.number = event.jhat.hat;
-            for (const auto& [bit, part] : directions) {
-                if (!(event.jhat.value & bit)) continue;
-                binding.part = part;
-                return take_switch(binding, event.jhat.timestamp);
-            }
-            return;
+            const auto way =
+                std::ranges::find(directions, event.jhat.value, &std::pair<uint8_t, Part>::first);
+            const bool is_pure = way != std::end(directions);
+            const bool was_slanted =
+                std::exchange(is_slanted_, !is_pure && event.jhat.value != SDL_HAT_CENTERED);
+            if (!is_pure || was_slanted) return;
+            binding.part = way->second;
+            return take_switch(binding, event.jhat.timestamp);
         }
         case SDL_EVENT_JOYSTICK_AXIS_MOTION: {
-            if (!is_answer(*joystick, event.jaxis.axis)) return;
+            if (!is_answer(*joystick, event.jaxis.axis, event.jaxis.timestamp)) return;
             const int push = joystick->push_of(event.jaxis.axis);
             const bool is_inverted = control().is_pedal() && push < 0;
             binding.number = event.jaxis.axis;
@@ -342,6 +370,8 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
 
 // A key or a button pushes a whole analog control only in one direction, so the other one is asked for next.
 void BindingCapture::take_switch(Binding binding, uint64_t now) {
+    const auto last = std::exchange(last_switch_, std::pair(binding, now));
+    if (last && last->first == binding && now < last->second + time_to_press_twice) return;
     if (wants_whole_axis() && control().is_pedal()) {
         asked_->list = SecondList;
     } else if (wants_whole_axis()) {

@@ -13,6 +13,7 @@
 
 #include <SDL3/SDL_events.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <map>
@@ -76,22 +77,28 @@ private:
         Push other_way() const { return {device, axis, !is_negative}; }
         auto operator<=>(const Push&) const = default;
     };
+    struct Axis {
+        int place;  // followed in steps
+        int held;   // how far it is pushed already, to either side
+    };
+    enum class Step : uint8_t { None, Move, Push };  // of an axis
 
     const GameControl& control() { return editor_.table()[asked_->control].control; }
     Owner owner();
     void begin(const Places& places, uint64_t now);
     void note_axes();
-    void note_wheels();
     void go_on(uint64_t now);
+    void give_time(uint64_t moved) { moved_ = std::max(moved_, moved); }
 
     bool take_key(const SDL_KeyboardEvent& event);
+    void release_modifier(const SDL_KeyboardEvent& event);
     bool take_motion(const SDL_MouseMotionEvent& event);
     void take_pad_axis(const SDL_GamepadAxisEvent& event);
     void take_pad_button(const SDL_GamepadButtonEvent& event);
     void take_hotkey_button(const SDL_GamepadButtonEvent& event);
     void take_joystick(const SDL_Event& event);
-    bool is_newly_pushed(SDL_JoystickID device, size_t axis, int push);
-    bool is_answer(const Joystick& joystick, size_t axis);
+    Step follow(SDL_JoystickID device, size_t axis, int push, uint64_t now);
+    bool is_answer(const Joystick& joystick, size_t axis, uint64_t now);
     bool wants_whole_axis();
 
     void take_axis(const Binding& binding, const Push& push, uint64_t now);
@@ -110,14 +117,18 @@ private:
     Owner owner_;  // while something is asked for
     Places all_;
     size_t number_ = 0;
-    uint64_t began_ = 0;  // the present one of all
+    uint64_t began_ = 0;  // the present one
+    uint64_t moved_ = 0;  // when the player last moved or pressed something, or it began
 
-    std::set<std::pair<SDL_JoystickID, size_t>> pushed_axes_;  // they count again when they were back
-    std::set<Push> taken_pushes_;           // each was an answer, and is none to what is asked for next
-    std::map<SDL_JoystickID, int> wheels_;  // where they stood when the present one was asked for
+    std::map<std::pair<SDL_JoystickID, size_t>, Axis> axes_;
+    std::set<Push> taken_pushes_;  // each was an answer, and is none to what is asked for next
     std::optional<std::pair<float, float>> pointer_;  // where it was when the present one was asked for
     std::optional<uint32_t> swept_;                   // the mouse's axis that the control before was given
     std::optional<HeldPress> held_press_;
+    std::optional<SDL_KeyboardEvent> held_modifier_;  // no other key was pressed after it
+    std::optional<std::pair<Binding, uint64_t>>
+        last_switch_;                         // the last key or button, and when it was held last
+    bool is_slanted_ = false;                 // the D-pad of a joystick
     SDL_JoystickID hotkey_button_alone_ = 0;  // the pad on which no other went down after it
     uint32_t refused_key_ = 0;
 };

@@ -5,12 +5,15 @@
 #include <deque>
 #include <random>
 
+#include "base/shell.h"
 #include "base/temporary_folder.h"
 #include "host/input/key_event.h"
 #include "host/input/virtual_device.h"
+#include "host/screen/window_manager.h"
 #include "host/ui/controls/binding_capture.h"
 #include "host/ui/controls/control_rows.h"
 #include "host/ui/started_ivra.h"
+#include "platform/c_pointer.h"
 
 namespace ivra {
 namespace {
@@ -73,7 +76,8 @@ protected:
     }
 
     // As the menu does it.
-    void take(const SDL_Event& event) {
+    void take(SDL_Event event) {
+        if (now_) event.common.timestamp = *now_;
         controls_->handle_event(event);
         if (capture_->asked()) capture_->take_event(event);
         if (std::exchange(version_, choices_.version()) != choices_.version()) controls_->reload();
@@ -130,6 +134,7 @@ protected:
     std::optional<BindingCapture> capture_;
     ControlTest test_;
     uint32_t version_ = 0;
+    std::optional<uint64_t> now_;  // when events come, in place of SDL's own time
 };
 
 // --- What is pressed is bound, and then lights the control
@@ -296,6 +301,119 @@ TEST_F(BindingsTest, ThePadsHotkeyButtonAloneEndsTheAsking) {
         press(button, false);
         EXPECT_FALSE(capture_->asked());
     }
+}
+
+TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
+    const auto ctrl = [&](bool down) { press(SDLK_LCTRL, down); };
+    const auto alt = [&](bool down) { press(SDLK_RALT, down); };
+    ctrl(true);
+    ask_for({fire, gear_2});
+    ctrl(false);  // it belongs to what was done before
+    EXPECT_EQ(capture_->asked(), fire);
+    ctrl(true);
+    EXPECT_EQ(capture_->asked(), fire);
+    ctrl(false);
+    EXPECT_EQ(capture_->asked(), gear_2);
+    EXPECT_THAT(bound(fire), testing::EndsWith("key:Left Ctrl"));
+
+    for (const bool ctrl_first : {true, false}) {  // AltGr, as some computers tell it
+        ask_for({fire, gear_2});
+        ctrl(true);
+        alt(true);
+        ctrl_first ? ctrl(false) : alt(false);
+        ctrl_first ? alt(false) : ctrl(false);
+        EXPECT_EQ(capture_->asked(), gear_2);
+        EXPECT_THAT(bound(fire), testing::EndsWith("key:Right Alt"));
+        capture_->stop();
+    }
+
+    ask_for({fire, gear_2});
+    ctrl(true);
+    tap(SDLK_X);
+    ctrl(false);
+    EXPECT_EQ(capture_->asked(), gear_2);
+    EXPECT_THAT(bound(fire), testing::EndsWith("key:X"));
+}
+
+// The window may stay active, or not.
+TEST_F(BindingsTest, AltTabIsNoAnswer) {
+    if (!XDisplay::is_there() || !WindowManager::is_there() || !is_installed("xdotool"))
+        GTEST_SKIP() << "no display, jwm or xdotool";
+    ASSERT_TRUE(SDL_InitSubSystem(SDL_INIT_VIDEO)) << SDL_GetError();
+    const auto xdotool = [](const std::string& keys) {
+        EXPECT_EQ(std::system(("timeout 60 xdotool " + keys).c_str()), 0);
+    };
+    const auto take_until = [&](SDL_EventType last) {
+        constexpr int longest = 60'000;  // ms
+        SDL_Event event{};
+        while (event.type != last && SDL_WaitEventTimeout(&event, longest)) take(event);
+        EXPECT_EQ(event.type, last);
+    };
+    const CPointer<SDL_Window, SDL_DestroyWindow> window(SDL_CreateWindow("Keys", 320, 240, 0));
+    take_until(SDL_EVENT_WINDOW_FOCUS_GAINED);
+
+    ask_for({fire});
+    xdotool("keydown alt key Tab keyup alt");
+    take_until(SDL_EVENT_KEY_UP);
+    EXPECT_TRUE(capture_->asked()) << "the window stays active: " << bound(fire);
+
+    xdotool("keydown alt");
+    take_until(SDL_EVENT_KEY_DOWN);
+    SDL_HideWindow(window.get());
+    take_until(SDL_EVENT_WINDOW_FOCUS_LOST);
+    EXPECT_TRUE(capture_->asked()) << "it does not: " << bound(fire);
+    xdotool("keyup alt");
+    SDL_ShowWindow(window.get());
+    take_until(SDL_EVENT_WINDOW_FOCUS_GAINED);
+
+    xdotool("key alt");
+    take_until(SDL_EVENT_KEY_UP);
+    EXPECT_FALSE(capture_->asked());
+    EXPECT_THAT(bound(fire), testing::EndsWith("key:Left Alt"));
+}
+
+TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    VirtualDevice& joystick = devices_.emplace_back(big_joystick);
+    take_events();
+    const auto use = [&](VirtualDevice& device, int button) {
+        for (const bool down : {true, false}) change_device([&] { device.button(button, down); });
+    };
+    const std::function<void(bool)> presses[] = {
+        [&](bool other) { tap(other ? SDLK_Y : SDLK_X); },
+        [&](bool other) { use(pad, other ? SDL_GAMEPAD_BUTTON_EAST : SDL_GAMEPAD_BUTTON_SOUTH); },
+        [&](bool other) { use(joystick, other ? 1 : 0); }};
+    for (const auto& press_button : presses) {
+        now_ = 10 * second;
+        capture_->ask_for_all({fire, gear_2, fire, gear_2}, *now_);
+        press_button(false);
+        *now_ += second / 4;
+        press_button(false);
+        EXPECT_EQ(capture_->number(), 1u);
+        press_button(true);
+        EXPECT_EQ(capture_->number(), 2u);
+        *now_ += second;
+        press_button(true);
+        EXPECT_FALSE(capture_->number() == 2 && capture_->asked());
+        capture_->stop();
+    }
+}
+
+TEST_F(BindingsTest, ASlantedPushOfADPadAnswersOnce) {
+    VirtualDevice& joystick = devices_.emplace_back(big_joystick);
+    take_events();
+    capture_->ask_for_all({fire, gear_2, aim}, 0);
+    const auto push = [&](std::initializer_list<uint8_t> ways) {
+        for (const uint8_t way : ways) change_device([&] { joystick.hat(0, way); });
+    };
+    push({SDL_HAT_UP, SDL_HAT_RIGHTUP, SDL_HAT_RIGHT, SDL_HAT_CENTERED});
+    EXPECT_EQ(capture_->asked(), gear_2);
+    push({SDL_HAT_LEFTDOWN, SDL_HAT_CENTERED});
+    EXPECT_EQ(capture_->asked(), gear_2);
+    push({SDL_HAT_LEFT, SDL_HAT_CENTERED});
+    EXPECT_EQ(capture_->asked(), aim);
+    EXPECT_THAT(bound(fire), testing::EndsWith("joy:hat0_up"));
+    EXPECT_EQ(bound(gear_2), "joy:hat0_left");
 }
 
 // --- Analog controls
@@ -515,6 +633,71 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     ask_for({gear_2});  // asks no longer for this one
     EXPECT_FALSE(capture_->asks_for_all());
     EXPECT_EQ(bound({1, FirstList}), "key:A");
+}
+
+// What is moved late or slowly would answer the next question.
+TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
+    VirtualDevice& wheel = devices_.emplace_back(known_wheel);
+    take_events();
+    now_ = 100 * second;
+    const auto move = [&](int axis, int value) {
+        change_device([&] { wheel.axis(axis, value); });
+        capture_->look(*now_);
+    };
+    capture_->ask_for_all({gas, fire}, *now_);
+    for (int value = 32767; value > 15000; value -= 0x1001) {
+        *now_ += 5 * second;
+        move(2, value);
+    }
+    EXPECT_EQ(capture_->asked(), fire);
+    EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2:invert"));
+
+    for (int i = 0; i < 29; ++i) {
+        *now_ += second;
+        move(1, i % 2 * 0x1800);  // nothing is connected there
+    }
+    EXPECT_EQ(capture_->asked(), fire);
+    *now_ += second;
+    move(1, 0x1800);
+    EXPECT_FALSE(capture_->asked());
+}
+
+TEST_F(BindingsTest, AFootMayRestOnThePedal) {
+    VirtualDevice& wheel = devices_.emplace_back(known_wheel);  // its pedals rest at the high end
+    take_events();
+    const auto move = [&](std::initializer_list<int> places) {
+        for (const int place : places) change_device([&] { wheel.axis(2, place); });
+    };
+    move({30000, 5000});
+    capture_->ask_for_all({gas, fire}, 0);
+    move({7000, 3000, 9000, 4000});  // it trembles
+    EXPECT_EQ(capture_->asked(), gas);
+    move({-10000, -30000, 5000});
+    EXPECT_EQ(capture_->asked(), fire);
+    EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2:invert"));
+}
+
+// If it were taken for a pedal, the gas would steer.
+TEST_F(BindingsTest, AWheelThatWasLeftTurnedIsStillTheWheel) {
+    VirtualDevice& wheel = devices_.emplace_back(VirtualDevice::Kind{
+        .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});
+    wheel.axis(0, 20000);
+    wheel.axis(2, -32768);
+    for (SDL_Event event; SDL_PollEvent(&event);) {  // from before Ivra's start
+    }
+    controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
+    const auto move = [&](int axis, std::initializer_list<int> places) {
+        for (const int place : places) change_device([&] { wheel.axis(axis, place); });
+    };
+    capture_->ask_for_all({gas, steer, fire}, 0);
+    move(0, {21000, 5000, -20000, 21000});
+    EXPECT_EQ(capture_->asked(), gas);
+    move(2, {-20000, 32767, -32768});
+    EXPECT_EQ(capture_->asked(), steer);
+    move(0, {26000});
+    EXPECT_EQ(capture_->asked(), fire);
+    EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2"));
+    EXPECT_THAT(bound(steer), testing::EndsWith("joy:axis0"));
 }
 
 TEST_F(BindingsTest, ALongPressOfThePadsOwnButtonSkips) {
