@@ -287,7 +287,7 @@ static void draw_cabinet_sound(const BarContext& bar, const Game& game) {
         if (cabinet_sound(bar.world, game, true).waits_for_reset)
             bar.notice = "Reset the game to apply the sound mode";
     }
-    if (sound.waits_for_reset) ImGui::TextUnformatted("Reset the game to apply");
+    if (sound.waits_for_reset) ImGui::TextUnformatted(reset_to_apply.data());
     ImGui::Separator();
     ImGui::BeginDisabled(sound.mode != SoundMode::Mix);
     const bool is_raised = std::strtod(rows.value(sound.level).c_str(), nullptr) >= 0.5;

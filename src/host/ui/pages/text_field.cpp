@@ -12,7 +12,8 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
     const float size = ImGui::GetFontSize();
     const float width = std::min(ImGui::GetContentRegionAvail().x / 2, widgets.scaled(230));
     const WidgetContext::Row place = widgets.begin_row(row, {width, size + widgets.scaled(6)});
-    if (!is_active_) *std::ranges::copy(shown.substr(0, text_.size() - 1), text_.begin()).out = '\0';
+    if (!is_active_ && !is_edited_)
+        *std::ranges::copy(shown.substr(0, text_.size() - 1), text_.begin()).out = '\0';
 
     const ThemeColours& colours = widgets.colours;
     const std::pair<ImGuiCol, Colour> looks[] = {
@@ -40,7 +41,8 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
         window_list(), {place.control, {place.control.x + width, place.control.y + size + widgets.scaled(6)}},
         widgets.scaled(3), is_lit ? faded(colours.control, 0.6f) : colours.outline, widgets.hairline());
     widgets.end_row(place);
-    return !is_active_ && std::exchange(is_edited_, false);
+    // The page may get another line for it, which would move what ends the typing by a click.
+    return !is_active_ && !is_clicking() && std::exchange(is_edited_, false);
 }
 
 bool TextField::step_back() {
@@ -50,8 +52,8 @@ bool TextField::step_back() {
 }
 
 bool TextField::leave() {
-    if (!std::exchange(is_active_, false)) return false;
-    ImGui::ClearActiveID();  // or it would still be typed in when the page comes back
+    // Otherwise it would still be typed in when the page comes back.
+    if (std::exchange(is_active_, false)) ImGui::ClearActiveID();
     return std::exchange(is_edited_, false);
 }
 

@@ -32,7 +32,10 @@ TEST_F(TextFieldTest, EndsWithAClickBesideIt) {
     EXPECT_EQ(taken_, "");
     move_mouse(100, 300, draw_);
     press_mouse(true, draw_);
+    settle(draw_);
+    EXPECT_EQ(taken_, "") << "the page may move what is clicked";
     press_mouse(false, draw_);
+    settle(draw_);
     EXPECT_EQ(taken_, "10.0.0.2");
     EXPECT_FALSE(field_.leave());
 }
@@ -53,6 +56,15 @@ TEST_F(TextFieldTest, WhatIsBeingTypedIsNotLostWhenTheMenuCloses) {
     EXPECT_EQ(field_.text(), "10.0.0.2");
     settle(draw_);
     EXPECT_FALSE(kit_->takes_text());
+}
+
+TEST_F(TextFieldTest, WhatWasTypedIsNotLostWhenTheClickBesideItLeavesThePage) {
+    click_and_type("10.0.0.2");
+    move_mouse(100, 300, draw_);
+    press_mouse(true, draw_);
+    settle(draw_);
+    EXPECT_TRUE(field_.leave());
+    EXPECT_EQ(field_.text(), "10.0.0.2");
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "host/ui/controls/panels/panel.h"
+#include "host/ui/setting_rows.h"
 
 namespace ivra {
 
@@ -59,9 +60,9 @@ std::optional<std::string> draw_cabinets(WidgetContext& widgets, ImVec2& place, 
     widgets.segmented(corner, names, index);
     place.y += size.y;
     if (awaits_reset) {
-        constexpr std::string_view note = "Reset the game to apply";
         place.y += widgets.scaled(3);
-        draw_text(window_list(), {place.x - text_width(note), place.y}, widgets.colours.soft_text, note);
+        draw_text(window_list(), {place.x - text_width(reset_to_apply), place.y}, widgets.colours.soft_text,
+                  reset_to_apply);
         place.y += ImGui::GetFontSize();
     }
     if (index == chosen) return {};
