@@ -33,11 +33,6 @@
 
 namespace ivra {
 
-// True from the left button's press until its release is drawn. What is clicked must not move meanwhile.
-inline bool is_clicking() {
-    return ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left);
-}
-
 // The names of a few choices: {"Off", "On"}, or any list of texts.
 class Labels {
 public:

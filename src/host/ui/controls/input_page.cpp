@@ -13,6 +13,10 @@ namespace ivra {
 
 namespace {
 
+bool is_clicking() {
+    return ImGui::IsMouseDown(ImGuiMouseButton_Left) || ImGui::IsMouseReleased(ImGuiMouseButton_Left);
+}
+
 class InputPage : public MenuPage {
 public:
     explicit InputPage(MenuWorld& world)

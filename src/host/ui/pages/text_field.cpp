@@ -41,8 +41,8 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
         window_list(), {place.control, {place.control.x + width, place.control.y + size + widgets.scaled(6)}},
         widgets.scaled(3), is_lit ? faded(colours.control, 0.6f) : colours.outline, widgets.hairline());
     widgets.end_row(place);
-    // The page may get another line for it, which would move what ends the typing by a click.
-    return !is_active_ && !is_clicking() && std::exchange(is_edited_, false);
+    // A new text may add a line to the page, which must not move what is being clicked.
+    return !is_active_ && !ImGui::IsMouseDown(ImGuiMouseButton_Left) && std::exchange(is_edited_, false);
 }
 
 bool TextField::step_back() {
