@@ -110,7 +110,7 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
     // Each place once: here the home folder is the current one, too.
     EXPECT_THAT(without_list,
                 ContainsRegex("it can be '" + (here_ / "ivra-games.json") + "', '" +
-                              (here_ / "ivra/ivra-games.json") + "', '[^']*/share/ivra/ivra-games.json', '" +
+                              (here_ / "ivra/ivra-games.json") + "', '.*/share/ivra/ivra-games.json', '" +
                               (here_ / ".local/share/ivra/ivra-games.json") + "'\n"));
 
     // From the last place that is looked at to the first.
@@ -125,7 +125,9 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
 
 TEST_F(Start, AnInstalledIvraHasItsGame) {
     const std::string place = here_ / "100% \"$HOME\"";
-    ASSERT_TRUE(run_in(here_, IVRA_INSTALL " --prefix '" + place + "'"));
+    // All but the player's own list of what is installed.
+    ASSERT_TRUE(run_in(here_, "cmake --install " + shell_word(IVRA_BUILD_DIR) +
+                                  " --component Unspecified --prefix " + shell_word(place)));
     const std::string player = "HOME='" + here_.path() + "' PLACE='" + place + "' ";
     const std::string list = "loading game list from '" + place + "/share/ivra/data/ivra-games.json'";
     if (is_installed("gio")) {

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "base/shell.h"
 #include "host/gl/window_fixture.h"
 
 namespace ivra {
@@ -46,9 +47,9 @@ TEST(GlContext, KeepsWhatIsDeprecated) {
 // card.
 TEST(OldCard, DrawsTheSame) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    EXPECT_EQ(std::system(("MESA_GL_VERSION_OVERRIDE=4.1 MESA_GLSL_VERSION_OVERRIDE=410 '" + program +
-                           "' --gtest_filter='*/OpenGl_4_3' --gtest_brief=1")
+    const std::string program = shell_word(std::filesystem::read_symlink("/proc/self/exe"));
+    EXPECT_EQ(std::system(("MESA_GL_VERSION_OVERRIDE=4.1 MESA_GLSL_VERSION_OVERRIDE=410 " + program +
+                           " --gtest_filter='*/OpenGl_4_3' --gtest_brief=1")
                               .c_str()),
               0);
 }

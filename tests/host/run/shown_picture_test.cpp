@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "base/temporary_folder.h"
+#include "base/shell.h"
 #include "host/render/png_file.h"
 #include "host/screen/screenshot.h"
 #include "host/screen/test_card.h"
@@ -88,8 +88,8 @@ TEST_F(ShownPictureTest, LightGunsAimAtTheWholeDisplay) {
 TEST(ShownPicture, FullScreenIsTheWholeDisplayWithoutAWindowManager) {
     constexpr const char* is_alone = "IVRA_TEST_ALONE";
     if (!std::getenv(is_alone)) {
-        const std::string program = std::filesystem::read_symlink("/proc/self/exe").string();
-        const std::string command = is_alone + ("=1 '" + program) + "' --gtest_filter=ShownPicture.*";
+        const std::string program = shell_word(std::filesystem::read_symlink("/proc/self/exe"));
+        const std::string command = is_alone + ("=1 " + program) + " --gtest_filter=ShownPicture.*";
         EXPECT_EQ(std::system(command.c_str()), 0);
         return;
     }
