@@ -21,6 +21,11 @@ constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::
 constexpr int half_pushed = 0x3fff;
 constexpr int off_middle = 0x1000;  // as far a stick may stand that nobody touches
 
+// An axis that has told nothing yet is found in the middle or at an end.
+bool really_stands_at(int16_t found) {
+    return std::abs(found) > off_middle && std::abs(found) < 0x7fff;
+}
+
 // A known wheel tells where its pedals rest.
 std::optional<int16_t> known_rest(const WheelParts& parts, size_t axis) {
     for (const auto& part : parts) {
@@ -101,12 +106,10 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
 }
 
 // Of an unknown device the first value that it sends tells, which is wrong when somebody stands on the pedal.
-// SDL finds an axis that has told nothing yet in the middle or at an end. One that it finds elsewhere really
-// stands there, as does a wheel that was left turned.
 int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     const int16_t found = axes_[axis];
-    const bool is_moved = std::abs(found) > off_middle && std::abs(found) < 0x7fff;
-    if (is_moved && axis == 0 && is_wheel() && device_.has_buttons) return 0;
+    const bool is_moved = really_stands_at(found);
+    if (is_moved && axis == 0 && is_wheel() && device_.has_buttons) return 0;  // it was left turned
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
@@ -120,6 +123,8 @@ Joystick::Start Joystick::start_at(int16_t place) {
 // The games before found out where a pedal rests, which may be pressed now.
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
+    const bool has_pedals = is_wheel() || !device_.has_buttons;
+    if (!rests_[axis] && has_pedals && really_stands_at(found)) return {found};  // under a foot
     const bool is_moved = std::abs(found) > (is_wheel() ? off_middle : half_pushed);
     const int16_t place = is_moved ? rests_[axis].value_or(found) : found;
     return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
@@ -132,7 +137,7 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {
-        if (start.end || is_wheel()) start = start_at(value);
+        if (start.end || (is_wheel() && !really_stands_at(axes_[axis]))) start = start_at(value);
         return;
     }
     const bool was_beyond = (axes_[axis] < 0) != (start.place < 0);

@@ -22,8 +22,9 @@ constexpr uint64_t longest_time = 30 * second;  // an axis that nothing is conne
 constexpr uint64_t time_to_skip = second;
 constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;
-constexpr int axis_step = 0x1000;  // an eighth of a wheel's way to one side
-constexpr float far_moved = 0.2f;  // of the window
+constexpr int axis_step = 0x1000;              // an eighth of a wheel's way to one side
+constexpr int further_pushed = 2 * axis_step;  // than an axis was held, which may tremble by a step
+constexpr float far_moved = 0.2f;              // of the window
 
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
     for (size_t i = 0; i < hotkey_count; ++i) {
@@ -233,15 +234,15 @@ void BindingCapture::note_axes() {
 }
 
 // Each step gives the player more time: a slow push would answer the next question. A foot may rest on a
-// pedal, so a push counts from where the axis is held.
+// pedal, which is then pushed further.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, held] = axes_[{device, axis}];
-    if (std::abs(push - place) < axis_step) return Step::None;
+    const int far = std::abs(push);
+    const bool is_push = far > std::max(half_pushed, held + further_pushed);
+    held = is_push ? far : std::min(held, far);
+    if (!is_push && std::abs(push - place) < axis_step) return Step::None;
     give_time(now);
     place = push;
-    const int far = std::abs(push);
-    const bool is_push = far > held + half_pushed;
-    held = is_push ? far : std::min(held, far);
     return is_push ? Step::Push : Step::Move;
 }
 

@@ -677,12 +677,12 @@ TEST_F(BindingsTest, AFootMayRestOnThePedal) {
     EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2:invert"));
 }
 
-// If it were taken for a pedal, the gas would steer.
-TEST_F(BindingsTest, AWheelThatWasLeftTurnedIsStillTheWheel) {
+// If the wheel were taken for a pedal, the gas would steer.
+TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
     VirtualDevice& wheel = devices_.emplace_back(VirtualDevice::Kind{
         .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});
     wheel.axis(0, 20000);
-    wheel.axis(2, -32768);
+    wheel.axis(2, -18000);
     for (SDL_Event event; SDL_PollEvent(&event);) {  // from before Ivra's start
     }
     controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
@@ -692,7 +692,7 @@ TEST_F(BindingsTest, AWheelThatWasLeftTurnedIsStillTheWheel) {
     capture_->ask_for_all({gas, steer, fire}, 0);
     move(0, {21000, 5000, -20000, 21000});
     EXPECT_EQ(capture_->asked(), gas);
-    move(2, {-20000, 32767, -32768});
+    move(2, {-17000, -9000, 0, 3000, 9000, 30000, 0, -18000, -32768});
     EXPECT_EQ(capture_->asked(), steer);
     move(0, {26000});
     EXPECT_EQ(capture_->asked(), fire);
