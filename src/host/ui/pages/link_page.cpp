@@ -103,6 +103,8 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
                             "for the games that link.");
     draw_link(widgets, game);
     draw_cables(widgets);
+    const ImVec2 top = ImGui::GetCursorScreenPos();
+    const float width = ImGui::GetContentRegionAvail().x;
     widgets.titled_text(
         "HOW TO LINK",
         std::string("1. One computer per cabinet, all on the same wired network: Wi-Fi is too slow.\n"
@@ -118,6 +120,9 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
             "\nTo find a computer's own address, type hostname -I (a capital i) in a terminal there. A "
             "firewall must let in the port, which is 13404. If another port is set, the previous cabinet "
             "adds it to the address: 192.168.1.20:13405.");
+    // Keys and pads scroll only from item to item.
+    if (ImGui::GetScrollMaxY() > 0)
+        widgets.focus_item("how to link", {top, {top.x + width, ImGui::GetCursorScreenPos().y}}, 0);
     columns.end_rows();
 }
 

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <imgui_internal.h>  // Windows
 
 #include "host/run/test_board.h"
 #include "host/ui/menus_fixture.h"
@@ -14,6 +15,7 @@ constexpr const char* race =
 struct LinkedBoard : TestBoard {
     std::optional<NetLinkSettings> started_with;
     std::optional<NetLinkSettings> link_settings() const override { return started_with; }
+    LinkStatus link_status() const override { return {.wanted = true, .open = true}; }
 };
 
 class LinkPageTest : public MenusTest {
@@ -70,6 +72,19 @@ TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
     EXPECT_EQ(next(), "10.0.0.3");
     tap(pad, SDL_GAMEPAD_BUTTON_EAST);
     EXPECT_FALSE(menus_->is_open());
+}
+
+TEST_F(LinkPageTest, KeysAloneReachItsLastLine) {
+    choices_.change({{"network", "board", "ring"}});
+    start();
+    const auto shows_last_line = [] {
+        return std::ranges::any_of(ImGui::GetCurrentContext()->Windows, [](const ImGuiWindow* part) {
+            return part->ScrollMax.y > 0 && part->Scroll.y == part->ScrollMax.y;
+        });
+    };
+    EXPECT_FALSE(shows_last_line());
+    for (int i = 0; i < 20 && !shows_last_line(); ++i) tap(SDLK_DOWN);
+    EXPECT_TRUE(shows_last_line());
 }
 
 TEST_F(LinkPageTest, AsksForAResetWhileTheGameIsLinkedInAnotherWay) {
