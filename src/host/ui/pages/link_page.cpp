@@ -104,7 +104,7 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     draw_link(widgets, game);
     draw_cables(widgets);
     const ImVec2 top = ImGui::GetCursorScreenPos();
-    const float width = ImGui::GetContentRegionAvail().x;
+    const float width = ImGui::GetContentRegionAvail().x, gap = widgets.scaled(4);
     widgets.titled_text(
         "HOW TO LINK",
         std::string("1. One computer per cabinet, all on the same wired network: Wi-Fi is too slow.\n"
@@ -122,7 +122,8 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
             "adds it to the address: 192.168.1.20:13405.");
     // Keys and pads scroll only from item to item.
     if (ImGui::GetScrollMaxY() > 0)
-        widgets.focus_item("how to link", {top, {top.x + width, ImGui::GetCursorScreenPos().y}}, 0);
+        widgets.focus_item("how to link",
+                           {{top.x - gap, top.y}, {top.x + width + gap, ImGui::GetCursorScreenPos().y}}, 0);
     columns.end_rows();
 }
 
