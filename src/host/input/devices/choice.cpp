@@ -62,8 +62,9 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const PlayerWishes& wis
             return device.id == own && is_wanted_kind(device, wanted);
         },
         [&](const auto& device, const auto& wanted, uint32_t) { return is_wanted_kind(device, wanted); },
-        [](const auto& device, const auto&, uint32_t own) { return device.id == own; },
+        [](const auto& device, const auto&, uint32_t own) { return device.id == own && device.has_buttons; },
         [](const auto& device, const auto&, uint32_t) { return device.has_buttons; },
+        [](const auto& device, const auto&, uint32_t own) { return device.id == own; },
         [](const auto&, const auto&, uint32_t) { return true; },
     };
 

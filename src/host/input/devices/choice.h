@@ -37,7 +37,7 @@ enum class Taking : uint8_t { WhatIsFree, Anything, AnythingAlone };
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
 // Each player gets the device they chose, or keeps theirs, or takes the next free one. Pedals alone come
-// last.
+// last, and a player keeps them only until a wheel or a stick is plugged in.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,
                          const OwnDevices& own, Taking taking);
 

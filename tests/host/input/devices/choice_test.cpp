@@ -69,7 +69,7 @@ TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
     EXPECT_EQ(choose_wheels(wheel, only_one, wishes, own({0, 2}), Taking::WhatIsFree), (PlayerIds{3, 2}));
 }
 
-TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosenOrHeld) {
+TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosen) {
     const PluggedDevice pedals = {1, "p", "", "", "", false};
     const PluggedDevice wheel = {2, "w", "", ""}, stick = {3, "s", "", ""};
     const struct {
@@ -83,7 +83,9 @@ TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosenOrHeld) {
         {"and the wheel for a stick", {pedals}, {stick}, {}, {}, {3, 1}},
         {"which the player keeps", {pedals}, {wheel, stick}, {}, {3, 0}, {3, 2}},
         {"chosen", {}, {pedals, stick}, {{{.guid = "p"}, {}}}, {}, {1, 3}},
-        {"the player's last", {pedals, wheel}, {}, {}, {1, 0}, {1, 2}},
+        {"the wheel is switched on later", {pedals, wheel}, {}, {}, {1, 0}, {2, 1}},
+        {"the stick is plugged in later", {}, {pedals, stick}, {}, {1, 0}, {3, 1}},
+        {"there is nothing else", {pedals}, {}, {}, {0, 1}, {0, 1}},
     };
     for (const auto& [what, wheels, others, wishes, current, chosen] : cases)
         EXPECT_EQ(choose_wheels(wheels, others, wishes, own(current), Taking::Anything), chosen) << what;
