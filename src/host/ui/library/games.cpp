@@ -32,9 +32,11 @@ LibraryGames::LibraryGames(const GameList& list, LibraryFolders folders, const s
       search_(entries_of(games_, list), folders_) {}
 
 bool LibraryGames::take_news() {
+    // The search looks for the folders before the games, so they must be asked for last.
+    std::vector<LibrarySearch::Found> all_found = search_.take_found();
     const auto missing_before = std::exchange(missing_folders_, search_.missing_folders());
     bool has_changed = missing_folders_ != missing_before;
-    for (LibrarySearch::Found& found : search_.take_found()) {
+    for (LibrarySearch::Found& found : all_found) {
         LibraryGame& game = games_[found.game];
         if (game.missing == found.missing && game.picture == found.picture) continue;
         if (game.missing && game.missing != found.missing) game.has_failed = false;  // it may start now
