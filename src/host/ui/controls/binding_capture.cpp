@@ -62,6 +62,7 @@ void BindingCapture::begin(const Places& places, uint64_t now) {
     owner_ = owner();
     began_ = moved_ = now;
     pointer_.reset();
+    last_switch_.reset();
     note_axes();
 }
 
@@ -71,7 +72,6 @@ void BindingCapture::stop() {
     all_.clear();
     held_press_.reset();
     held_modifier_.reset();
-    last_switch_.reset();
     is_slanted_ = false;
     hotkey_button_alone_ = 0;
     refused_key_ = 0;
@@ -132,9 +132,12 @@ double BindingCapture::skip_held(uint64_t now) const {
 // --- Events
 
 bool BindingCapture::take_event(const SDL_Event& event) {
+    if (!asked_) return is_last_answer_again(event);
     players_.look();
-    if (asked_ && (asked_->control >= editor_.table().size() || owner() != owner_)) stop();
-    if (!asked_) return false;
+    if (asked_->control >= editor_.table().size() || owner() != owner_) {
+        stop();
+        return false;
+    }
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
         case SDL_EVENT_KEY_UP: return take_key(event.key);
@@ -155,6 +158,24 @@ bool BindingCapture::take_event(const SDL_Event& event) {
     else
         take_joystick(event);
     return true;
+}
+
+// Enter or a pad's A, pressed twice, would otherwise press "Map all" as well.
+bool BindingCapture::is_last_answer_again(const SDL_Event& event) {
+    Binding binding;
+    if (event.type == SDL_EVENT_KEY_DOWN)
+        binding = {.kind = Kind::Key, .number = event.key.key};
+    else if (event.type == SDL_EVENT_GAMEPAD_BUTTON_DOWN)
+        binding = {.kind = Kind::Pad, .number = event.gbutton.button};
+    else
+        return false;
+    const bool is_again = is_pressed_again(binding, event.common.timestamp);
+    if (!is_again) last_switch_.reset();
+    return is_again;
+}
+
+bool BindingCapture::is_pressed_again(const Binding& binding, uint64_t now) const {
+    return last_switch_ && last_switch_->first == binding && now < last_switch_->second + time_to_press_twice;
 }
 
 bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
@@ -371,8 +392,9 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
 
 // A key or a button pushes a whole analog control only in one direction, so the other one is asked for next.
 void BindingCapture::take_switch(Binding binding, uint64_t now) {
-    const auto last = std::exchange(last_switch_, std::pair(binding, now));
-    if (last && last->first == binding && now < last->second + time_to_press_twice) return;
+    const bool is_again = is_pressed_again(binding, now);
+    last_switch_ = {binding, now};
+    if (is_again) return;
     if (wants_whole_axis() && control().is_pedal()) {
         asked_->list = SecondList;
     } else if (wants_whole_axis()) {

@@ -43,7 +43,7 @@ public:
     const std::optional<BindingPlace>& asked() const { return asked_; }
     uint32_t refused_key() const { return refused_key_; }  // the last answer, a hotkey's; 0: none
 
-    // Every event while something is asked for. False: it is somebody else's.
+    // Takes every event. False: it is for the menu.
     bool take_event(const SDL_Event& event);
     // A click is the menu's where it hits something. Whoever knows that it did not brings it here.
     void take_click(uint8_t button, uint64_t now);
@@ -90,6 +90,8 @@ private:
     void go_on(uint64_t now);
     void give_time(uint64_t moved) { moved_ = std::max(moved_, moved); }
 
+    bool is_last_answer_again(const SDL_Event& event);
+    bool is_pressed_again(const Binding& binding, uint64_t now) const;
     bool take_key(const SDL_KeyboardEvent& event);
     void release_modifier(const SDL_KeyboardEvent& event);
     bool take_motion(const SDL_MouseMotionEvent& event);

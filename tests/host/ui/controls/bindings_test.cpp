@@ -399,6 +399,24 @@ TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
     }
 }
 
+// It would press "Map all", which has the focus.
+TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    take_events();
+    for (SDL_Event event :
+         {key_event(SDLK_RETURN, true), pad_event(pad.id(), SDL_GAMEPAD_BUTTON_SOUTH, true)}) {
+        event.common.timestamp = 10 * second;
+        EXPECT_FALSE(capture_->take_event(event));
+        ask_for({fire});
+        EXPECT_TRUE(capture_->take_event(event));
+        EXPECT_FALSE(capture_->asked());
+        event.common.timestamp += second / 4;
+        EXPECT_TRUE(capture_->take_event(event));
+        event.common.timestamp += second;
+        EXPECT_FALSE(capture_->take_event(event));
+    }
+}
+
 TEST_F(BindingsTest, ASlantedPushOfADPadAnswersOnce) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
     take_events();
