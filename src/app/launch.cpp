@@ -10,7 +10,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "host/render/renderer_fatal.h"
-#include "host/run/states.h"
+#include "host/run/save_states.h"
 #include "options/known_settings.h"
 #include "platform/x_errors.h"
 
@@ -25,7 +25,7 @@ void choose_cabinet(Game& game, const Settings& settings) {
 
 bool load_first_state(const std::string& path, Board& board, Display& display) {
     if (path.empty()) return true;
-    if (!States(board, display).load(path)) return false;
+    if (!SaveStates(board, display).load(path)) return false;
     std::printf("loaded state '%s', frame %u\n", path.c_str(), board.frame_count());
     return true;
 }
@@ -68,7 +68,7 @@ RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
                  .sound_file = sound_capture(board.sound_rate()),
                  .keep_memories = keep});
     const auto keep_at_once = [&] {
-        if (board.memories_are_spoilt())
+        if (board.should_revert_memories())
             kept.put_back();
         else
             kept.keep_last_frame();

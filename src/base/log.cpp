@@ -108,7 +108,7 @@ void Log::attach(Stream& stream) {
     std::fflush(stream.stdio);
     Pipe pipe = make_pipe();
     Descriptor terminal = Descriptor::duplicate(stream.target);
-    if (!pipe.write_end || !pipe.write_end.stand_in_for(stream.target)) return;
+    if (!pipe.write_end || !pipe.write_end.duplicate_onto(stream.target)) return;
     stream.pipe = std::move(pipe.read_end);
     stream.terminal = std::move(terminal);
     stream.thread = std::thread([this, &stream] { tee(stream); });
@@ -141,7 +141,7 @@ void Log::stop() {
     std::fflush(stdout);
     std::fflush(stderr);
     for (const Stream& stream : streams_) {
-        if (stream.pipe) stream.terminal.stand_in_for(stream.target);
+        if (stream.pipe) stream.terminal.duplicate_onto(stream.target);
     }
     // A child process that lives on keeps a pipe open, so the wait has an end.
     std::unique_lock hold(lock_);

@@ -84,7 +84,7 @@ public:
     virtual bool restore_memory(const KeptMemory&) { return false; }
     // They hold a choice of the game that ends the program, and would end it at each start. Those of the
     // run's start are to be kept instead.
-    virtual bool memories_are_spoilt() const { return false; }
+    virtual bool should_revert_memories() const { return false; }
 
     // The machine's state with the pictures that the screen holds of it, if there are any. Both are false,
     // after one error line that says why, when it cannot be done; a refused state leaves the machine as it

@@ -42,7 +42,7 @@ bool Descriptor::write(std::string_view bytes) const {
     return true;
 }
 
-bool Descriptor::stand_in_for(int other) const {
+bool Descriptor::duplicate_onto(int other) const {
     return number_ < 0 ? ::close(other) == 0 : ::dup2(number_, other) == other;
 }
 

@@ -36,7 +36,7 @@ public:
     bool write(std::string_view bytes) const;
 
     // From here on the other number means what this descriptor does: nothing, when this is none.
-    bool stand_in_for(int other) const;
+    bool duplicate_onto(int other) const;
 
 private:
     int number_ = -1;

@@ -141,7 +141,7 @@ Descriptor socket_connect(const std::string& host, uint16_t port, const std::ato
     return known && error == 0 ? std::move(socket) : Descriptor();
 }
 
-Descriptor socket_knock(const std::string& path) {
+Descriptor socket_probe(const std::string& path) {
     sockaddr_un address{};
     address.sun_family = AF_UNIX;
     if (path.size() >= sizeof address.sun_path) return {};

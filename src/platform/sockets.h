@@ -26,7 +26,7 @@ Descriptor socket_accept(const Descriptor& listener);
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
 // At a path, to a program of this computer, which hears at once that nothing is wanted of it. None when
 // nobody listens there; the peer is gone as soon as that program is awake. Never waits.
-Descriptor socket_knock(const std::string& path);
+Descriptor socket_probe(const std::string& path);
 
 // An address, such as "192.168.1.20", and a port.
 struct SocketEnd {

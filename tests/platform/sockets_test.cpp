@@ -85,7 +85,7 @@ TEST_F(Sockets, BothEndsMissAPeerWithoutACable) {
 TEST(SocketKnock, IsAnsweredOnceTheProgramIsAwake) {
     const TemporaryFolder folder;
     const std::string path = folder / "door";
-    EXPECT_FALSE(socket_knock(path)) << "nobody is there";
+    EXPECT_FALSE(socket_probe(path)) << "nobody is there";
     const Descriptor door(::socket(AF_UNIX, SOCK_STREAM, 0));
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     path.copy(address.sun_path, sizeof address.sun_path - 1);
@@ -93,10 +93,10 @@ TEST(SocketKnock, IsAnsweredOnceTheProgramIsAwake) {
     ASSERT_EQ(::listen(door.number(), 1), 0);
 
     Bytes bytes(1);
-    const Descriptor knock = socket_knock(path);
-    EXPECT_EQ(socket_receive(knock, bytes), 0) << "it sleeps";
+    const Descriptor probe = socket_probe(path);
+    EXPECT_EQ(socket_receive(probe, bytes), 0) << "it sleeps";
     EXPECT_FALSE(socket_receive(socket_accept(door), bytes)) << "nothing is wanted of it";
-    EXPECT_FALSE(socket_receive(knock, bytes)) << "it closed the door again";
+    EXPECT_FALSE(socket_receive(probe, bytes)) << "it closed the door again";
 }
 
 TEST_F(Sockets, StopEndsEveryWait) {

@@ -96,52 +96,52 @@ void GlDrawing::forget_buffer(HostBuffer handle) {
     buffers_.erase(name);
 }
 
-void GlDrawing::finish_stores() {
+void GlDrawing::storage_barrier() {
     between_passes("finishing what shaders store");
     if (card_.fragment_lists) glMemoryBarrier(GL_ALL_BARRIER_BITS);
 }
 
-uint32_t GlDrawing::fetch_later(HostBuffer buffer, size_t offset) {
+uint32_t GlDrawing::request_readback(HostBuffer buffer, size_t offset) {
     between_passes("fetching a number");
     uint32_t id = 0;
-    if (free_fetches_.empty()) {
-        id = static_cast<uint32_t>(fetches_.size());
-        Fetch& fetch = fetches_.emplace_back();
-        state_.edit_buffer(fetch.copy.name());
+    if (free_readbacks_.empty()) {
+        id = static_cast<uint32_t>(readbacks_.size());
+        Readback& readback = readbacks_.emplace_back();
+        state_.edit_buffer(readback.copy.name());
         if (card_.mapped_reading) {
             constexpr GLbitfield mapping = GL_MAP_READ_BIT | GL_MAP_PERSISTENT_BIT | GL_MAP_COHERENT_BIT;
             glBufferStorage(GL_COPY_WRITE_BUFFER, sizeof(uint32_t), nullptr, mapping);
-            fetch.mapped = static_cast<const uint32_t*>(
+            readback.mapped = static_cast<const uint32_t*>(
                 glMapBufferRange(GL_COPY_WRITE_BUFFER, 0, sizeof(uint32_t), mapping));
         } else {
             allocate(sizeof(uint32_t), nullptr, GL_STREAM_READ);
         }
     } else {
-        id = free_fetches_.back();
-        free_fetches_.pop_back();
+        id = free_readbacks_.back();
+        free_readbacks_.pop_back();
     }
-    Fetch& fetch = fetches_[id];
-    state_.edit_buffer(fetch.copy.name());
+    Readback& readback = readbacks_[id];
+    state_.edit_buffer(readback.copy.name());
     glBindBuffer(GL_COPY_READ_BUFFER, static_cast<GLuint>(buffer));
     glCopyBufferSubData(GL_COPY_READ_BUFFER, GL_COPY_WRITE_BUFFER, static_cast<GLintptr>(offset), 0,
                         sizeof(uint32_t));
-    fetch.done = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    readback.done = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     return id;
 }
 
-uint32_t GlDrawing::fetched(uint32_t id) {
+uint32_t GlDrawing::readback_result(uint32_t id) {
     constexpr GLuint64 second = 1'000'000'000;
-    Fetch& fetch = fetches_.at(id);
+    Readback& readback = readbacks_.at(id);
     GLenum waited = GL_TIMEOUT_EXPIRED;
     while (waited == GL_TIMEOUT_EXPIRED)
-        waited = glClientWaitSync(fetch.done, GL_SYNC_FLUSH_COMMANDS_BIT, second);
+        waited = glClientWaitSync(readback.done, GL_SYNC_FLUSH_COMMANDS_BIT, second);
     if (waited == GL_WAIT_FAILED) renderer_fatal("waiting for the count of the translucent fragments");
-    glDeleteSync(fetch.done);
-    fetch.done = nullptr;
-    free_fetches_.push_back(id);
-    if (fetch.mapped) return *fetch.mapped;
+    glDeleteSync(readback.done);
+    readback.done = nullptr;
+    free_readbacks_.push_back(id);
+    if (readback.mapped) return *readback.mapped;
     uint32_t value = 0;
-    state_.edit_buffer(fetch.copy.name());
+    state_.edit_buffer(readback.copy.name());
     glGetBufferSubData(GL_COPY_WRITE_BUFFER, 0, sizeof value, &value);
     return value;
 }

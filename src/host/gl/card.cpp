@@ -49,7 +49,7 @@ GlCard::GlCard(GlVersion newest)
       anisotropy(GLEW_EXT_texture_filter_anisotropic && !is_software_renderer()),
       largest_texture(limit(GL_MAX_TEXTURE_SIZE)),
       largest_storage(fragment_lists ? limit(GL_MAX_SHADER_STORAGE_BLOCK_SIZE) : 0),
-      block_alignment(limit(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT)) {}
+      uniform_block_alignment(limit(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT)) {}
 
 void gl_check_error(const char* step) {
     if (const GLenum error = glGetError())

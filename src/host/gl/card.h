@@ -18,7 +18,7 @@ struct GlCard {
     bool invalidation;    // pictures whose contents may be dropped
     bool mapped_reading;  // buffers that stay mapped
     bool anisotropy;      // sharper distant textures, unless the processor would have to draw them
-    uint32_t largest_texture, largest_storage, block_alignment;
+    uint32_t largest_texture, largest_storage, uniform_block_alignment;
 };
 
 // Ends the program when OpenGL has met an error since the check before.

@@ -21,7 +21,7 @@ public:
     bool has_fragment_lists() const override { return card_.fragment_lists; }
     uint32_t max_texture_size() const override { return card_.largest_texture; }
     uint32_t max_storage_bytes() const override { return card_.largest_storage; }
-    uint32_t block_alignment() const override { return card_.block_alignment; }
+    uint32_t uniform_block_alignment() const override { return card_.uniform_block_alignment; }
 
     // --- textures.cpp
     HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) override;
@@ -39,9 +39,9 @@ public:
     HostBuffer make_buffer(BufferUse use, size_t bytes) override;
     void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) override;
     void forget_buffer(HostBuffer buffer) override;
-    void finish_stores() override;
-    uint32_t fetch_later(HostBuffer buffer, size_t offset) override;
-    uint32_t fetched(uint32_t fetch) override;
+    void storage_barrier() override;
+    uint32_t request_readback(HostBuffer buffer, size_t offset) override;
+    uint32_t readback_result(uint32_t readback) override;
 
     // --- programs.cpp
     void set_program_cache(const std::string& folder) override { store_.set_folder(folder); }
@@ -59,25 +59,25 @@ public:
 
     // --- passes.cpp
     void begin_pass(const Pass& pass) override;
-    void begin_window_pass(uint32_t width, uint32_t height, Begin begin) override;
+    void begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) override;
     void end_pass() override;
     void set_viewport(const Area& area) override;
     void set_scissor(const std::optional<Area>& area) override;
     void clear(const Area& area, const std::array<float, 4>& colour) override;
-    void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) override;
-    void bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) override;
-    void bind_storage(uint32_t place, HostBuffer buffer) override;
-    void bind_image(uint32_t place, HostTexture picture) override;
+    void bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) override;
+    void bind_uniform_block(uint32_t slot, HostBuffer buffer, size_t offset, size_t bytes) override;
+    void bind_storage(uint32_t slot, HostBuffer buffer) override;
+    void bind_image(uint32_t slot, HostTexture picture) override;
     void bind_vertices(HostBuffer vertices, HostBuffer indices) override;
     void draw(const Pipeline& pipeline, uint32_t first, uint32_t count) override;
     void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
                       uint32_t instances) override;
 
     // --- queries.cpp
-    void begin_sample_count() override;
-    uint32_t end_sample_count() override;
-    bool any_samples(uint32_t sample_count) override;
-    void draw_only_after(std::optional<uint32_t> sample_count) override;
+    void begin_occlusion_query() override;
+    uint32_t end_occlusion_query() override;
+    bool any_samples_passed(uint32_t query) override;
+    void draw_only_if_passed(std::optional<uint32_t> query) override;
     bool has_stamps() const override;
     uint32_t make_stamp() override;
     bool stamp_ready(uint32_t stamp) override;
@@ -106,7 +106,7 @@ private:
         GlProgram object;
         std::unordered_map<std::string, Uniform> uniforms;  // of a filter
     };
-    struct Fetch {
+    struct Readback {
         GlBuffer copy;
         const uint32_t* mapped = nullptr;  // where buffers can stay mapped
         GLsync done = nullptr;
@@ -147,10 +147,10 @@ private:
     std::map<Targets, GlFramebuffer> framebuffers_;
     std::map<Vertices, GlVertexArray> vertex_arrays_;
 
-    std::vector<Fetch> fetches_;
-    std::vector<uint32_t> free_fetches_;
-    Queries sample_counts_, stamps_;
-    GLuint sample_count_ = 0;  // the one that is running
+    std::vector<Readback> readbacks_;
+    std::vector<uint32_t> free_readbacks_;
+    Queries occlusion_queries_, stamps_;
+    GLuint occlusion_query_ = 0;  // the one that is running
     bool draws_conditionally_ = false;
 
     struct {

@@ -12,9 +12,9 @@ GlDrawing::~GlDrawing() {
     for (const auto& [name, sampler] : samplers_) state_.forget(GlKind::Sampler, name);
     for (const auto& [name, buffer] : buffers_) state_.forget(GlKind::Buffer, name);
     for (const auto& [name, program] : programs_) state_.forget(GlKind::Program, name);
-    for (const Fetch& fetch : fetches_) {
-        state_.forget(GlKind::Buffer, fetch.copy.name());
-        if (fetch.done) glDeleteSync(fetch.done);
+    for (const Readback& readback : readbacks_) {
+        state_.forget(GlKind::Buffer, readback.copy.name());
+        if (readback.done) glDeleteSync(readback.done);
     }
     for (const auto& [key, framebuffer] : framebuffers_)
         state_.forget(GlKind::Framebuffer, framebuffer.name());
@@ -53,7 +53,7 @@ void GlDrawing::begin_drawing(GLuint framebuffer, uint32_t width, uint32_t heigh
 
 void GlDrawing::begin_target(GLint index, const Target& target) {
     if (target.picture == HostTexture::None) return;
-    if (target.begin == Begin::Clear) {
+    if (target.load_op == LoadOp::Clear) {
         const TexelFormat format = texture(target.picture).format;
         if (format >= TexelFormat::R8U && format <= TexelFormat::Rg32U) {
             std::array<GLuint, 4> numbers;
@@ -63,7 +63,7 @@ void GlDrawing::begin_target(GLint index, const Target& target) {
         } else {
             glClearBufferfv(GL_COLOR, index, target.clear.data());
         }
-    } else if (target.begin == Begin::Anything && card_.invalidation) {
+    } else if (target.load_op == LoadOp::DontCare && card_.invalidation) {
         const GLenum attachment = GL_COLOR_ATTACHMENT0 + static_cast<GLenum>(index);
         glInvalidateFramebuffer(GL_DRAW_FRAMEBUFFER, 1, &attachment);
     }
@@ -82,16 +82,16 @@ void GlDrawing::begin_pass(const Pass& pass) {
     if (pass.depth.picture == HostTexture::None) return;
     pass_.drop_depth = !pass.depth.keep;
     constexpr GLenum depth = GL_DEPTH_ATTACHMENT;
-    if (pass.depth.begin == Begin::Clear) glClearBufferfv(GL_DEPTH, 0, &pass.depth.clear);
-    if (pass.depth.begin == Begin::Anything && card_.invalidation)
+    if (pass.depth.load_op == LoadOp::Clear) glClearBufferfv(GL_DEPTH, 0, &pass.depth.clear);
+    if (pass.depth.load_op == LoadOp::DontCare && card_.invalidation)
         glInvalidateFramebuffer(GL_DRAW_FRAMEBUFFER, 1, &depth);
 }
 
-void GlDrawing::begin_window_pass(uint32_t width, uint32_t height, Begin begin) {
+void GlDrawing::begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) {
     between_passes("beginning a pass");
     begin_drawing(0, width, height, true);
     constexpr std::array<float, 4> black = {0, 0, 0, 1};
-    if (begin == Begin::Clear) glClearBufferfv(GL_COLOR, 0, black.data());
+    if (load_op == LoadOp::Clear) glClearBufferfv(GL_COLOR, 0, black.data());
 }
 
 void GlDrawing::end_pass() {
@@ -121,20 +121,20 @@ void GlDrawing::clear(const Area& area, const std::array<float, 4>& colour) {
     state_.set_scissor(scissor);
 }
 
-void GlDrawing::bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) {
-    state_.bind_texture(place, static_cast<GLuint>(texture), static_cast<GLuint>(sampler));
+void GlDrawing::bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) {
+    state_.bind_texture(slot, static_cast<GLuint>(texture), static_cast<GLuint>(sampler));
 }
 
-void GlDrawing::bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) {
-    state_.bind_block(place, static_cast<GLuint>(buffer), offset, bytes);
+void GlDrawing::bind_uniform_block(uint32_t slot, HostBuffer buffer, size_t offset, size_t bytes) {
+    state_.bind_uniform_block(slot, static_cast<GLuint>(buffer), offset, bytes);
 }
 
-void GlDrawing::bind_storage(uint32_t place, HostBuffer buffer) {
-    state_.bind_storage(place, static_cast<GLuint>(buffer));
+void GlDrawing::bind_storage(uint32_t slot, HostBuffer buffer) {
+    state_.bind_storage(slot, static_cast<GLuint>(buffer));
 }
 
-void GlDrawing::bind_image(uint32_t place, HostTexture picture) {
-    state_.bind_image(place, static_cast<GLuint>(picture));
+void GlDrawing::bind_image(uint32_t slot, HostTexture picture) {
+    state_.bind_image(slot, static_cast<GLuint>(picture));
 }
 
 void GlDrawing::bind_vertices(HostBuffer vertices, HostBuffer indices) {

@@ -1,5 +1,5 @@
 #include "host/gl/gl_drawing.h"
-#include "host/gl/places.h"
+#include "host/gl/slots.h"
 #include "host/shaders/shader_texts.h"
 
 namespace ivra {
@@ -8,13 +8,13 @@ namespace {
 
 // What OpenGL 4.3 reads from the shaders itself.
 void name_places(GLuint program, const std::string& shader) {
-    for (const GlPlace& texture : gl_places(shader, "TEXTURE")) {
+    for (const GlSlot& texture : gl_slots(shader, "TEXTURE")) {
         const GLint location = glGetUniformLocation(program, texture.name.c_str());
-        if (location >= 0) glProgramUniform1i(program, location, static_cast<GLint>(texture.place));
+        if (location >= 0) glProgramUniform1i(program, location, static_cast<GLint>(texture.slot));
     }
-    for (const GlPlace& block : gl_places(shader, "BLOCK")) {
+    for (const GlSlot& block : gl_slots(shader, "BLOCK")) {
         const GLuint index = glGetUniformBlockIndex(program, block.name.c_str());
-        if (index != GL_INVALID_INDEX) glUniformBlockBinding(program, index, block.place);
+        if (index != GL_INVALID_INDEX) glUniformBlockBinding(program, index, block.slot);
     }
 }
 

@@ -9,27 +9,27 @@ GLuint GlDrawing::Queries::take() {
     return taken;
 }
 
-void GlDrawing::begin_sample_count() {
-    sample_count_ = sample_counts_.take();
-    glBeginQuery(GL_ANY_SAMPLES_PASSED, sample_count_);
+void GlDrawing::begin_occlusion_query() {
+    occlusion_query_ = occlusion_queries_.take();
+    glBeginQuery(GL_ANY_SAMPLES_PASSED, occlusion_query_);
 }
 
-uint32_t GlDrawing::end_sample_count() {
+uint32_t GlDrawing::end_occlusion_query() {
     glEndQuery(GL_ANY_SAMPLES_PASSED);
-    return sample_count_;
+    return occlusion_query_;
 }
 
-bool GlDrawing::any_samples(uint32_t sample_count) {
+bool GlDrawing::any_samples_passed(uint32_t query) {
     GLuint any = 0;
-    glGetQueryObjectuiv(sample_count, GL_QUERY_RESULT, &any);
-    sample_counts_.free.push_back(sample_count);
+    glGetQueryObjectuiv(query, GL_QUERY_RESULT, &any);
+    occlusion_queries_.free.push_back(query);
     return any != 0;
 }
 
-void GlDrawing::draw_only_after(std::optional<uint32_t> sample_count) {
+void GlDrawing::draw_only_if_passed(std::optional<uint32_t> query) {
     if (draws_conditionally_) glEndConditionalRender();
-    if (sample_count) glBeginConditionalRender(*sample_count, GL_QUERY_WAIT);
-    draws_conditionally_ = sample_count.has_value();
+    if (query) glBeginConditionalRender(*query, GL_QUERY_WAIT);
+    draws_conditionally_ = query.has_value();
 }
 
 bool GlDrawing::has_stamps() const {

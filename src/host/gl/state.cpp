@@ -21,8 +21,8 @@ void enable(GLenum what, bool on) {
     on ? glEnable(what) : glDisable(what);
 }
 
-void check_place(uint32_t place, uint32_t places, const char* what) {
-    if (place >= places) renderer_fatal("no place %u for %s", place, what);
+void check_slot(uint32_t slot, uint32_t slots, const char* what) {
+    if (slot >= slots) renderer_fatal("no place %u for %s", slot, what);
 }
 
 GLenum factor(Factor factor) {
@@ -94,17 +94,17 @@ void GlState::choose_unit(uint32_t unit) {
     if (changes(unit_, unit)) glActiveTexture(GL_TEXTURE0 + unit);
 }
 
-void GlState::bind_texture(uint32_t place, GLuint texture, GLuint sampler) {
-    check_place(place, Drawing::texture_places, "a texture");
-    if (changes(textures_[place], texture)) {
-        choose_unit(place);
+void GlState::bind_texture(uint32_t slot, GLuint texture, GLuint sampler) {
+    check_slot(slot, Drawing::texture_slots, "a texture");
+    if (changes(textures_[slot], texture)) {
+        choose_unit(slot);
         glBindTexture(GL_TEXTURE_2D, texture);
     }
-    if (changes(samplers_[place], sampler)) glBindSampler(place, sampler);
+    if (changes(samplers_[slot], sampler)) glBindSampler(slot, sampler);
 }
 
 void GlState::edit_texture(GLuint texture) {
-    choose_unit(Drawing::texture_places);
+    choose_unit(Drawing::texture_slots);
     if (changes(textures_.back(), texture)) glBindTexture(GL_TEXTURE_2D, texture);
 }
 
@@ -112,22 +112,22 @@ void GlState::edit_buffer(GLuint buffer) {
     if (changes(edited_buffer_, buffer)) glBindBuffer(GL_COPY_WRITE_BUFFER, buffer);
 }
 
-void GlState::bind_block(uint32_t place, GLuint buffer, size_t offset, size_t bytes) {
-    check_place(place, Drawing::block_places, "a block");
-    if (changes(blocks_[place], {buffer, offset, bytes}))
-        glBindBufferRange(GL_UNIFORM_BUFFER, place, buffer, static_cast<GLintptr>(offset),
+void GlState::bind_uniform_block(uint32_t slot, GLuint buffer, size_t offset, size_t bytes) {
+    check_slot(slot, Drawing::uniform_block_slots, "a block");
+    if (changes(blocks_[slot], {buffer, offset, bytes}))
+        glBindBufferRange(GL_UNIFORM_BUFFER, slot, buffer, static_cast<GLintptr>(offset),
                           static_cast<GLsizeiptr>(bytes));
 }
 
-void GlState::bind_storage(uint32_t place, GLuint buffer) {
-    check_place(place, Drawing::storage_places, "a storage buffer");
-    if (changes(storages_[place], buffer)) glBindBufferBase(GL_SHADER_STORAGE_BUFFER, place, buffer);
+void GlState::bind_storage(uint32_t slot, GLuint buffer) {
+    check_slot(slot, Drawing::storage_slots, "a storage buffer");
+    if (changes(storages_[slot], buffer)) glBindBufferBase(GL_SHADER_STORAGE_BUFFER, slot, buffer);
 }
 
-void GlState::bind_image(uint32_t place, GLuint texture) {
-    check_place(place, Drawing::image_places, "an image");
-    if (changes(images_[place], texture))
-        glBindImageTexture(place, texture, 0, GL_FALSE, 0, GL_READ_WRITE, GL_R32UI);
+void GlState::bind_image(uint32_t slot, GLuint texture) {
+    check_slot(slot, Drawing::image_slots, "an image");
+    if (changes(images_[slot], texture))
+        glBindImageTexture(slot, texture, 0, GL_FALSE, 0, GL_READ_WRITE, GL_R32UI);
 }
 
 void GlState::set_pipeline(const Pipeline& pipeline) {

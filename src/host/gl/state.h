@@ -21,15 +21,15 @@ public:
     const std::optional<Area>& scissor() const { return scissor_; }
 
     void bind_vertices(GLuint vertex_array);
-    void bind_texture(uint32_t place, GLuint texture, GLuint sampler);
-    void bind_block(uint32_t place, GLuint buffer, size_t offset, size_t bytes);
-    void bind_storage(uint32_t place, GLuint buffer);
-    void bind_image(uint32_t place, GLuint texture);
+    void bind_texture(uint32_t slot, GLuint texture, GLuint sampler);
+    void bind_uniform_block(uint32_t slot, GLuint buffer, size_t offset, size_t bytes);
+    void bind_storage(uint32_t slot, GLuint buffer);
+    void bind_image(uint32_t slot, GLuint texture);
 
     void set_pipeline(const Pipeline& pipeline);  // all of it but the vertices
     void open_masks();                            // clears reach colours and depth
 
-    // For writing and reading; the places above stay as they are.
+    // For writing and reading; the slots above stay as they are.
     void edit_texture(GLuint texture);  // GL_TEXTURE_2D
     void edit_buffer(GLuint buffer);    // GL_COPY_WRITE_BUFFER
 
@@ -53,11 +53,11 @@ private:
     Area scissor_box_;
 
     uint32_t unit_ = 0;
-    std::array<GLuint, Drawing::texture_places + 1> textures_{};  // the last is the one that is edited
-    std::array<GLuint, Drawing::texture_places> samplers_{};
-    std::array<Block, Drawing::block_places> blocks_{};
-    std::array<GLuint, Drawing::storage_places> storages_{};
-    std::array<GLuint, Drawing::image_places> images_{};
+    std::array<GLuint, Drawing::texture_slots + 1> textures_{};  // the last is the one that is edited
+    std::array<GLuint, Drawing::texture_slots> samplers_{};
+    std::array<Block, Drawing::uniform_block_slots> blocks_{};
+    std::array<GLuint, Drawing::storage_slots> storages_{};
+    std::array<GLuint, Drawing::image_slots> images_{};
 
     // The last pipeline, until something of it was changed; then what the context has of each of its parts.
     std::optional<Pipeline> pipeline_;

@@ -33,7 +33,7 @@ Backdrop::Backdrop(Drawing& drawing)
       between_(drawing, TexelFormat::Rgba8) {}
 
 void Backdrop::blur(HostTexture from, HostProgram program, HostTexture to) {
-    drawing_.begin_pass({.colour = {to, Begin::Anything}});
+    drawing_.begin_pass({.colour = {to, LoadOp::DontCare}});
     drawing_.bind_texture(0, from, HostSampler::None);
     drawing_.draw({.program = program}, 0, 3);
     drawing_.end_pass();
@@ -61,7 +61,7 @@ void Backdrop::prepare(const WindowSize& window) {
 
 void Backdrop::draw() {
     if (is_empty_) return;
-    drawing_.bind_block(0, block_, 0, sizeof(BackdropBlock));
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(BackdropBlock));
     drawing_.bind_texture(0, kept_, smooth_);
     drawing_.draw({.program = show_}, 0, 3);
 }

@@ -9,9 +9,9 @@
 #include "host/render/board_picture.h"
 #include "host/render/drawing.h"
 #include "host/render/owned.h"
+#include "host/render/picture_scaler.h"
 #include "host/render/placement.h"
-#include "host/render/sized_picture.h"
-#include "host/render/window_picture.h"
+#include "host/render/resizable_picture.h"
 
 namespace ivra {
 
@@ -30,8 +30,8 @@ private:
     const Owned<HostProgram> across_, down_, show_;
     const Owned<HostSampler> smooth_;
     const Owned<HostBuffer> block_;
-    WindowPicture shrink_;
-    SizedPicture kept_, between_;  // small and soft
+    PictureScaler shrink_;
+    ResizablePicture kept_, between_;  // small and soft
     bool is_empty_ = true;
 };
 

@@ -22,7 +22,7 @@ void BezelOverlay::draw() {
     constexpr Blending over = {Factor::SourceAlpha, Factor::OneMinusSourceAlpha, Factor::SourceAlpha,
                                Factor::OneMinusSourceAlpha};
     drawing_.set_viewport(place_);
-    drawing_.bind_block(0, block_, 0, sizeof(PlaceBlock));
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(PlaceBlock));
     drawing_.bind_texture(0, texture_, smooth_);
     drawing_.draw({.program = program_, .blending = over}, 0, 3);
 }

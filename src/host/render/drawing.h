@@ -3,12 +3,12 @@
 //
 // Drawing is a row of passes. A pass names the pictures it draws into and what they begin with. A draw takes
 // a pipeline, which is all that the card must know beforehand, and finds its textures, blocks and buffers in
-// numbered places that the shaders name (host/shaders/prelude.glsl):
+// numbered slots that the shaders name (host/shaders/prelude.glsl):
 //
 //     drawing.write_buffer(blocks, bytes_of_all_draws);
-//     drawing.begin_pass({.colour = {picture, Begin::Clear}});
+//     drawing.begin_pass({.colour = {picture, LoadOp::Clear}});
 //     drawing.bind_texture(0, layer, nearest);
-//     drawing.bind_block(0, blocks, 256, sizeof(Values));
+//     drawing.bind_uniform_block(0, blocks, 256, sizeof(Values));
 //     drawing.draw(pipeline, 0, 3);
 //     drawing.end_pass();
 //
@@ -155,16 +155,16 @@ struct Pipeline {
 
 // --- Passes
 
-enum class Begin : uint8_t { Keep, Clear, Anything };  // Anything: all of it will be drawn over
+enum class LoadOp : uint8_t { Load, Clear, DontCare };  // DontCare: all of it will be drawn over
 
 struct Target {
     HostTexture picture = HostTexture::None;
-    Begin begin = Begin::Keep;
-    std::array<float, 4> clear{};  // the colour of Begin::Clear
+    LoadOp load_op = LoadOp::Load;
+    std::array<float, 4> clear{};  // the colour of LoadOp::Clear
 };
 struct DepthTarget {
     HostTexture picture = HostTexture::None;
-    Begin begin = Begin::Keep;
+    LoadOp load_op = LoadOp::Load;
     float clear = 1;
     bool keep = true;  // otherwise nobody reads it after the pass
 };
@@ -178,16 +178,16 @@ enum class BufferUse : uint8_t { Vertices, Indices, Blocks, Storage };
 
 class Drawing {
 public:
-    // How many places there are of each kind: as many as all cards have.
-    static constexpr uint32_t texture_places = 16, block_places = 8, storage_places = 4, image_places = 4;
+    // How many slots there are of each kind: as many as all cards have.
+    static constexpr uint32_t texture_slots = 16, uniform_block_slots = 8, storage_slots = 4, image_slots = 4;
 
     virtual ~Drawing() = default;
 
     // --- What the card can do
     virtual bool has_fragment_lists() const = 0;  // storage buffers and images that shaders write; OpenGL 4.3
     virtual uint32_t max_texture_size() const = 0;
-    virtual uint32_t max_storage_bytes() const = 0;  // of a storage buffer
-    virtual uint32_t block_alignment() const = 0;    // offsets of bound blocks are its multiples
+    virtual uint32_t max_storage_bytes() const = 0;        // of a storage buffer
+    virtual uint32_t uniform_block_alignment() const = 0;  // offsets of bound blocks are its multiples
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
     // Texels have the formats from Rgb5A1 to Rgba8, R8U or R16U, pictures Rgba8 and all others.
@@ -216,10 +216,10 @@ public:
     virtual void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) = 0;
     virtual void forget_buffer(HostBuffer buffer) = 0;
     // Between the pass whose shaders have stored something and the one that reads it.
-    virtual void finish_stores() = 0;
+    virtual void storage_barrier() = 0;
     // A number in a storage buffer, read without holding up the card.
-    virtual uint32_t fetch_later(HostBuffer buffer, size_t offset) = 0;  // the fetch's id
-    virtual uint32_t fetched(uint32_t fetch) = 0;  // waits if it must; the id is free again
+    virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;  // the readback's id
+    virtual uint32_t readback_result(uint32_t readback) = 0;  // waits if it must; the id is free again
 
     // --- Programs
     virtual void set_program_cache(const std::string& folder) = 0;  // empty: none
@@ -228,7 +228,7 @@ public:
     // None, after one error line, when the card refuses them.
     virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
                                             const std::string& fragment) = 0;
-    // 1 to 4 numbers or a matrix of 16; a texture takes its place as a whole number. False when the uniform
+    // 1 to 4 numbers or a matrix of 16; a texture takes its slot as a whole number. False when the uniform
     // is of another kind; one that the program lacks is no trouble.
     virtual bool set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
     virtual bool set_uniform(HostProgram program, const std::string& name, int32_t value) = 0;
@@ -239,18 +239,18 @@ public:
 
     // --- Passes
     virtual void begin_pass(const Pass& pass) = 0;
-    virtual void begin_window_pass(uint32_t width, uint32_t height, Begin begin) = 0;  // clears to black
+    virtual void begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) = 0;  // clears to black
     virtual void end_pass() = 0;
     virtual void set_viewport(const Area& area) = 0;  // a pass begins with all of its picture
     virtual void set_scissor(const std::optional<Area>& area) = 0;
     virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // of the first picture
 
     // Without a sampler: the nearest texel, clamped to the edge.
-    virtual void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) = 0;
-    // At most 16,384 bytes, beginning at a multiple of block_alignment().
-    virtual void bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) = 0;
-    virtual void bind_storage(uint32_t place, HostBuffer buffer) = 0;
-    virtual void bind_image(uint32_t place, HostTexture picture) = 0;
+    virtual void bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) = 0;
+    // At most 16,384 bytes, beginning at a multiple of uniform_block_alignment().
+    virtual void bind_uniform_block(uint32_t slot, HostBuffer buffer, size_t offset, size_t bytes) = 0;
+    virtual void bind_storage(uint32_t slot, HostBuffer buffer) = 0;
+    virtual void bind_image(uint32_t slot, HostTexture picture) = 0;
     virtual void bind_vertices(HostBuffer vertices, HostBuffer indices) = 0;
 
     virtual void draw(const Pipeline& pipeline, uint32_t first, uint32_t count) = 0;
@@ -259,11 +259,11 @@ public:
                               uint32_t instances = 1) = 0;
 
     // Whether any sample was drawn between the two; only where there are no fragment lists.
-    virtual void begin_sample_count() = 0;
-    virtual uint32_t end_sample_count() = 0;              // its id
-    virtual bool any_samples(uint32_t sample_count) = 0;  // waits; the id is free again
+    virtual void begin_occlusion_query() = 0;
+    virtual uint32_t end_occlusion_query() = 0;           // its id
+    virtual bool any_samples_passed(uint32_t query) = 0;  // waits; the id is free again
     // Until the next call the card leaves out all draws and clears if nothing was counted. None: it draws.
-    virtual void draw_only_after(std::optional<uint32_t> sample_count) = 0;
+    virtual void draw_only_if_passed(std::optional<uint32_t> query) = 0;
 
     // --- Time on the card
     virtual bool has_stamps() const = 0;

@@ -30,7 +30,7 @@ FragmentLists::FragmentLists(Drawing& drawing, const Kind& kind)
 void FragmentLists::set_size(uint32_t width, uint32_t height) {
     heads_.set_size(width, height);
     below_.set_size(width, height);
-    drawing_.begin_pass({.colour = {heads_, Begin::Clear}});
+    drawing_.begin_pass({.colour = {heads_, LoadOp::Clear}});
     drawing_.end_pass();
     most_bands_ = height;
     constexpr uint32_t least = 4 * screen_width * screen_height;
@@ -78,18 +78,18 @@ std::vector<Area> FragmentLists::bands_of(const Area& area) const {
 void FragmentLists::gather(HostTexture picture, const std::function<void()>& draw) {
     constexpr std::array<uint8_t, sizeof(uint32_t)> zero{};
     drawing_.write_buffer(counter_, zero);
-    drawing_.finish_stores();  // of what was blended before
+    drawing_.storage_barrier();  // of what was blended before
     drawing_.begin_pass({.colour = {picture}});
     drawing_.bind_storage(0, nodes_);
     drawing_.bind_storage(1, counter_);
     drawing_.bind_image(0, heads_);
     draw();
     drawing_.end_pass();
-    drawing_.finish_stores();
+    drawing_.storage_barrier();
 }
 
-uint32_t FragmentLists::fetch_count() {
-    return drawing_.fetch_later(counter_, 0);
+uint32_t FragmentLists::request_count() {
+    return drawing_.request_readback(counter_, 0);
 }
 
 void FragmentLists::blend(HostTexture picture, const Area& area) {

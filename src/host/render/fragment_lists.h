@@ -3,7 +3,7 @@
 //
 //     for (const Area& band : lists.bands_of(area)) {
 //         lists.gather(picture, [&] { draw what is in the band });
-//         counts.push_back(lists.fetch_count());
+//         counts.push_back(lists.request_count());
 //         lists.blend(picture, band);
 //     }
 //
@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "host/render/owned.h"
-#include "host/render/sized_picture.h"
+#include "host/render/resizable_picture.h"
 
 namespace ivra {
 
@@ -47,7 +47,8 @@ public:
     std::vector<Area> bands_of(const Area& area) const;
     // What `draw` draws, in a pass of the picture's size.
     void gather(HostTexture picture, const std::function<void()>& draw);
-    uint32_t fetch_count();  // how many fragments there were, room or not: an id for Drawing::fetched
+    // Asks how many fragments there were, room or not. Returns an id for Drawing::readback_result().
+    uint32_t request_count();
     void blend(HostTexture picture, const Area& area);
 
 private:
@@ -56,7 +57,7 @@ private:
     const Owned<HostProgram> sort_;
     Owned<HostBuffer> nodes_;
     const Owned<HostBuffer> counter_;
-    SizedPicture heads_, below_;
+    ResizablePicture heads_, below_;
     uint32_t most_bands_ = 1;  // a row each
     FragmentRoom room_;
     uint32_t capacity_ = 0;  // of the card

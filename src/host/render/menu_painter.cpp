@@ -68,12 +68,12 @@ void MenuPainter::draw() {
     draw(whole_area(picture_->window.width, picture_->window.height), std::identity());
 }
 
-SizedPicture MenuPainter::draw_apart() {
-    SizedPicture apart(drawing_, TexelFormat::Rgba8);
+ResizablePicture MenuPainter::draw_apart() {
+    ResizablePicture apart(drawing_, TexelFormat::Rgba8);
     if (!picture_ || !picture_->window.width || !picture_->window.height) return apart;
     const Area window = whole_area(picture_->window.width, picture_->window.height);
     apart.set_size(picture_->window.width, picture_->window.height);
-    drawing_.begin_pass({.colour = {apart, Begin::Clear, {0, 0, 0, 1}}});
+    drawing_.begin_pass({.colour = {apart, LoadOp::Clear, {0, 0, 0, 1}}});
     draw(window, [&](Area area) {
         area.y = window.height - area.y - area.height;  // from the bottom
         return area;
@@ -85,7 +85,7 @@ SizedPicture MenuPainter::draw_apart() {
 void MenuPainter::draw(const Area& viewport, const std::function<Area(const Area&)>& place) {
     if (picture_->draws.empty()) return;
     drawing_.set_viewport(viewport);
-    drawing_.bind_block(0, block_, 0, sizeof(std::array<float, 4>));
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(std::array<float, 4>));
     drawing_.bind_vertices(vertices_, indices_);
     const Pipeline pipeline = {.program = program_, .vertices = &layout, .blending = over};
     for (const MenuDraw& menu_draw : picture_->draws) {

@@ -12,7 +12,7 @@
 #include "host/render/board_picture.h"
 #include "host/render/menu_picture.h"
 #include "host/render/owned.h"
-#include "host/render/sized_picture.h"
+#include "host/render/resizable_picture.h"
 
 namespace ivra {
 
@@ -23,7 +23,7 @@ public:
     // None: nothing is drawn. The same one again costs nothing.
     void take(std::shared_ptr<const MenuPicture> picture);
     void draw();
-    SizedPicture draw_apart();  // the same on black; none where there is nothing
+    ResizablePicture draw_apart();  // the same on black; none where there is nothing
 
 private:
     struct KeptTexture {

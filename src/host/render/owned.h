@@ -1,7 +1,7 @@
 // What was made on the graphics card, with an owner who forgets it:
 //
 //     Owned block(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(Block)));
-//     drawing.bind_block(0, block, 0, sizeof(Block));
+//     drawing.bind_uniform_block(0, block, 0, sizeof(Block));
 //
 // The owner goes between passes, and before the Drawing does.
 #pragma once

@@ -20,14 +20,14 @@ void PixelPicture::release(Drawing&) {
 PictureInfo PixelPicture::draw(Drawing& drawing, const PictureSettings& settings) {
     const uint32_t width = settings.width(), height = settings.height();
     if (card_->finished.set_size(width, height)) {
-        drawing.begin_pass({.colour = {card_->finished, Begin::Clear, {0, 0, 0, 1}}});
+        drawing.begin_pass({.colour = {card_->finished, LoadOp::Clear, {0, 0, 0, 1}}});
         drawing.end_pass();
     }
     if (!scene_) return card_->finished.info();
     upload(drawing);
     const auto left = static_cast<int32_t>(settings.scale * settings.widen);
-    card_->stretcher.copy(card_->pixels.info(), card_->finished,
-                          {left, 0, static_cast<int32_t>(width) - 2 * left, static_cast<int32_t>(height)});
+    card_->scaler.copy(card_->pixels.info(), card_->finished,
+                       {left, 0, static_cast<int32_t>(width) - 2 * left, static_cast<int32_t>(height)});
     return card_->finished.info();
 }
 

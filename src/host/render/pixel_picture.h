@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "host/render/board_picture.h"
-#include "host/render/sized_picture.h"
-#include "host/render/window_picture.h"
+#include "host/render/picture_scaler.h"
+#include "host/render/resizable_picture.h"
 #include "machine/pixel_scene.h"
 
 namespace ivra {
@@ -22,12 +22,10 @@ public:
 private:
     struct Card {
         explicit Card(Drawing& drawing)
-            : stretcher(drawing),
-              pixels(drawing, TexelFormat::Rgba8),
-              finished(drawing, TexelFormat::Rgba8) {}
+            : scaler(drawing), pixels(drawing, TexelFormat::Rgba8), finished(drawing, TexelFormat::Rgba8) {}
 
-        WindowPicture stretcher;
-        SizedPicture pixels, finished;
+        PictureScaler scaler;
+        ResizablePicture pixels, finished;
     };
 
     void upload(Drawing& drawing);

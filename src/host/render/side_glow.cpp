@@ -35,7 +35,7 @@ SideGlow::SideGlow(Drawing& drawing)
       block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(GlowBlock))) {}
 
 void SideGlow::draw_picture(HostTexture target, HostProgram program, HostTexture from) {
-    drawing_.begin_pass({.colour = {target, Begin::Anything}});
+    drawing_.begin_pass({.colour = {target, LoadOp::DontCare}});
     drawing_.bind_texture(0, from, smooth_);
     drawing_.draw({.program = program}, 0, 3);
     drawing_.end_pass();
@@ -55,7 +55,7 @@ void SideGlow::prepare(const PictureInfo& picture, const Area& place, const Wind
 
     draw_picture(near_, near_means_, picture.texture);
     draw_picture(far_, far_means_, near_);
-    drawing_.bind_block(0, block_, 0, sizeof(GlowBlock));
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(GlowBlock));
     drawing_.bind_texture(1, far_, smooth_);
     draw_picture(sides_, sides_program_, near_);
 }
@@ -67,7 +67,7 @@ void SideGlow::draw(const Area& place, const WindowSize& window) {
                           {right, 0, width - right, height},
                           {place.x, 0, place.width, place.y},
                           {place.x, bottom, place.width, height - bottom}};
-    drawing_.bind_block(0, block_, 0, sizeof(GlowBlock));
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(GlowBlock));
     drawing_.bind_texture(0, sides_, smooth_);
     for (const Area& band : bands) {
         if (is_empty(band)) continue;

@@ -21,8 +21,8 @@ inline void finish_early(Drawing& drawing, HostProgram whole_picture_program) {
     constexpr size_t largest_block = 16384;
     const Owned unseen(drawing, drawing.make_picture(TexelFormat::Rgba8, 1, 1));
     const Owned block(drawing, drawing.make_buffer(BufferUse::Blocks, largest_block));
-    drawing.begin_pass({.colour = {unseen, Begin::Clear}});
-    drawing.bind_block(0, block, 0, largest_block);  // some drivers do not bear a missing one
+    drawing.begin_pass({.colour = {unseen, LoadOp::Clear}});
+    drawing.bind_uniform_block(0, block, 0, largest_block);  // some drivers do not bear a missing one
     drawing.set_scissor(Area{});
     drawing.draw({.program = whole_picture_program}, 0, 3);
     drawing.end_pass();

@@ -127,7 +127,7 @@ std::string GameRun::quick_state_path() const {
 }
 
 void GameRun::save_quick_state() {
-    quick_state_ = states_.save(quick_state_path());
+    quick_state_ = save_states_.save(quick_state_path());
 }
 
 void GameRun::tell_quick_state() {
@@ -137,13 +137,13 @@ void GameRun::tell_quick_state() {
 }
 
 void GameRun::load_quick_state() {
-    states_.finish();
+    save_states_.finish();
     const std::string path = quick_state_path();
     std::error_code ignored;
     if (!std::filesystem::exists(path, ignored)) {
         std::fprintf(stderr, "no state '%s' to load yet\n", path.c_str());
         menus_.say("No state saved yet");
-    } else if (states_.load(path)) {
+    } else if (save_states_.load(path)) {
         std::printf("loaded state '%s'\n", path.c_str());
         card_notices_.take_for_told(game_.board.card_reader());  // what it holds is no news
     } else

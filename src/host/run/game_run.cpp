@@ -14,7 +14,7 @@ namespace ivra {
 
 GameRun::GameRun(RunningGame game)
     : game_(std::move(game)),
-      states_(game_.board, game_.display),
+      save_states_(game_.board, game_.display),
       menus_({game_.games, game_.choices, game_.display, game_.keyboard, game_.controls, game_.dialog,
               &game_.game, &game_.board, game_.sound.get(), &game_.options}) {
     surround_picture();
@@ -22,7 +22,7 @@ GameRun::GameRun(RunningGame game)
 }
 
 RunEnd GameRun::run() {
-    states_.prepare();
+    save_states_.prepare();
     while (!end_) carry_out(menus_.next());
     return *end_;
 }
@@ -80,7 +80,7 @@ void GameRun::play_sound() {
 void GameRun::save_listed_state() {
     const auto frame = static_cast<int32_t>(game_.board.frame_count());
     if (!std::ranges::count(game_.options.save_frames, frame)) return;
-    states_.save(game_.board.game_name() + format_text("-%06d.ivrastate", frame));
+    save_states_.save(game_.board.game_name() + format_text("-%06d.ivrastate", frame));
 }
 
 // What the player changed in the menu, or with a hotkey. What waits for the next start stays as it is.

@@ -21,8 +21,8 @@
 #include "host/run/cards.h"
 #include "host/run/menu_test.h"
 #include "host/run/pacing.h"
+#include "host/run/save_states.h"
 #include "host/run/shaking_sound.h"
-#include "host/run/states.h"
 #include "host/screen/display.h"
 #include "host/sound/audio_output.h"
 #include "host/sound/wav_file.h"
@@ -100,7 +100,7 @@ private:
     BarStatus bar_status() const;
 
     RunningGame game_;
-    States states_;
+    SaveStates save_states_;
     std::future<bool> quick_state_;  // that is being saved
     CardNotices card_notices_;
     std::unique_ptr<OutputsServer> outputs_;  // or none

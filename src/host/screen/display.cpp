@@ -317,9 +317,9 @@ void Display::begin_menu() {
     in_menu_ = true;
     run([&](WindowPainter& painter) {
         if (board_.picture)
-            painter.keep_game_behind();
+            painter.set_backdrop_to_game();
         else
-            painter.keep_menu_behind();
+            painter.set_backdrop_to_menu();
     });
     show_title();
 }
@@ -332,7 +332,7 @@ void Display::show_menu(std::shared_ptr<const MenuPicture> picture) {
 
 void Display::end_menu() {
     in_menu_ = false;
-    run([](WindowPainter& painter) { painter.keep_nothing_behind(); });
+    run([](WindowPainter& painter) { painter.clear_backdrop(); });
     show_title();
 }
 

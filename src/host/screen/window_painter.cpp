@@ -63,7 +63,7 @@ void WindowPainter::paint_around(const WindowFrame& frame) {
 
     take_menu(frame);
 
-    drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Keep);
+    drawing_->begin_window_pass(frame.window.width, frame.window.height, LoadOp::Load);
     if (has_bezel) bezel_->draw();
     if (has_glow) glow_->draw(place, frame.window);
     if (menu_) menu_->draw();
@@ -89,7 +89,7 @@ void WindowPainter::take_menu(const WindowFrame& frame) {
 void WindowPainter::paint_menu(const WindowFrame& frame, const char* name) {
     take_menu(frame);
     if (backdrop_) backdrop_->prepare(frame.window);
-    drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Clear);
+    drawing_->begin_window_pass(frame.window.width, frame.window.height, LoadOp::Clear);
     if (backdrop_) backdrop_->draw();
     if (menu_) menu_->draw();
     paint_border(frame);
@@ -98,23 +98,23 @@ void WindowPainter::paint_menu(const WindowFrame& frame, const char* name) {
     show(frame, name);
 }
 
-void WindowPainter::keep_behind(const PictureInfo& picture) {
+void WindowPainter::set_backdrop(const PictureInfo& picture) {
     if (!backdrop_) backdrop_.emplace(*drawing_);
     backdrop_->keep(picture);
 }
 
-void WindowPainter::keep_game_behind() {
-    keep_behind(picture_);
+void WindowPainter::set_backdrop_to_game() {
+    set_backdrop(picture_);
 }
 
-void WindowPainter::keep_menu_behind() {
-    keep_behind(menu_ ? menu_->draw_apart().info() : PictureInfo{});
+void WindowPainter::set_backdrop_to_menu() {
+    set_backdrop(menu_ ? menu_->draw_apart().info() : PictureInfo{});
 }
 
 // --- Without one
 
 void WindowPainter::clear(const WindowFrame& frame) {
-    drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Clear);
+    drawing_->begin_window_pass(frame.window.width, frame.window.height, LoadOp::Clear);
     drawing_->end_pass();
 }
 
@@ -125,7 +125,7 @@ void WindowPainter::paint_black(const WindowFrame& frame) {
 
 void WindowPainter::paint_loading(const WindowFrame& frame, const std::string& title, uint32_t done,
                                   uint32_t total) {
-    drawing_->begin_window_pass(frame.window.width, frame.window.height, Begin::Clear);
+    drawing_->begin_window_pass(frame.window.width, frame.window.height, LoadOp::Clear);
     for (const GreyArea& grey : loading_picture(title, done, total, picture_area(frame.window, {})))
         drawing_->clear(grey.area, {grey.grey, grey.grey, grey.grey, 1});
     drawing_->end_pass();

@@ -51,9 +51,9 @@ public:
     void paint_menu(const WindowFrame& frame, const char* name);
 
     // What stands behind it: the game's last picture, the menu that was painted last, or nothing.
-    void keep_game_behind();
-    void keep_menu_behind();
-    void keep_nothing_behind() { keep_behind({}); }
+    void set_backdrop_to_game();
+    void set_backdrop_to_menu();
+    void clear_backdrop() { set_backdrop({}); }
 
     void forget_picture() { picture_ = {}; }                   // its board is gone
     void set_bezel(const std::optional<BezelPicture>& bezel);  // nothing: takes it away
@@ -64,7 +64,7 @@ private:
     void paint_around(const WindowFrame& frame);
     void take_menu(const WindowFrame& frame);
     void paint_border(const WindowFrame& frame);
-    void keep_behind(const PictureInfo& picture);
+    void set_backdrop(const PictureInfo& picture);
     void clear(const WindowFrame& frame);
     void show(const WindowFrame& frame, const char* name);
 

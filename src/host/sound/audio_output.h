@@ -17,8 +17,8 @@
 #include <string>
 #include <vector>
 
-#include "host/sound/server_knock.h"
 #include "host/sound/sound_mixer.h"
+#include "host/sound/sound_server_probe.h"
 #include "host/sound/sound_stream.h"
 
 namespace ivra {
@@ -89,10 +89,10 @@ private:
     SoundMixer mixer_;
     std::optional<SoundStream> stream_;  // none: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
-    std::vector<SDL_AudioDeviceID> gone_;   // devices that went away
-    std::optional<ServerKnock> server_;     // while a server may come, and bring devices
-    std::future<SDL_AudioStream*> coming_;  // while it is being opened
-    size_t played_since_look_ = 0;          // pairs, since the devices were looked through
+    std::vector<SDL_AudioDeviceID> gone_;     // devices that went away
+    std::optional<SoundServerProbe> server_;  // while a server may come, and bring devices
+    std::future<SDL_AudioStream*> coming_;    // while it is being opened
+    size_t played_since_look_ = 0;            // pairs, since the devices were looked through
     float volume_ = 1;
     bool audible_ = true;
     bool paused_ = false;

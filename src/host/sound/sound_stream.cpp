@@ -10,7 +10,7 @@ void SoundStream::play(std::span<const int16_t> frame) {
     const auto waiting = static_cast<uint32_t>(queued / sizeof(int16_t) / channels_);
     const double now = static_cast<double>(clock_()) / SDL_NS_PER_SECOND;
     const auto pairs = static_cast<uint32_t>(frame.size()) / channels_;
-    const QueueSteering::Step step = steering_.step(waiting, pairs, now);
+    const DynamicRateControl::Step step = rate_control_.step(waiting, pairs, now);
     SDL_SetAudioStreamFrequencyRatio(stream_.get(), static_cast<float>(step.speed));
     if (step.silence != 0) put(std::vector<int16_t>(size_t{step.silence} * channels_));
     if (!step.dropped) put(frame);

@@ -8,7 +8,7 @@
 #include <functional>
 #include <span>
 
-#include "host/sound/queue_steering.h"
+#include "host/sound/dynamic_rate_control.h"
 #include "platform/c_pointer.h"
 
 namespace ivra {
@@ -19,7 +19,7 @@ public:
 
     // Takes the stream over. It is given 16-bit samples, so many pairs or fours a second.
     SoundStream(SDL_AudioStream* stream, uint32_t channels, uint32_t rate, Clock clock = SDL_GetTicksNS)
-        : stream_(stream), channels_(channels), clock_(std::move(clock)), steering_(rate) {}
+        : stream_(stream), channels_(channels), clock_(std::move(clock)), rate_control_(rate) {}
 
     void play(std::span<const int16_t> frame);
     void set_gain(float gain) { SDL_SetAudioStreamGain(stream_.get(), gain); }
@@ -31,7 +31,7 @@ private:
     CPointer<SDL_AudioStream, SDL_DestroyAudioStream> stream_;
     uint32_t channels_;
     Clock clock_;
-    QueueSteering steering_;
+    DynamicRateControl rate_control_;
 };
 
 }  // namespace ivra

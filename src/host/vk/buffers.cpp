@@ -82,29 +82,29 @@ void VkDrawing::forget_buffer(HostBuffer buffer) {
     buffers_.erase(found);
 }
 
-uint32_t VkDrawing::fetch_later(HostBuffer buffer, size_t offset) {
+uint32_t VkDrawing::request_readback(HostBuffer buffer, size_t offset) {
     between_passes("fetching a number");
-    if (free_fetches_.empty()) {
-        free_fetches_.push_back(static_cast<uint32_t>(fetches_.size()));
-        fetches_.push_back({vk::make_buffer(context_, memory_, sizeof(uint32_t),
-                                            VK_BUFFER_USAGE_TRANSFER_DST_BIT, vk::MemoryUse::Shared)});
+    if (free_readbacks_.empty()) {
+        free_readbacks_.push_back(static_cast<uint32_t>(readbacks_.size()));
+        readbacks_.push_back({vk::make_buffer(context_, memory_, sizeof(uint32_t),
+                                              VK_BUFFER_USAGE_TRANSFER_DST_BIT, vk::MemoryUse::Shared)});
     }
-    const uint32_t id = free_fetches_.back();
-    free_fetches_.pop_back();
+    const uint32_t id = free_readbacks_.back();
+    free_readbacks_.pop_back();
     commands_.use({});
     const VkBufferCopy copy = {.srcOffset = offset, .size = sizeof(uint32_t)};
-    vk_.vkCmdCopyBuffer(commands_.buffer(), buffers_.at(buffer).get(), fetches_[id].copy.get(), 1, &copy);
+    vk_.vkCmdCopyBuffer(commands_.buffer(), buffers_.at(buffer).get(), readbacks_[id].copy.get(), 1, &copy);
     commands_.work_on_stores();
     commands_.show_processor();
-    fetches_[id].submission = commands_.number();
+    readbacks_[id].submission = commands_.number();
     return id;
 }
 
-uint32_t VkDrawing::fetched(uint32_t fetch) {
-    commands_.wait(fetches_.at(fetch).submission);
+uint32_t VkDrawing::readback_result(uint32_t readback) {
+    commands_.wait(readbacks_.at(readback).submission);
     uint32_t value = 0;
-    std::memcpy(&value, fetches_[fetch].copy.shared(), sizeof value);
-    free_fetches_.push_back(fetch);
+    std::memcpy(&value, readbacks_[readback].copy.shared(), sizeof value);
+    free_readbacks_.push_back(readback);
     return value;
 }
 

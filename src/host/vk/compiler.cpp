@@ -162,26 +162,26 @@ private:
     std::string objection_;
 };
 
-Shaders::Places places_of(glslang::TProgram& program) {
-    Shaders::Places places;
+Shaders::Slots slots_of(glslang::TProgram& program) {
+    Shaders::Slots slots;
     for (int i = 0; i < program.getNumUniformVariables(); ++i) {
         const glslang::TObjectReflection& variable = program.getUniform(i);
         if (variable.getBinding() < 0) continue;  // in a block
         const auto binding = static_cast<uint32_t>(variable.getBinding());
         if (variable.glDefineType >= first_image && variable.glDefineType <= last_image)
-            places.images |= 1u << (binding - first_image_binding);
+            slots.images |= 1u << (binding - first_image_binding);
         else
-            places.textures |= 1u << binding;
+            slots.textures |= 1u << binding;
     }
     for (int i = 0; i < program.getNumUniformBlocks(); ++i)
-        places.blocks |= 1u << program.getUniformBlock(i).getBinding();
+        slots.blocks |= 1u << program.getUniformBlock(i).getBinding();
     for (int i = 0; i < program.getNumBufferBlocks(); ++i)
-        places.storages |= 1u << program.getBufferBlock(i).getBinding();
+        slots.storages |= 1u << program.getBufferBlock(i).getBinding();
     for (int i = 0; i < program.getNumPipeOutputs(); ++i) {
         const uint32_t location = location_of(program.getPipeOutput(i));
-        if (location != no_location) places.targets |= 1u << location;
+        if (location != no_location) slots.targets |= 1u << location;
     }
-    return places;
+    return slots;
 }
 
 uint32_t floats_of(int type) {
@@ -193,7 +193,7 @@ uint32_t floats_of(int type) {
 // Why a filter cannot have the uniform; nothing when it can.
 std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders& shaders) {
     const int type = uniform.glDefineType;
-    // A texture without a place is read only by code that never runs.
+    // A texture without a slot is read only by code that never runs.
     if (type == flat_texture && uniform.getBinding() < 0) return {};
     // The types of all others follow that of the largest matrix.
     if (type > matrix_4 && type != flat_texture)
@@ -204,7 +204,7 @@ std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders
                                                        : Kind::Floats;
     const auto at = static_cast<uint32_t>(kind == Kind::Texture ? uniform.getBinding() : uniform.offset);
     if (kind == Kind::Texture && uniform.size > 1) return uniform.name + " is a list of textures";
-    if (kind == Kind::Texture && at >= Drawing::texture_places)
+    if (kind == Kind::Texture && at >= Drawing::texture_slots)
         return uniform.name + " has none of the 16 places for textures";
     shaders.uniforms.push_back({uniform.name, kind, floats_of(type), at});
     return {};
@@ -241,7 +241,7 @@ std::string describe_filter(glslang::TProgram& program, FilterShaders& shaders) 
 Shaders compile_shaders(const StageTexts& texts) {
     Program program(texts, Source::Own);
     if (!program.objection().empty()) return {{}, {}, program.objection()};
-    return {places_of(program.linked()), program.stages(), {}};
+    return {slots_of(program.linked()), program.stages(), {}};
 }
 
 FilterShaders compile_filter(const StageTexts& texts) {
@@ -253,7 +253,7 @@ FilterShaders compile_filter(const StageTexts& texts) {
         shaders.objection = "does not link: " + why;
         return shaders;
     }
-    shaders.places = places_of(program.linked());
+    shaders.slots = slots_of(program.linked());
     shaders.stages = program.stages();
     if (!stage_needs(shaders.stages[1]).sets_colour)
         shaders.objection = "does not link: it puts out no colour";

@@ -17,15 +17,15 @@ struct StageTexts {
 };
 
 struct Shaders {
-    // A bit for each place that is read, and for each picture that is drawn into.
-    struct Places {
+    // A bit for each slot that is read, and for each picture that is drawn into.
+    struct Slots {
         uint32_t textures = 0, blocks = 0, storages = 0, images = 0, targets = 0;
-    } places;
+    } slots;
     std::array<std::vector<uint32_t>, 3> stages;  // vertex, fragment, geometry
     std::string objection;                        // why there are none
 };
 
-// Whole texts of Ivra's own, which name their places.
+// Whole texts of Ivra's own, which name their slots.
 Shaders compile_shaders(const StageTexts& texts);
 
 struct FilterShaders : Shaders {
@@ -34,7 +34,7 @@ struct FilterShaders : Shaders {
         std::string name;
         Kind kind;
         uint32_t floats;  // how many
-        uint32_t at;      // its offset in block 0, or its place
+        uint32_t at;      // its offset in block 0, or its slot
     };
     std::vector<Uniform> uniforms;
     uint32_t block_bytes = 0;

@@ -42,11 +42,11 @@ VkRect2D rectangle(const Area& area) {
     return {{area.x, area.y}, {static_cast<uint32_t>(area.width), static_cast<uint32_t>(area.height)}};
 }
 
-VkAttachmentLoadOp load_operation(Begin begin) {
-    switch (begin) {
-        case Begin::Keep: return VK_ATTACHMENT_LOAD_OP_LOAD;
-        case Begin::Clear: return VK_ATTACHMENT_LOAD_OP_CLEAR;
-        case Begin::Anything: break;
+VkAttachmentLoadOp load_operation(LoadOp load_op) {
+    switch (load_op) {
+        case LoadOp::Load: return VK_ATTACHMENT_LOAD_OP_LOAD;
+        case LoadOp::Clear: return VK_ATTACHMENT_LOAD_OP_CLEAR;
+        case LoadOp::DontCare: break;
     }
     return VK_ATTACHMENT_LOAD_OP_DONT_CARE;
 }
@@ -65,25 +65,26 @@ void VkDrawing::begin_pass(const Pass& pass) {
     const auto target = [this](const Target& given) {
         if (given.picture == HostTexture::None) return Attachment{};
         vk::Image& picture = image(given.picture);
-        return Attachment{&picture, given.begin, clear_value(picture.desc.format, given.clear)};
+        return Attachment{&picture, given.load_op, clear_value(picture.desc.format, given.clear)};
     };
     attachments[0] = target(pass.colour);
     attachments[1] = target(pass.second_colour);
     if (pass.depth.picture != HostTexture::None)
         attachments[2] = {&image(pass.depth.picture),
-                          pass.depth.begin,
+                          pass.depth.load_op,
                           {.depthStencil = {.depth = pass.depth.clear}},
                           pass.depth.keep};
     begin_drawing(attachments, false);
     pass_.pictures = {pass.colour.picture, pass.second_colour.picture, pass.depth.picture};
 }
 
-void VkDrawing::begin_window_pass(uint32_t width, uint32_t height, Begin begin) {
+void VkDrawing::begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) {
     between_passes("beginning a pass");
     constexpr VkClearValue black = {.color = {.float32 = {0, 0, 0, 1}}};
     vk::Image& picture = window_.picture(width, height);
     const bool is_new = picture.use == ImageUse::None;
-    begin_drawing({Attachment{&picture, is_new && begin == Begin::Keep ? Begin::Clear : begin, black}}, true);
+    begin_drawing({Attachment{&picture, is_new && load_op == LoadOp::Load ? LoadOp::Clear : load_op, black}},
+                  true);
 }
 
 void VkDrawing::begin_drawing(const std::array<Attachment, 3>& attachments, bool window) {
@@ -98,11 +99,11 @@ void VkDrawing::begin_drawing(const std::array<Attachment, 3>& attachments, bool
         const vk::Image& target = *attachment.image;
         const bool is_depth = target.is_depth();
         uses[used++] = {attachment.image, is_depth ? ImageUse::DepthTarget : ImageUse::ColourTarget,
-                        attachment.begin != Begin::Keep};
+                        attachment.load_op != LoadOp::Load};
         infos[i].imageView = target.view.get();
         infos[i].imageLayout = is_depth ? VK_IMAGE_LAYOUT_DEPTH_STENCIL_ATTACHMENT_OPTIMAL
                                         : VK_IMAGE_LAYOUT_COLOR_ATTACHMENT_OPTIMAL;
-        infos[i].loadOp = load_operation(attachment.begin);
+        infos[i].loadOp = load_operation(attachment.load_op);
         infos[i].storeOp = attachment.keep ? VK_ATTACHMENT_STORE_OP_STORE : VK_ATTACHMENT_STORE_OP_DONT_CARE;
         infos[i].clearValue = attachment.clear;
         pass_.formats[i] = target.desc.format;

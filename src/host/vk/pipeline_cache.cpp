@@ -16,7 +16,7 @@ PipelineCache::~PipelineCache() {
     if (name_.empty() || data() == written_) return;
     take_file();  // another Ivra may have written it meanwhile
     if (const std::vector<uint8_t> all = data(); !all.empty() && all != written_)
-        if (write_file_replacing(path_join(folder_, name_), all)) forget_older_files();
+        if (write_file_replacing(path_join(folder_, name_), all)) delete_older_files();
 }
 
 Owner<VkPipelineCache> PipelineCache::make(const std::vector<uint8_t>& data) const {
@@ -74,7 +74,7 @@ std::vector<uint8_t> PipelineCache::data() const {
     return data;
 }
 
-void PipelineCache::forget_older_files() const {
+void PipelineCache::delete_older_files() const {
     std::error_code ignored;
     for (const auto& file : std::filesystem::directory_iterator(folder_, ignored)) {
         const std::string name = file.path().filename();

@@ -22,7 +22,7 @@ public:
 private:
     Owner<VkPipelineCache> make(const std::vector<uint8_t>& data) const;
     void take_file();
-    void forget_older_files() const;
+    void delete_older_files() const;
     bool is_of_card(const std::vector<uint8_t>& data) const;
     std::vector<uint8_t> data() const;
 

@@ -117,7 +117,7 @@ vk::Owner<VkPipeline> VkDrawing::make_pipeline(const PipelineKey& key, const Pro
     VkPipelineColorBlendAttachmentState targets[] = {
         first_target(key.blending, key.write_colour, key.write_alpha), first_target({}, true, true)};
     for (uint32_t i = 0; i < std::size(targets); ++i)
-        if (!(program.places.targets >> i & 1)) targets[i] = {};
+        if (!(program.slots.targets >> i & 1)) targets[i] = {};
     const uint32_t target_count = key.targets[1] ? 2 : key.targets[0] ? 1 : 0;
     const VkPipelineColorBlendStateCreateInfo blending = {
         .sType = VK_STRUCTURE_TYPE_PIPELINE_COLOR_BLEND_STATE_CREATE_INFO,

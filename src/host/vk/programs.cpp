@@ -31,7 +31,7 @@ HostProgram VkDrawing::make_program(const ProgramText& text) {
 }
 
 HostProgram VkDrawing::keep_program(const vk::Shaders& shaders, std::unique_ptr<FilterProgram> filter) {
-    Program made = {.places = shaders.places, .stages = {}, .filter = std::move(filter)};
+    Program made = {.slots = shaders.slots, .stages = {}, .filter = std::move(filter)};
     for (size_t i = 0; i < made.stages.size(); ++i) {
         const std::vector<uint32_t>& words = shaders.stages[i];
         if (words.empty()) continue;
@@ -116,7 +116,7 @@ bool VkDrawing::set_uniform(HostProgram program, const std::string& name, int32_
     if (!known) return true;
     if (known->kind == Kind::Floats) return false;
     if (known->kind == Kind::Texture)
-        programs_.at(program).filter->places.at(known->at) = static_cast<uint32_t>(value) % texture_places;
+        programs_.at(program).filter->slots.at(known->at) = static_cast<uint32_t>(value) % texture_slots;
     else
         write_uniform(program, name, *known, bytes_of(std::span(&value, 1)));
     return true;

@@ -7,19 +7,19 @@ namespace ivra {
 
 // --- Samples are counted only where there are no fragment lists.
 
-void VkDrawing::begin_sample_count() {
+void VkDrawing::begin_occlusion_query() {
     renderer_fatal("samples are not counted on Vulkan");
 }
 
-uint32_t VkDrawing::end_sample_count() {
+uint32_t VkDrawing::end_occlusion_query() {
     return 0;
 }
 
-bool VkDrawing::any_samples(uint32_t) {
+bool VkDrawing::any_samples_passed(uint32_t) {
     return false;
 }
 
-void VkDrawing::draw_only_after(std::optional<uint32_t>) {}
+void VkDrawing::draw_only_if_passed(std::optional<uint32_t>) {}
 
 // --- Stamps
 

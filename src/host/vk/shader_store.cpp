@@ -12,12 +12,11 @@ namespace ivra::vk {
 
 namespace {
 
-// The places, how many words each stage has, and the words. Drivers trust them, so the checksum stands where
+// The slots, how many words each stage has, and the words. Drivers trust them, so the checksum stands where
 // others have the format.
 std::vector<uint32_t> pack(const Shaders& shaders) {
-    const Shaders::Places& places = shaders.places;
-    std::vector<uint32_t> words = {places.textures, places.blocks, places.storages, places.images,
-                                   places.targets};
+    const Shaders::Slots& slots = shaders.slots;
+    std::vector<uint32_t> words = {slots.textures, slots.blocks, slots.storages, slots.images, slots.targets};
     for (const std::vector<uint32_t>& stage : shaders.stages) {
         words.push_back(static_cast<uint32_t>(stage.size()));
         words.insert(words.end(), stage.begin(), stage.end());
@@ -33,9 +32,9 @@ std::optional<Shaders> unpack(const ProgramBinary& binary) {
         return at <= binary.bytes.size() ? load_le<uint32_t>(&binary.bytes[at - sizeof(uint32_t)]) : 0;
     };
     Shaders shaders;
-    Shaders::Places& places = shaders.places;
+    Shaders::Slots& slots = shaders.slots;
     for (uint32_t* const part :
-         {&places.textures, &places.blocks, &places.storages, &places.images, &places.targets})
+         {&slots.textures, &slots.blocks, &slots.storages, &slots.images, &slots.targets})
         *part = next();
     for (std::vector<uint32_t>& stage : shaders.stages) {
         stage.resize(std::min<size_t>(next(), binary.bytes.size() / sizeof(uint32_t)));

@@ -1,8 +1,8 @@
 // The graphics card through Vulkan.
 //
 // All is recorded as it is called, into the submission that the window's next picture ends. What shaders find
-// in their places comes to them as three sets: blocks, textures and stores. A set is made when something
-// draws with other things in the places that its shaders read, and is used again while they are the same.
+// in their slots comes to them as three sets: blocks, textures and stores. A set is made when something
+// draws with other things in the slots that its shaders read, and is used again while they are the same.
 #pragma once
 
 #include <array>
@@ -28,7 +28,7 @@ public:
     bool has_fragment_lists() const override { return true; }
     uint32_t max_texture_size() const override { return limits_.maxImageDimension2D; }
     uint32_t max_storage_bytes() const override { return context_.card.largest_storage; }
-    uint32_t block_alignment() const override {
+    uint32_t uniform_block_alignment() const override {
         return static_cast<uint32_t>(limits_.minUniformBufferOffsetAlignment);
     }
 
@@ -48,9 +48,9 @@ public:
     HostBuffer make_buffer(BufferUse use, size_t bytes) override;
     void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) override;
     void forget_buffer(HostBuffer buffer) override;
-    void finish_stores() override {}  // each pass does before it begins
-    uint32_t fetch_later(HostBuffer buffer, size_t offset) override;
-    uint32_t fetched(uint32_t fetch) override;
+    void storage_barrier() override {}  // each pass does before it begins
+    uint32_t request_readback(HostBuffer buffer, size_t offset) override;
+    uint32_t readback_result(uint32_t readback) override;
 
     // --- programs.cpp
     void set_program_cache(const std::string& folder) override;
@@ -66,7 +66,7 @@ public:
 
     // --- passes.cpp
     void begin_pass(const Pass& pass) override;
-    void begin_window_pass(uint32_t width, uint32_t height, Begin begin) override;
+    void begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) override;
     void end_pass() override;
     void set_viewport(const Area& area) override;
     void set_scissor(const std::optional<Area>& area) override;
@@ -75,18 +75,18 @@ public:
     void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
                       uint32_t instances) override;
 
-    // --- places.cpp
-    void bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) override;
-    void bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) override;
-    void bind_storage(uint32_t place, HostBuffer buffer) override;
-    void bind_image(uint32_t place, HostTexture picture) override;
+    // --- slots.cpp
+    void bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) override;
+    void bind_uniform_block(uint32_t slot, HostBuffer buffer, size_t offset, size_t bytes) override;
+    void bind_storage(uint32_t slot, HostBuffer buffer) override;
+    void bind_image(uint32_t slot, HostTexture picture) override;
     void bind_vertices(HostBuffer vertices, HostBuffer indices) override;
 
     // --- queries.cpp
-    void begin_sample_count() override;
-    uint32_t end_sample_count() override;
-    bool any_samples(uint32_t sample_count) override;
-    void draw_only_after(std::optional<uint32_t> sample_count) override;
+    void begin_occlusion_query() override;
+    uint32_t end_occlusion_query() override;
+    bool any_samples_passed(uint32_t query) override;
+    void draw_only_if_passed(std::optional<uint32_t> query) override;
     bool has_stamps() const override { return context_.card.stamp_bits > 0; }
     uint32_t make_stamp() override;
     bool stamp_ready(uint32_t stamp) override;
@@ -111,7 +111,7 @@ private:
 
         VkBuffer get() const { return versions[now].memory.get(); }
     };
-    struct Fetch {
+    struct Readback {
         vk::Buffer copy;
         uint64_t submission = 0;
     };
@@ -120,12 +120,12 @@ private:
         std::vector<vk::FilterShaders::Uniform> uniforms;
         std::vector<uint8_t> values;                     // of block 0
         std::optional<uint32_t> window_rows;             // where it tells them
-        std::array<uint32_t, texture_places> places{};   // where each of its textures is bound
+        std::array<uint32_t, texture_slots> slots{};     // where each of its textures is bound
         std::array<std::optional<uint32_t>, 2> corners;  // locations of "VertexCoord" and "TexCoord"
         std::vector<uint32_t> other_inputs;              // locations of what nobody gives it
     };
     struct Program {
-        vk::Shaders::Places places;
+        vk::Shaders::Slots slots;
         std::array<vk::Owner<VkShaderModule>, 3> stages;
         std::unique_ptr<FilterProgram> filter;
     };
@@ -147,15 +147,15 @@ private:
         uint64_t bytes = 0;
         bool operator==(const BlockPlace&) const = default;
     };
-    using Blocks = std::array<BlockPlace, block_places>;
+    using Blocks = std::array<BlockPlace, uniform_block_slots>;
     using BoundTexture = std::pair<HostTexture, HostSampler>;
-    using Textures = std::array<BoundTexture, texture_places>;
+    using Textures = std::array<BoundTexture, texture_slots>;
     struct TexturesHash {
         size_t operator()(const Textures& textures) const;
     };
     struct Stores {
-        std::array<VkBuffer, storage_places> buffers{};
-        std::array<HostTexture, image_places> images{};
+        std::array<VkBuffer, storage_slots> buffers{};
+        std::array<HostTexture, image_slots> images{};
         bool operator==(const Stores&) const = default;
     };
 
@@ -184,7 +184,7 @@ private:
     void between_passes(const char* step) const;  // ends the program within one
     struct Attachment {
         vk::Image* image = nullptr;
-        Begin begin = Begin::Keep;
+        LoadOp load_op = LoadOp::Load;
         VkClearValue clear{};
         bool keep = true;
     };
@@ -194,19 +194,19 @@ private:
     Area whole_pass() const;
     Area within_pass(const Area& area) const;
 
-    // --- places.cpp
+    // --- slots.cpp
     void make_layouts();
     void renew_places();  // at the beginning of a pass
     void forget_texture_sets();
     void bind_places(const Program& program);
-    void bind_blocks(const Program& program);
+    void bind_uniform_blocks(const Program& program);
     void bind_textures(const Program& program);
     void bind_stores(const Program& program);
     void bind_corners(const Program& program);
     void bind_set(vk::Set number, VkDescriptorSet set, std::span<const uint32_t> offsets = {});
     VkDescriptorSet make_set(const Blocks& blocks);
     VkDescriptorSet make_set(const Textures& textures);
-    VkDescriptorSet make_set(const Stores& stores, const vk::Shaders::Places& places);
+    VkDescriptorSet make_set(const Stores& stores, const vk::Shaders::Slots& slots);
     void write_set(std::span<const VkWriteDescriptorSet> writes);
     VkBuffer memory_of(HostBuffer buffer) const;
 
@@ -239,8 +239,8 @@ private:
     vk::Buffer zeros_;     // as a block
     vk::Buffer no_input_;  // of vertices: 0, 0, 0, 1
 
-    std::vector<Fetch> fetches_;
-    std::vector<uint32_t> free_fetches_;
+    std::vector<Readback> readbacks_;
+    std::vector<uint32_t> free_readbacks_;
     vk::Owner<VkQueryPool> stamps_;
     std::vector<uint32_t> free_stamps_;
     std::vector<uint64_t> stamped_by_;  // the submission
@@ -252,10 +252,10 @@ private:
         uint32_t offset = 0;
         BlockPlace now;  // of this pass
     };
-    std::array<BoundBlock, block_places> blocks_;
+    std::array<BoundBlock, uniform_block_slots> blocks_;
     Textures bound_textures_{};
-    std::array<HostBuffer, storage_places> storages_{};
-    std::array<HostTexture, image_places> images_{};
+    std::array<HostBuffer, storage_slots> storages_{};
+    std::array<HostTexture, image_slots> images_{};
     struct BoundCorners {
         HostBuffer buffer = HostBuffer::None;
         VkBuffer now{};
@@ -284,7 +284,7 @@ private:
         VkPipeline bound_pipeline{};
         VkDescriptorSet block_set{}, texture_set{}, store_set{};
         Blocks blocks{};
-        std::array<uint32_t, block_places> offsets{};
+        std::array<uint32_t, uniform_block_slots> offsets{};
         Textures textures{};
         Stores stores{};
         VkBuffer vertices{}, indices{};

@@ -114,7 +114,7 @@ bool Hikaru::can_set_port_d(uint8_t value) {
 }
 
 // The display mode is among the game's settings.
-bool Hikaru::memories_are_spoilt() const {
+bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }
 

@@ -87,7 +87,7 @@ public:
     static constexpr uint32_t pixel_clock = 25'947'290;  // Hz
     static constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = screen_height;
     void run_frame(const FrameInputs& inputs) override;
-    bool memories_are_spoilt() const override;
+    bool should_revert_memories() const override;
     const hikaru::PartTimes& part_times() const { return part_times_; }
 
     // --- state.cpp

@@ -69,20 +69,21 @@ Descriptor NextCabinet::connect(const std::atomic<bool>& stop) {
 
 // Until the next cabinet is gone. False when it did not stay.
 bool NextCabinet::stay_connected(const Descriptor& socket, const std::atomic<bool>& stop) {
-    ConnectionNews news(
+    ConnectionLogger logger(
         "linked to the next cabinet at " + address_.address + ":" + std::to_string(address_.port),
         "the next cabinet is gone", clock_());
     take_frames();  // those of an earlier connection
     connected_ = true;
-    send_frames(socket, news, stop);
-    const bool has_lasted = !stop && news.end(clock_());
+    send_frames(socket, logger, stop);
+    const bool has_lasted = !stop && logger.end(clock_());
     connected_ = false;
     return has_lasted;
 }
 
-void NextCabinet::send_frames(const Descriptor& socket, ConnectionNews& news, const std::atomic<bool>& stop) {
+void NextCabinet::send_frames(const Descriptor& socket, ConnectionLogger& logger,
+                              const std::atomic<bool>& stop) {
     while (!stop && !is_gone(socket)) {
-        news.look(clock_());
+        logger.update(clock_());
         for (const NetFrame& frame : take_frames()) {
             if (!socket_send_all(socket, frame_message(frame), stop)) return;
         }

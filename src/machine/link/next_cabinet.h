@@ -5,7 +5,7 @@
 #include <mutex>
 #include <vector>
 
-#include "machine/link/connection_news.h"
+#include "machine/link/connection_logger.h"
 #include "machine/link/messages.h"
 #include "options/setting_values.h"
 #include "platform/sockets.h"
@@ -26,7 +26,7 @@ public:
 private:
     Descriptor connect(const std::atomic<bool>& stop);
     bool stay_connected(const Descriptor& socket, const std::atomic<bool>& stop);
-    void send_frames(const Descriptor& socket, ConnectionNews& news, const std::atomic<bool>& stop);
+    void send_frames(const Descriptor& socket, ConnectionLogger& logger, const std::atomic<bool>& stop);
     std::vector<NetFrame> take_frames();
     void pause(const std::atomic<bool>& stop) const;
 

@@ -93,14 +93,14 @@ void PreviousCabinet::link(Connection caller) {
         if (cabinet_) make_room(caller);
         std::string linked = "the previous cabinet is linked";
         if (caller.shared_number != 0) linked += ", but has the same number as this one";
-        caller.news.emplace(std::move(linked), "the previous cabinet is gone", clock_());
+        caller.logger.emplace(std::move(linked), "the previous cabinet is gone", clock_());
         cabinet_ = std::move(caller);
     }
     arrivals_.begin_connection();
 }
 
 void PreviousCabinet::make_room(const Connection& caller) {
-    short_visits_ = cabinet_->news->end(clock_()) ? 0 : short_visits_ + 1;
+    short_visits_ = cabinet_->logger->end(clock_()) ? 0 : short_visits_ + 1;
     if (short_visits_ != visits_of_two) return;
     const auto address = [](const Connection& of) { return socket_ends(of.socket).peer.address; };
     std::fprintf(stderr,
@@ -112,12 +112,12 @@ void PreviousCabinet::make_room(const Connection& caller) {
 void PreviousCabinet::take_frames() {
     if (itself_ && !take_frames(*itself_, !cabinet_)) itself_.reset();
     if (cabinet_ && !take_frames(*cabinet_, true)) {
-        cabinet_->news->end(clock_());
+        cabinet_->logger->end(clock_());
         cabinet_.reset();
         short_visits_ = 0;
         if (itself_) arrivals_.begin_connection();
     }
-    if (cabinet_ && cabinet_->news->look(clock_())) short_visits_ = 0;
+    if (cabinet_ && cabinet_->logger->update(clock_())) short_visits_ = 0;
     are_two_ = short_visits_ >= visits_of_two;
     shared_number_ = cabinet_ ? cabinet_->shared_number : 0;
     connected_ = cabinet_.has_value();

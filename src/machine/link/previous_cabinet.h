@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-#include "machine/link/connection_news.h"
+#include "machine/link/connection_logger.h"
 #include "machine/link/messages.h"
 #include "machine/link/next_cabinet.h"
 #include "platform/sockets.h"
@@ -33,7 +33,7 @@ private:
         LinkTime hello_due;
         IncomingMessages messages = {};
         uint8_t shared_number = 0;
-        std::optional<ConnectionNews> news = {};  // once it is linked
+        std::optional<ConnectionLogger> logger = {};  // once it is linked
     };
 
     void wait() const;

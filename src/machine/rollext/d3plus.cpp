@@ -181,7 +181,7 @@ void D3plus::end_taken_pictures() {
         shown_ = std::make_shared<const Scene>(std::exchange(next_, std::move(empty)));
         if (!picture_prefix_.empty())
             write_picture();
-        else if (!finer_.card_draws())
+        else if (!drawing_choice_.card_draws())
             painter_.begin(shown_);
         ++pictures_;
         first_frame_ = markers_.front().frame;
@@ -208,7 +208,7 @@ void D3plus::end_frame() {
 }
 
 void D3plus::choose_scene() {
-    if (finer_.card_draws())
+    if (drawing_choice_.card_draws())
         scene_ = shown_;
     else
         scene_ = painter_.picture_of(shown_);

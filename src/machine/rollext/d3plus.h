@@ -20,7 +20,7 @@
 #include "base/state.h"
 #include "base/zeroed_memory.h"
 #include "machine/board.h"
-#include "machine/finer_picture.h"
+#include "machine/host_drawing_choice.h"
 #include "machine/rollext/d3plus_painter.h"
 #include "machine/rollext/scene.h"
 
@@ -46,8 +46,10 @@ public:
     void write_tables(uint32_t offset, unsigned bytes, uint64_t value);
 
     // --- A frame
-    void begin_frame(const PictureInputs& picture) { finer_.begin_frame(picture); }
-    uint32_t wide_columns() const { return wide_columns_of(finer_.widen()); }  // on each side of the 512
+    void begin_frame(const PictureInputs& picture) { drawing_choice_.begin_frame(picture); }
+    uint32_t wide_columns() const {
+        return wide_columns_of(drawing_choice_.widen());
+    }  // on each side of the 512
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last that ended
 
@@ -112,7 +114,7 @@ private:
     uint64_t pictures_ = 0;                 // that have ended
 
     const std::string picture_prefix_;
-    FinerPicture finer_{"Rolling Extreme's", texture_rows};
+    HostDrawingChoice drawing_choice_{"Rolling Extreme's", texture_rows};
     std::shared_ptr<const BoardScene> scene_;
     D3plusPainter painter_;
 };

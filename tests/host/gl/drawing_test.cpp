@@ -50,13 +50,13 @@ void main() { o_colour = colour; }
 
     // Each to be bound with set_colour.
     void write_colours(const std::vector<std::array<float, 4>>& colours) {
-        std::vector<uint8_t> blocks(colours.size() * drawing().block_alignment() + 16);
+        std::vector<uint8_t> blocks(colours.size() * drawing().uniform_block_alignment() + 16);
         for (size_t i = 0; i < colours.size(); ++i)
-            std::ranges::copy(bytes_of(colours[i]), &blocks[i * drawing().block_alignment()]);
+            std::ranges::copy(bytes_of(colours[i]), &blocks[i * drawing().uniform_block_alignment()]);
         drawing().write_buffer(colours_, blocks);
     }
     void set_colour(size_t number) {
-        drawing().bind_block(3, colours_, number * drawing().block_alignment(), 16);
+        drawing().bind_uniform_block(3, colours_, number * drawing().uniform_block_alignment(), 16);
     }
     uint32_t at(uint32_t x, uint32_t y) { return pixel(picture_, width, x, y); }
 
@@ -69,7 +69,7 @@ INSTANTIATE_TEST_SUITE_P(Cards, DrawingTest, each_card, tested_card_name);
 TEST_P(DrawingTest, DrawsWhatIsBound) {
     const Pipeline pipeline = {.program = coloured_, .vertices = &corner_layout};
     write_colours({{1, 0, 0, 1}, {0, 0, 1, 1}});
-    drawing().begin_pass({.colour = {picture_, Begin::Clear, {0, 1, 0, 1}}});
+    drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 1, 0, 1}}});
     set_colour(1);
     drawing().draw_indexed(pipeline, 0, 6);
     set_colour(0);
@@ -88,7 +88,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
                                .depth_test = DepthTest::LessOrEqual,
                                .depth_write = true};
     write_colours({{1, 0, 0, 1}, {0, 0, 1, 1}});
-    drawing().begin_pass({.colour = {picture_, Begin::Clear}, .depth = {depth_, Begin::Clear}});
+    drawing().begin_pass({.colour = {picture_, LoadOp::Clear}, .depth = {depth_, LoadOp::Clear}});
     set_colour(0);
     drawing().draw_indexed(pipeline, 6, 3);  // all, near
     set_colour(1);
@@ -96,7 +96,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
     drawing().set_scissor(Area{0, 0, 1, 1});
     drawing().clear({2, 0, 1, 4}, {1, 1, 1, 1});  // whatever the scissor
     drawing().end_pass();
-    drawing().begin_pass({.colour = {picture_}, .depth = {depth_, Begin::Clear}});
+    drawing().begin_pass({.colour = {picture_}, .depth = {depth_, LoadOp::Clear}});
     drawing().set_viewport({0, 0, 4, 4});
     drawing().draw_indexed(pipeline, 0, 6);
     drawing().end_pass();
@@ -124,7 +124,7 @@ TEST_P(DrawingTest, ComparesDepths) {
         for (size_t i = 0; i < drawn.size(); ++i) {
             const float below = std::array{0.75f, 0.5f, 0.25f}[i];
             drawing().begin_pass(
-                {.colour = {picture_, Begin::Clear}, .depth = {depth_, Begin::Clear, below}});
+                {.colour = {picture_, LoadOp::Clear}, .depth = {depth_, LoadOp::Clear, below}});
             set_colour(0);
             drawing().draw_indexed(pipeline, 0, 6);  // at 0.5
             drawing().end_pass();
@@ -135,7 +135,7 @@ TEST_P(DrawingTest, ComparesDepths) {
 
 // Also when it is the first area that a window is given.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
-    drawing().begin_pass({.colour = {picture_, Begin::Clear, {0, 0, 1, 1}}});
+    drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 1, 1}}});
     drawing().clear({}, {1, 1, 1, 1});
     drawing().end_pass();
     EXPECT_EQ(at(0, 0), 0xFFFF0000);
@@ -148,14 +148,14 @@ TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     drawing().write_buffer(shorter, {});  // as a scene without meshes does
     drawing().write_buffer(shorter, std::vector<uint8_t>(65536));
     write_colours({{1, 0, 0, 1}});
-    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
-    drawing().bind_block(1, shorter, 32768, 16);
+    drawing().begin_pass({.colour = {picture_, LoadOp::Clear}});
+    drawing().bind_uniform_block(1, shorter, 32768, 16);
     drawing().bind_texture(0, picture_, HostSampler::None);
     drawing().bind_texture(1, gone, HostSampler::None);
     drawing().end_pass();
     drawing().write_buffer(shorter, std::vector<uint8_t>(16));
     drawing().forget_textures({&gone, 1});
-    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    drawing().begin_pass({.colour = {picture_, LoadOp::Clear}});
     set_colour(0);
     drawing().draw_indexed({.program = coloured_, .vertices = &corner_layout}, 6, 3);
     drawing().set_viewport({});  // and nothing is drawn without an area
@@ -176,10 +176,10 @@ TEST_P(DrawingTest, CullsTheBackInPicturesAndInTheWindow) {
         drawing().draw_indexed(turned, 6, 3);
         drawing().end_pass();
     };
-    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    drawing().begin_pass({.colour = {picture_, LoadOp::Clear}});
     draw_both();
     EXPECT_EQ(at(0, 0), 0xFF0000FF);
-    drawing().begin_window_pass(64, 64, Begin::Clear);
+    drawing().begin_window_pass(64, 64, LoadOp::Clear);
     draw_both();
     EXPECT_EQ(window().graphics().read_window(64, 64).front(), 0xFF);
 }
@@ -215,7 +215,7 @@ TEST_P(DrawingTest, BlendsAndMasks) {
     };
     write_colours({{1, 0, 0, 0.5f}});
     for (size_t i = 0; i < std::size(cases); ++i) {
-        drawing().begin_pass({.colour = {picture_, Begin::Clear, below}});
+        drawing().begin_pass({.colour = {picture_, LoadOp::Clear, below}});
         set_colour(0);
         drawing().draw_indexed(cases[i].pipeline, 6, 3);
         drawing().end_pass();
@@ -235,7 +235,7 @@ void main() { o_colour = vec4(0.2, 0, 0, 1); o_second = vec4(0.4, 1, 0, 0); }
 )"});
     const Blending add = {Factor::One, Factor::One, Factor::One, Factor::One};
     drawing().begin_pass(
-        {.colour = {picture_, Begin::Clear}, .second_colour = {second, Begin::Clear, {0.4f, 0, 0, 0}}});
+        {.colour = {picture_, LoadOp::Clear}, .second_colour = {second, LoadOp::Clear, {0.4f, 0, 0, 0}}});
     drawing().draw({.program = both, .blending = add}, 0, 3);
     drawing().draw({.program = both, .blending = add}, 0, 3);
     drawing().end_pass();
@@ -284,8 +284,8 @@ void main() {
     const std::array pictures = {drawing().make_picture(TexelFormat::Rg32U, width, height),
                                  drawing().make_picture(TexelFormat::Rg32U, width, height)};
     for (const bool second_alone : {true, false}) {
-        drawing().begin_pass({.colour = {pictures[0], Begin::Clear, {7, 9, 0, 0}},
-                              .second_colour = {pictures[1], Begin::Clear}});
+        drawing().begin_pass({.colour = {pictures[0], LoadOp::Clear, {7, 9, 0, 0}},
+                              .second_colour = {pictures[1], LoadOp::Clear}});
         drawing().bind_vertices(vertices, HostBuffer::None);
         drawing().draw({.program = both,
                         .vertices = &layout,
@@ -293,7 +293,7 @@ void main() {
                         .write_alpha = !second_alone},
                        0, 3);
         drawing().end_pass();
-        drawing().begin_pass({.colour = {picture_, Begin::Anything}});
+        drawing().begin_pass({.colour = {picture_, LoadOp::DontCare}});
         drawing().bind_texture(0, pictures[0], HostSampler::None);
         drawing().bind_texture(1, pictures[1], HostSampler::None);
         drawing().draw({.program = compare}, 0, 3);
@@ -312,7 +312,7 @@ WINDOW_ROWS
 layout(location = 0) out vec4 o_colour;
 void main() { o_colour = vec4(floor(gl_FragCoord.y) / 255, 0, 1, 1); }
 )"});
-    drawing().begin_window_pass(columns, rows, Begin::Clear);
+    drawing().begin_window_pass(columns, rows, LoadOp::Clear);
     drawing().set_viewport({0, 10, 20, 30});
     drawing().draw({.program = row}, 0, 3);
     drawing().clear({0, 0, 5, 5}, {0, 1, 0, 1});
@@ -337,7 +337,7 @@ TEST_P(DrawingTest, BindsNothingTwice) {
                                .vertices = &corner_layout,
                                .blending = {Factor::SourceAlpha, Factor::OneMinusSourceAlpha}};
     write_colours({{1, 0, 0, 0.5f}});
-    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    drawing().begin_pass({.colour = {picture_, LoadOp::Clear}});
     const auto draw = [&] {
         drawing().bind_texture(1, depth_, HostSampler::None);
         set_colour(0);
@@ -374,43 +374,43 @@ TEXTURE(5) usampler2D u_heads;
 layout(location = 0) out vec4 o_colour;
 void main() { o_colour = vec4(texelFetch(u_heads, ivec2(gl_FragCoord.xy), 0).r >= 100u); }
 )"});
-    std::vector<uint32_t> fetches;
+    std::vector<uint32_t> readbacks;
     for (const uint32_t first : {100u, 7u}) {
         drawing().write_buffer(counter, bytes_of(std::array{first}));
-        drawing().begin_pass({.colour = {heads, Begin::Clear, {3, 0, 0, 0}}});
+        drawing().begin_pass({.colour = {heads, LoadOp::Clear, {3, 0, 0, 0}}});
         drawing().end_pass();
-        drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+        drawing().begin_pass({.colour = {picture_, LoadOp::Clear}});
         drawing().bind_image(0, heads);
         drawing().bind_storage(1, counter);
         drawing().draw({.program = count, .write_colour = false, .write_alpha = false}, 0, 3);
         drawing().end_pass();
-        drawing().finish_stores();
-        fetches.push_back(drawing().fetch_later(counter, 0));
-        drawing().begin_pass({.colour = {picture_, Begin::Anything}});
+        drawing().storage_barrier();
+        readbacks.push_back(drawing().request_readback(counter, 0));
+        drawing().begin_pass({.colour = {picture_, LoadOp::DontCare}});
         drawing().bind_texture(5, heads, HostSampler::None);
         drawing().draw({.program = show}, 0, 3);
         drawing().end_pass();
         EXPECT_EQ(at(7, 3), first == 100 ? 0xFFFFFFFF : 0u);
     }
-    EXPECT_EQ(drawing().fetched(fetches[1]), 7 + width * height);
-    EXPECT_EQ(drawing().fetched(fetches[0]), 100 + width * height);
+    EXPECT_EQ(drawing().readback_result(readbacks[1]), 7 + width * height);
+    EXPECT_EQ(drawing().readback_result(readbacks[0]), 100 + width * height);
 }
 
 TEST_P(DrawingTest, DrawsOnlyAfterSamples) {
     if (drawing().has_fragment_lists()) GTEST_SKIP() << "nobody counts samples where there are lists";
     const Pipeline pipeline = {.program = coloured_, .vertices = &corner_layout};
     write_colours({{1, 1, 1, 1}});
-    drawing().begin_pass({.colour = {picture_, Begin::Clear}});
+    drawing().begin_pass({.colour = {picture_, LoadOp::Clear}});
     set_colour(0);
     for (const bool some : {false, true}) {
         drawing().set_scissor(Area{0, 0, some ? 1 : 0, 1});
-        drawing().begin_sample_count();
+        drawing().begin_occlusion_query();
         drawing().draw_indexed(pipeline, 6, 3);
-        const uint32_t samples = drawing().end_sample_count();
-        drawing().draw_only_after(samples);
+        const uint32_t query = drawing().end_occlusion_query();
+        drawing().draw_only_if_passed(query);
         drawing().clear({some ? 3 : 2, 0, 1, 1}, {1, 1, 1, 1});
-        drawing().draw_only_after({});
-        EXPECT_EQ(drawing().any_samples(samples), some);
+        drawing().draw_only_if_passed({});
+        EXPECT_EQ(drawing().any_samples_passed(query), some);
     }
     drawing().end_pass();
     EXPECT_EQ(at(2, 0), 0u);

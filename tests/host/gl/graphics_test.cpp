@@ -22,7 +22,7 @@ TEST_P(GraphicsTest, DrawsOnAnotherThread) {
     graphics.release_current();
     std::thread([&] {
         graphics.make_current();
-        drawing().begin_window_pass(640, 480, Begin::Clear);
+        drawing().begin_window_pass(640, 480, LoadOp::Clear);
         drawing().clear({639, 0, 1, 1}, {1, 0.2f, 0, 1});
         drawing().end_pass();
         pixels = graphics.read_window(640, 480);

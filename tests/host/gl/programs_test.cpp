@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "base/temporary_folder.h"
-#include "host/gl/places.h"
+#include "host/gl/slots.h"
 #include "host/gl/window_fixture.h"
 
 namespace ivra {
@@ -27,7 +27,7 @@ void main() { o_colour = COLOUR * texture(u_light, vec2(0)); }
         constexpr uint32_t white = 0xFFFFFFFF;
         const TextureLevel level = {.texels = &white, .width = 1, .height = 1};
         const HostTexture light = drawing().make_texture(TexelFormat::Rgba8, {&level, 1});
-        drawing().begin_pass({.colour = {picture, Begin::Clear}});
+        drawing().begin_pass({.colour = {picture, LoadOp::Clear}});
         drawing().bind_texture(4, light, HostSampler::None);
         drawing().draw({.program = program}, 0, 3);
         drawing().end_pass();
@@ -45,7 +45,7 @@ void main() { o_colour = COLOUR * texture(u_light, vec2(0)); }
         constexpr uint32_t white = 0xFFFFFFFF;
         const TextureLevel level = {.texels = &white, .width = 1, .height = 1};
         const HostTexture input = drawing().make_texture(TexelFormat::Rgba8, {&level, 1});
-        drawing().begin_pass({.colour = {picture, Begin::Clear}});
+        drawing().begin_pass({.colour = {picture, LoadOp::Clear}});
         drawing().bind_vertices(strip, HostBuffer::None);
         drawing().bind_texture(4, input, HostSampler::None);
         drawing().draw({.program = filter, .vertices = &layout, .strip = true}, 0, 4);
@@ -209,9 +209,9 @@ TEXTURE(0) sampler2D u_picture;
   TEXTURE(12)  highp sampler2D  u_tab	;
 BLOCK(3) View { mat4 projection; } view;
 TEXTURE(5) sampler2D u_lights[2];)";
-    EXPECT_EQ(gl_places(shader, "TEXTURE"),
-              (std::vector<GlPlace>{{"u_picture", 0}, {"u_tab", 12}, {"u_lights", 5}}));
-    EXPECT_EQ(gl_places(shader, "BLOCK"), (std::vector<GlPlace>{{"View", 3}}));
+    EXPECT_EQ(gl_slots(shader, "TEXTURE"),
+              (std::vector<GlSlot>{{"u_picture", 0}, {"u_tab", 12}, {"u_lights", 5}}));
+    EXPECT_EQ(gl_slots(shader, "BLOCK"), (std::vector<GlSlot>{{"View", 3}}));
 }
 
 }  // namespace

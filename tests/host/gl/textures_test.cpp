@@ -24,7 +24,7 @@ void main() { o_colour = texture(u_texture, gl_FragCoord.xy / 4); }
     std::vector<uint32_t> show(HostTexture texture, const SamplerDesc& sampling = {}) {
         const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
         const HostSampler sampler = drawing().make_sampler(sampling);
-        drawing().begin_pass({.colour = {picture, Begin::Anything}});
+        drawing().begin_pass({.colour = {picture, LoadOp::DontCare}});
         drawing().bind_texture(2, texture, sampler);
         drawing().draw({.program = shown_}, 0, 3);
         drawing().end_pass();
@@ -79,7 +79,7 @@ void main() {
 }
 )"});
     const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 2, 1);
-    drawing().begin_pass({.colour = {picture, Begin::Anything}});
+    drawing().begin_pass({.colour = {picture, LoadOp::DontCare}});
     drawing().bind_texture(0, texture, HostSampler::None);
     drawing().bind_texture(1, palette, HostSampler::None);
     drawing().draw({.program = look_up}, 0, 3);
@@ -148,7 +148,7 @@ TEST_P(TextureTest, CopiesPicturesAndDepth) {
 
     const std::array depths = {drawing().make_picture(TexelFormat::Depth24, 4, 4),
                                drawing().make_picture(TexelFormat::Depth24, 4, 4)};
-    drawing().begin_pass({.depth = {depths[0], Begin::Clear, 0.2f}});
+    drawing().begin_pass({.depth = {depths[0], LoadOp::Clear, 0.2f}});
     drawing().end_pass();
     drawing().copy_picture(depths[0], {0, 0, 4, 4}, depths[1], {0, 0, 4, 4});
     EXPECT_EQ(show(depths[1])[0] & 0xFF, 51u);

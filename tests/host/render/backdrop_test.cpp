@@ -14,7 +14,7 @@ TEST_P(BackdropTest, FillsTheWindowWithASoftDarkPicture) {
     Backdrop backdrop(drawing());
     const auto show = [&] {
         backdrop.prepare({640, 480});
-        drawing().begin_window_pass(640, 480, Begin::Clear);
+        drawing().begin_window_pass(640, 480, LoadOp::Clear);
         backdrop.draw();
         drawing().end_pass();
         return window().graphics().read_window(640, 480);

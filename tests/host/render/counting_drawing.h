@@ -26,14 +26,14 @@ public:
     SamplerDesc sampler;                // the last that was made
 
     // What it answers.
-    uint32_t next_fetched = 0;
+    uint32_t next_readback_result = 0;
     uint64_t stamp_step = 1000;  // nanoseconds from one to the next
     bool stamps_ready = true;
 
     bool has_fragment_lists() const override { return fragment_lists; }
     uint32_t max_texture_size() const override { return 16384; }
     uint32_t max_storage_bytes() const override { return storage_bytes; }
-    uint32_t block_alignment() const override { return 256; }
+    uint32_t uniform_block_alignment() const override { return 256; }
 
     HostTexture make_texture(TexelFormat, std::span<const TextureLevel>) override { return new_texture(); }
     HostTexture make_picture(TexelFormat, uint32_t, uint32_t) override { return new_texture(); }
@@ -54,9 +54,9 @@ public:
     }
     void write_buffer(HostBuffer, std::span<const uint8_t> bytes) override { counts.bytes += bytes.size(); }
     void forget_buffer(HostBuffer) override {}
-    void finish_stores() override {}
-    uint32_t fetch_later(HostBuffer, size_t) override { return 0; }
-    uint32_t fetched(uint32_t) override { return next_fetched; }
+    void storage_barrier() override {}
+    uint32_t request_readback(HostBuffer, size_t) override { return 0; }
+    uint32_t readback_result(uint32_t) override { return next_readback_result; }
 
     void set_program_cache(const std::string&) override {}
     HostProgram make_program(const ProgramText& text) override {
@@ -74,23 +74,23 @@ public:
     uint32_t programs_compiled() const override { return static_cast<uint32_t>(programs.size()); }
 
     void begin_pass(const Pass&) override { ++counts.passes; }
-    void begin_window_pass(uint32_t, uint32_t, Begin) override { ++counts.passes; }
+    void begin_window_pass(uint32_t, uint32_t, LoadOp) override { ++counts.passes; }
     void end_pass() override {}
     void set_viewport(const Area&) override {}
     void set_scissor(const std::optional<Area>&) override {}
     void clear(const Area&, const std::array<float, 4>&) override {}
     void bind_texture(uint32_t, HostTexture, HostSampler) override { ++counts.binds; }
-    void bind_block(uint32_t, HostBuffer, size_t, size_t) override { ++counts.binds; }
+    void bind_uniform_block(uint32_t, HostBuffer, size_t, size_t) override { ++counts.binds; }
     void bind_storage(uint32_t, HostBuffer) override { ++counts.binds; }
     void bind_image(uint32_t, HostTexture) override { ++counts.binds; }
     void bind_vertices(HostBuffer, HostBuffer) override { ++counts.binds; }
     void draw(const Pipeline&, uint32_t, uint32_t) override { ++counts.draws; }
     void draw_indexed(const Pipeline&, uint32_t, uint32_t, uint32_t) override { ++counts.draws; }
 
-    void begin_sample_count() override {}
-    uint32_t end_sample_count() override { return 0; }
-    bool any_samples(uint32_t) override { return false; }
-    void draw_only_after(std::optional<uint32_t>) override {}
+    void begin_occlusion_query() override {}
+    uint32_t end_occlusion_query() override { return 0; }
+    bool any_samples_passed(uint32_t) override { return false; }
+    void draw_only_if_passed(std::optional<uint32_t>) override {}
 
     bool has_stamps() const override { return stamps; }
     uint32_t make_stamp() override { return ++stamp_; }

@@ -53,7 +53,7 @@ void measure() {
         const std::unique_ptr<Drawing> drawing = card->make_drawing();
         const HostTexture picture = drawing->make_picture(TexelFormat::Rgba8, 640, 480);
         const double time = frame_time(*drawing, *scene, picture, [&] {
-            drawing->begin_window_pass(640, 480, Begin::Clear);
+            drawing->begin_window_pass(640, 480, LoadOp::Clear);
             drawing->end_pass();
             card->present(false);
         });

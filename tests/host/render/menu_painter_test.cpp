@@ -46,7 +46,7 @@ TEST_P(MenuPainterTest, DrawsImagesInTheirPlacesOverWhatIsThere) {
 
     MenuPainter painter(drawing());
     painter.take(menu);
-    drawing().begin_window_pass(640, 480, Begin::Clear);
+    drawing().begin_window_pass(640, 480, LoadOp::Clear);
     drawing().clear(everywhere, {1, 1, 1, 1});
     painter.draw();
     drawing().end_pass();
@@ -56,7 +56,7 @@ TEST_P(MenuPainterTest, DrawsImagesInTheirPlacesOverWhatIsThere) {
                  {299, 60, 0x00FF00}, {300, 60, 0x7F7F7F}, {200, 110, 0x7F7F7F}, {200, 49, 0x7F7F7F}};
     for (const auto& c : cases) EXPECT_EQ(shown(c.x, c.y), c.colour) << c.x << ", " << c.y;
 
-    const SizedPicture apart = painter.draw_apart();
+    const ResizablePicture apart = painter.draw_apart();
     EXPECT_EQ(pixel(apart, 640, 120, 479 - 50) & 0xFFFFFF, 0x0000FFU);
     EXPECT_EQ(pixel(apart, 640, 299, 479 - 109) & 0xFFFFFF, 0x00FF00U);
     EXPECT_EQ(pixel(apart, 640, 299, 479 - 110) & 0xFFFFFF, 0U);
@@ -73,13 +73,13 @@ TEST_P(MenuPainterTest, ShowsEachPicturesOwnImages) {
         menu->images = {image(1, texels, Filter::Trilinear)};
         add_quad(*menu, 0, everywhere, everywhere, 0xFFFFFFFF);
         painter.take(std::move(menu));
-        drawing().begin_window_pass(640, 480, Begin::Clear);
+        drawing().begin_window_pass(640, 480, LoadOp::Clear);
         painter.draw();
         drawing().end_pass();
         EXPECT_EQ(shown(320, 240), colour & 0xFFFFFF);
     }
     painter.take(nullptr);
-    drawing().begin_window_pass(640, 480, Begin::Clear);
+    drawing().begin_window_pass(640, 480, LoadOp::Clear);
     painter.draw();
     drawing().end_pass();
     EXPECT_EQ(shown(320, 240), 0U);

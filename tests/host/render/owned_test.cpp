@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "host/render/counting_drawing.h"
-#include "host/render/sized_picture.h"
+#include "host/render/resizable_picture.h"
 
 namespace ivra {
 namespace {
@@ -58,9 +58,9 @@ TEST(Owned, EndsNothingWhereTheCardIsInTrouble) {
     picture.reset();
 }
 
-TEST(SizedPicture, LeavesTheCardBeforeAnotherSizeComes) {
+TEST(ResizablePicture, LeavesTheCardBeforeAnotherSizeComes) {
     HoldingDrawing drawing;
-    SizedPicture picture(drawing, TexelFormat::Rgba8);
+    ResizablePicture picture(drawing, TexelFormat::Rgba8);
     EXPECT_TRUE(picture.set_size(640, 480));
     EXPECT_FALSE(picture.set_size(640, 480));
     EXPECT_TRUE(picture.set_size(640, 960));

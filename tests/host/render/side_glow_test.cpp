@@ -23,7 +23,7 @@ TEST_P(SideGlowTest, FadesFromThePicturesEdgeToTheWindows) {
     const Area place = {160, 120, 320, 240};
     SideGlow glow(drawing());
     glow.prepare({texture, 640, 480}, place, window_size);
-    drawing().begin_window_pass(640, 480, Begin::Clear);
+    drawing().begin_window_pass(640, 480, LoadOp::Clear);
     glow.draw(place, window_size);
     drawing().end_pass();
 

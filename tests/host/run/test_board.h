@@ -48,7 +48,7 @@ public:
         std::ranges::copy(memory.bytes, own->second.begin());
         return true;
     }
-    bool memories_are_spoilt() const override { return spoilt; }
+    bool should_revert_memories() const override { return spoilt; }
 
     CardReader* card_reader() override { return cards; }
 

@@ -80,6 +80,7 @@ protected:
                 if (menus_->menu().kit().has_popup()) hand.choose();
                 answer();
                 restore();
+                see();
             }
             hand.go_to_next_page();
             page = static_cast<MenuTab>(static_cast<int>(page) + 1);

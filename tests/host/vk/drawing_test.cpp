@@ -94,7 +94,7 @@ void main() { o_colour = texture(u_texture, vec2(0)); }
     const TextureLevel level = {.texels = &texel, .width = 1, .height = 1};
     std::vector<HostTexture> textures(3000);
     for (HostTexture& texture : textures) texture = drawing().make_texture(TexelFormat::Rgba8, {&level, 1});
-    drawing().begin_pass({.colour = {picture, Begin::Clear}});
+    drawing().begin_pass({.colour = {picture, LoadOp::Clear}});
     for (size_t i = 0; i < 600; ++i) {
         drawing().bind_texture(0, textures[5 * i], HostSampler::None);
         const Blending adds = {Factor::One, Factor::One, Factor::One,
@@ -109,7 +109,7 @@ void main() { o_colour = texture(u_texture, vec2(0)); }
 TEST_F(VulkanDrawingTest, WhatTheCardStillReadsStays) {
     card.is_busy = true;
     const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
-    drawing().begin_pass({.colour = {picture, Begin::Clear}});
+    drawing().begin_pass({.colour = {picture, LoadOp::Clear}});
     drawing().end_pass();
     drawing().flush();
     const uint32_t gone = card.images_gone;

@@ -3,7 +3,7 @@
 
 #include "host/gl/window_fixture.h"
 #include "host/render/hikaru/picture.h"
-#include "host/render/window_picture.h"
+#include "host/render/picture_scaler.h"
 #include "machine/hikaru/gpu/command_list.h"
 
 namespace ivra {
@@ -31,7 +31,7 @@ TEST(FirstFrames, FindTheirPipelines) {
     more_changes() = {};
     ASSERT_TRUE(window);
     Drawing& drawing = window.drawing();
-    WindowPicture in_window(drawing);
+    PictureScaler in_window(drawing);
     hikaru::Picture picture;
     picture.prepare(drawing, [](uint32_t, uint32_t) { return true; });
     const uint32_t prepared = pipelines;

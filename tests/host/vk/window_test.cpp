@@ -66,7 +66,7 @@ protected:
 
     HostGraphics& graphics() { return window_->graphics(); }
     void show(bool late = false, uint32_t width = 640, uint32_t height = 480) {
-        window_->drawing().begin_window_pass(width, height, Begin::Clear);
+        window_->drawing().begin_window_pass(width, height, LoadOp::Clear);
         window_->drawing().end_pass();
         graphics().present(late);
     }

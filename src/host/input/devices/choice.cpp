@@ -24,7 +24,7 @@ std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
 namespace {
 
 // Which of these the players have. What was plugged in again has another number.
-PlayerIds still_owned(std::span<const PluggedDevice> devices, const OwnDevices& own, Taking taking) {
+PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices& own, AssignmentRule rule) {
     PlayerIds ids{};
     const auto look_for = [&](auto is_same) {
         for (size_t player = 0; player < ids.size(); ++player) {
@@ -46,12 +46,12 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const OwnDevices& 
         });
     // Whoever plays alone is player 1, with the one that is left. So is who lost theirs, in the next game.
     const bool is_player_1s =
-        taking == Taking::AnythingAlone || (taking == Taking::Anything && !is_player_2s);
+        rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
 }
 
-PlayerIds choose(std::span<const PluggedDevice> devices, const PlayerWishes& wishes, const PlayerIds& current,
-                 Taking taking) {
+PlayerIds choose(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
+                 const PlayerIds& current, AssignmentRule rule) {
     using Fits = std::function<bool(const PluggedDevice&, const WantedDevice&, uint32_t current)>;
     const auto is_wanted_kind = [](const PluggedDevice& device, const WantedDevice& wanted) {
         return !wanted.guid.empty() && device.guid == wanted.guid;
@@ -74,10 +74,10 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const PlayerWishes& wis
             if (chosen[player] != 0) continue;
             // The other player has theirs in hand until they get another one.
             const size_t other = 1 - player;
-            const bool is_in_hand = taking == Taking::WhatIsFree && chosen[other] == 0;
+            const bool is_in_hand = rule == AssignmentRule::WhatIsFree && chosen[other] == 0;
             const uint32_t taken = is_in_hand ? current[other] : chosen[other];
             const auto device = std::ranges::find_if(devices, [&](const PluggedDevice& free) {
-                return free.id != taken && fits(free, wishes[player], current[player]);
+                return free.id != taken && fits(free, wanted_devices[player], current[player]);
             });
             if (device != devices.end()) chosen[player] = device->id;
         }
@@ -87,16 +87,16 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const PlayerWishes& wis
 
 }  // namespace
 
-PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,
-                         const OwnDevices& own, Taking taking) {
-    return choose(devices, wishes, still_owned(devices, own, taking), taking);
+PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
+                         const LastDevices& own, AssignmentRule rule) {
+    return choose(devices, wanted_devices, still_owned(devices, own, rule), rule);
 }
 
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
-                        const PlayerWishes& wishes, const OwnDevices& own, Taking taking) {
+                        const WantedDevices& wanted_devices, const LastDevices& own, AssignmentRule rule) {
     std::vector<PluggedDevice> devices(wheels.begin(), wheels.end());
     devices.insert(devices.end(), others.begin(), others.end());
-    PlayerIds kept = still_owned(devices, own, taking);
+    PlayerIds kept = still_owned(devices, own, rule);
     const auto is_wheel = [&](uint32_t id) { return std::ranges::count(wheels, id, &PluggedDevice::id) > 0; };
     auto free_wheels = std::ranges::count_if(wheels, [&](const PluggedDevice& wheel) {
         return wheel.has_buttons && std::ranges::count(kept, wheel.id) == 0;
@@ -106,7 +106,7 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
         id = 0;
         --free_wheels;
     }
-    return choose(devices, wishes, kept, taking);
+    return choose(devices, wanted_devices, kept, rule);
 }
 
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted) {

@@ -26,24 +26,24 @@ struct WantedDevice {
 };
 
 using PlayerIds = std::array<uint32_t, 2>;
-using PlayerWishes = std::array<WantedDevice, 2>;
-using OwnDevices = std::array<PluggedDevice, 2>;  // the last that each player had
+using WantedDevices = std::array<WantedDevice, 2>;
+using LastDevices = std::array<PluggedDevice, 2>;  // the last that each player had
 
 // Whether a player may get what the other one has: as they choose, but not as a device comes or goes. Whoever
 // plays alone always may.
-enum class Taking : uint8_t { WhatIsFree, Anything, AnythingAlone };
+enum class AssignmentRule : uint8_t { WhatIsFree, Anything, AnythingAlone };
 
 // Their numbers. SDL lists what was plugged in again after all others; the ports stay as they are.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
 // Each player gets the device they chose, or keeps theirs, or takes the next free one. Pedals alone come
 // last, and a player keeps them only until a wheel or a stick is plugged in.
-PlayerIds choose_devices(std::span<const PluggedDevice> devices, const PlayerWishes& wishes,
-                         const OwnDevices& own, Taking taking);
+PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
+                         const LastDevices& own, AssignmentRule rule);
 
 // The same for a game with a steering wheel: wheels go to players before other joysticks do.
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
-                        const PlayerWishes& wishes, const OwnDevices& own, Taking taking);
+                        const WantedDevices& wanted_devices, const LastDevices& own, AssignmentRule rule);
 
 // Whether this is the one among equal ones: by its lasting name, or by the path that it has now.
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);

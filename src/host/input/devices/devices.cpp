@@ -12,11 +12,11 @@ namespace ivra {
 
 namespace {
 
-PlayerWishes wishes_for_pads(const PlayerSettings& settings) {
+WantedDevices wanted_pads(const PlayerSettings& settings) {
     const auto& [first, second] = settings.devices;
     return {{{first.pad, first.pad_path}, {second.pad, second.pad_path}}};
 }
-PlayerWishes wishes_for_joysticks(const PlayerSettings& settings) {
+WantedDevices wanted_joysticks(const PlayerSettings& settings) {
     const auto& [first, second] = settings.devices;
     return {{{first.joystick, first.joystick_path}, {second.joystick, second.joystick_path}}};
 }
@@ -29,8 +29,8 @@ std::vector<uint32_t> device_ids(SDL_JoystickID* (*list)(int*)) {
     return in_order_of_ports(devices);
 }
 
-Taking taking_when_chosen(const Game& game) {
-    return has_second_player(game) ? Taking::Anything : Taking::AnythingAlone;
+AssignmentRule rule_when_chosen(const Game& game) {
+    return has_second_player(game) ? AssignmentRule::Anything : AssignmentRule::AnythingAlone;
 }
 
 void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
@@ -44,18 +44,18 @@ Devices::Devices(GamepadSystem& system, const Game& game, const PlayerSettings& 
     : system_(system),
       tunings_(std::move(tunings)),
       is_steered_(has_control(game, ControlRole::Steer)),
-      when_chosen_(taking_when_chosen(game)),
-      when_plugged_(has_second_player(game) ? Taking::WhatIsFree : when_chosen_),
+      when_chosen_(rule_when_chosen(game)),
+      when_plugged_(has_second_player(game) ? AssignmentRule::WhatIsFree : when_chosen_),
       open_motor_(std::move(open_motor)) {
     for (const SDL_JoystickID id : device_ids(SDL_GetGamepads)) add_pad(id);
     for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
-    pad_wishes_ = wishes_for_pads(settings);
-    joystick_wishes_ = wishes_for_joysticks(settings);
+    wanted_pads_ = wanted_pads(settings);
+    wanted_joysticks_ = wanted_joysticks(settings);
     // After a reset, and in the library, everybody keeps theirs.
     const bool is_another_game = std::exchange(system.game, game.name) != game.name && game.is_played;
-    const Taking taking = is_another_game ? when_chosen_ : when_plugged_;
-    choose_pads(taking);
-    choose_joysticks(taking);
+    const AssignmentRule rule = is_another_game ? when_chosen_ : when_plugged_;
+    choose_pads(rule);
+    choose_joysticks(rule);
     for (const auto& pad : pads_) tell_if_waiting(*pad);
 }
 
@@ -150,38 +150,39 @@ bool Devices::remove(const char* kind, std::vector<std::unique_ptr<Device>>& dev
     return true;
 }
 
-PlayerIds Devices::fitting_pads(const PlayerWishes& wishes, Taking taking) const {
+PlayerIds Devices::fitting_pads(const WantedDevices& wanted_devices, AssignmentRule rule) const {
     std::vector<PluggedDevice> plugged;
     for (const auto& pad : pads_) plugged.push_back(pad->device());
-    return choose_devices(plugged, wishes, system_.pads, taking);
+    return choose_devices(plugged, wanted_devices, system_.pads, rule);
 }
 
-PlayerIds Devices::fitting_joysticks(const PlayerWishes& wishes, bool is_steered, Taking taking) const {
+PlayerIds Devices::fitting_joysticks(const WantedDevices& wanted_devices, bool is_steered,
+                                     AssignmentRule rule) const {
     std::vector<PluggedDevice> wheels;
     std::vector<PluggedDevice> others;
     for (const auto& joystick : joysticks_)
         (joystick->is_wheel() ? wheels : others).push_back(joystick->device());
-    return is_steered ? choose_wheels(wheels, others, wishes, system_.joysticks, taking)
-                      : choose_devices(others, wishes, system_.joysticks, taking);
+    return is_steered ? choose_wheels(wheels, others, wanted_devices, system_.joysticks, rule)
+                      : choose_devices(others, wanted_devices, system_.joysticks, rule);
 }
 
 PlayerIds Devices::pads_in(const Game& game, const PlayerSettings& settings) const {
-    return fitting_pads(wishes_for_pads(settings), taking_when_chosen(game));
+    return fitting_pads(wanted_pads(settings), rule_when_chosen(game));
 }
 
 PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings) const {
-    return fitting_joysticks(wishes_for_joysticks(settings), has_control(game, ControlRole::Steer),
-                             taking_when_chosen(game));
+    return fitting_joysticks(wanted_joysticks(settings), has_control(game, ControlRole::Steer),
+                             rule_when_chosen(game));
 }
 
 // Who has none may get the last one back, unless somebody has chosen anew.
 template <class Device>
-void Devices::remember(OwnDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
-                       const PlayerIds& ids, const PlayerWishes& wishes, Taking taking) {
+void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
+                       const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
     // As the next game begins, player 2's only one may be switched off. What is chosen for that game counts.
     const bool is_off =
-        own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wishes == PlayerWishes();
-    const bool may_come_back = taking == Taking::WhatIsFree || is_off;
+        own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
+    const bool may_come_back = rule == AssignmentRule::WhatIsFree || is_off;
     for (size_t player = 0; player < own.size(); ++player) {
         if (const Device* const device = find(devices, ids[player]))
             own[player] = device->device();
@@ -190,19 +191,19 @@ void Devices::remember(OwnDevices& own, const std::vector<std::unique_ptr<Device
     }
 }
 
-void Devices::choose_pads(Taking taking) {
-    const PlayerIds before = std::exchange(pad_ids_, fitting_pads(pad_wishes_, taking));
-    remember(system_.pads, pads_, pad_ids_, pad_wishes_, taking);
+void Devices::choose_pads(AssignmentRule rule) {
+    const PlayerIds before = std::exchange(pad_ids_, fitting_pads(wanted_pads_, rule));
+    remember(system_.pads, pads_, pad_ids_, wanted_pads_, rule);
     for (size_t player = 0; player < before.size(); ++player) {
         const Pad* const own = pad(player);
         if (own && pad_ids_[player] != before[player]) tell_choice("pad", own->device(), player);
     }
 }
 
-void Devices::choose_joysticks(Taking taking) {
+void Devices::choose_joysticks(AssignmentRule rule) {
     const PlayerIds before =
-        std::exchange(joystick_ids_, fitting_joysticks(joystick_wishes_, is_steered_, taking));
-    remember(system_.joysticks, joysticks_, joystick_ids_, joystick_wishes_, taking);
+        std::exchange(joystick_ids_, fitting_joysticks(wanted_joysticks_, is_steered_, rule));
+    remember(system_.joysticks, joysticks_, joystick_ids_, wanted_joysticks_, rule);
     for (size_t player = 0; player < before.size(); ++player) {
         if (joystick_ids_[player] == before[player]) continue;
         if (Joystick* const lost = find(joysticks_, before[player])) lost->let_go();
@@ -213,10 +214,10 @@ void Devices::choose_joysticks(Taking taking) {
 void Devices::take_settings(const PlayerSettings& settings, PadTunings tunings) {
     tunings_ = std::move(tunings);
     for (const auto& pad : pads_) pad->tune(tunings_);
-    const PlayerWishes pads = wishes_for_pads(settings), joysticks = wishes_for_joysticks(settings);
+    const WantedDevices pads = wanted_pads(settings), joysticks = wanted_joysticks(settings);
     const std::optional<DeviceKind> chosen = std::exchange(new_choice_, {});
-    if (std::exchange(pad_wishes_, pads) != pads || chosen == DeviceKind::Pad) choose_pads(when_chosen_);
-    if (std::exchange(joystick_wishes_, joysticks) != joysticks || chosen == DeviceKind::Joystick)
+    if (std::exchange(wanted_pads_, pads) != pads || chosen == DeviceKind::Pad) choose_pads(when_chosen_);
+    if (std::exchange(wanted_joysticks_, joysticks) != joysticks || chosen == DeviceKind::Joystick)
         choose_joysticks(when_chosen_);
 }
 

@@ -62,28 +62,29 @@ private:
     bool add_joystick(SDL_JoystickID id);
     template <class Device>
     static bool remove(const char* kind, std::vector<std::unique_ptr<Device>>& devices, SDL_JoystickID id);
-    PlayerIds fitting_pads(const PlayerWishes& wishes, Taking taking) const;
-    PlayerIds fitting_joysticks(const PlayerWishes& wishes, bool is_steered, Taking taking) const;
-    void choose_pads(Taking taking);
-    void choose_joysticks(Taking taking);
+    PlayerIds fitting_pads(const WantedDevices& wanted_devices, AssignmentRule rule) const;
+    PlayerIds fitting_joysticks(const WantedDevices& wanted_devices, bool is_steered,
+                                AssignmentRule rule) const;
+    void choose_pads(AssignmentRule rule);
+    void choose_joysticks(AssignmentRule rule);
     template <class Device>
-    static void remember(OwnDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
-                         const PlayerIds& ids, const PlayerWishes& wishes, Taking taking);
+    static void remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
+                         const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule);
     void tell_if_waiting(const Pad& pad) const;
 
     GamepadSystem& system_;
     PadTunings tunings_;
     const bool is_steered_;
-    const Taking when_chosen_;   // also as another game begins
-    const Taking when_plugged_;  // as one comes or goes
+    const AssignmentRule when_chosen_;   // also as another game begins
+    const AssignmentRule when_plugged_;  // as one comes or goes
     const OpenWheelMotor open_motor_;
 
     std::vector<std::unique_ptr<Pad>> pads_;  // these as they were plugged in
     std::vector<std::unique_ptr<Joystick>> joysticks_;
     PlayerIds pad_ids_{};
     PlayerIds joystick_ids_{};
-    PlayerWishes pad_wishes_;
-    PlayerWishes joystick_wishes_;
+    WantedDevices wanted_pads_;
+    WantedDevices wanted_joysticks_;
     std::optional<DeviceKind> new_choice_;
     bool is_away_ = false;
 };

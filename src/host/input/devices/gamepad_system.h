@@ -27,7 +27,7 @@ public:
 
     // What the games before found out.
     std::string game;  // the last one
-    OwnDevices pads, joysticks;
+    LastDevices pads, joysticks;
     std::map<uint32_t, AxisRests> axis_rests;  // by SDL's numbers. What is plugged in again has a new one
 
 private:

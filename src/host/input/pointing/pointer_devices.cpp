@@ -72,17 +72,17 @@ std::string PointerDevice::port_name() const {
 }
 
 PointerDevices::PointerDevices(std::unique_ptr<SystemDevices> system) : system_(std::move(system)) {
-    look_around();
+    rescan();
 }
 
 bool PointerDevices::refresh() {
     if (!system_->have_changed()) return false;
-    look_around();
+    rescan();
     ++version_;
     return true;
 }
 
-void PointerDevices::look_around() {
+void PointerDevices::rescan() {
     std::vector<PluggedMouse> plugged = system_->mice();
     for (PointerDevice& device : devices_) {
         const auto same = std::ranges::find_if(

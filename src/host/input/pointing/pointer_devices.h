@@ -55,7 +55,7 @@ public:
     std::vector<ListedGun> listed(const GunNames& lines) const;
 
 private:
-    void look_around();
+    void rescan();
     void name_devices();
 
     const std::unique_ptr<SystemDevices> system_;

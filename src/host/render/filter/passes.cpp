@@ -33,7 +33,7 @@ std::vector<std::pair<std::string, size_t>> pictures_before(size_t pass) {
 
 // --- What stays the same from frame to frame
 
-FilterPasses::FilterPasses(Drawing& drawing, WindowPicture& copier, FilterPreset preset)
+FilterPasses::FilterPasses(Drawing& drawing, PictureScaler& copier, FilterPreset preset)
     : drawing_(drawing),
       copier_(copier),
       preset_(std::move(preset)),
@@ -41,7 +41,7 @@ FilterPasses::FilterPasses(Drawing& drawing, WindowPicture& copier, FilterPreset
       passes_(preset_.passes.size()),
       pictures_(preset_.passes.size()) {}
 
-std::unique_ptr<FilterPasses> FilterPasses::make(Drawing& drawing, WindowPicture& copier,
+std::unique_ptr<FilterPasses> FilterPasses::make(Drawing& drawing, PictureScaler& copier,
                                                  FilterPreset preset) {
     std::unique_ptr<FilterPasses> made(new FilterPasses(drawing, copier, std::move(preset)));
     for (size_t i = 0; i < made->passes_.size(); ++i)
@@ -64,7 +64,7 @@ bool FilterPasses::make_pass(size_t number) {
         const std::string texture = name + "Texture";
         if (!name.empty() && !drawing_.has_uniform(pass.program, texture)) continue;
         const size_t place = pass.readings.size();
-        if (place == Drawing::texture_places) return refuse("a pass reads too many pictures");
+        if (place == Drawing::texture_slots) return refuse("a pass reads too many pictures");
         if (!set(number, texture, static_cast<int32_t>(place))) return false;
         const bool linear = picture == 0 || preset_.passes[picture - 1].linear;
         pass.readings.push_back({picture, sampler(picture, linear || (is_last && picture == number))});
@@ -118,7 +118,7 @@ bool FilterPasses::fit(uint32_t base_width, const WindowSize& viewport) {
             if (picture.texture == HostTexture::None) return refuse("the card has no room for its pictures");
         }
         picture.size = size;
-        drawing_.begin_pass({.colour = {picture.texture, Begin::Clear, black}});
+        drawing_.begin_pass({.colour = {picture.texture, LoadOp::Clear, black}});
         drawing_.end_pass();
     }
     if (drawing_.take_errors()) return refuse("the card has no room for its pictures");
@@ -172,7 +172,7 @@ bool FilterPasses::show(const PictureInfo& picture, const Area& place, const Win
             drawing_.set_viewport(
                 {0, 0, static_cast<int32_t>(target.size.width), static_cast<int32_t>(target.size.height)});
         } else {
-            drawing_.begin_window_pass(window.width, window.height, Begin::Clear);
+            drawing_.begin_window_pass(window.width, window.height, LoadOp::Clear);
             drawing_.set_viewport(place);
         }
         draw(i);

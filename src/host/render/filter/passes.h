@@ -21,14 +21,14 @@
 #include "host/render/filter/preset.h"
 #include "host/render/filter/sizes.h"
 #include "host/render/owned.h"
-#include "host/render/window_picture.h"
+#include "host/render/picture_scaler.h"
 
 namespace ivra {
 
 class FilterPasses {
 public:
     // None, after one error line, when the card refuses a pass.
-    static std::unique_ptr<FilterPasses> make(Drawing& drawing, WindowPicture& copier, FilterPreset preset);
+    static std::unique_ptr<FilterPasses> make(Drawing& drawing, PictureScaler& copier, FilterPreset preset);
 
     size_t count() const { return passes_.size(); }
     // Fills the window. False, after one error line, when it cannot: the preset is of no use then.
@@ -48,7 +48,7 @@ private:
         std::vector<Reading> readings;  // by the places where they are bound
     };
 
-    FilterPasses(Drawing& drawing, WindowPicture& copier, FilterPreset preset);
+    FilterPasses(Drawing& drawing, PictureScaler& copier, FilterPreset preset);
     bool make_pass(size_t number);
     HostSampler sampler(size_t picture, bool linear);
     bool fit(uint32_t base_width, const WindowSize& viewport);
@@ -61,7 +61,7 @@ private:
     bool refuse(const std::string& why) const;
 
     Drawing& drawing_;
-    WindowPicture& copier_;
+    PictureScaler& copier_;
     const FilterPreset preset_;
     const Owned<HostBuffer> corners_;  // four of each pass
     std::vector<Pass> passes_;

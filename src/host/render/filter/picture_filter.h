@@ -11,7 +11,7 @@
 #include <string>
 
 #include "host/render/filter/passes.h"
-#include "host/render/window_picture.h"
+#include "host/render/picture_scaler.h"
 
 namespace ivra {
 
@@ -27,7 +27,7 @@ private:
     void tell();
 
     Drawing& drawing_;
-    WindowPicture plain_;
+    PictureScaler plain_;
     std::string preset_;  // also of one that was refused, so that it is tried once
     std::unique_ptr<FilterPasses> passes_;
     bool is_told_ = false;  // that it works

@@ -45,7 +45,7 @@ SceneRenderer::SceneRenderer(Drawing& drawing)
       picture_(drawing, TexelFormat::Rgba8) {}
 
 void SceneRenderer::forget_pictures() {
-    for (SizedPicture* const picture : {&shown_, &see_through_, &depths_, &picture_}) picture->reset();
+    for (ResizablePicture* const picture : {&shown_, &see_through_, &depths_, &picture_}) picture->reset();
 }
 
 void SceneRenderer::take_chips(const Scene& scene) {
@@ -65,10 +65,11 @@ void SceneRenderer::take_chips(const Scene& scene) {
 void SceneRenderer::set_size(const PictureSettings& settings) {
     const uint32_t width = settings.width(), height = settings.height();
     if (!picture_.set_size(width, height)) return;
-    for (SizedPicture* const picture : {&shown_, &see_through_, &depths_}) picture->set_size(width, height);
-    drawing_.begin_pass({.colour = {shown_, Begin::Clear},
-                         .second_colour = {see_through_, Begin::Clear},
-                         .depth = {.picture = depths_, .begin = Begin::Clear, .clear = 0}});
+    for (ResizablePicture* const picture : {&shown_, &see_through_, &depths_})
+        picture->set_size(width, height);
+    drawing_.begin_pass({.colour = {shown_, LoadOp::Clear},
+                         .second_colour = {see_through_, LoadOp::Clear},
+                         .depth = {.picture = depths_, .load_op = LoadOp::Clear, .clear = 0}});
     drawing_.end_pass();
     are_empty_ = true;
 }
@@ -95,7 +96,7 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     drawing_.write_buffer(vertices_, bytes_of(pieces.vertices));
 
     drawing_.begin_pass({.colour = {shown_}, .second_colour = {see_through_}, .depth = {depths_}});
-    drawing_.bind_block(0, block_, 0, sizeof(Block));
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(Block));
     drawing_.bind_texture(0, transparent_, HostSampler::None);
     drawing_.bind_vertices(vertices_, HostBuffer::None);
     for (const Pieces::Range& range : pieces.ranges)
@@ -110,8 +111,8 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
 }
 
 PictureInfo SceneRenderer::picture() {
-    drawing_.begin_pass({.colour = {picture_, Begin::Anything}});
-    drawing_.bind_block(0, block_, 0, sizeof(Block));
+    drawing_.begin_pass({.colour = {picture_, LoadOp::DontCare}});
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(Block));
     const HostTexture textures[] = {shown_, see_through_, texels_, palette_texture_};
     for (uint32_t place = 0; place < std::size(textures); ++place)
         drawing_.bind_texture(place, textures[place], HostSampler::None);

@@ -8,7 +8,7 @@
 
 #include "host/render/board_picture.h"
 #include "host/render/owned.h"
-#include "host/render/sized_picture.h"
+#include "host/render/resizable_picture.h"
 #include "machine/gaelco3d/video/scene.h"
 
 namespace ivra::gaelco3d {
@@ -35,7 +35,7 @@ private:
     std::shared_ptr<const std::vector<uint16_t>> palette_;
 
     // As large as the finished picture. What they hold stays from frame to frame.
-    SizedPicture shown_, see_through_, depths_, picture_;
+    ResizablePicture shown_, see_through_, depths_, picture_;
     bool are_empty_ = true;
 };
 

@@ -19,8 +19,8 @@ PictureInfo Composer::compose(const Composition& composition, HostTexture list, 
     const SceneSize size = {composition.scale, composition.widen};
     finished_.set_size(size.width(), size.height());
     drawing_.write_buffer(block_, bytes_of(std::array{composition}));
-    drawing_.begin_pass({.colour = {finished_, Begin::Anything}});
-    drawing_.bind_block(0, block_, 0, sizeof composition);
+    drawing_.begin_pass({.colour = {finished_, LoadOp::DontCare}});
+    drawing_.bind_uniform_block(0, block_, 0, sizeof composition);
     drawing_.bind_texture(0, list, HostSampler::None);
     drawing_.bind_texture(1, layers.texture(0), HostSampler::None);
     drawing_.bind_texture(2, layers.texture(1), HostSampler::None);

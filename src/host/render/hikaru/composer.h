@@ -4,7 +4,7 @@
 #include "host/render/hikaru/composition.h"
 #include "host/render/hikaru/layers.h"
 #include "host/render/owned.h"
-#include "host/render/sized_picture.h"
+#include "host/render/resizable_picture.h"
 
 namespace ivra::hikaru {
 
@@ -19,7 +19,7 @@ private:
     Drawing& drawing_;
     const Owned<HostProgram> program_;
     const Owned<HostBuffer> block_;
-    SizedPicture finished_;
+    ResizablePicture finished_;
 };
 
 }  // namespace ivra::hikaru

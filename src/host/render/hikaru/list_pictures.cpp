@@ -35,7 +35,7 @@ Area ListPictures::board_area() const {
 }
 
 void ListPictures::blacken(HostTexture picture) {
-    drawing_.begin_pass({.colour = {picture, Begin::Clear, {0, 0, 0, 1}}});
+    drawing_.begin_pass({.colour = {picture, LoadOp::Clear, {0, 0, 0, 1}}});
     drawing_.end_pass();
 }
 
@@ -72,8 +72,8 @@ HostTexture ListPictures::unmixed() {
 void ListPictures::merge(uint32_t number, uint32_t kept_one, uint32_t rate) {
     const std::array<uint32_t, 4> block = {rate};
     drawing_.write_buffer(merge_block_, bytes_of(block));
-    drawing_.begin_pass({.colour = {list(number), Begin::Anything}});
-    drawing_.bind_block(0, merge_block_, 0, sizeof block);
+    drawing_.begin_pass({.colour = {list(number), LoadOp::DontCare}});
+    drawing_.bind_uniform_block(0, merge_block_, 0, sizeof block);
     drawing_.bind_texture(0, unmixed_, HostSampler::None);
     drawing_.bind_texture(1, pictures_[kept_one], HostSampler::None);
     drawing_.draw({.program = merge_}, 0, 3);

@@ -64,7 +64,7 @@ PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& se
     if (!scene.vertices.empty()) drawing_.write_buffer(vertices_, bytes_of(scene.vertices));
 
     drawing_.bind_vertices(vertices_, HostBuffer::None);
-    drawing_.bind_block(0, blocks_, 0, sizeof(SceneBlock));
+    drawing_.bind_uniform_block(0, blocks_, 0, sizeof(SceneBlock));
     drawing_.bind_texture(fog_place, fog_texture_, HostSampler::None);
     for (const Run& run : runs) {
         if (run.is_sorted) {
@@ -72,10 +72,10 @@ PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& se
             draw_sorted(run, SortedPixels(scene.vertices, batches, settings));
             continue;
         }
-        const Begin begin = run.first == 0 ? Begin::Clear : Begin::Keep;
+        const LoadOp load_op = run.first == 0 ? LoadOp::Clear : LoadOp::Load;
         const bool is_last = &run == &runs.back();
-        drawing_.begin_pass({.colour = {picture_, begin, {0, 0, 0, 1}},
-                             .depth = {.picture = depth_, .begin = begin, .clear = 0, .keep = !is_last}});
+        drawing_.begin_pass({.colour = {picture_, load_op, {0, 0, 0, 1}},
+                             .depth = {.picture = depth_, .load_op = load_op, .clear = 0, .keep = !is_last}});
         draw_batches(run);
         drawing_.end_pass();
     }
@@ -97,7 +97,7 @@ std::vector<SceneRenderer::Run> SceneRenderer::runs_of(std::span<const Batch> ba
 
 void SceneRenderer::prepare_draws(const PmxScene& scene, const PictureSettings& settings,
                                   std::span<const Run> runs) {
-    const uint32_t alignment = drawing_.block_alignment();
+    const uint32_t alignment = drawing_.uniform_block_alignment();
     block_bytes_.clear();
     add_block(block_bytes_, scene_block(scene, settings.scale, settings.widen), alignment);
     draws_.clear();
@@ -125,7 +125,7 @@ void SceneRenderer::prepare_draws(const PmxScene& scene, const PictureSettings& 
 
 void SceneRenderer::draw_batches(const Run& run) {
     for (const Draw& draw : std::span(draws_).subspan(run.first, run.count)) {
-        drawing_.bind_block(1, blocks_, draw.block, sizeof(BatchBlock));
+        drawing_.bind_uniform_block(1, blocks_, draw.block, sizeof(BatchBlock));
         drawing_.bind_texture(texture_place, draw.texture, draw.sampler);
         drawing_.draw(draw.pipeline, draw.first_vertex, draw.vertices);
     }
@@ -160,7 +160,7 @@ void SceneRenderer::leave_depth(const Area& area) {
     drawing_.bind_texture(depth_place, depth_before_, HostSampler::None);
     drawing_.draw({.program = depth_program_, .depth_test = DepthTest::Always, .depth_write = true}, 0, 3);
     drawing_.end_pass();
-    drawing_.finish_stores();
+    drawing_.storage_barrier();
 }
 
 }  // namespace ivra::pmx1

@@ -14,7 +14,7 @@
 #include "host/render/pmx1/scene_blocks.h"
 #include "host/render/pmx1/sorted_pixels.h"
 #include "host/render/pmx1/textures.h"
-#include "host/render/sized_picture.h"
+#include "host/render/resizable_picture.h"
 #include "machine/pmx1/scene.h"
 
 namespace ivra::pmx1 {
@@ -67,7 +67,7 @@ private:
     std::vector<Draw> draws_;
     std::vector<uint8_t> block_bytes_;
 
-    SizedPicture picture_, depth_, depth_before_;
+    ResizablePicture picture_, depth_, depth_before_;
 };
 
 }  // namespace ivra::pmx1

@@ -64,7 +64,7 @@ SceneRenderer::SceneRenderer(Drawing& drawing)
       unsorted_depths_(drawing, TexelFormat::Depth32F) {}
 
 void SceneRenderer::forget_pictures() {
-    for (SizedPicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
+    for (ResizablePicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
         picture->reset();
 }
 
@@ -87,7 +87,7 @@ void SceneRenderer::take_memories(const Scene& scene) {
 void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     take_memories(scene);
     const uint32_t width = settings.width(), height = settings.height();
-    for (SizedPicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
+    for (ResizablePicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
         picture->set_size(width, height);
 
     const uint32_t wide_columns = wide_columns_of(settings.widen);
@@ -102,7 +102,7 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
     if (!triangles.vertices.empty()) drawing_.write_buffer(vertices_, bytes_of(triangles.vertices));
 
-    drawing_.bind_block(0, block_, 0, sizeof(Block));
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(Block));
     const HostTexture memories[] = {sheet_texture_, table_texture_, palette_texture_};
     for (uint32_t place = 0; place < std::size(memories); ++place)
         drawing_.bind_texture(place, memories[place], HostSampler::None);
@@ -121,8 +121,8 @@ void SceneRenderer::draw_ranges(const Triangles& triangles, DrawKind kind, const
 }
 
 void SceneRenderer::draw_early(const Triangles& triangles) {
-    drawing_.begin_pass({.colour = {picture_, Begin::Clear, {0, 0, 0, 1}},
-                         .depth = {.picture = depths_, .begin = Begin::Clear}});
+    drawing_.begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 0, 1}},
+                         .depth = {.picture = depths_, .load_op = LoadOp::Clear}});
     for (const Triangles::Range& range : triangles.ranges) {
         if (range.kind >= DrawKind::Late) break;
         Pipeline pipeline = {.program = program_, .vertices = &layout, .write_alpha = false};
@@ -152,8 +152,8 @@ void SceneRenderer::draw_late(const Triangles& triangles) {
 }
 
 void SceneRenderer::draw_panels(const Triangles& triangles) {
-    drawing_.begin_pass({.colour = {before_late_, Begin::Anything},
-                         .depth = {.picture = unsorted_depths_, .begin = Begin::Clear}});
+    drawing_.begin_pass({.colour = {before_late_, LoadOp::DontCare},
+                         .depth = {.picture = unsorted_depths_, .load_op = LoadOp::Clear}});
     draw_ranges(triangles, DrawKind::Unsorted, depth_alone());
     drawing_.end_pass();
 

@@ -11,8 +11,8 @@
 
 #include "host/render/board_picture.h"
 #include "host/render/owned.h"
+#include "host/render/resizable_picture.h"
 #include "host/render/rollext/triangles.h"
-#include "host/render/sized_picture.h"
 #include "machine/rollext/scene.h"
 
 namespace ivra::rollext {
@@ -45,7 +45,7 @@ private:
     std::vector<TableSnapshot> tables_;
 
     // As large as the finished picture.
-    SizedPicture picture_, before_late_, depths_, unsorted_depths_;
+    ResizablePicture picture_, before_late_, depths_, unsorted_depths_;
 };
 
 }  // namespace ivra::rollext

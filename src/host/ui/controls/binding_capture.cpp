@@ -40,14 +40,14 @@ bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
 
 // --- What is asked for
 
-void BindingCapture::ask_for(const Places& places, uint64_t now) {
+void BindingCapture::start_capture(const Places& places, uint64_t now) {
     const bool is_asked_already = asked_ && !places.empty() && places.front() == *asked_;
     if (is_asked_already && asks_for_all()) return skip(now);
     stop();
     if (!is_asked_already && !places.empty()) begin(places, now);
 }
 
-void BindingCapture::ask_for_all(const Places& places, uint64_t now) {
+void BindingCapture::start_capture_of_all(const Places& places, uint64_t now) {
     stop();
     if (places.empty()) return;
     all_ = places;

@@ -1,7 +1,7 @@
 // Asks the player for bindings: what they press, push or move next plays the control that was asked for.
 //
-//     capture.ask_for({steer, gas}, now);  // one after the other; or ask_for_all(), with a time for each
-//     while (capture.asked()) {
+//     capture.start_capture({steer, gas}, now);  // one after the other; or start_capture_of_all(), with a
+//     time for each while (capture.asked()) {
 //         capture.take_event(event);
 //         ...
 //         capture.look(now);  // once a frame
@@ -37,8 +37,8 @@ public:
         : editor_(editor), players_(players), game_(game), choices_(choices), controls_(controls) {}
 
     // Times are in ns. Asking for what is asked for already ends it, or goes on to the next of all.
-    void ask_for(const Places& places, uint64_t now);
-    void ask_for_all(const Places& places, uint64_t now);
+    void start_capture(const Places& places, uint64_t now);
+    void start_capture_of_all(const Places& places, uint64_t now);
     void stop();
     const std::optional<BindingPlace>& asked() const { return asked_; }
     uint32_t refused_key() const { return refused_key_; }  // the last answer, a hotkey's; 0: none

@@ -36,8 +36,8 @@ public:
         const auto& asked = input_.capture.asked();
         if (area("name", {box_.min, {bindings_.min.x, box_.max.y}})) {
             const bool is_asked = asked && group_.is_marked;
-            input_.ask_for(is_asked ? BindingCapture::Places{*asked}
-                                    : places_to_ask_for(input_.rows, group_));
+            input_.start_capture(is_asked ? BindingCapture::Places{*asked}
+                                          : places_to_ask_for(input_.rows, group_));
         }
         for (size_t i = 0; i < texts_.size(); ++i) {
             const float left = i == 0 ? bindings_.min.x : text_left(i) - gap_ / 2;
@@ -47,7 +47,7 @@ public:
             const bool clicked = area("part", {{left, box_.min.y}, {right, box_.max.y}});
             ImGui::PopID();
             const ControlRow& row = input_.rows[group_.rows[i]];
-            if (clicked && row.is_mappable) input_.ask_for({row.place});
+            if (clicked && row.is_mappable) input_.start_capture({row.place});
         }
         return hovered;
     }

@@ -235,7 +235,7 @@ private:
             const bool clicked = ImGui::InvisibleButton("label", {std::max(width, 1.0f), size});
             const bool hovered = ImGui::IsItemHovered();
             ImGui::PopID();
-            if (clicked && row.is_mappable) input_.ask_for({row.place});
+            if (clicked && row.is_mappable) input_.start_capture({row.place});
             is_hovered |= hovered;
             draw_text(list, place,
                       stands_out ? colours.accent

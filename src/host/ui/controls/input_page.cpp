@@ -174,7 +174,7 @@ void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, cons
         if (!can_have_focus || !widgets.focus_item(control + " " + std::to_string(row.place.list))) continue;
         focused_ = row.place;
         if (widgets.focus->press && row.is_mappable)
-            input.ask_for({row.place});
+            input.start_capture({row.place});
         else if (steps.clear)
             editor_.clear(row.place, input.plays().kinds());
         else if (steps.standard)
@@ -375,7 +375,7 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
         editor_.clear_all(input.player, input.now);
     }
     if (!capture_.asks_for_all() && button("Map all", {.icon = Icon::StepForward}))
-        capture_.ask_for_all(places_to_ask_for(input.rows), input.now);
+        capture_.start_capture_of_all(places_to_ask_for(input.rows), input.now);
     return height;
 }
 

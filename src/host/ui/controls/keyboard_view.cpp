@@ -131,7 +131,7 @@ private:
         if (is_bound) {
             ImGui::PushID(placed.key.place);
             ImGui::SetCursorScreenPos(box.min);
-            if (ImGui::InvisibleButton("key", box.size())) input_.ask_for(played);
+            if (ImGui::InvisibleButton("key", box.size())) input_.start_capture(played);
             hovered = ImGui::IsItemHovered();
             ImGui::PopID();
         }

@@ -34,7 +34,7 @@ struct InputContext {
                 .joysticks = players.joysticks(),
                 .numbered = {}};
     }
-    void ask_for(const BindingCapture::Places& places) const { capture.ask_for(places, now); }
+    void start_capture(const BindingCapture::Places& places) const { capture.start_capture(places, now); }
     void choose_player(size_t chosen) {
         capture.stop();
         player = chosen;

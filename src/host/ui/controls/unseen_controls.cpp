@@ -74,7 +74,7 @@ void draw_item(const WidgetContext& widgets, const InputContext& input, const Fl
     const bool clicked = ImGui::InvisibleButton(item.is_chip ? "empty" : "elsewhere", box.size());
     const bool hovered = ImGui::IsItemHovered();
     ImGui::PopID();
-    if (clicked && row.is_mappable) input.ask_for({row.place});
+    if (clicked && row.is_mappable) input.start_capture({row.place});
 
     const bool is_marked = input.marked == row.place;
     if (is_marked && widgets.focus && widgets.focus->moved) ImGui::SetScrollHereY();

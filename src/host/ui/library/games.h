@@ -34,7 +34,7 @@ public:
     std::vector<const LibraryGame*> shown(const LibrarySettings& settings) const;
 
     // For files that may have come, gone or changed. Until it is known, all stays as it is.
-    void look_again() { search_.start(); }
+    void rescan() { search_.start(); }
 
     // Takes over what was found. True when something is other than before.
     bool take_news();

@@ -30,8 +30,8 @@ std::string_view remark_on(const Game& game) {
     return remark == std::end(remarks) ? "" : remark->text;
 }
 
-bool has_unwired_channel(const Hearing& hearing) {
-    return std::ranges::count(hearing.parts(), SoundPartKind::Unwired, &SoundPart::part) != 0;
+bool has_unwired_channel(const SpeakerRouting& routing) {
+    return std::ranges::count(routing.parts(), SoundPartKind::Unwired, &SoundPart::part) != 0;
 }
 
 class AudioPage : public MenuPage {
@@ -60,7 +60,7 @@ private:
     // For the frame that is drawn.
     const Game* game_ = nullptr;
     CabinetSound sound_;
-    std::optional<Hearing> hearing_;
+    std::optional<SpeakerRouting> routing_;
 
     // That the pointer was on in the last frame: of the cabinet, and of the player.
     std::optional<size_t> part_;
@@ -75,8 +75,8 @@ void AudioPage::draw(WidgetContext& widgets, const PageSteps& steps) {
         cabinet_.emplace(world_.choices, game_sound_section(*game_));
     sound_ = cabinet_sound(world_, *game_, world_.edited.runs());
     const bool cuts_woofer = sound_.has_woofer_filter && cabinet_->value("woofer_cutoff") != "off";
-    hearing_.emplace(*game_, sound_.mode, cuts_woofer);
-    if (part_ && *part_ >= hearing_->parts().size()) part_.reset();  // it was another cabinet's
+    routing_.emplace(*game_, sound_.mode, cuts_woofer);
+    if (part_ && *part_ >= routing_->parts().size()) part_.reset();  // it was another cabinet's
 
     const PageColumns columns(widgets);
     draw_picture(widgets, columns.frame());
@@ -111,11 +111,11 @@ void AudioPage::draw_picture(const WidgetContext& widgets, const Box& frame) {
             draw_text(list, {frame.max.x - margin - kind_width, top}, colours.soft_text, kind, spaced);
     }
 
-    const std::string text = part_ ? part_name(hearing_->parts()[*part_]) : hearing_->sentence();
+    const std::string text = part_ ? part_name(routing_->parts()[*part_]) : routing_->sentence();
     const float text_height = std::max(3 * size, wrapped_height(text, width));
     const float text_top = frame.max.y - margin - text_height;
     const Box room = {{frame.min.x + margin, top + size}, {frame.max.x - margin, text_top}};
-    new_part_ = draw_cabinet(widgets, room, *hearing_, game_->seated, part_, speaker_);
+    new_part_ = draw_cabinet(widgets, room, *routing_, game_->seated, part_, speaker_);
     draw_centred_text(list, {frame.min.x + margin, text_top}, part_ ? colours.text : colours.soft_text, text,
                       width);
 }
@@ -134,7 +134,7 @@ std::string AudioPage::mode_help() const {
         return std::string(is_optional ? "This cabinet's woofer is optional. " : "") +
                "Main: without the woofer. Both: with its lows, mixed into your two speakers. Quad: with the "
                "woofer" +
-               (has_unwired_channel(*hearing_) ? " and the fourth channel" : "") +
+               (has_unwired_channel(*routing_) ? " and the fourth channel" : "") +
                ", on a rear pair of speakers.";
     }
     if (sound_.second == "Panel shaker")
@@ -232,7 +232,7 @@ void AudioPage::draw_output(WidgetContext& widgets) {
 }
 
 void AudioPage::draw_speakers(WidgetContext& widgets) {
-    const bool has_four = hearing_->has_four_channels();
+    const bool has_four = routing_->has_four_channels();
     const float side = widgets.scaled(18), gap = widgets.scaled(6);
     const std::vector<uint32_t> speakers =
         has_four
@@ -243,8 +243,8 @@ void AudioPage::draw_speakers(WidgetContext& widgets) {
                            .help = "Point at one: the parts of the cabinet you hear in it light up.",
                            .help_line = has_four ? "4 channels" : "stereo"},
                           {2 * side + gap, has_four ? 2 * side + gap : side}, false);
-    const uint32_t lit = part_ ? hearing_->speakers(hearing_->parts()[*part_]) : speaker_;
-    const uint32_t heard = hearing_->speakers();
+    const uint32_t lit = part_ ? routing_->speakers(routing_->parts()[*part_]) : speaker_;
+    const uint32_t heard = routing_->speakers();
     uint32_t pointed_at = 0;
     for (size_t i = 0; i < speakers.size(); ++i) {
         const ImVec2 corner = {row.control.x + static_cast<float>(i % 2) * (side + gap),

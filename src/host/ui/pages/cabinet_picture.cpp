@@ -81,7 +81,7 @@ Point place_of(SoundPlace at, bool is_seated) {
 
 constexpr float cos_turn = 0.809017f, sin_turn = 0.587785f, cos_tilt = 0.866025f, sin_tilt = 0.5f;
 
-ImVec2 seen(const Point& p) {
+ImVec2 project(const Point& p) {
     return {cos_turn * p.x - sin_turn * p.y, sin_tilt * (sin_turn * p.x + cos_turn * p.y) - cos_tilt * p.z};
 }
 float nearness(const Point& p) {
@@ -98,9 +98,12 @@ struct SeenBlock {
 SeenBlock seen_block(const Block& block) {
     const auto& [a, b, paint] = block;
     const Point middle = {(a.x + b.x) / 2, (a.y + b.y) / 2, (a.z + b.z) / 2};
-    return {{{{seen({a.x, a.y, b.z}), seen({b.x, a.y, b.z}), seen({b.x, b.y, b.z}), seen({a.x, b.y, b.z})},
-              {seen({a.x, b.y, a.z}), seen({b.x, b.y, a.z}), seen({b.x, b.y, b.z}), seen({a.x, b.y, b.z})},
-              {seen({b.x, a.y, a.z}), seen({b.x, b.y, a.z}), seen({b.x, b.y, b.z}), seen({b.x, a.y, b.z})}}},
+    return {{{{project({a.x, a.y, b.z}), project({b.x, a.y, b.z}), project({b.x, b.y, b.z}),
+               project({a.x, b.y, b.z})},
+              {project({a.x, b.y, a.z}), project({b.x, b.y, a.z}), project({b.x, b.y, b.z}),
+               project({a.x, b.y, b.z})},
+              {project({b.x, a.y, a.z}), project({b.x, b.y, a.z}), project({b.x, b.y, b.z}),
+               project({b.x, a.y, b.z})}}},
             paint == Paint::Floor ? -FLT_MAX : nearness(middle),  // all else stands on it
             paint};
 }
@@ -232,19 +235,20 @@ void draw_speaker(const WidgetContext& widgets, const ImVec2& middle, float r, b
         list.AddCircleFilled(middle, 0.2f * r, cone);
 }
 
-std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room, const Hearing& hearing,
-                                   bool is_seated, std::optional<size_t> part, uint32_t speaker) {
+std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room,
+                                   const SpeakerRouting& routing, bool is_seated, std::optional<size_t> part,
+                                   uint32_t speaker) {
     Pen pen(widgets);
     std::vector<SeenBlock> blocks;
     for (const Block& block : is_seated ? std::span<const Block>(seated) : standing)
         blocks.push_back(seen_block(block));
     std::vector<Marker> markers;
-    for (size_t i = 0; i < hearing.parts().size(); ++i) {
-        const SoundPart& sound = hearing.parts()[i];
+    for (size_t i = 0; i < routing.parts().size(); ++i) {
+        const SoundPart& sound = routing.parts()[i];
         if (sound.at == SoundPlace::None) continue;
         const Point place = place_of(sound.at, is_seated);
         const ImVec2 half = half_size(sound.part);
-        markers.push_back({i, seen(place), {pen.scaled(half.x), pen.scaled(half.y)}, nearness(place)});
+        markers.push_back({i, project(place), {pen.scaled(half.x), pen.scaled(half.y)}, nearness(place)});
     }
 
     // All of it fits into the room, with a margin for the markers at its edge.
@@ -283,8 +287,8 @@ std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room
 
     std::optional<size_t> pointed_at;
     for (const Marker& marker : markers) {
-        const SoundPart& sound = hearing.parts()[marker.part];
-        const uint32_t speakers = hearing.speakers(sound);
+        const SoundPart& sound = routing.parts()[marker.part];
+        const uint32_t speakers = routing.speakers(sound);
         const SpeakerLook look = marker.part == part || (speakers & speaker) ? SpeakerLook::PointedAt
                                  : speakers != 0                             ? SpeakerLook::Heard
                                                                              : SpeakerLook::Silent;

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "host/menu_kit/widgets.h"
-#include "host/ui/pages/hearing.h"
+#include "host/ui/pages/speaker_routing.h"
 
 namespace ivra {
 
@@ -16,9 +16,10 @@ enum class SpeakerLook : uint8_t { Silent, Heard, PointedAt };
 void draw_speaker(const WidgetContext& widgets, const ImVec2& middle, float radius, bool is_woofer,
                   SpeakerLook look);
 
-// `speaker`: of the player, that the pointer is on; `part`: of the cabinet, by its place in hearing.parts().
+// `speaker`: of the player, that the pointer is on; `part`: of the cabinet, by its place in routing.parts().
 // Both light up what belongs to them. Returns the part that the pointer is on now.
-std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room, const Hearing& hearing,
-                                   bool is_seated, std::optional<size_t> part, uint32_t speaker);
+std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room,
+                                   const SpeakerRouting& routing, bool is_seated, std::optional<size_t> part,
+                                   uint32_t speaker);
 
 }  // namespace ivra

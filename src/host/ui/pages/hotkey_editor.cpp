@@ -21,7 +21,7 @@ const Hotkeys& HotkeyEditor::hotkeys() {
     return hotkeys_;
 }
 
-void HotkeyEditor::ask_for(const Asked& asked) {
+void HotkeyEditor::start_capture(const Asked& asked) {
     forget();
     asked_ = asked;
     navigation_.emplace(choices_.menu(), hotkeys());

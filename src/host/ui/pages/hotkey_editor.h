@@ -1,7 +1,7 @@
 // Changes the player's hotkeys: one place of a hotkey is asked for, and the next key or pad button goes
 // there.
 //
-//     editor.ask_for({Hotkey::Pause, HotkeyPlace::FirstKey});
+//     editor.start_capture({Hotkey::Pause, HotkeyPlace::FirstKey});
 //     while (editor.asked()) editor.take_event(event);
 //
 // Each change is kept at once. A key belongs to one hotkey alone.
@@ -31,7 +31,7 @@ public:
         HotkeyPlace place;
         bool operator==(const Asked&) const = default;
     };
-    void ask_for(const Asked& asked);
+    void start_capture(const Asked& asked);
     const std::optional<Asked>& asked() const { return asked_; }
     void stop_asking();
     void forget();  // what was asked for and what the last change did

@@ -208,7 +208,7 @@ void HotkeysPage::draw_hotkey(WidgetContext& widgets, Hotkey hotkey) {
             window_list().AddRect(ring.min, ring.max, faded(widgets.colours.accent, 0.6f), widgets.scaled(3),
                                   ImDrawFlags_None, widgets.hairline());
         }
-        if (clicked || (has_focus && widgets.focus->press)) editor_.ask_for({hotkey, cell.place});
+        if (clicked || (has_focus && widgets.focus->press)) editor_.start_capture({hotkey, cell.place});
         place.x = box.max.x + gap;
     }
     widgets.end_row(row);

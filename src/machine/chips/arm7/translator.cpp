@@ -35,7 +35,7 @@ const uint8_t* Arm7Translator::write(Write write) {
 }
 
 void Arm7Translator::write_shared() {
-    frame_.recent = {};
+    frame_.lookup_cache = {};
     ram_fits_ =
         std::has_single_bit(arm_.ram_limit()) && !arm_.ram().empty() && arm_.ram().size() <= arm_.ram_limit();
     if (!ram_fits_) return;
@@ -57,7 +57,7 @@ uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
     arm_.instructions += frame_.instructions;
     const uint32_t changed = std::exchange(frame_.changed_block, Arm7Frame::no_block);
     if (changed != Arm7Frame::no_block) {
-        frame_.recent.at(changed) = {};
+        frame_.lookup_cache.at(changed) = {};
         renew(changed);
     }
     return cycles - static_cast<uint32_t>(frame_.cycles_left);
@@ -78,7 +78,7 @@ uint64_t Arm7Translator::run_row(Arm7Frame& frame, Arm7Function function, uint32
 // --- Blocks
 
 const uint8_t* Arm7Translator::find(uint32_t pc, bool has_jumped) {
-    auto& known = frame_.recent.at(pc);
+    auto& known = frame_.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     if (!ram_fits_ || pc >= arm_.ram_limit()) return nullptr;
     const uint8_t* const code = has_jumped ? visit(pc) : code_at(pc);

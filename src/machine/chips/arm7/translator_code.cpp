@@ -37,7 +37,8 @@ void Arm7CodeWriter::write_leave() {
 }
 
 void Arm7CodeWriter::write_jump(const Arm7SharedCode& shared) {
-    decltype(Arm7Frame::recent)::write_jump(*this, ecx, frame, offsetof(Arm7Frame, recent), shared.leave);
+    decltype(Arm7Frame::lookup_cache)::write_jump(*this, ecx, frame, offsetof(Arm7Frame, lookup_cache),
+                                                  shared.leave);
 }
 
 void Arm7CodeWriter::write_exit(uint32_t pc, const Arm7SharedCode& shared) {

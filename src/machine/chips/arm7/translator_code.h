@@ -9,9 +9,9 @@
 #include <deque>
 #include <optional>
 
+#include "jit/block_lookup_cache.h"
 #include "jit/emitter.h"
 #include "jit/kept_flags.h"
-#include "jit/recent_places.h"
 #include "jit/translator.h"
 #include "machine/chips/arm7/arm7.h"
 #include "machine/chips/arm7/instructions.h"
@@ -27,7 +27,7 @@ struct Arm7Frame {
     uint32_t instructions = 0;          // carried out
     uint32_t changed_block = no_block;  // one whose code in RAM is no longer what it was made from
     Arm7Core* arm = nullptr;
-    jit::RecentPlaces<uint32_t, no_block, 4, 1024> recent;
+    jit::BlockLookupCache<uint32_t, no_block, 4, 1024> lookup_cache;
 };
 
 // Written once, for all blocks.

@@ -59,7 +59,7 @@ void C82::reset() {
 void C82::run_until(uint64_t time) {
     change_board();  // its inputs may have changed, and it may have asked for a packet
     tc_->run_until(time_);
-    mp_->waiting().begin_run();
+    mp_->idle_skip().begin_run();
     for (const auto& pp : pp_) pp->begin_run();
     while (time_ < time) {
         if (time_ >= next_board_change_) next_board_change_ = change_board().advance(time_);
@@ -70,7 +70,7 @@ void C82::run_until(uint64_t time) {
         if (tc_->next_event() <= time_) change_board().advance(time_);
         tc_->run_until(time_);
     }
-    mp_->waiting().end_run();
+    mp_->idle_skip().end_run();
     for (const auto& pp : pp_) pp->end_run();
     bus_.advance(time_);
 }
@@ -79,12 +79,12 @@ void C82::run_until(uint64_t time) {
 uint64_t C82::end_of_slice(uint64_t latest) {
     const uint64_t end =
         std::min({latest, next_board_change_, tc_->next_event(), mp_->next_timer_interrupt()});
-    const auto is_quiet = [](const auto& pp) { return pp->is_stopped() || pp->waiting().waits(); };
+    const auto is_quiet = [](const auto& pp) { return pp->is_stopped() || pp->idle_skip().waits(); };
     uint64_t cycles = longest_slice;
-    if (end > time_ + longest_slice && mp_->waiting().waits() && std::ranges::all_of(pp_, is_quiet)) {
-        uint64_t quiet = mp_->waiting().waits_until();
+    if (end > time_ + longest_slice && mp_->idle_skip().waits() && std::ranges::all_of(pp_, is_quiet)) {
+        uint64_t quiet = mp_->idle_skip().waits_until();
         for (const auto& pp : pp_) {
-            if (!pp->is_stopped()) quiet = std::min(quiet, pp->waiting().waits_until());
+            if (!pp->is_stopped()) quiet = std::min(quiet, pp->idle_skip().waits_until());
         }
         if (quiet > time_ + longest_slice) cycles = (quiet - time_) / longest_slice * longest_slice;
     }
@@ -92,16 +92,16 @@ uint64_t C82::end_of_slice(uint64_t latest) {
 }
 
 C82Bus& C82::change_board() {
-    mp_->waiting().tell_board();
-    for (const auto& pp : pp_) pp->waiting().tell_board();
+    mp_->idle_skip().tell_board();
+    for (const auto& pp : pp_) pp->idle_skip().tell_board();
     ++board_changes_;
     next_board_change_ = 0;
     return bus_;
 }
 
 void C82::set_shortcuts(Shortcuts shortcuts) {
-    mp_->waiting().switch_on(shortcuts.waiting);
-    for (const auto& pp : pp_) pp->waiting().switch_on(shortcuts.waiting);
+    mp_->idle_skip().switch_on(shortcuts.waiting);
+    for (const auto& pp : pp_) pp->idle_skip().switch_on(shortcuts.waiting);
     mp_->set_translation(shortcuts.mp_translated);
     for (const auto& pp : pp_) pp->set_translation(shortcuts.pps_translated);
 }

@@ -109,7 +109,7 @@ void SerialEeprom<size>::take_data_bit(bool bit) {
 template <size_t size>
 void SerialEeprom<size>::write(bool all, uint16_t value) {
     if (!write_enabled_) return enter(Phase::Idle);
-    const bool only_clears = habits_.write_all_only_clears && all && phase_ == Phase::Writing;
+    const bool only_clears = quirks_.write_all_only_clears && all && phase_ == Phase::Writing;
     const unsigned first = all ? 0 : address_, end = all ? 8 * size / cell_bits() : address_ + 1;
     for (unsigned cell = first; cell < end; ++cell)
         store_cell(cell, only_clears ? value & load_cell(cell) : value);
@@ -120,7 +120,7 @@ template <size_t size>
 uint16_t SerialEeprom<size>::load_cell(unsigned cell) const {
     if (!words_) return bytes[cell % size];
     const uint8_t* word = &bytes[2 * cell % size];
-    return habits_.low_byte_first ? load_le<uint16_t>(word) : load_be<uint16_t>(word);
+    return quirks_.low_byte_first ? load_le<uint16_t>(word) : load_be<uint16_t>(word);
 }
 
 template <size_t size>
@@ -130,7 +130,7 @@ void SerialEeprom<size>::store_cell(unsigned cell, uint16_t value) {
         return;
     }
     uint8_t* word = &bytes[2 * cell % size];
-    if (habits_.low_byte_first)
+    if (quirks_.low_byte_first)
         store_le<uint16_t>(word, value);
     else
         store_be<uint16_t>(word, value);

@@ -13,7 +13,7 @@
 namespace ivra {
 
 // What not all of them do alike.
-struct EepromHabits {
+struct EepromQuirks {
     bool low_byte_first = false;         // of a word, in `bytes`
     bool write_all_only_clears = false;  // bits that are 0 stay so
 };
@@ -22,8 +22,8 @@ template <size_t size>
 class SerialEeprom {
 public:
     // A write keeps the chip busy for that long.
-    explicit SerialEeprom(uint32_t write_cycles, EepromHabits habits = {})
-        : write_cycles_(write_cycles), habits_(habits) {
+    explicit SerialEeprom(uint32_t write_cycles, EepromQuirks quirks = {})
+        : write_cycles_(write_cycles), quirks_(quirks) {
         bytes.fill(0xFF);
     }
 
@@ -68,7 +68,7 @@ private:
     void store_cell(unsigned cell, uint16_t value);
 
     uint32_t write_cycles_;
-    EepromHabits habits_;
+    EepromQuirks quirks_;
     uint32_t busy_ = 0;
     uint16_t shift_ = 0;
     uint16_t address_ = 0;

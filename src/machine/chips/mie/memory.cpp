@@ -23,11 +23,11 @@ uint8_t Mie::read(uint16_t address) {
 
 void Mie::host_write(uint16_t address, uint8_t value) {
     write(address, value);
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 void Mie::write(uint16_t address, uint8_t value) {
-    idle_rounds_.before_write(address, read(address));
+    idle_loop_finder_.before_write(address, read(address));
     if (address >= shared_begin) {
         shared_[address - shared_begin] = value;
     } else if (address < small_rom || has_large_rom()) {

@@ -17,7 +17,7 @@ void Mie::reset() {
     regs_ = {};
     uart_ = {};
     serial_ = {};
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 uint32_t Mie::run(uint32_t cycles) {
@@ -25,7 +25,7 @@ uint32_t Mie::run(uint32_t cycles) {
     const uint64_t end = cycles_ + cycles;
     while (cycles_ < end) {
         if (bus_granted()) {
-            idle_rounds_.disturb();
+            idle_loop_finder_.disturb();
             pass(end - cycles_);
             break;
         }
@@ -42,18 +42,18 @@ uint32_t Mie::run(uint32_t cycles) {
 void Mie::pass(uint64_t cycles) {
     const bool uart_event = uart_.pass(cycles * cycle, line_time(), line_, host_);
     const bool serial_event = serial_.pass(cycles, serial_device_);
-    if (uart_event || serial_event) idle_rounds_.disturb();
+    if (uart_event || serial_event) idle_loop_finder_.disturb();
     cycles_ += cycles;
 }
 
 void Mie::skip_idle_rounds(uint64_t end) {
-    if (std::exchange(z80_.r_was_read, false)) idle_rounds_.disturb();
+    if (std::exchange(z80_.r_was_read, false)) idle_loop_finder_.disturb();
     const auto next_event = [&] {
         const uint64_t uart = (uart_.next_event() + cycle - 1) / cycle;
         return std::min(end, cycles_ + std::min(uart, serial_.next_event()));
     };
-    const uint64_t skipped =
-        idle_rounds_.skip(z80_.regs, cycles_, next_event, [&](uint16_t address) { return read(address); });
+    const uint64_t skipped = idle_loop_finder_.skip(z80_.regs, cycles_, next_event,
+                                                    [&](uint16_t address) { return read(address); });
     if (skipped == 0) return;
     pass(skipped);
     skipped_cycles_ += skipped;
@@ -63,17 +63,17 @@ void Mie::skip_idle_rounds(uint64_t end) {
 
 void Mie::receive_byte(uint8_t byte) {
     uart_.receive(byte);
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 void Mie::set_line_level(bool level) {
     line_level_ = level;
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 void Mie::raise_external_interrupt() {
     regs_.external_interrupt = true;
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 // --- Interrupts

@@ -38,7 +38,7 @@
 #include <cstdio>
 #include <span>
 
-#include "machine/chips/idle_rounds.h"
+#include "machine/chips/idle_loop_finder.h"
 #include "machine/chips/mie/host.h"
 #include "machine/chips/mie/serial_channel.h"
 #include "machine/chips/mie/uart.h"
@@ -67,7 +67,7 @@ public:
     bool skips_idle_rounds = true;
     // The board calls inputs_changed() whenever a parallel port shows something new.
     bool has_steady_inputs = false;
-    void inputs_changed() { idle_rounds_.disturb(); }
+    void inputs_changed() { idle_loop_finder_.disturb(); }
     uint64_t skipped_cycles() const { return skipped_cycles_; }
 
     void receive_byte(uint8_t byte);
@@ -96,7 +96,7 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v) {  // 3,259 bytes
         v(z80_, ram_, regs_, uart_, serial_, line_level_);
-        if (v.keeps()) idle_rounds_.disturb();
+        if (v.keeps()) idle_loop_finder_.disturb();
     }
 
 private:
@@ -166,7 +166,7 @@ private:
     MieSerialChannel serial_;
     uint64_t cycles_ = 0;
     uint64_t run_begin_ = 0;  // in cycles
-    IdleRounds<Z80Registers> idle_rounds_;
+    IdleLoopFinder<Z80Registers> idle_loop_finder_;
     uint64_t skipped_cycles_ = 0;
 
     std::bitset<oddities> reported_;

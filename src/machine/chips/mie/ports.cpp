@@ -27,7 +27,7 @@ enum Port : uint8_t {
 
 uint8_t Mie::io_read(uint16_t address) {
     const auto port = static_cast<uint8_t>(address);
-    if (port != UartLineStatus && !(has_steady_inputs && port < Directions)) idle_rounds_.disturb();
+    if (port != UartLineStatus && !(has_steady_inputs && port < Directions)) idle_loop_finder_.disturb();
     if (port < Directions) return is_output(port) ? latch(port) : host_.port_read(port);
     if (port >= Uart && port < Uart + 8) return uart_.read(port - Uart);
     if (port >= SecondUart && port < SecondUart + 8) return port == SecondUart + 5 ? 0x60 : 0;
@@ -54,7 +54,7 @@ uint8_t Mie::io_read(uint16_t address) {
 
 void Mie::io_write(uint16_t address, uint8_t value) {
     const auto port = static_cast<uint8_t>(address);
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
     if (port < Directions) {
         regs_.latches[port] = value;
         if (is_output(port)) host_.port_write(port, value);

@@ -99,7 +99,7 @@ void Sh4Core::mark_quiet(uint32_t address, uint32_t bytes, bool on) {
 
 void Sh4Core::mark_repeatable(uint32_t address, uint32_t bytes, bool on) {
     for (uint32_t at = address; at < address + bytes; at += page_size) page(at).repeatable = on;
-    standstill_.round = 0;
+    idle_loop_.round = 0;
 }
 
 void Sh4Core::mark_shared_code(uint32_t address, uint32_t bytes, bool on) {
@@ -237,7 +237,7 @@ uint16_t Sh4Core::fetch(uint32_t pc) {
 // --- Data
 
 uint64_t Sh4Core::read(uint32_t address, uint32_t size) {
-    const auto value = find_value(address, size);
+    const auto value = try_read(address, size);
     if (!value) report_unhandled(false, address, size, 0);
     return value.value_or(0);
 }
@@ -272,7 +272,7 @@ void Sh4Core::report_unhandled(bool write, uint32_t address, uint32_t size, uint
     bus_.report_unhandled(write, address, size, value);
 }
 
-std::optional<uint64_t> Sh4Core::find_value(uint32_t address, uint32_t size) {
+std::optional<uint64_t> Sh4Core::try_read(uint32_t address, uint32_t size) {
     if (const uint8_t* memory = memory_at(address); memory && address % size == 0)
         return load_le_value(memory, size);
     if (is_onchip(address)) {
@@ -282,7 +282,7 @@ std::optional<uint64_t> Sh4Core::find_value(uint32_t address, uint32_t size) {
     if (in_cache_arrays(address)) return 0;
     if (in_store_queues(address)) {
         const uint32_t target = onchip.store_queue_target(address);
-        const auto value = find_value(target, size);
+        const auto value = try_read(target, size);
         if (!value) report_unhandled(false, target, size, 0);
         return value;
     }

@@ -141,7 +141,7 @@ uint32_t Sh4Core::finish_slice() {
     slice_end_ -= static_cast<uint64_t>(left);
     statistics_.instructions_run -= static_cast<uint64_t>(int64_t{budget_});
     budget_ = 0;
-    leave_standstill();
+    leave_idle_loop();
     onchip.sync_timers(slice_end_);
     return passed;
 }
@@ -149,12 +149,12 @@ uint32_t Sh4Core::finish_slice() {
 bool Sh4Core::ready() {
     while (attention_) {
         attention_ = false;
-        if (!look_around()) return false;
+        if (!handle_pending()) return false;
     }
     return true;
 }
 
-bool Sh4Core::look_around() {
+bool Sh4Core::handle_pending() {
     if (std::exchange(drop_blocks_, false)) {
         drop_blocks();
         if (translator_) translator_->drop_all();
@@ -181,7 +181,7 @@ bool Sh4Core::call_hook() {
 }
 
 void Sh4Core::take_interrupt() {
-    standstill_.round = 0;
+    idle_loop_.round = 0;
     const uint32_t vector = onchip.take_interrupt();
     regs.spc = regs.pc;
     regs.ssr = regs.status();

@@ -26,9 +26,9 @@
 #include "base/bytes.h"
 #include "machine/chips/sh4/blocks.h"
 #include "machine/chips/sh4/bus.h"
+#include "machine/chips/sh4/idle/idle_loop.h"
 #include "machine/chips/sh4/idle/places.h"
 #include "machine/chips/sh4/idle/round.h"
-#include "machine/chips/sh4/idle/standstill.h"
 #include "machine/chips/sh4/instruction.h"
 #include "machine/chips/sh4/lookups.h"
 #include "machine/chips/sh4/onchip.h"
@@ -83,7 +83,7 @@ public:
 
     // --- idle/: loops that only wait are passed over. No switch changes what a program does.
     void set_idle_skip(bool on);
-    void set_turn_analysis(bool on) { turn_analysis_ = on; }  // also those that wait for a timer
+    void set_timer_idle_skip(bool on) { timer_idle_skip_ = on; }  // also those that wait for a timer
     void skip_cycles(int32_t cycles);  // for a board that takes rounds of a loop by itself, at the hook
 
     // --- memory.cpp: the board's memory map, in pages of 4 KiB. Areas 0 to 6 all show the same physical
@@ -167,8 +167,8 @@ private:
     void begin_slice(int32_t cycles);
     uint32_t finish_slice();
     void run_code();
-    bool ready();        // false when no more instructions run in this slice
-    bool look_around();  // at what only changes when a step sets attention_
+    bool ready();           // false when no more instructions run in this slice
+    bool handle_pending();  // at what only changes when a step sets attention_
     bool call_hook();
     void take_interrupt();
 
@@ -186,9 +186,9 @@ private:
     uint32_t begin_round();
     int32_t count_alike(int32_t length);
     void skip_rounds(int32_t length, int32_t rounds);
-    void stand_still(int32_t round);
-    void leave_standstill();
-    bool stands_still();
+    void enter_idle_loop(int32_t round);
+    void leave_idle_loop();
+    bool is_in_idle_loop();
     bool record_until(uint32_t end);
     bool record_for(int32_t cycles);
     bool record_step();
@@ -207,7 +207,7 @@ private:
     Sh4Flow load_slow(uint32_t address, uint32_t size, uint64_t& value);
     Sh4Flow store_slow(uint32_t address, uint32_t size, uint64_t value);
     void wait_for_bus(uint32_t address, bool write);
-    std::optional<uint64_t> find_value(uint32_t address, uint32_t size);
+    std::optional<uint64_t> try_read(uint32_t address, uint32_t size);
     bool put_value(uint32_t address, uint32_t size, uint64_t value);
     void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value);
     Page& page(uint32_t address) { return pages_[address >> 12 & 0x1FFFF]; }
@@ -232,13 +232,13 @@ private:
     bool run_over_ = false;
 
     bool idle_skip_ = true;
-    bool turn_analysis_ = true;
+    bool timer_idle_skip_ = true;
     Watching watching_ = Watching::Nothing;  // otherwise all accesses take the slow path
     Sh4IdlePlaces idle_places_;
     uint32_t look_pause_ = 0;  // cycles
     uint64_t next_look_ = 0;   // the time at which run() looks for a waiting loop
     Sh4IdleRound round_;
-    Sh4Standstill standstill_;
+    Sh4IdleLoop idle_loop_;
     Sh4Statistics statistics_;
 
     const std::unique_ptr<Sh4Lookups> lookups_;

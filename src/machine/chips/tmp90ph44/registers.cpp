@@ -12,7 +12,7 @@ using namespace tmp90ph44;
 uint8_t Tmp90ph44::read(uint16_t address) {
     if (address < rom_bytes) return rom_[address];
     if (address < ram_begin) {
-        idle_rounds_.disturb();
+        idle_loop_finder_.disturb();
         return board_.ext_read(address);
     }
     if (address < registers_begin) return ram_[address - ram_begin];
@@ -22,14 +22,14 @@ uint8_t Tmp90ph44::read(uint16_t address) {
 void Tmp90ph44::write(uint16_t address, uint8_t value) {
     if (address < rom_bytes) return;
     if (address < ram_begin) {
-        idle_rounds_.disturb();
+        idle_loop_finder_.disturb();
         board_.ext_write(address, value);
     } else if (address < registers_begin) {
         uint8_t& byte = ram_[address - ram_begin];
-        idle_rounds_.before_write(address, byte);
+        idle_loop_finder_.before_write(address, byte);
         byte = value;
     } else {
-        idle_rounds_.disturb();
+        idle_loop_finder_.disturb();
         catch_up();
         write_register(address, value);
         next_event_ = next_event();
@@ -46,10 +46,10 @@ uint8_t Tmp90ph44::read_register(uint16_t address) {
         case Port6:
         case Port7: return read_port(address - Port6 + 6, reg(address)) & 0x0F;
         case SerialStatus:
-            idle_rounds_.disturb();
+            idle_loop_finder_.disturb();
             return (reg(address) & 0xE3) | std::exchange(receive_errors_, uint8_t{0});
         case SerialData:
-            idle_rounds_.disturb();
+            idle_loop_finder_.disturb();
             receive_full_ = false;
             return received_;
         case Requests: return static_cast<uint8_t>(requests_ >> 3);

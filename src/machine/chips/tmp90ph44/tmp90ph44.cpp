@@ -31,7 +31,7 @@ void Tmp90ph44::reset() {
 void Tmp90ph44::set_states(uint64_t time) {
     states_ = caught_up_ = time;
     next_event_ = next_event();
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 void Tmp90ph44::run_until(uint64_t time) {
@@ -40,14 +40,14 @@ void Tmp90ph44::run_until(uint64_t time) {
         states_ += core_.step();
         if (states_ >= next_event_) {
             catch_up();
-            idle_rounds_.disturb();
+            idle_loop_finder_.disturb();
         }
     }
     catch_up();
 }
 
 void Tmp90ph44::skip_idle_rounds(uint64_t end) {
-    const uint64_t skipped = idle_rounds_.skip(
+    const uint64_t skipped = idle_loop_finder_.skip(
         core_.regs, states_, [&] { return std::min(end, next_event_); },
         [&](uint16_t address) { return ram_[address - ram_begin]; });
     states_ += skipped;
@@ -56,7 +56,7 @@ void Tmp90ph44::skip_idle_rounds(uint64_t end) {
 
 void Tmp90ph44::receive(uint8_t byte) {
     if (!(reg(SerialControl) & receiver_on)) return;
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
     if (receive_full_) {
         receive_errors_ |= overrun;
         return;
@@ -73,7 +73,7 @@ uint16_t Tmp90ph44::acknowledge(bool interrupts_enabled) {
         if (!(requests_ & request)) continue;
         if (interrupt.enable_first & ~reg(Enable) || interrupt.enable_second & ~reg(Enable + 1)) continue;
         requests_ &= ~request;
-        idle_rounds_.disturb();
+        idle_loop_finder_.disturb();
         return interrupt.handler;
     }
     return 0;

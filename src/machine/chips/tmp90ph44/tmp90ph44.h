@@ -10,7 +10,7 @@
 #include <span>
 #include <vector>
 
-#include "machine/chips/idle_rounds.h"
+#include "machine/chips/idle_loop_finder.h"
 #include "machine/chips/tlcs90/tlcs90.h"
 #include "machine/chips/tmp90ph44/board.h"
 
@@ -29,7 +29,7 @@ public:
     uint64_t states() const { return states_; }
     void set_states(uint64_t time);  // after a state was loaded, which has no time of its own
     void receive(uint8_t byte);
-    void inputs_changed() { idle_rounds_.disturb(); }  // of ports or converter
+    void inputs_changed() { idle_loop_finder_.disturb(); }  // of ports or converter
     bool skips_idle_rounds = true;
     uint64_t skipped_states() const { return skipped_states_; }
 
@@ -88,7 +88,7 @@ private:
     uint8_t sending_ = 0;
     int32_t send_time_ = -1;  // states until it is out; -1: nothing is sent
 
-    IdleRounds<Tlcs90Registers> idle_rounds_;
+    IdleLoopFinder<Tlcs90Registers> idle_loop_finder_;
     uint64_t skipped_states_ = 0;
 };
 

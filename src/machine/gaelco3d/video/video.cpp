@@ -29,14 +29,14 @@ struct Unfinished {
 Video::Video(const RomImages& roms, std::vector<uint32_t> side_textures, uint32_t threads)
     : roms_(std::make_shared<TextureRoms>(roms.textures, roms.texture_mask)),
       side_textures_(std::move(side_textures)),
-      finer_("the Gaelco 3D's", roms_->rows()),
+      drawing_choice_("the Gaelco 3D's", roms_->rows()),
       scan_out_(*roms_),
       painters_(*roms_, frame_, threads) {}
 
 // --- From the processors
 
 void Video::write_word(uint32_t word) {
-    if (!reader_.write(word, polygons_) || finer_.card_draws()) return;
+    if (!reader_.write(word, polygons_) || drawing_choice_.card_draws()) return;
     if (polygons_.polygons.size() >= polygons_at_once && painters_.any_waits()) hand_over();
 }
 
@@ -54,18 +54,18 @@ void Video::write_palette(uint32_t entry, uint16_t colour) {
 // --- A frame
 
 void Video::begin_frame(const PictureInputs& picture) {
-    finer_.begin_frame(picture);
-    if (!finer_.card_draws()) draw_for_card();
+    drawing_choice_.begin_frame(picture);
+    if (!drawing_choice_.card_draws()) draw_for_card();
 
     both_fields_ = picture.both_fields;
-    const bool mixed_before = std::exchange(mixes_fields_, !finer_.card_draws() && !both_fields_);
+    const bool mixed_before = std::exchange(mixes_fields_, !drawing_choice_.card_draws() && !both_fields_);
     if (mixes_fields_ && !mixed_before) mixer_.restart(frame_);
 }
 
 void Video::end_frame() {
-    if (!finer_.card_draws() && !polygons_.polygons.empty()) hand_over();
+    if (!drawing_choice_.card_draws() && !polygons_.polygons.empty()) hand_over();
     const uint32_t drawn_field = std::exchange(field_, field_ ^ 1);
-    scene_ = finer_.card_draws() ? card_scene(drawn_field) : own_picture(drawn_field);
+    scene_ = drawing_choice_.card_draws() ? card_scene(drawn_field) : own_picture(drawn_field);
 }
 
 std::shared_ptr<const BoardScene> Video::card_scene(uint32_t field) {

@@ -16,13 +16,13 @@
 
 #include "base/state_file.h"
 #include "machine/board.h"
-#include "machine/finer_picture.h"
 #include "machine/gaelco3d/rom_images.h"
 #include "machine/gaelco3d/video/frame_buffer.h"
 #include "machine/gaelco3d/video/painters.h"
 #include "machine/gaelco3d/video/polygons.h"
 #include "machine/gaelco3d/video/scan_out.h"
 #include "machine/gaelco3d/video/texture_roms.h"
+#include "machine/host_drawing_choice.h"
 
 namespace ivra::gaelco3d {
 
@@ -39,7 +39,9 @@ public:
 
     // --- A frame
     void begin_frame(const PictureInputs& picture);
-    uint32_t wide_columns() const { return finer_.widen(); }  // drawn on each side, of a picture of 640
+    uint32_t wide_columns() const {
+        return drawing_choice_.widen();
+    }  // drawn on each side, of a picture of 640
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
 
@@ -64,7 +66,7 @@ private:
     PolygonList polygons_;  // complete, and not yet handed over
     uint32_t field_ = 0;    // that is drawn: 0 for the even lines
 
-    FinerPicture finer_;
+    HostDrawingChoice drawing_choice_;
     std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;  // of late, by field
     bool both_fields_ = true;
     bool mixes_fields_ = false;  // into a picture of its own

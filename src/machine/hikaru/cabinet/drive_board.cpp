@@ -32,11 +32,11 @@ void Drive838_13366::reset() {
     timer_ = {};
     ports_ = {};
     time_ = run_end_ = next_pulse_ = 0;
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 void Drive838_13366::set_inputs(uint8_t command, uint8_t wheel) {
-    if (std::exchange(ports_.command, command) != command) idle_rounds_.disturb();
+    if (std::exchange(ports_.command, command) != command) idle_loop_finder_.disturb();
     ports_.wheel = wheel;
 }
 
@@ -60,15 +60,15 @@ void Drive838_13366::pass(uint64_t cycles) {
         const uint32_t period = timer_period();
         next_pulse_ = period == 0 ? 0 : next_pulse_ + period;
         z80_.raise_nmi();
-        idle_rounds_.disturb();
+        idle_loop_finder_.disturb();
     }
 }
 
 void Drive838_13366::skip_idle_rounds() {
-    if (std::exchange(z80_.r_was_read, false)) idle_rounds_.disturb();
+    if (std::exchange(z80_.r_was_read, false)) idle_loop_finder_.disturb();
     const auto next_event = [this] { return next_pulse_ == 0 ? run_end_ : std::min(run_end_, next_pulse_); };
-    time_ +=
-        idle_rounds_.skip(z80_.regs, time_, next_event, [this](uint16_t address) { return read(address); });
+    time_ += idle_loop_finder_.skip(z80_.regs, time_, next_event,
+                                    [this](uint16_t address) { return read(address); });
 }
 
 // --- Memory
@@ -80,7 +80,7 @@ uint8_t Drive838_13366::read(uint16_t address) {
 void Drive838_13366::write(uint16_t address, uint8_t value) {
     if (address < ram_begin) return;
     uint8_t& byte = ram_[address - ram_begin];
-    idle_rounds_.before_write(address, byte);
+    idle_loop_finder_.before_write(address, byte);
     byte = value;
 }
 
@@ -99,7 +99,7 @@ uint8_t Drive838_13366::io_read(uint16_t port) {
 }
 
 void Drive838_13366::io_write(uint16_t port, uint8_t value) {
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
     switch (port & 0xFF) {
         case 0x10:
         case 0x11: {
@@ -120,7 +120,7 @@ void Drive838_13366::io_write(uint16_t port, uint8_t value) {
 }
 
 uint8_t Drive838_13366::shift() {
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
     if (ports_.bits_left == 0) return 0;
     return bit(ports_.shift_register, --ports_.bits_left);
 }

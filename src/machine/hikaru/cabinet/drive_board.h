@@ -19,7 +19,7 @@
 #include <span>
 #include <vector>
 
-#include "machine/chips/idle_rounds.h"
+#include "machine/chips/idle_loop_finder.h"
 #include "machine/chips/z80/z80.h"
 
 namespace ivra::hikaru {
@@ -99,7 +99,7 @@ private:
     uint64_t time_ = 0;        // in cycles
     uint64_t run_end_ = 0;     // when the present or last run is or was to end
     uint64_t next_pulse_ = 0;  // of the timer; 0: none
-    IdleRounds<Z80Registers> idle_rounds_;
+    IdleLoopFinder<Z80Registers> idle_loop_finder_;
 };
 
 template <class Visitor>
@@ -115,7 +115,7 @@ void Drive838_13366::visit_state(Visitor& v) {
     time_ = ahead;
     run_end_ = 0;
     next_pulse_ = pulse_in == 0 ? 0 : time_ + pulse_in;
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 }  // namespace ivra::hikaru

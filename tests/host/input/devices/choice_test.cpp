@@ -8,7 +8,7 @@
 namespace ivra {
 namespace {
 
-OwnDevices own(const PlayerIds& ids) {
+LastDevices own(const PlayerIds& ids) {
     return {{{ids[0], "", "", ""}, {ids[1], "", "", ""}}};
 }
 
@@ -17,7 +17,7 @@ const std::vector<PluggedDevice> three = {{1, "a", "/1", ""}, {2, "b", "/2", ""}
 TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
     const struct {
         const char* what;
-        PlayerWishes wishes;
+        WantedDevices wanted_devices;
         PlayerIds current, chosen;
     } cases[] = {
         {"nothing chosen", {}, {}, {1, 2}},
@@ -27,17 +27,18 @@ TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
         {"of the chosen kind, their own", {{{.guid = "b"}, {}}}, {3, 2}, {3, 2}},
         {"the chosen one is not there", {{{.guid = "c", .path = "/9"}, {}}}, {2, 0}, {2, 1}},
     };
-    for (const auto& [what, wishes, current, chosen] : cases)
-        EXPECT_EQ(choose_devices(three, wishes, own(current), Taking::Anything), chosen) << what;
+    for (const auto& [what, wanted_devices, current, chosen] : cases)
+        EXPECT_EQ(choose_devices(three, wanted_devices, own(current), AssignmentRule::Anything), chosen)
+            << what;
 }
 
 // Two equal ones that were both gone, say.
 TEST(DeviceChoice, WhatComesBackIsThePlayersWhoHadIt) {
-    const OwnDevices had = {{{1, "a", "/1", "", "serial:1"}, {2, "a", "/2", "", "/port"}}};
+    const LastDevices had = {{{1, "a", "/1", "", "serial:1"}, {2, "a", "/2", "", "/port"}}};
     const struct {
         const char* what;
         PluggedDevice back;
-        PlayerWishes wishes;
+        WantedDevices wanted_devices;
         PlayerIds chosen;
     } cases[] = {
         {"in the same port", {3, "a", "/port", ""}, {}, {0, 3}},
@@ -47,8 +48,9 @@ TEST(DeviceChoice, WhatComesBackIsThePlayersWhoHadIt) {
         {"by its number, with a cable", {3, "b", "/2", "", "serial:1"}, {}, {3, 0}},
         {"chosen by its number", {3, "b", "/2", "", "serial:3"}, {{{}, {"a", "serial:3"}}}, {0, 3}},
     };
-    for (const auto& [what, back, wishes, chosen] : cases)
-        EXPECT_EQ(choose_devices({&back, 1}, wishes, had, Taking::WhatIsFree), chosen) << what;
+    for (const auto& [what, back, wanted_devices, chosen] : cases)
+        EXPECT_EQ(choose_devices({&back, 1}, wanted_devices, had, AssignmentRule::WhatIsFree), chosen)
+            << what;
 }
 
 TEST(DeviceChoice, OrderIsThatOfThePortsWhateverWasPluggedInAgain) {
@@ -60,13 +62,14 @@ TEST(DeviceChoice, OrderIsThatOfThePortsWhateverWasPluggedInAgain) {
 TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
     const std::vector<PluggedDevice> sticks = {{1, "s", "", ""}, {2, "s", "", ""}};
     const std::vector<PluggedDevice> wheel = {{3, "w", "", ""}};
-    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 2}), Taking::WhatIsFree), (PlayerIds{3, 2}));
-    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 3}), Taking::WhatIsFree), (PlayerIds{1, 3}));
-    EXPECT_EQ(choose_wheels({}, sticks, {}, {}, Taking::WhatIsFree), (PlayerIds{1, 2}));
+    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 2}), AssignmentRule::WhatIsFree), (PlayerIds{3, 2}));
+    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 3}), AssignmentRule::WhatIsFree), (PlayerIds{1, 3}));
+    EXPECT_EQ(choose_wheels({}, sticks, {}, {}, AssignmentRule::WhatIsFree), (PlayerIds{1, 2}));
     // Player 1 chose a stick, and the only one is in player 2's hands.
-    const PlayerWishes wishes = {{{.guid = "s"}, {}}};
+    const WantedDevices wanted_devices = {{{.guid = "s"}, {}}};
     const std::span<const PluggedDevice> only_one = std::span(sticks).last(1);
-    EXPECT_EQ(choose_wheels(wheel, only_one, wishes, own({0, 2}), Taking::WhatIsFree), (PlayerIds{3, 2}));
+    EXPECT_EQ(choose_wheels(wheel, only_one, wanted_devices, own({0, 2}), AssignmentRule::WhatIsFree),
+              (PlayerIds{3, 2}));
 }
 
 TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosen) {
@@ -75,7 +78,7 @@ TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosen) {
     const struct {
         const char* what;
         std::vector<PluggedDevice> wheels, others;
-        PlayerWishes wishes;
+        WantedDevices wanted_devices;
         PlayerIds current, chosen;
     } cases[] = {
         {"listed first", {}, {pedals, stick}, {}, {}, {3, 1}},
@@ -87,8 +90,10 @@ TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosen) {
         {"the stick is plugged in later", {}, {pedals, stick}, {}, {1, 0}, {3, 1}},
         {"there is nothing else", {pedals}, {}, {}, {0, 1}, {0, 1}},
     };
-    for (const auto& [what, wheels, others, wishes, current, chosen] : cases)
-        EXPECT_EQ(choose_wheels(wheels, others, wishes, own(current), Taking::Anything), chosen) << what;
+    for (const auto& [what, wheels, others, wanted_devices, current, chosen] : cases)
+        EXPECT_EQ(choose_wheels(wheels, others, wanted_devices, own(current), AssignmentRule::Anything),
+                  chosen)
+            << what;
 }
 
 TEST(DeviceChoice, PortIsFoundByItsLastingName) {

@@ -54,7 +54,7 @@ private:
     SceneRenderer scenes_{drawing_, times_};
     TextureCache textures_{drawing_};
     DrawnScene drawn_;
-    SizedPicture picture_{drawing_, TexelFormat::Rgba8};
+    ResizablePicture picture_{drawing_, TexelFormat::Rgba8};
 };
 
 class SceneTest : public GraphicsCardTest {

@@ -102,7 +102,7 @@ protected:
         take_events();
     }
 
-    void ask_for(const BindingCapture::Places& places) { capture_->ask_for(places, 0); }
+    void start_capture(const BindingCapture::Places& places) { capture_->start_capture(places, 0); }
     std::string bound(const BindingPlace& place) {
         return bindings_text(editor_->table()[place.control].lists[place.list]);
     }
@@ -145,7 +145,7 @@ TEST_F(BindingsTest, EveryKeyPlays) {
     for (int place = 0; place < SDL_SCANCODE_COUNT; ++place) {
         const SDL_Keycode key = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(place), 0, true);
         if (key == SDLK_UNKNOWN) continue;
-        ask_for({fire});
+        start_capture({fire});
         tap(key);
         // Ivra's own keys stay its own, but for the cabinet's two buttons.
         const bool is_ivras = key != SDLK_ESCAPE && hotkeys.match({key});
@@ -166,7 +166,7 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     take_events();
     const auto try_out = [&](const std::string& told, const std::function<void(bool)>& use) {
-        ask_for({fire});
+        start_capture({fire});
         change_device([&] { use(true); });
         EXPECT_FALSE(capture_->asked()) << told;
         EXPECT_THAT(bound(fire), testing::HasSubstr(told));
@@ -189,7 +189,7 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
     // With the guide button held, both together; and that one is over when it is let go.
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_GUIDE, true); });
     try_out("pad:guide+a", [&](bool down) { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, down); });
-    ask_for({fire, gear_2});
+    start_capture({fire, gear_2});
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, true); });
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, false); });
     SDL_Event let_go{};  // SDL itself would tell of it a quarter of a second later
@@ -209,7 +209,7 @@ TEST_F(BindingsTest, EveryPartOfAJoystickPlays) {
         change_device([&] { joystick.axis(axis, 0); });
     }
     const auto try_out = [&](const std::string& told, const std::function<void(bool)>& use) {
-        ask_for({fire});
+        start_capture({fire});
         change_device([&] { use(true); });
         EXPECT_FALSE(capture_->asked()) << told;
         EXPECT_THAT(bound(fire), testing::EndsWith("joy:" + told));
@@ -235,17 +235,17 @@ TEST_F(BindingsTest, EveryPartOfAJoystickPlays) {
 TEST_F(BindingsTest, TheMousePlays) {
     constexpr const char* buttons[] = {"left", "middle", "right", "side", "extra"};
     for (uint8_t button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_X2; ++button) {
-        ask_for({fire});
+        start_capture({fire});
         capture_->take_click(button, 0);
         EXPECT_THAT(bound(fire), testing::EndsWith(std::string("mouse:") + buttons[button - 1]));
     }
 
     // It must go a fifth of the window, and begins anew each time.
     choices_.change({{"controls.drive", "aim", ""}});
-    ask_for({aim});
+    start_capture({aim});
     move(10, 10);
     capture_->stop();
-    ask_for({aim});
+    start_capture({aim});
     move(900, 500);
     EXPECT_TRUE(capture_->asked());
     move(901, 900);
@@ -257,7 +257,7 @@ TEST_F(BindingsTest, AClickAnswersOnlyWhoUsesTheMouse) {
     take_events();
     for (const DeviceKind kind : {DeviceKind::Pad, DeviceKind::Keyboard}) {
         play_with(kind);
-        ask_for({fire});
+        start_capture({fire});
         capture_->take_click(SDL_BUTTON_LEFT, 0);
         EXPECT_EQ(capture_->asked().has_value(), kind == DeviceKind::Pad);
     }
@@ -265,7 +265,7 @@ TEST_F(BindingsTest, AClickAnswersOnlyWhoUsesTheMouse) {
 }
 
 TEST_F(BindingsTest, OneSweepOfTheMousePlaysOneControl) {
-    capture_->ask_for_all({aim, aim}, 0);
+    capture_->start_capture_of_all({aim, aim}, 0);
     for (float x = 0; x <= 900; x += 50) move(x, 10);
     EXPECT_THAT(bound(aim), testing::EndsWith("mouse:x"));
     EXPECT_TRUE(capture_->asked());
@@ -274,11 +274,11 @@ TEST_F(BindingsTest, OneSweepOfTheMousePlaysOneControl) {
 }
 
 TEST_F(BindingsTest, AHotkeyIsRefusedWithAWord) {
-    ask_for({fire});
+    start_capture({fire});
     tap(SDLK_P);
     EXPECT_EQ(capture_->refused_key(), SDLK_P);
     tap(SDLK_X);
-    ask_for({steer});
+    start_capture({steer});
     EXPECT_EQ(capture_->refused_key(), 0u);
 }
 
@@ -286,7 +286,7 @@ TEST_F(BindingsTest, ThePadsHotkeyButtonAloneEndsTheAsking) {
     const SDL_JoystickID pad = devices_.emplace_back(usual_pad).id();
     take_events();
     const auto press = [&](SDL_GamepadButton button, bool down) { take(pad_event(pad, button, down)); };
-    capture_->ask_for_all({fire, steer}, 0);
+    capture_->start_capture_of_all({fire, steer}, 0);
     press(SDL_GAMEPAD_BUTTON_GUIDE, true);
     press(SDL_GAMEPAD_BUTTON_WEST, true);
     press(SDL_GAMEPAD_BUTTON_GUIDE, false);
@@ -295,7 +295,7 @@ TEST_F(BindingsTest, ThePadsHotkeyButtonAloneEndsTheAsking) {
 
     for (const SDL_GamepadButton button : {SDL_GAMEPAD_BUTTON_GUIDE, SDL_GAMEPAD_BUTTON_BACK}) {
         choices_.change({{"hotkeys", "button", pad_button_name(static_cast<uint8_t>(button))}});
-        capture_->ask_for_all({fire, steer}, 0);
+        capture_->start_capture_of_all({fire, steer}, 0);
         press(button, true);
         EXPECT_TRUE(capture_->asked());
         press(button, false);
@@ -307,7 +307,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     const auto ctrl = [&](bool down) { press(SDLK_LCTRL, down); };
     const auto alt = [&](bool down) { press(SDLK_RALT, down); };
     ctrl(true);
-    ask_for({fire, gear_2});
+    start_capture({fire, gear_2});
     ctrl(false);  // it belongs to what was done before
     EXPECT_EQ(capture_->asked(), fire);
     ctrl(true);
@@ -317,7 +317,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     EXPECT_THAT(bound(fire), testing::EndsWith("key:Left Ctrl"));
 
     for (const bool ctrl_first : {true, false}) {  // AltGr, as some computers tell it
-        ask_for({fire, gear_2});
+        start_capture({fire, gear_2});
         ctrl(true);
         alt(true);
         ctrl_first ? ctrl(false) : alt(false);
@@ -327,7 +327,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
         capture_->stop();
     }
 
-    ask_for({fire, gear_2});
+    start_capture({fire, gear_2});
     ctrl(true);
     tap(SDLK_X);
     ctrl(false);
@@ -352,7 +352,7 @@ TEST_F(BindingsTest, AltTabIsNoAnswer) {
     const CPointer<SDL_Window, SDL_DestroyWindow> window(SDL_CreateWindow("Keys", 320, 240, 0));
     take_until(SDL_EVENT_WINDOW_FOCUS_GAINED);
 
-    ask_for({fire});
+    start_capture({fire});
     xdotool("keydown alt key Tab keyup alt");
     take_until(SDL_EVENT_KEY_UP);
     EXPECT_TRUE(capture_->asked()) << "the window stays active: " << bound(fire);
@@ -385,7 +385,7 @@ TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
         [&](bool other) { use(joystick, other ? 1 : 0); }};
     for (const auto& press_button : presses) {
         now_ = 10 * second;
-        capture_->ask_for_all({fire, gear_2, fire, gear_2}, *now_);
+        capture_->start_capture_of_all({fire, gear_2, fire, gear_2}, *now_);
         press_button(false);
         *now_ += second / 4;
         press_button(false);
@@ -407,7 +407,7 @@ TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
          {key_event(SDLK_RETURN, true), pad_event(pad.id(), SDL_GAMEPAD_BUTTON_SOUTH, true)}) {
         event.common.timestamp = 10 * second;
         EXPECT_FALSE(capture_->take_event(event));
-        ask_for({fire});
+        start_capture({fire});
         EXPECT_TRUE(capture_->take_event(event));
         EXPECT_FALSE(capture_->asked());
         event.common.timestamp += second / 4;
@@ -420,7 +420,7 @@ TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
 TEST_F(BindingsTest, ASlantedPushOfADPadAnswersOnce) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
     take_events();
-    capture_->ask_for_all({fire, gear_2, aim}, 0);
+    capture_->start_capture_of_all({fire, gear_2, aim}, 0);
     const auto push = [&](std::initializer_list<uint8_t> ways) {
         for (const uint8_t way : ways) change_device([&] { joystick.hat(0, way); });
     };
@@ -438,7 +438,7 @@ TEST_F(BindingsTest, ASlantedPushOfADPadAnswersOnce) {
 
 TEST_F(BindingsTest, KeysSteerBothWays) {
     play_with(DeviceKind::Keyboard);
-    ask_for({steer, gas, fire});
+    start_capture({steer, gas, fire});
     for (const SDL_Keycode key : {SDLK_A, SDLK_D, SDLK_W, SDLK_S}) tap(key);
     EXPECT_EQ(bound({1, FirstList}) + bound({1, SecondList}) + bound({2, SecondList}) + bound(fire),
               "key:Akey:Dkey:Wpad:a, mouse:left, key:S");
@@ -448,7 +448,7 @@ TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     take_events();
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // it chose the row
-    ask_for({steer, gas, fire});
+    start_capture({steer, gas, fire});
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 30000); });
     EXPECT_EQ(*capture_->asked(), steer);
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 0); });
@@ -466,7 +466,7 @@ TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
 TEST_F(BindingsTest, ADigitalJoysticksFirstPushCounts) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
     take_events();
-    ask_for({fire});
+    start_capture({fire});
     change_device([&] { joystick.axis(0, -32768); });
     change_device([&] { joystick.axis(0, 0); });
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:-axis0"));
@@ -477,7 +477,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     VirtualDevice& wheel = devices_.emplace_back(big_joystick);
     for (const int axis : {1, 2}) wheel.axis(axis, -32768);
     take_events();
-    ask_for({fire});
+    start_capture({fire});
     change_device([&] { wheel.axis(2, 32767); });
     ASSERT_TRUE(capture_->asked()) << bound(fire);
     for (const int value : {20000, 10000, -32768}) change_device([&] { wheel.axis(2, value); });
@@ -486,7 +486,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     EXPECT_FALSE(is_lit(fire));
 
     // A stick that is pushed by then is not bound the other way round when it is let go.
-    ask_for({fire});
+    start_capture({fire});
     for (const int value : {32767, 0}) change_device([&] { wheel.axis(1, value); });
     ASSERT_TRUE(capture_->asked()) << bound(fire);
     change_device([&] { wheel.axis(1, 32767); });
@@ -503,7 +503,7 @@ TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
             for (const int way : ways) change_device([&] { device->axis(axis, way); });
         };
         play_with(device == &pad ? DeviceKind::Pad : DeviceKind::Joystick);
-        capture_->ask_for_all({aim, steer, gas, fire}, 0);
+        capture_->start_capture_of_all({aim, steer, gas, fire}, 0);
         capture_->skip(0);
         move(0, {-32768, 32767, 0, -32768, 0});
         EXPECT_EQ(capture_->asked(), gas);
@@ -511,7 +511,7 @@ TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
         EXPECT_EQ(capture_->asked(), fire);
         move(1, {32767, 0});
         EXPECT_FALSE(capture_->asked());
-        ask_for({gear_2});
+        start_capture({gear_2});
         move(0, {-32768, 0});
         EXPECT_FALSE(capture_->asked());
     }
@@ -530,13 +530,13 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
             for (const int way : {0, pressed, 300, rest}) change_device([&] { device->axis(axis, way); });
         };
         play_with(device == &pad ? DeviceKind::Pad : DeviceKind::Joystick);
-        capture_->ask_for_all({gas, fire, gear_2}, 0);
+        capture_->start_capture_of_all({gas, fire, gear_2}, 0);
         for (int i = 0; i < 3; ++i) press(5);
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        ask_for({gear_2});  // by itself, it can share one
-        ask_for({gear_2});
+        start_capture({gear_2});  // by itself, it can share one
+        start_capture({gear_2});
         press(5);
         EXPECT_FALSE(capture_->asked());
     }
@@ -554,7 +554,7 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
         for (const int place : places) change_device([&] { device.axis(0, place); });
     };
     move(pedals, {-32768});
-    capture_->ask_for_all({gas, fire, steer, gear_2}, 0);
+    capture_->start_capture_of_all({gas, fire, steer, gear_2}, 0);
     move(wheel, {-32768, 0, 32767, 0});
     EXPECT_EQ(capture_->asked(), gas);
     move(pedals, {-30000, 32767, -32768});
@@ -569,7 +569,7 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_EQ(capture_->asked(), gear_2);
     move(wheel, {20000, 0, -20000, 0});
     EXPECT_EQ(capture_->asked(), gear_2);
-    ask_for({fire});  // by itself
+    start_capture({fire});  // by itself
     move(wheel, {-0x1000, 0});
     EXPECT_TRUE(capture_->asked());
     move(wheel, {-20000, 0});
@@ -623,7 +623,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         move(test.told);
         if (test.is_next_game)
             controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
-        ask_for({gas, fire});
+        start_capture({gas, fire});
         move(test.moves);
         std::string answers = bound(gas);
         if (!bound(fire).empty()) answers += " " + bound(fire);
@@ -637,7 +637,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
 // --- All of them
 
 TEST_F(BindingsTest, EachOfAllHasItsTime) {
-    capture_->ask_for_all({fire, steer, gear_2}, 0);
+    capture_->start_capture_of_all({fire, steer, gear_2}, 0);
     capture_->look(5 * second);
     tap(SDLK_X);
     EXPECT_EQ(*capture_->asked(), steer);
@@ -648,7 +648,7 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->look(100 * second);
     EXPECT_EQ(*capture_->asked(), gear_2);
     EXPECT_EQ(capture_->number(), 2u);
-    ask_for({gear_2});  // asks no longer for this one
+    start_capture({gear_2});  // asks no longer for this one
     EXPECT_FALSE(capture_->asks_for_all());
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
@@ -662,7 +662,7 @@ TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
         change_device([&] { wheel.axis(axis, value); });
         capture_->look(*now_);
     };
-    capture_->ask_for_all({gas, fire}, *now_);
+    capture_->start_capture_of_all({gas, fire}, *now_);
     for (int value = 32767; value > 15000; value -= 0x1001) {
         *now_ += 5 * second;
         move(2, value);
@@ -687,7 +687,7 @@ TEST_F(BindingsTest, AFootMayRestOnThePedal) {
         for (const int place : places) change_device([&] { wheel.axis(2, place); });
     };
     move({30000, 5000});
-    capture_->ask_for_all({gas, fire}, 0);
+    capture_->start_capture_of_all({gas, fire}, 0);
     move({7000, 3000, 9000, 4000});  // it trembles
     EXPECT_EQ(capture_->asked(), gas);
     move({-10000, -30000, 5000});
@@ -707,7 +707,7 @@ TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
     const auto move = [&](int axis, std::initializer_list<int> places) {
         for (const int place : places) change_device([&] { wheel.axis(axis, place); });
     };
-    capture_->ask_for_all({gas, steer, fire}, 0);
+    capture_->start_capture_of_all({gas, steer, fire}, 0);
     move(0, {21000, 5000, -20000, 21000});
     EXPECT_EQ(capture_->asked(), gas);
     move(2, {-17000, -9000, 0, 3000, 9000, 30000, 0, -18000, -32768});
@@ -727,7 +727,7 @@ TEST_F(BindingsTest, ALongPressOfThePadsOwnButtonSkips) {
         take(event);
     };
     const std::string before = bound(fire);
-    capture_->ask_for_all({fire, steer, gas}, 0);
+    capture_->start_capture_of_all({fire, steer, gas}, 0);
     button(true, second);
     EXPECT_DOUBLE_EQ(capture_->skip_held(second * 3 / 2), 0.5);
     EXPECT_EQ(*capture_->asked(), fire);
@@ -742,7 +742,7 @@ TEST_F(BindingsTest, ALongPressOfThePadsOwnButtonSkips) {
 }
 
 TEST_F(BindingsTest, AnotherGameOrDeviceEndsTheAsking) {
-    const auto ask = [&] { capture_->ask_for_all({fire, steer}, 0); };
+    const auto ask = [&] { capture_->start_capture_of_all({fire, steer}, 0); };
     ask();
     tap(SDLK_ESCAPE);
     EXPECT_FALSE(capture_->asked());
@@ -846,7 +846,7 @@ TEST_F(BindingsTest, TheJoystickThatWasBoundStaysThePlayersOwn) {
         std::optional<VirtualDevice> one(kind);
         const VirtualDevice other({.name = "Other", .type = type, .vendor = 0x1234, .product = 2});
         take_events();
-        ask_for({fire});
+        start_capture({fire});
         change_device([&] { one->button(3, true); });
         EXPECT_THAT(bound(fire), testing::EndsWith("joy:button3"));
         EXPECT_EQ(settings_.section(section).size(), is_chosen || stays ? 1u : 0u);

@@ -108,7 +108,7 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
                 testing::ElementsAre("other (4 bytes, CRC 0012ABCD)", "mie (5 bytes, board.zip)"));
     EXPECT_THAT(games.missing_folders(), testing::ElementsAre(unplugged));
     std::filesystem::create_directory(unplugged);
-    games.look_again();
+    games.rescan();
     while (!games.missing_folders().empty()) games.take_news();
     LibrarySettings owned, originals, others;
     owned.owned_only = true;
@@ -152,17 +152,17 @@ TEST_F(ChangingGames, AreLookedAtAgainAndReadWhereTheyHaveChanged) {
     {
         const FileLease chip(chip_), archive(folder_ / "roms/a.zip"), picture(folder_ / "a_title.png");
         folder_.write("roms/b/ic2", "1234");
-        games.look_again();
+        games.rescan();
         wait_until(b, true);
         EXPECT_TRUE(chip.is_untouched() && archive.is_untouched() && picture.is_untouched());
         EXPECT_FALSE(a.missing->empty() || b.has_failed);
     }
     std::filesystem::rename(folder_.write("new", "abcd"), chip_);
-    games.look_again();
-    games.look_again();
+    games.rescan();
+    games.rescan();
     wait_until(a, true);
     std::filesystem::remove(chip_);
-    games.look_again();
+    games.rescan();
     wait_until(a, false);
 }
 

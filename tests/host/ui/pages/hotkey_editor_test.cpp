@@ -51,7 +51,7 @@ protected:
 };
 
 TEST_F(HotkeyEditorTest, AKeyMovesFromOneHotkeyToAnother) {
-    editor_.ask_for({Hotkey::Pause, HotkeyPlace::FirstKey});
+    editor_.start_capture({Hotkey::Pause, HotkeyPlace::FirstKey});
     key(SDLK_LCTRL, SDL_KMOD_LCTRL);
     ASSERT_TRUE(editor_.asked()) << "a modifier alone is no key";
     key(SDLK_F2);
@@ -68,22 +68,22 @@ TEST_F(HotkeyEditorTest, AKeyMovesFromOneHotkeyToAnother) {
 }
 
 TEST_F(HotkeyEditorTest, EscapeLeavesUnlessItIsHeld) {
-    editor_.ask_for({Hotkey::Reset, HotkeyPlace::FirstKey});
+    editor_.start_capture({Hotkey::Reset, HotkeyPlace::FirstKey});
     key(SDLK_ESCAPE);
     EXPECT_FALSE(editor_.asked());
     EXPECT_EQ(folder_.entries(), 0u);
-    editor_.ask_for({Hotkey::Reset, HotkeyPlace::FirstKey});
+    editor_.start_capture({Hotkey::Reset, HotkeyPlace::FirstKey});
     key(SDLK_ESCAPE, 0, 1000);
     EXPECT_EQ(kept()[Hotkey::Reset].keys[0].key, SDLK_ESCAPE);
     EXPECT_EQ(kept()[Hotkey::Menu].keys[0].key, SDLK_F10);
 
-    editor_.ask_for({Hotkey::Reset, HotkeyPlace::FirstKey});
+    editor_.start_capture({Hotkey::Reset, HotkeyPlace::FirstKey});
     key(SDLK_DELETE);
     EXPECT_THAT(written(), testing::HasSubstr("reset = none\n"));
 }
 
 TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
-    editor_.ask_for({Hotkey::Reset, HotkeyPlace::Pad});
+    editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_START, true);
     pad(SDL_GAMEPAD_BUTTON_START, false);
     ASSERT_TRUE(editor_.asked());
@@ -93,17 +93,17 @@ TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, std::nullopt);
     EXPECT_EQ(editor_.last_move()->from, Hotkey::Quit);
 
-    editor_.ask_for({Hotkey::Reset, HotkeyPlace::Pad});
+    editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_GUIDE, true);
     pad(SDL_GAMEPAD_BUTTON_GUIDE, false);
     EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
 
     // The menu's own button for "back", and the one for "clear".
-    editor_.ask_for({Hotkey::Reset, HotkeyPlace::Pad});
+    editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_EAST, true);
     EXPECT_FALSE(editor_.asked());
     EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
-    editor_.ask_for({Hotkey::Reset, HotkeyPlace::Pad});
+    editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_WEST, true);
     EXPECT_EQ(kept()[Hotkey::Reset].pad, std::nullopt);
 }
@@ -120,7 +120,7 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();
-    editor_.ask_for({Hotkey::Quit, HotkeyPlace::Pad});
+    editor_.start_capture({Hotkey::Quit, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_BACK, true);
     pad(SDL_GAMEPAD_BUTTON_BACK, false);
     combine(SDL_GAMEPAD_BUTTON_GUIDE);
@@ -134,7 +134,7 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {
-        editor_.ask_for({hotkey, HotkeyPlace::Pad});
+        editor_.start_capture({hotkey, HotkeyPlace::Pad});
         if (button == guide) {
             pad(guide, true);
             pad(guide, false);
@@ -158,7 +158,7 @@ TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_SOUTH), SDL_GAMEPAD_BUTTON_WEST);
 
     // Unless the player wants none.
-    editor_.ask_for({Hotkey::Menu, HotkeyPlace::Pad});
+    editor_.start_capture({Hotkey::Menu, HotkeyPlace::Pad});
     key(SDLK_DELETE);
     EXPECT_EQ(kept()[Hotkey::Menu].pad, std::nullopt);
     EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_WEST), std::nullopt);

@@ -96,11 +96,11 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
         const LockstepDifference found = lockstep.run(begin, steps);
         EXPECT_EQ(found.text, "") << "after step " << found.step;
         C82& chip = lockstep.with_shortcuts().chip;
-        EXPECT_TRUE(chip.mp().waiting().waits());
+        EXPECT_TRUE(chip.mp().idle_skip().waits());
         EXPECT_GT(chip.mp().regs.r[29], 50u) << "events";
         EXPECT_GT(chip.mp().regs.r[27], 20u) << "frames";
         for (const unsigned n : {0, 1}) {
-            EXPECT_TRUE(chip.pp(n).waiting().waits()) << n;
+            EXPECT_TRUE(chip.pp(n).idle_skip().waits()) << n;
             EXPECT_GT(chip.pp(n).regs.r[c82_pp::d0 + 6], 20u) << "messages";
         }
     }

@@ -129,10 +129,10 @@ TEST(Sh4Idle, TimersAreForTheTurnAnalysis) {
     Sh4Machine machine;
     load_program(machine, "mov.l @r9,r1; cmp/hs r12,r1; bt loop");
     prepare(machine.core, 0xFFFFFFFF);
-    machine.core.set_turn_analysis(false);
+    machine.core.set_timer_idle_skip(false);
     machine.core.run(30000);
     EXPECT_EQ(machine.core.statistics().cycles_skipped, 0u);
-    machine.core.set_turn_analysis(true);
+    machine.core.set_timer_idle_skip(true);
     machine.core.run(300000);
     EXPECT_GT(machine.core.statistics().cycles_skipped, 0u);
 }
@@ -271,7 +271,7 @@ private:
 
 TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
     struct Way {
-        bool translation, idle_skip, turn_analysis, device_waits;
+        bool translation, idle_skip, timer_idle_skip, device_waits;
         uint64_t skipped = 0;
     };
     std::array ways{Way{false, false, false, false}, Way{false, true, false, false},
@@ -284,7 +284,7 @@ TEST(Sh4Idle, RandomLoopsEndAsWithoutSkipping) {
         for (unsigned i = 0; i < ways.size(); ++i) {
             WaitingProgram(program).load_into(machines[i]);
             machines[i].core.set_translation(ways[i].translation);
-            machines[i].core.set_turn_analysis(ways[i].turn_analysis);
+            machines[i].core.set_timer_idle_skip(ways[i].timer_idle_skip);
             machines[i].core.mark_repeatable(device, 0x1000, ways[i].device_waits);
         }
         const Sh4Machine& plain = machines[0];

@@ -21,7 +21,7 @@ struct SceneSize {
 };
 
 // Where the scene's shaders find their textures.
-namespace place {
+namespace slot {
 constexpr uint32_t texture = 0, eye = 1, flagged_eye = 2, solid_depth = 3, peel_last = 4, below = 5,
                    blended = 6, blended_last = 7, layer = 8, layer_info = 9;
 }

@@ -54,7 +54,7 @@ public:
           list_(list),
           from_(from),
           settings_(settings),
-          alignment_(from.drawing.block_alignment()),
+          alignment_(from.drawing.uniform_block_alignment()),
           view_blocks_(list.viewports.size(), none),
           lights_blocks_(list.lightsets.size(), none),
           scissor_(whole_area(settings.size.width(), settings.size.height())) {

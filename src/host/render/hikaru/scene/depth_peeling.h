@@ -7,7 +7,7 @@
 
 #include "host/render/hikaru/scene/blocks.h"
 #include "host/render/owned.h"
-#include "host/render/sized_picture.h"
+#include "host/render/resizable_picture.h"
 
 namespace ivra::hikaru {
 
@@ -26,7 +26,7 @@ private:
         explicit Blended(Drawing& drawing)
             : colour(drawing, TexelFormat::Rgba32F), last(drawing, TexelFormat::Rgba32F) {}
 
-        SizedPicture colour, last;
+        ResizablePicture colour, last;
     };
 
     uint32_t peel(HostTexture last, const std::function<void()>& draw);  // the count of what was drawn
@@ -34,7 +34,7 @@ private:
 
     Drawing& drawing_;
     const Owned<HostProgram> blend_, show_;
-    SizedPicture layer_, info_, depth_;
+    ResizablePicture layer_, info_, depth_;
     std::array<Blended, 2> blended_;
 };
 

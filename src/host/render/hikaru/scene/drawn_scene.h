@@ -37,7 +37,7 @@ struct DrawnScene {
         std::vector<Batch> batches;       // in the order they are drawn
         bool families = false;            // meshes hide each other only within their depth family
         Area translucent;                 // where its translucent polygons can be
-        std::vector<uint32_t> fragments;  // fetches of how many of them there were, one for each band
+        std::vector<uint32_t> fragments;  // readbacks of how many of them there were, one for each band
     };
 
     std::shared_ptr<const DisplayList> list;  // nothing: not drawn yet

@@ -25,7 +25,7 @@ void SceneRenderer::draw_scene(DrawnScene& scene, HostTexture picture) {
     drawing_.write_buffer(blocks_, scene.blocks);
 
     picture_ = picture;
-    drawing_.begin_pass({.colour = {picture, Begin::Clear, {0, 0, 0, 1}}});
+    drawing_.begin_pass({.colour = {picture, LoadOp::Clear, {0, 0, 0, 1}}});
     drawing_.end_pass();
     drawing_.bind_vertices(vertices_, indices_);
     for (DrawnScene::Group& group : scene.groups) {
@@ -48,14 +48,14 @@ void SceneRenderer::draw_scene(DrawnScene& scene, HostTexture picture) {
 
 void SceneRenderer::begin_group(bool families) {
     if (families) {
-        for (SizedPicture* const picture : {&plain_eye_, &flagged_eye_, &flagged_depth_})
+        for (ResizablePicture* const picture : {&plain_eye_, &flagged_eye_, &flagged_depth_})
             picture->set_size(settings_.size.width(), settings_.size.height());
-        drawing_.begin_pass({.colour = {flagged_eye_, Begin::Clear},
-                             .second_colour = {plain_eye_, Begin::Clear},
-                             .depth = {flagged_depth_, Begin::Clear}});
+        drawing_.begin_pass({.colour = {flagged_eye_, LoadOp::Clear},
+                             .second_colour = {plain_eye_, LoadOp::Clear},
+                             .depth = {flagged_depth_, LoadOp::Clear}});
         drawing_.end_pass();
     }
-    drawing_.begin_pass({.colour = {picture_}, .depth = {depth_, Begin::Clear}});
+    drawing_.begin_pass({.colour = {picture_}, .depth = {depth_, LoadOp::Clear}});
     target_ = Target::Scene;
 }
 
@@ -68,12 +68,12 @@ void SceneRenderer::draw_into(Target target) {
         case Target::Scene: drawing_.begin_pass({.colour = {picture_}, .depth = {depth_}}); break;
         case Target::PlainFamily:
             drawing_.begin_pass({.colour = {picture_}, .second_colour = {plain_eye_}, .depth = {depth_}});
-            drawing_.bind_texture(place::eye, flagged_eye_, HostSampler::None);
+            drawing_.bind_texture(slot::eye, flagged_eye_, HostSampler::None);
             break;
         case Target::FlaggedFamily:
             drawing_.begin_pass(
                 {.colour = {picture_}, .second_colour = {flagged_eye_}, .depth = {flagged_depth_}});
-            drawing_.bind_texture(place::eye, plain_eye_, HostSampler::None);
+            drawing_.bind_texture(slot::eye, plain_eye_, HostSampler::None);
             break;
     }
 }
@@ -89,10 +89,10 @@ void SceneRenderer::draw_solid(std::span<const MeshDraw> draws, bool families) {
 void SceneRenderer::draw_translucent(std::span<const MeshDraw> draws, DrawnScene::Group& group) {
     draw_into(Target::None);
     const auto draw_all = [&](const Area& area) {
-        drawing_.bind_texture(place::solid_depth, depth_, HostSampler::None);
+        drawing_.bind_texture(slot::solid_depth, depth_, HostSampler::None);
         if (group.families) {
-            drawing_.bind_texture(place::eye, plain_eye_, HostSampler::None);
-            drawing_.bind_texture(place::flagged_eye, flagged_eye_, HostSampler::None);
+            drawing_.bind_texture(slot::eye, plain_eye_, HostSampler::None);
+            drawing_.bind_texture(slot::flagged_eye, flagged_eye_, HostSampler::None);
         }
         for (const MeshDraw& draw : draws) {
             const Area scissor = common_area(draw.scissor, area);
@@ -107,7 +107,7 @@ void SceneRenderer::draw_translucent(std::span<const MeshDraw> draws, DrawnScene
     for (const Area& band : lists_->bands_of(group.translucent)) {
         times_.mark(Stage::TranslucentCollected);
         lists_->gather(picture_, [&] { draw_all(band); });
-        group.fragments.push_back(lists_->fetch_count());
+        group.fragments.push_back(lists_->request_count());
         times_.mark(Stage::TranslucentSorted);
         lists_->blend(picture_, band);
     }
@@ -115,11 +115,11 @@ void SceneRenderer::draw_translucent(std::span<const MeshDraw> draws, DrawnScene
 
 void SceneRenderer::draw_mesh(const MeshDraw& draw, const Area& scissor) {
     drawing_.set_scissor(scissor);
-    drawing_.bind_block(0, blocks_, draw.view_block, sizeof(ViewBlock));
+    drawing_.bind_uniform_block(0, blocks_, draw.view_block, sizeof(ViewBlock));
     if (draw.lights_block != MeshDraw::no_lights)
-        drawing_.bind_block(1, blocks_, draw.lights_block, sizeof(LightsBlock));
-    drawing_.bind_block(2, blocks_, draw.mesh_block, sizeof(MeshBlock));
-    if (draw.textured) drawing_.bind_texture(place::texture, draw.texture, draw.sampler);
+        drawing_.bind_uniform_block(1, blocks_, draw.lights_block, sizeof(LightsBlock));
+    drawing_.bind_uniform_block(2, blocks_, draw.mesh_block, sizeof(MeshBlock));
+    if (draw.textured) drawing_.bind_texture(slot::texture, draw.texture, draw.sampler);
     drawing_.draw_indexed(draw.pipeline, draw.first_index, draw.indices);
 }
 

@@ -36,7 +36,7 @@ void SceneRenderer::set_size(const SceneSize& size) {
 
 void SceneRenderer::make_pictures() {
     const SceneSize& size = settings_.size;
-    for (SizedPicture* const picture : {&plain_eye_, &flagged_eye_, &flagged_depth_}) picture->reset();
+    for (ResizablePicture* const picture : {&plain_eye_, &flagged_eye_, &flagged_depth_}) picture->reset();
     depth_.set_size(size.width(), size.height());
     if (lists_) lists_->set_size(size.width(), size.height());
     if (peeling_) peeling_->set_size(size);
@@ -65,9 +65,9 @@ void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPictu
                           if (!desc.collect) pass.depth = {depth};
                           drawing_.begin_pass(pass);
                           drawing_.bind_vertices(vertices_, indices_);
-                          drawing_.bind_block(0, blocks_, 0, sizeof(ViewBlock));
-                          drawing_.bind_block(1, blocks_, 0, sizeof(LightsBlock));
-                          drawing_.bind_block(2, blocks_, 0, sizeof(MeshBlock));
+                          drawing_.bind_uniform_block(0, blocks_, 0, sizeof(ViewBlock));
+                          drawing_.bind_uniform_block(1, blocks_, 0, sizeof(LightsBlock));
+                          drawing_.bind_uniform_block(2, blocks_, 0, sizeof(MeshBlock));
                           for (const Blending& blending : mesh_blendings_of(desc))
                               drawing_.draw(mesh_pipeline(drawing_, desc, program, blending), 0, 3);
                           drawing_.end_pass();
@@ -90,7 +90,7 @@ void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const DisplayList> l
 uint32_t SceneRenderer::take_count(DrawnScene& scene) {
     uint32_t most = 0;
     for (DrawnScene::Group& group : scene.groups) {
-        for (const uint32_t count : group.fragments) most = std::max(most, drawing_.fetched(count));
+        for (const uint32_t count : group.fragments) most = std::max(most, drawing_.readback_result(count));
         group.fragments.clear();
     }
     return most;

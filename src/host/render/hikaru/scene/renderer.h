@@ -29,7 +29,7 @@
 #include "host/render/hikaru/stage_times.h"
 #include "host/render/owned.h"
 #include "host/render/program_lists.h"
-#include "host/render/sized_picture.h"
+#include "host/render/resizable_picture.h"
 #include "machine/hikaru/gpu/display_list.h"
 
 namespace ivra::hikaru {
@@ -79,10 +79,10 @@ private:
     SceneSettings settings_;
 
     const Owned<HostBuffer> vertices_, indices_, blocks_;
-    SizedPicture depth_;
+    ResizablePicture depth_;
     // Of the two depth families: the eye's distance and the depth scale of what is nearest. The flagged one
     // has a depth of its own. Made when a game first has them.
-    SizedPicture plain_eye_, flagged_eye_, flagged_depth_;
+    ResizablePicture plain_eye_, flagged_eye_, flagged_depth_;
 
     std::optional<FragmentLists> lists_;  // or, where the card has none:
     std::optional<DepthPeeling> peeling_;

@@ -19,7 +19,7 @@ struct WheelShape {
 };
 
 void draw_wheel(Panel& panel, std::string_view id, const WheelShape& wheel) {
-    panel.look_at(id);
+    panel.set_look_of(id);
     const Canvas::Kept place = panel.keep_place();
     panel.turn(135 * panel.axis(id), wheel.middle);
     panel.move(wheel.middle);
@@ -33,9 +33,9 @@ void draw_wheel(Panel& panel, std::string_view id, const WheelShape& wheel) {
 }
 
 void draw_pedal(Panel& panel, std::string_view id, const Box& box, float amount, std::string_view label) {
-    panel.look_at(id);
+    panel.set_look_of(id);
     panel.pedal(box, amount, label);
-    panel.look_away();
+    panel.reset_look();
 }
 
 // Four gears in an H.
@@ -44,7 +44,7 @@ void draw_gear_gate(Panel& panel) {
     constexpr ImVec2 ways[] = {{0, 0}, {-26, -50}, {-26, 50}, {26, -50}, {26, 50}};
     const size_t position = std::min(panel.value("gear").position, std::size(ways) - 1);
 
-    panel.look_at("gear");
+    panel.set_look_of("gear");
     panel.shape(rounded_box({420, 168}, {132, 164}, 14), Canvas::Body);
     panel.line({{460, 200}, {460, 300}}, Canvas::Faint, 7);
     panel.line({{512, 200}, {512, 300}}, Canvas::Faint, 7);
@@ -60,19 +60,19 @@ void draw_gear_gate(Panel& panel) {
     const bool is_named = gear && position < gear->positions.size();
     panel.label({486, 358}, "GEAR " + (is_named ? gear->positions[position].name : "N"), {.size = 24});
     panel.label({486, 154}, "SHIFT LEVER");
-    panel.look_away();
+    panel.reset_look();
 }
 
 void draw_two_gears(Panel& panel) {
     const ControlValue gear = panel.value("gear");
     const bool is_second = gear.is_up || (!gear.is_down && gear.position != 0);
-    panel.look_at("gear");
+    panel.set_look_of("gear");
     panel.shape(rounded_box({511, 184}, {26, 104}, 13), Canvas::Guide);
     panel.label({550, 206}, "1", Canvas::Left);
     panel.label({550, 280}, "2", Canvas::Left);
     panel.shape(ellipse({524, is_second ? 270.0f : 202.0f}, 15), gear.is_on ? Canvas::Lit : Canvas::Part);
     panel.label({520, 172}, "GEAR");
-    panel.look_away();
+    panel.reset_look();
 }
 
 void draw_speaker_grille(Panel& panel, const ImVec2& middle) {
@@ -118,7 +118,7 @@ void draw_smashdrv_panel(Panel& panel) {
                                   .hub_radius = 44};
     draw_wheel(panel, "wheel", wheel);
     panel.round_button("horn", wheel.middle, 17, "", Panel::Below);
-    panel.look_at("horn");
+    panel.set_look_of("horn");
     panel.label({300, 402}, "HORN  ·  START");
     const auto pushed = [&](std::string_view id) { return panel.is_pressed(id) ? 1.0f : 0.0f; };
     draw_pedal(panel, "brake_pedal", {{216, 452}, {286, 528}}, pushed("brake_pedal"), "BRAKE");
@@ -140,7 +140,7 @@ void draw_speedup_panel(Panel& panel) {
                                   .lower_spoke = {{{-11, 27}, {11, 27}, {7, 82}, {-7, 82}}},
                                   .hub_radius = 31};
     draw_wheel(panel, "wheel", wheel);
-    panel.look_away();
+    panel.reset_look();
     draw_two_gears(panel);
     const float brake = panel.is_pressed("brake_pedal") ? 1 : 0;
     draw_pedal(panel, "brake_pedal", {{226, 440}, {296, 514}}, brake, "BRAKE");
@@ -151,7 +151,7 @@ void draw_speedup_panel(Panel& panel) {
 void draw_boat_panel(Panel& panel) {
     constexpr ImVec2 hub = {220, 236};
     panel.shape(rounded_box({36, 52}, {528, 368}, 60), Canvas::Body);
-    panel.look_at("wheel");
+    panel.set_look_of("wheel");
     {
         const Canvas::Kept place = panel.keep_place();
         panel.turn(135 * panel.axis("wheel"), hub);
@@ -167,7 +167,7 @@ void draw_boat_panel(Panel& panel) {
         panel.shape(ellipse(hub, 32), Canvas::Part);
         panel.shape(ellipse(hub, 14), Canvas::Guide);
     }
-    panel.look_away();
+    panel.reset_look();
     panel.round_button("paddle", {470, 236}, 34, "PADDLE", Panel::Above);
     panel.round_button("start", {470, 346}, 15, "START", Panel::Beside);
 }

@@ -20,12 +20,12 @@ void draw_nozzle(Panel& panel, const std::string& player, float x) {
     panel.shape(rounded_box({150, -15}, {300, 30}, 11), Canvas::Body);
     panel.shape(rounded_box({448, -18}, {14, 36}, 5), Canvas::Part);
 
-    panel.look_at(fog);
+    panel.set_look_of(fog);
     const Path collar = rounded_box({462, -24}, {90, 48}, 11);
     panel.shape(collar, Canvas::Part);
     if (panel.is_pressed(fog)) panel.shape(collar, Canvas::Lit, 0.3f);
     panel.ridges(476, -18, 36, 7, 11);
-    panel.look_away();
+    panel.reset_look();
 
     panel.shape({{552, -14},
                  {640, -24},
@@ -38,10 +38,10 @@ void draw_nozzle(Panel& panel, const std::string& player, float x) {
                 Canvas::Body);
     panel.shape(ellipse({650, 0}, 6, 22), Canvas::Part);
 
-    panel.look_at(water);
+    panel.set_look_of(water);
     const bool is_open = panel.is_pressed(water);
     panel.shape(ellipse({310, is_open ? -13.0f : -15.0f}, 16, 7), is_open ? Canvas::Lit : Canvas::Part);
-    panel.look_away();
+    panel.reset_look();
     if (player != "1p") return;
     panel.label({285, -32}, "DRAINAGE", {.turns = true});
     panel.label({535, -34}, "FOG STREAM SW", {.turns = true});
@@ -52,11 +52,11 @@ void draw_aim(Panel& panel, const std::string& player, const ImVec2& note) {
     const std::string outside = player + "_out_of_screen";
     const bool is_outside = panel.is_pressed(outside);
     if (is_outside || panel.is_highlighted(outside)) {
-        panel.look_at(outside);
+        panel.set_look_of(outside);
         panel.label(note, player == "1p" ? "1P OUT OF SCREEN" : "2P OUT OF SCREEN", Canvas::Right);
     }
     if (!is_outside) {
-        panel.look_at_any({x_id, y_id});
+        panel.set_look_of_any({x_id, y_id});
         const float x = screen_corner.x + screen_size.x * (panel.axis(x_id) + 1) / 2;
         const float y = screen_corner.y + screen_size.y * (panel.axis(y_id) + 1) / 2;
         panel.shape(ellipse({x, y}, 14), Canvas::Ink);
@@ -66,13 +66,13 @@ void draw_aim(Panel& panel, const std::string& player, const ImVec2& note) {
         panel.label({x + (is_first ? 18.0f : -18.0f), y - 14}, player.substr(0, 1),
                     {.align = is_first ? Canvas::Left : Canvas::Right, .is_bright = true});
     }
-    panel.look_away();
+    panel.reset_look();
 }
 
 }  // namespace
 
 void draw_braveff_panel(Panel& panel) {
-    panel.look_at_any({"1p_sight_x", "1p_sight_y", "2p_sight_x", "2p_sight_y"});
+    panel.set_look_of_any({"1p_sight_x", "1p_sight_y", "2p_sight_x", "2p_sight_y"});
     const auto& [left, top] = screen_corner;
     const auto& [width, height] = screen_size;
     panel.shape(rounded_box(screen_corner, screen_size, 8), Canvas::Body);
@@ -82,7 +82,7 @@ void draw_braveff_panel(Panel& panel) {
         panel.line({{left + 6, top + part * height}, {left + width - 6, top + part * height}}, Canvas::Guide,
                    1);
     }
-    panel.look_away();
+    panel.reset_look();
 
     const struct {
         std::string player;
@@ -96,9 +96,9 @@ void draw_braveff_panel(Panel& panel) {
         draw_nozzle(panel, player, x);
         panel.label({x + 4, 722}, caption, {.size = 24});
         panel.round_button(player + "_start", {x, 788}, 13, "", Panel::Below);
-        panel.look_at(player + "_start");
+        panel.set_look_of(player + "_start");
         panel.label({start_x, 794}, "START", start_align);
-        panel.look_away();
+        panel.reset_look();
     }
     for (const auto& player : players) draw_aim(panel, player.player, player.note);
     panel.label({112, 184}, "AIM", Canvas::Left);

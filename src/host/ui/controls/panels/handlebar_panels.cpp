@@ -14,7 +14,7 @@ void turn_handlebar(Panel& panel, float height) {
 
 void draw_range(Panel& panel, std::string_view label) {
     panel.line(arc({290, 196}, 118, -118, -62), Canvas::Guide);
-    panel.look_at("handlebar");
+    panel.set_look_of("handlebar");
     panel.label({290, 54}, label);
 }
 
@@ -25,14 +25,14 @@ void draw_grip(Panel& panel, float x, float y) {
 
 // With the left grip and its brake.
 void draw_bar(Panel& panel, float height, std::string_view brake) {
-    panel.look_at("handlebar");
+    panel.set_look_of("handlebar");
     Path bar = {{118, height + 16}};
     curve_to(bar, {175, height - 1}, {232, height - 7}, {290, height - 7});
     curve_to(bar, {356, height - 7}, {423, height - 1}, {490, height + 16});
     panel.shape(thick(bar, 6.5f), Canvas::Part);
     panel.shape(rounded_box({264, height - 16}, {52, 30}, 6), Canvas::Part);
     panel.line({{290, height - 106}, {290, height - 128}}, Canvas::Ink, 4);
-    panel.look_away();
+    panel.reset_look();
     draw_grip(panel, 58, height + 1);
     panel.shape(rounded_box({122, height + 2}, {16, 28}, 4), Canvas::Part);
     panel.hand_lever(brake, {130, height}, -102);
@@ -40,9 +40,9 @@ void draw_bar(Panel& panel, float height, std::string_view brake) {
 
 void draw_label(Panel& panel, std::string_view id, const ImVec2& place, std::string_view text,
                 Canvas::Align align = Canvas::Centre) {
-    panel.look_at(id);
+    panel.set_look_of(id);
     panel.label(place, text, align);
-    panel.look_away();
+    panel.reset_look();
 }
 
 }  // namespace
@@ -69,7 +69,7 @@ void draw_atvtrack_panel(Panel& panel) {
     panel.shape(rounded_box({446, 188}, {44, 48}, 9), Canvas::Part);
     panel.round_button("start", {468, 212}, 7.5f, "", Panel::Below);
 
-    panel.look_at("throttle");
+    panel.set_look_of("throttle");
     draw_grip(panel, 490, 197);
     panel.shape(rounded_box({491, 198}, {62, 28}, 12), Canvas::Lit,
                 0.9f * std::max(panel.axis("throttle"), 0.0f));
@@ -93,7 +93,7 @@ void draw_radikalb_panel(Panel& panel) {
                    {"view", "VIEW CHANGE", 290 - 102 * start_side}};
     for (const auto& [id, name, x] : buttons) {
         panel.round_button(id, {x, 270}, 9, "", Panel::Below);
-        panel.look_at(id);
+        panel.set_look_of(id);
         if (panel.has(id)) panel.label({x, 322}, name, {.hangs = true});
     }
 
@@ -104,16 +104,16 @@ void draw_radikalb_panel(Panel& panel) {
         turn_handlebar(panel, height);
         draw_bar(panel, height, "brake");
         draw_label(panel, "brake", {58, height - 38}, "BRAKE", Canvas::Left);
-        panel.look_at("accelerator");
+        panel.set_look_of("accelerator");
         draw_grip(panel, 490, height + 1);
         if (panel.is_pressed("accelerator"))
             panel.shape(rounded_box({491, height + 2}, {62, 28}, 12), Canvas::Lit, 0.9f);
         panel.label({522, height - 38}, "ACCELERATOR");
     }
-    panel.look_at("handle_up");
+    panel.set_look_of("handle_up");
     panel.label({290, 382}, "HANDLE UP");
     if (panel.is_pressed("handle_up")) panel.label({290, 406}, is_atari ? "PUSHED DOWN" : "TILTED BACK");
-    panel.look_away();
+    panel.reset_look();
 }
 
 }  // namespace ivra

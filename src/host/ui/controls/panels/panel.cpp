@@ -31,7 +31,7 @@ bool Panel::is_highlighted(std::string_view id) const {
     return !state_.highlight.empty() && state_.highlight == id;
 }
 
-void Panel::look_at_any(std::initializer_list<std::string_view> ids) {
+void Panel::set_look_of_any(std::initializer_list<std::string_view> ids) {
     set_look({.is_lit = std::ranges::any_of(ids, [&](std::string_view id) { return is_pressed(id); }),
               .is_highlighted =
                   std::ranges::any_of(ids, [&](std::string_view id) { return is_highlighted(id); })});
@@ -48,7 +48,7 @@ void Panel::cap(const Path& outline, const ImVec2& middle, bool is_pressed) {
 void Panel::round_button(std::string_view id, const ImVec2& middle, float size, std::string_view text,
                          Side side) {
     if (!has(id)) return;
-    look_at(id);
+    set_look_of(id);
     const auto& [x, y] = middle;
     const float radius = std::round(1.4f * size);
     shape(ellipse(middle, radius + 5), Guide);
@@ -58,17 +58,17 @@ void Panel::round_button(std::string_view id, const ImVec2& middle, float size, 
         case Below: label({x, y + radius + 20}, text, {.hangs = true}); break;
         case Beside: label({x + radius + 12, y + 4}, text, Left); break;
     }
-    look_away();
+    reset_look();
 }
 
 void Panel::key_button(std::string_view id, const ImVec2& middle, std::string_view text, Side side) {
     if (!has(id)) return;
-    look_at(id);
+    set_look_of(id);
     const auto& [x, y] = middle;
     shape(rounded_box({x - 21, y - 15}, {42, 30}, 6), Guide);
     cap(rounded_box({x - 16, y - 10}, {32, 20}, 4), middle, is_pressed(id));
     label({x, side == Below ? y + 32 : y - 23}, text, {.hangs = side == Below});
-    look_away();
+    reset_look();
 }
 
 float Panel::service_buttons_middle() const {
@@ -84,12 +84,12 @@ void Panel::service_buttons(const ImVec2& first) {
     float next = first.x;  // in a small picture their names take more room
     for (const auto& [id, text, offset] : buttons) {
         const float x = std::max(first.x + offset, next);
-        look_at(id);
+        set_look_of(id);
         shape(ellipse({x, y}, 12), is_pressed(id) ? Lit : Part);
         label({x + 19, y + 6}, text, Left);
         next = x + 19 + label_width(text) + 22;
     }
-    look_away();
+    reset_look();
     if (!has("volume_up")) return;
 
     const float start = std::max(first.x + 340, next);
@@ -99,9 +99,9 @@ void Panel::service_buttons(const ImVec2& first) {
         float x;
     } volume[] = {{"volume_down", "-", 3}, {"volume_up", "+", 31}};
     for (const auto& [id, text, offset] : volume) {
-        look_at(id);
+        set_look_of(id);
         shape(rounded_box({start + offset, y - 10}, {22, 20}, 4), is_pressed(id) ? Lit : Part);
-        look_away();
+        reset_look();
         label({start + offset + 11, y + 6}, text, {.is_bright = is_pressed(id)});
     }
     label({start + 66, y + 6}, "VOLUME", Left);
@@ -130,7 +130,7 @@ void Panel::pedal(const Box& box, float amount, std::string_view text) {
 void Panel::stick(const std::string& prefix, const ImVec2& middle) {
     const std::string up = prefix + "up", down = prefix + "down";
     const std::string left = prefix + "left", right = prefix + "right";
-    look_at_any({up, down, left, right});
+    set_look_of_any({up, down, left, right});
     const auto& [x, y] = middle;
     shape(ellipse(middle, 32), Guide);
     for (const ImVec2& way : {ImVec2{0, -1}, {0, 1}, {-1, 0}, {1, 0}})
@@ -142,23 +142,23 @@ void Panel::stick(const std::string& prefix, const ImVec2& middle) {
     line({middle, knob}, Faint, 3);
     shape(ellipse(knob, 17), Part);
     shape(ellipse(knob, 8), Guide);
-    look_away();
+    reset_look();
 }
 
 void Panel::hand_lever(std::string_view id, const ImVec2& start, float length) {
     const float x = start.x, y = start.y + (is_pressed(id) ? 9 : 0);
     Path lever = {{x, y + 4}};
     curve_to(lever, {x + 0.3f * length, y - 13}, {x + 0.8f * length, y - 13}, {x + length, y - 12}, 8);
-    look_at(id);
+    set_look_of(id);
     shape(thick(lever, 3.5f), is_pressed(id) ? Lit : Part);
-    look_away();
+    reset_look();
 }
 
 void Panel::kick_ball(const std::string& prefix, const ImVec2& middle, float top) {
     const std::string side = prefix + "kick_x", kick = prefix + "kick_y";
     const float swing = axis(side), lift = std::abs(axis(kick));
     const auto& [x, y] = middle;
-    look_at_any({side, kick});
+    set_look_of_any({side, kick});
     line({{x, y - top}, {x, y - 38}}, Guide);
     {
         const Kept place = keep_place();
@@ -177,7 +177,7 @@ void Panel::kick_ball(const std::string& prefix, const ImVec2& middle, float top
         shape(patch, Guide);
     }
     label({x + 58, y + 6}, "BALL", Left);
-    look_away();
+    reset_look();
 }
 
 void Panel::ridges(float x, float y, float height, int count, float step) {

@@ -1,10 +1,10 @@
 // A canvas that knows what the player does with the game's controls, and how those look that many cabinets
 // have. A panel's drawing asks it for each control, whether the game has that or not:
 //
-//     panel.look_at("gear");  // what follows lights up with it
+//     panel.set_look_of("gear");  // what follows lights up with it
 //     panel.shape(rounded_box({426, 168}, {120, 164}, 14), Panel::Body);
 //     panel.label({486, 154}, "SHIFT LEVER");
-//     panel.look_away();
+//     panel.reset_look();
 #pragma once
 
 #include <initializer_list>
@@ -30,9 +30,9 @@ public:
     bool is_highlighted(std::string_view id) const;
     std::string_view cabinet() const { return game_.cabinet; }
 
-    void look_at(std::string_view id) { look_at_any({id}); }
-    void look_at_any(std::initializer_list<std::string_view> ids);
-    void look_away() { set_look({}); }
+    void set_look_of(std::string_view id) { set_look_of_any({id}); }
+    void set_look_of_any(std::initializer_list<std::string_view> ids);
+    void reset_look() { set_look({}); }
 
     // --- What many panels have. These look away at their end, and leave out buttons that the game lacks.
     enum Side : uint8_t { Above, Below, Beside };

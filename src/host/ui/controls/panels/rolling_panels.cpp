@@ -40,7 +40,7 @@ void draw_finger_lever(Panel& panel, const Tint& tint, std::string_view id, cons
     const auto& [x, y] = start;
     const Path lever = curve(start, {x + side * (20 - in), y + 8}, {x + side * (30 - in), y + 26},
                              {x + side * (16 - in), y + 44});
-    panel.look_at(id);
+    panel.set_look_of(id);
     tinted(panel, tint, thick(lever, 6), is_pulled ? Canvas::Lit : Canvas::Part);
 }
 
@@ -55,13 +55,13 @@ void draw_captions(Panel& panel, std::span<const Caption> captions) {
     constexpr float middle_of_text = 19.6129f, line_height = 67.742f;
     for (const auto& [id, text, place, control] : captions) {
         const bool is_left = place.x < 0;
-        panel.look_at(id);
+        panel.set_look_of(id);
         panel.line({{place.x + (is_left ? 14 : -14), place.y - middle_of_text}, control}, Canvas::Guide);
         panel.label(place, text, is_left ? Canvas::Right : Canvas::Left);
         if (id == "view")
             panel.label({place.x, place.y + line_height}, "CHANGE", is_left ? Canvas::Right : Canvas::Left);
     }
-    panel.look_away();
+    panel.reset_look();
 }
 
 class Turned {
@@ -150,15 +150,15 @@ void draw_luge_tail(Panel& panel) {
         ImVec2 middle;
     } pads[] = {{"start", {-272, 1268}}, {"view", {280, 1270}}};
     for (const auto& [id, middle] : pads) {
-        panel.look_at(id);
+        panel.set_look_of(id);
         panel.shape(ellipse(middle, 40, 24), Canvas::Guide);
         tinted_cap(panel, green, id, ellipse(middle, 30, 17), middle);
     }
-    panel.look_away();
+    panel.reset_look();
 }
 
 void draw_luge_handlebar(Panel& panel) {
-    panel.look_at("handlebar");
+    panel.set_look_of("handlebar");
     tinted(panel, chrome, thick({{{0, 1190}, {0, 1240}}}, 10));
     Path bar = {{-105, 1080}};
     curve_to(bar, {-105, 1140}, {-60, 1177}, {0, 1177});
@@ -174,14 +174,14 @@ void draw_luge_handlebar(Panel& panel) {
     for (const auto& [side, brake, smash] : grips) {
         const float x = 105 * side;
         draw_finger_lever(panel, red, brake, {125 * side, 950}, side);
-        panel.look_at("handlebar");
+        panel.set_look_of("handlebar");
         tinted(panel, blue, rounded_box({x - 23, 910}, {46, 180}, 20));
         panel.line({{x, 950}, {x, 1072}}, Canvas::Guide);
-        panel.look_at(smash);
+        panel.set_look_of(smash);
         panel.shape(rounded_box({x - 21, 896}, {42, 32}, 10), Canvas::Guide);
         tinted_cap(panel, green, smash, rounded_box({x - 17, 900}, {34, 24}, 8), {x, 912});
     }
-    panel.look_away();
+    panel.reset_look();
 }
 
 void draw_luge(Panel& panel) {
@@ -249,7 +249,7 @@ void draw_foot_pedals(Panel& panel) {
             for (const float x : {176.0f, 222.0f, 268.0f})
                 panel.line({{x * side, y}, {(x + 28) * side, y - 8}}, Canvas::Guide);
 
-        panel.look_at(brake);
+        panel.set_look_of(brake);
         const Canvas::Kept place = panel.keep_place();
         const bool is_pressed = panel.is_pressed(brake);
         if (is_pressed) panel.stretch({1, 0.8f}, {0, 772});
@@ -258,7 +258,7 @@ void draw_foot_pedals(Panel& panel) {
         if (is_pressed) panel.shape(pedal, Canvas::Lit, 0.9f);
         for (float x = 166; x <= 270; x += 13)
             panel.line({{x * side, 694}, {(x + 2) * side, 760}}, Canvas::Guide);
-        panel.look_away();
+        panel.reset_look();
     }
 }
 
@@ -276,11 +276,11 @@ void draw_coin_box(Panel& panel) {
         float x;
     } keys[] = {{"start", 418}, {"view", 508}};
     for (const auto& [id, x] : keys) {
-        panel.look_at(id);
+        panel.set_look_of(id);
         panel.shape(rounded_box({x - 36, 728}, {72, 36}, 10), Canvas::Guide);
         tinted_cap(panel, green, id, rounded_box({x - 29, 733}, {58, 26}, 8), {x, 746});
     }
-    panel.look_away();
+    panel.reset_look();
 }
 
 void draw_seat_shell(Panel& panel) {
@@ -309,12 +309,12 @@ void draw_smash_levers(Panel& panel) {
         tinted(panel, blue, ellipse({x, 930}, 30, 18));
         panel.shape(ellipse({x, 928}, 20, 12), Canvas::Guide);
         tinted_cap(panel, red, smash, ellipse({x, 928}, 15, 8.5f), {x, 928});
-        panel.look_away();
+        panel.reset_look();
     }
 }
 
 void draw_seat(Panel& panel) {
-    panel.look_at("handlebar");
+    panel.set_look_of("handlebar");
     Path cushion = {{0, 1250}, {200, 1250}};
     curve_to(cushion, {270, 1250}, {270, 1330}, {180, 1330});
     cushion.push_back({0, 1330});
@@ -334,7 +334,7 @@ void draw_seat(Panel& panel) {
     panel.line(arc({-104, 1078}, 24, -18, 234), Canvas::Guide, 3);
     panel.label({0, 1146}, "ROLLing", {.size = 15, .is_bright = true, .is_painted = true, .turns = true});
     panel.label({0, 1194}, "eX.tre.me", {.size = 11, .is_painted = true, .turns = true});
-    panel.look_away();
+    panel.reset_look();
 }
 
 void draw_seated(Panel& panel) {

@@ -16,7 +16,7 @@ struct Point {
 constexpr float ground = -2.2f, board_height = 0.22f;
 
 // From where the player stands.
-ImVec2 seen(const Point& point) {
+ImVec2 project(const Point& point) {
     constexpr float cos_tilt = 0.9393727f, sin_tilt = 0.3428978f, focus = 1700;
     const float away = point.y + 5.5f;
     const float zoom = focus / (away * cos_tilt - point.z * sin_tilt);
@@ -32,7 +32,7 @@ public:
         const float y1 = p.z * std::sin(pitch_) + p.y * std::cos(pitch_);
         const float z = p.x * std::sin(roll_) + z1 * std::cos(roll_) + board_height + ground;
         const float x2 = p.x * std::cos(roll_) - z1 * std::sin(roll_);
-        return seen(
+        return project(
             {x2 * std::cos(yaw_) + y1 * std::sin(yaw_), y1 * std::cos(yaw_) - x2 * std::sin(yaw_), z});
     }
 
@@ -60,7 +60,7 @@ private:
 Path disc(float radius) {
     Path path;
     for (const ImVec2& point : ellipse({0, 0}, 64))
-        path.push_back(seen({radius * point.x / 64, radius * point.y / 64, ground}));
+        path.push_back(project({radius * point.x / 64, radius * point.y / 64, ground}));
     return path;
 }
 
@@ -70,16 +70,16 @@ void draw_airtrix_panel(Panel& panel) {
     const float pitch = panel.is_pressed("up") ? -0.12f : panel.is_pressed("down") ? 0.12f : 0;
     const Board board(0.45f * panel.axis("yaw"), 0.3f * panel.axis("roll"), pitch);
 
-    panel.look_at("yaw");
+    panel.set_look_of("yaw");
     panel.shape(disc(0.72f), Canvas::Body);
     panel.shape(disc(0.56f), Canvas::Guide);
-    panel.look_away();
+    panel.reset_look();
     for (const float y : {0.5f, -0.5f})  // the wheels
         for (const float x : {-0.27f, 0.27f})
             panel.shape(rounded(thick({{board({x, y - 0.1f, -0.07f}), board({x, y + 0.1f, -0.07f})}}, 20), 6),
                         Canvas::Part);
     panel.shape(board.deck(-0.05f), Canvas::Guide);
-    panel.look_at("roll");
+    panel.set_look_of("roll");
     panel.shape(board.deck(0), Canvas::Body);
     panel.shape(board.deck(0.002f, {0.8f, 0.84f}), Canvas::Guide);
 
@@ -87,9 +87,9 @@ void draw_airtrix_panel(Panel& panel) {
         std::string_view id, caption;
         float side, caption_y;
     } ends[] = {{"up", "NOSE · UP", 1, -10}, {"down", "TAIL · DOWN", -1, 82}};
-    const float below_disc = seen({0, -0.72f, ground}).y + 22;
+    const float below_disc = project({0, -0.72f, ground}).y + 22;
     for (const auto& [id, caption, side, caption_y] : ends) {
-        panel.look_at(id);
+        panel.set_look_of(id);
         const Path outline = board.end(side, 0.003f);
         panel.shape(outline, Canvas::Outline);
         if (panel.is_pressed(id)) panel.shape(outline, Canvas::Lit, 0.85f);
@@ -99,7 +99,7 @@ void draw_airtrix_panel(Panel& panel) {
         else
             panel.label({x, std::max(y + caption_y, below_disc)}, caption, {.hangs = true});
     }
-    panel.look_away();
+    panel.reset_look();
     panel.label({290, 460}, "YAW · ROLL");
     if (panel.is_measuring()) panel.label({286, 30}, "");  // the nose rises up to there
 

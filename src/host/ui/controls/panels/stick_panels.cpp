@@ -19,31 +19,31 @@ Path gate(const ImVec2& middle, float radius) {
 void draw_grip(Panel& panel, float radius, std::string_view trigger, float half_angle,
                std::string_view button, float button_y) {
     panel.shape(ellipse({0, 0}, radius), Canvas::Part);
-    panel.look_at(trigger);
+    panel.set_look_of(trigger);
     panel.line(arc({0, 0}, radius + 7, -90 - half_angle, -90 + half_angle),
                panel.is_pressed(trigger) ? Canvas::Lit : Canvas::Faint, 7);
-    panel.look_at(button);
+    panel.set_look_of(button);
     panel.shape(ellipse({0, button_y}, 12), panel.is_pressed(button) ? Canvas::Lit : Canvas::Part);
-    panel.look_away();
+    panel.reset_look();
 }
 
 void draw_lever(Panel& panel, std::string_view id, float x, std::string_view brake) {
     panel.shape(rounded_box({x - 12, 308}, {24, 268}, 12), Canvas::Part);
-    panel.look_at(id);
+    panel.set_look_of(id);
     const Canvas::Kept place = panel.keep_place();
     panel.move({0, 110 * panel.axis(id)});
     panel.shape(rounded_box({x - 74, 430}, {148, 38}, 19), Canvas::Part);
     panel.ridges(x - 30, 438, 22, 3, 30);
-    panel.look_away();
+    panel.reset_look();
     if (!panel.has(brake)) return;
 
     const bool is_braking = panel.is_pressed(brake);
-    panel.look_at(brake);
+    panel.set_look_of(brake);
     const float y = is_braking ? 475 : 484;
     panel.line(curve({x - 60, y}, {x - 20, y + 10.7f}, {x + 20, y + 10.7f}, {x + 60, y}),
                is_braking ? Canvas::Lit : Canvas::Faint, 9);
     panel.label({x - 82, 498}, "BRAKE", Canvas::Right);
-    panel.look_away();
+    panel.reset_look();
 }
 
 }  // namespace
@@ -74,10 +74,10 @@ void draw_von4_panel(Panel& panel) {
         if (lean.x != 0 && lean.y != 0) lean = {0.72f * lean.x, 0.72f * lean.y};
         const ImVec2 middle = {x, 270}, grip = {x + 60 * lean.x, 270 + 60 * lean.y};
 
-        panel.look_at_any({up, down, left, right});
+        panel.set_look_of_any({up, down, left, right});
         panel.shape(gate(middle, 104), Canvas::Body);
         panel.shape(gate(middle, 44), Canvas::Guide);
-        panel.look_away();
+        panel.reset_look();
         panel.line({middle, grip}, Canvas::Guide, 3);
         {
             const Canvas::Kept place = panel.keep_place();
@@ -94,12 +94,12 @@ void draw_von4_panel(Panel& panel) {
 void draw_pharrier_panel(Panel& panel) {
     constexpr ImVec2 middle = {250, 340};
     const ImVec2 grip = {middle.x + 86 * panel.axis("stick_h"), middle.y + 86 * panel.axis("stick_v")};
-    panel.look_at_any({"stick_h", "stick_v"});
+    panel.set_look_of_any({"stick_h", "stick_v"});
     panel.shape(ellipse(middle, 130), Canvas::Body);
     panel.shape(ellipse(middle, 65), Canvas::Guide);
     panel.dashed_line({130, 340}, {370, 340});
     panel.dashed_line({250, 220}, {250, 460});
-    panel.look_away();
+    panel.reset_look();
     panel.line({middle, grip}, Canvas::Guide, 3);
     {
         const Canvas::Kept place = panel.keep_place();
@@ -114,11 +114,11 @@ void draw_pharrier_panel(Panel& panel) {
         float x;
     } keys[] = {{"vr_l", "VR L", 240}, {"vr_r", "VR R", 310}};
     for (const auto& [id, name, x] : keys) {
-        panel.look_at(id);
+        panel.set_look_of(id);
         panel.cap(rounded_box({x - 17, 90}, {34, 28}, 6), {x, 104}, panel.is_pressed(id));
         panel.label({x, 136}, name, {.hangs = true});
     }
-    panel.look_away();
+    panel.reset_look();
     panel.round_button("start", {390, 104}, 13, "START", Panel::Below);
 }
 
@@ -134,7 +134,7 @@ void draw_surfplnt_panel(Panel& panel) {
     panel.round_button("start", {194, 318}, 10, "START", Panel::Beside);
 
     constexpr ImVec2 socket = {300, 318};
-    panel.look_at("joystick");
+    panel.set_look_of("joystick");
     panel.shape(ellipse(socket, 13), Canvas::Guide);
     {
         const Canvas::Kept place = panel.keep_place();
@@ -143,7 +143,7 @@ void draw_surfplnt_panel(Panel& panel) {
         panel.shape(rounded_box({287, 206}, {26, 54}, 12), Canvas::Part);
     }
     panel.label({300, 374}, "JOYSTICK");
-    panel.look_away();
+    panel.reset_look();
 }
 
 }  // namespace ivra

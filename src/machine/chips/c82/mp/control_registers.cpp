@@ -69,8 +69,8 @@ constinit const std::span<const C82MpControl> c82_mp_controls{table};
 
 uint32_t C82::Mp::read_control(uint32_t number) {
     update_timer(began_);
-    if (number == pperror || number == tcount) waiting_.round().spoil();  // they change with time
-    if (waiting_.records()) waiting_.round().read_timer();
+    if (number == pperror || number == tcount) idle_skip_.round().spoil();  // they change with time
+    if (idle_skip_.records()) idle_skip_.round().read_timer();
     switch (number) {
         case pperror: return chip_.pp(0).errors(time_) | chip_.pp(1).errors(time_) << 1;
         case pktreq: return regs.pktreq | (chip_.tc().queued(Tc::for_mp) ? packet_queued : 0);
@@ -82,7 +82,7 @@ uint32_t C82::Mp::read_control(uint32_t number) {
 
 void C82::Mp::write_control(uint32_t number, uint32_t value) {
     update_timer(began_);
-    waiting_.round().spoil();
+    idle_skip_.round().spoil();
     switch (number) {
         case intpen:
             regs.intpen &= ~value;
@@ -108,7 +108,7 @@ uint32_t* C82::Mp::plain_control(uint32_t number) {
 
 // The mode lies in the lowest bits, as exceptions put it into EPC.
 void C82::Mp::return_to(uint32_t address_and_mode) {
-    waiting_.round().spoil();
+    idle_skip_.round().spoil();
     regs.ie = (regs.ie & ~interrupts_on) | (address_and_mode & interrupts_on);
     regs.user = address_and_mode & 2;
     jump_behind_slot(address_and_mode & ~3u);
@@ -127,7 +127,7 @@ void C82::Mp::request_packet(uint32_t value) {
 }
 
 void C82::Mp::command(uint32_t word) {
-    waiting_.round().spoil();
+    idle_skip_.round().spoil();
     if (word & to_itself) {
         if (word & message) message_delay_ = 2;
         if (word & clear_code_tags) regs.ilru = 0, regs.itag = {};

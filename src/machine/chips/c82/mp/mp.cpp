@@ -32,19 +32,19 @@ void C82::Mp::set_translation(bool on) {
 }
 
 void C82::Mp::program_moved() {
-    waiting_.wake();
+    idle_skip_.wake();
     if (translator_) translator_->drop_all();
 }
 
 void C82::Mp::reset() {
-    waiting_.wake();
+    idle_skip_.wake();
     regs = {.pc = reset_address, .next_pc = reset_address + 4, .config = 0x2200, .fpst = 0x80000};
     regs.timer_due = time_;
     message_delay_ = 0;
 }
 
 void C82::Mp::run_until(uint64_t time) {
-    if (waiting_.wait_until(time) || (waiting_.looks_now() && waiting_.look_until(time))) return;
+    if (idle_skip_.wait_until(time) || (idle_skip_.looks_now() && idle_skip_.look_until(time))) return;
     while (time_ < time) {
         if (!translator_ || !translator_->run_until(time)) run_to_jump(time);
     }
@@ -108,7 +108,7 @@ void C82::Mp::refuse_fetch(uint32_t address, uint32_t following) {
 }
 
 void C82::Mp::take_exception(unsigned number, uint32_t address, uint32_t following) {
-    waiting_.round().spoil();
+    idle_skip_.round().spoil();
     regs.eip = address;
     regs.epc = (following & ~3u) | (regs.ie & interrupts_on) | (regs.user ? 2 : 0);
     regs.ie &= ~interrupts_on;
@@ -143,19 +143,19 @@ void C82::Mp::take(const C82MpRegisters& kept) {
     const uint64_t due = regs.timer_due;
     regs = kept;
     regs.timer_due = due;
-    if (waiting_.round().reads_timer()) update_timer(waiting_.round().last_timer_read());
+    if (idle_skip_.round().reads_timer()) update_timer(idle_skip_.round().last_timer_read());
 }
 
 // The timer, where INTPEN would tell of it, or it interrupts.
 uint64_t C82::Mp::next_change() const {
-    if (!waiting_.round().reads_timer()) return next_timer_interrupt();
+    if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;
 }
 
 void C82::Mp::read_code() {
-    waiting_.round().read_code(regs.pc, 4);
+    idle_skip_.round().read_code(regs.pc, 4);
     const uint8_t* const word = chip_.readable_at(regs.pc, code_reach);
-    if (word && form_of(load_be<uint32_t>(word)) == Form::Long) waiting_.round().read_code(regs.next_pc, 4);
+    if (word && form_of(load_be<uint32_t>(word)) == Form::Long) idle_skip_.round().read_code(regs.next_pc, 4);
 }
 
 // --- Data
@@ -171,7 +171,7 @@ std::optional<T> C82::Mp::load_aligned(uint32_t address) {
         const unsigned behind = 4 - sizeof(T) - (address & 3);
         if (const auto word = chip_.tc().read_register(address)) value = static_cast<T>(*word >> 8 * behind);
     }
-    if (waiting_.records()) waiting_.round().read(address, sizeof(T), value.value_or(0));
+    if (idle_skip_.records()) idle_skip_.round().read(address, sizeof(T), value.value_or(0));
     return value;
 }
 
@@ -200,7 +200,7 @@ bool C82::Mp::may_store(uint32_t address, unsigned bytes) const {
 
 template <class T>
 void C82::Mp::store(uint32_t address, T value, uint32_t data_register) {
-    waiting_.round().spoil();
+    idle_skip_.round().spoil();
     constexpr uint32_t size = std::countr_zero(sizeof(T));
     if (!may_store(address, sizeof(T)) || !may_store(address + sizeof(T) - 1, sizeof(T))) {
         constexpr uint64_t copies = sizeof(T) == 8 ? 1 : ~uint64_t{0} / static_cast<T>(~T{0});

@@ -7,8 +7,8 @@
 #include <optional>
 
 #include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/idle_skip.h"
 #include "machine/chips/c82/mp/registers.h"
-#include "machine/chips/c82/waiting.h"
 
 namespace ivra {
 
@@ -16,7 +16,7 @@ class C82MpTranslator;
 
 class C82::Mp {
 public:
-    using Waiting = C82Waiting<Mp, C82MpRegisters>;
+    using IdleSkip = C82IdleSkip<Mp, C82MpRegisters>;
 
     explicit Mp(C82& chip);
     ~Mp();
@@ -27,9 +27,9 @@ public:
     void reset();
     void run_until(uint64_t time);  // the last instruction may end later
     uint64_t time() const { return time_; }
-    Waiting& waiting() { return waiting_; }
+    IdleSkip& idle_skip() { return idle_skip_; }
     void interrupt(unsigned number) {
-        waiting_.wake();
+        idle_skip_.wake();
         regs.intpen |= 1u << number;
     }
     uint64_t next_timer_interrupt() const {
@@ -40,7 +40,7 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v) {
         auto ahead = static_cast<uint8_t>(time_ - chip_.time());  // by the end of its last instruction
-        if (v.keeps()) waiting_.wake();
+        if (v.keeps()) idle_skip_.wake();
         v(regs, ahead, message_delay_);
         if (v.keeps()) time_ = chip_.time() + ahead;
     }
@@ -66,7 +66,7 @@ public:
     template <class T>
     std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
         const uint8_t* const bytes = chip_.readable_at(address, mp_reach);
-        if (bytes && address % sizeof(T) == 0 && !waiting_.records()) return load_be<T>(bytes);
+        if (bytes && address % sizeof(T) == 0 && !idle_skip_.records()) return load_be<T>(bytes);
         return load_anywhere<T>(address, data_register, is_unsigned);
     }
     template <class T>
@@ -106,8 +106,8 @@ private:
     bool may_store(uint32_t address, unsigned bytes) const;
     void report_fault(uint32_t address, uint32_t kind, uint32_t data_register, uint64_t data);
 
-    // --- mp.cpp: for C82Waiting
-    friend Waiting;
+    // --- mp.cpp: for C82IdleSkip
+    friend IdleSkip;
     C82MpRegisters keep() const;
     void take(const C82MpRegisters& kept);
     bool may_wait() const { return message_delay_ == 0; }
@@ -121,7 +121,7 @@ private:
     void request_packet(uint32_t value);
 
     C82& chip_;
-    Waiting waiting_{*this, chip_};
+    IdleSkip idle_skip_{*this, chip_};
     uint64_t time_ = 0;
     uint8_t message_delay_ = 0;  // instructions until a message to itself arrives
 

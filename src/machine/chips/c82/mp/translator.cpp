@@ -26,7 +26,7 @@ const uint8_t* C82MpTranslator::write(Write write) {
 }
 
 void C82MpTranslator::write_shared() {
-    frame_.recent = {};
+    frame_.lookup_cache = {};
     shared_ = {};
     for (uint64_t address = C82::board_address; !shared_.memory && address >> 32 == 0; address += 1 << 20)
         shared_.memory = chip_.readable_at(static_cast<uint32_t>(address), C82::code_reach);
@@ -63,14 +63,14 @@ bool C82MpTranslator::run_until(uint64_t time) {
     mp_.time_ = frame_.end - static_cast<int64_t>(frame_.cycles_left);
     const uint64_t changed = std::exchange(frame_.changed_place, C82MpFrame::no_place);
     if (changed != C82MpFrame::no_place) {
-        frame_.recent.at(changed) = {};
+        frame_.lookup_cache.at(changed) = {};
         renew(changed);
     }
     return mp_.time_ != began;
 }
 
 const uint8_t* C82MpTranslator::find(uint64_t place) {
-    auto& known = frame_.recent.at(place);
+    auto& known = frame_.lookup_cache.at(place);
     if (known.place == place) return known.code;
     const uint8_t* const code = visit(place);
     if (code) known = {place, code};

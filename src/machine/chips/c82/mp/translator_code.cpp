@@ -41,7 +41,8 @@ void C82MpCodeWriter::write_jump() {
     jcc(Cond::LessEqual, shared_.leave);
     shl(rax, 32);
     or_(rax, Gp64(jump_target));
-    decltype(C82MpFrame::recent)::write_jump(*this, rax, frame, offsetof(C82MpFrame, recent), shared_.leave);
+    decltype(C82MpFrame::lookup_cache)::write_jump(*this, rax, frame, offsetof(C82MpFrame, lookup_cache),
+                                                   shared_.leave);
 }
 
 void C82MpCodeWriter::write_exit(const C82MpPlace& place) {

@@ -7,8 +7,8 @@
 #include <deque>
 #include <optional>
 
+#include "jit/block_lookup_cache.h"
 #include "jit/emitter.h"
-#include "jit/recent_places.h"
 #include "jit/translator.h"
 #include "machine/chips/c82/mp/arithmetic.h"
 #include "machine/chips/c82/mp/instructions.h"
@@ -38,7 +38,7 @@ struct C82MpFrame {
     uint64_t end = 0;                   // of the run
     uint64_t changed_place = no_place;  // where a word is no longer what the code was made from
     C82::Mp* mp = nullptr;
-    jit::RecentPlaces<uint64_t, no_place, 4, 1024> recent;
+    jit::BlockLookupCache<uint64_t, no_place, 4, 1024> lookup_cache;
 };
 
 // Written once, for all blocks.

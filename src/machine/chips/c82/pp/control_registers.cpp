@@ -110,7 +110,7 @@ void C82::Pp::call(uint32_t target, uint32_t flags) {
 }
 
 void C82::Pp::request_packet(uint32_t value) {
-    waiting_.round().spoil();
+    idle_skip_.round().spoil();
     regs.comm = value & comm_kept;
     if (value & comm_suspend) {
         if (chip_.tc().queued(requester()))
@@ -123,7 +123,7 @@ void C82::Pp::request_packet(uint32_t value) {
 }
 
 void C82::Pp::command_others(uint32_t word) {
-    waiting_.round().spoil();
+    idle_skip_.round().spoil();
     if ((word & halt_itself) && bit(word, number_)) stops_ |= halted;
     if (!(word & message)) return;
     if (word & to_mp) chip_.mp().interrupt(c82_mp::int_pp_command + number_);

@@ -41,14 +41,14 @@ void C82::Pp::set_translation(bool on) {
 }
 
 void C82::Pp::program_moved() {
-    waiting_.wake();
+    idle_skip_.wake();
     catch_up();
     if (translator_) translator_->drop_all();
 }
 
 // INTEN, INTFLG and LCTL keep their values.
 void C82::Pp::reset() {
-    waiting_.wake();
+    idle_skip_.wake();
     regs = {.inten = regs.inten, .intflg = regs.intflg, .lctl = regs.lctl};
     start(0);
     time_ = chip_.time();
@@ -56,7 +56,7 @@ void C82::Pp::reset() {
 }
 
 void C82::Pp::start(uint32_t pc) {
-    waiting_.wake();
+    idle_skip_.wake();
     catch_up();
     regs.r[dba] = number_ << 12;
     regs.r[pba] = 0x01000000 | number_ << 12;
@@ -68,11 +68,11 @@ void C82::Pp::start(uint32_t pc) {
 
 void C82::Pp::begin_run() {
     find_loop_ends();
-    waiting_.begin_run();
+    idle_skip_.begin_run();
 }
 void C82::Pp::end_run() {
     catch_up();
-    waiting_.end_run();
+    idle_skip_.end_run();
 }
 // With host code, which leaves pc, flags and the pipeline behind.
 void C82::Pp::catch_up() {
@@ -86,10 +86,10 @@ void C82::Pp::run_until(uint64_t time) {
 }
 
 void C82::Pp::take_turn(uint64_t time) {
-    if (waiting_.wait_until(time)) return;
-    if (stops_ == 0 && waiting_.looks_now()) {
+    if (idle_skip_.wait_until(time)) return;
+    if (stops_ == 0 && idle_skip_.looks_now()) {
         catch_up();
-        if (waiting_.look_until(time)) return;
+        if (idle_skip_.look_until(time)) return;
     }
     while (time_ < time) {
         if (stops_ == 0) [[likely]] {
@@ -312,7 +312,7 @@ void C82::Pp::end_reset(uint64_t time) {
 }
 
 void C82::Pp::command(uint32_t word, uint64_t time) {
-    waiting_.wake();
+    idle_skip_.wake();
     catch_up();
     end_reset(time);
     if (word & command_reset) {
@@ -378,8 +378,8 @@ uint32_t C82::Pp::load(const C82PpTransfer& transfer, uint32_t address) {
         } else {
             fault(address, true);
         }
-        if (waiting_.records()) [[unlikely]]
-            waiting_.round().read(address, sizeof(T), value);
+        if (idle_skip_.records()) [[unlikely]]
+            idle_skip_.round().read(address, sizeof(T), value);
         return is_signed ? static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value)) : value;
     };
     switch (transfer.size) {
@@ -390,7 +390,7 @@ uint32_t C82::Pp::load(const C82PpTransfer& transfer, uint32_t address) {
 }
 
 void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t value) {
-    waiting_.round().spoil();
+    idle_skip_.round().spoil();
     address = begin_access(transfer, address);
     const auto store_as = [&]<class T>(T part) {
         if (address >= board_address) {
@@ -425,7 +425,7 @@ uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) 
 template <class Visitor>
 void C82::Pp::visit_state(Visitor& v) {
     const uint64_t now = chip_.time();
-    if (v.keeps()) waiting_.wake();
+    if (v.keeps()) idle_skip_.wake();
     const auto visit_time = [&](uint64_t& time) {
         auto ahead = static_cast<uint8_t>(time > now ? time - now : 0);
         v(ahead);

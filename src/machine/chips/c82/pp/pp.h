@@ -13,10 +13,10 @@
 
 #include "base/zeroed_memory.h"
 #include "machine/chips/c82/c82.h"
+#include "machine/chips/c82/idle_skip.h"
 #include "machine/chips/c82/pp/instructions.h"
 #include "machine/chips/c82/pp/registers.h"
 #include "machine/chips/c82/tc.h"
-#include "machine/chips/c82/waiting.h"
 
 namespace ivra {
 
@@ -26,7 +26,7 @@ class C82::Pp {
     struct Kept;
 
 public:
-    using Waiting = C82Waiting<Pp, Kept>;
+    using IdleSkip = C82IdleSkip<Pp, Kept>;
 
     Pp(C82& chip, unsigned number);
     ~Pp();
@@ -39,13 +39,13 @@ public:
     void set_translation(bool on);  // into code of this computer, where that gives memory for it
     void program_moved();           // memory lies elsewhere now
     uint64_t time() const { return time_; }
-    Waiting& waiting() { return waiting_; }
+    IdleSkip& idle_skip() { return idle_skip_; }
     bool is_stopped() const { return stops_ != 0 && !(stops_ & waits_for_reset); }
 
     // --- What others do to it
     void command(uint32_t word, uint64_t time);  // the MP's CMND
     void interrupt(unsigned number) {
-        waiting_.wake();
+        idle_skip_.wake();
         regs.intflg |= 1u << number;
     }
     bool packets_first() const { return regs.comm >> 31; }
@@ -152,15 +152,15 @@ private:
     void fault(uint32_t address, bool data);
     uint32_t begin_access(const C82PpTransfer& transfer, uint32_t address);
 
-    // --- pp.cpp: for C82Waiting
-    friend Waiting;
+    // --- pp.cpp: for C82IdleSkip
+    friend IdleSkip;
     Kept keep() const;
     void take(const Kept& kept);
     bool may_wait() const {
         return stops_ == 0 && sequence_.kind == Sequence::None && time_ >= request_seen_;
     }
     uint64_t next_change() const { return never; }
-    void read_code() { waiting_.round().read_code(regs.pc & ~7u, 8); }
+    void read_code() { idle_skip_.round().read_code(regs.pc & ~7u, 8); }
 
     // --- control_registers.cpp
     uint32_t* plain_control(unsigned code);
@@ -177,7 +177,7 @@ private:
 
     C82& chip_;
     unsigned number_;
-    Waiting waiting_{*this, chip_};
+    IdleSkip idle_skip_{*this, chip_};
     uint64_t time_ = 0;
     uint8_t stops_ = 0;
     bool data_fault_ = false;

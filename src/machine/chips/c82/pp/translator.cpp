@@ -157,7 +157,7 @@ const uint8_t* C82PpTranslator::code_behind(C82PpStop& stop) {
     }
     C82PpJump& jump = *stop.jump;
     const uint32_t pc = jump.stop.place.pc;
-    auto& known = jump.recent.at(pc);
+    auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
     // When a jump lets interrupts in, one may be due.

@@ -13,7 +13,7 @@
 #include <set>
 #include <unordered_map>
 
-#include "jit/recent_places.h"
+#include "jit/block_lookup_cache.h"
 #include "jit/translator.h"
 #include "machine/chips/c82/pp/pp.h"
 
@@ -52,8 +52,8 @@ struct C82PpStop {
 // A jump to an address that isn't known beforehand. The place is the one that it led to last.
 struct C82PpJump {
     C82PpStop stop;
-    jit::RecentPlaces<uint32_t, C82PpPlace::no_pc, 8, 8> recent;  // by pc
-    bool interrupts_let_in = false;                               // before
+    jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // by pc
+    bool interrupts_let_in = false;                                         // before
 };
 
 // What translated code works on, apart from the registers.

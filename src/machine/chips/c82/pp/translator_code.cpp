@@ -90,7 +90,7 @@ void C82PpCodeWriter::write_jump() {
     mov(dword[rax + offsetof(C82PpStop, place.pc)], ecx);
     sub(cycles_left, 1);
     jcc(Cond::LessEqual, leave);
-    decltype(C82PpJump::recent)::write_jump(*this, ecx, rax, offsetof(C82PpJump, recent), leave);
+    decltype(C82PpJump::lookup_cache)::write_jump(*this, ecx, rax, offsetof(C82PpJump, lookup_cache), leave);
 }
 
 void C82PpCodeWriter::write_exit(const C82PpPlace& place) {

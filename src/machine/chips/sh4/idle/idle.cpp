@@ -23,7 +23,7 @@ std::optional<unsigned> timer_at(uint32_t address) {
 
 void Sh4Core::set_idle_skip(bool on) {
     idle_skip_ = on;
-    standstill_.round = 0;
+    idle_loop_.round = 0;
     look_soon();
 }
 
@@ -46,8 +46,8 @@ void Sh4Core::skip_cycles(int32_t cycles) {
 // Called when a slice begins.
 void Sh4Core::look_at_known_place() {
     if (run_state_ != RunState::Running || onchip.interrupt_due()) return;
-    if (stands_still()) {
-        skip_rounds(standstill_.round, (budget_ - 1) / standstill_.round);
+    if (is_in_idle_loop()) {
+        skip_rounds(idle_loop_.round, (budget_ - 1) / idle_loop_.round);
         next_look_ = slice_end_ + shortest_pause;
     } else if (idle_skip_ && idle_places_.has(regs.pc)) {
         next_look_ = time();
@@ -88,9 +88,9 @@ bool Sh4Core::skip_what_waits() {
             home = begin_round();
         } else if (!round_.closes(regs)) {
             doubts += regs.pr == round_.start().pr;  // or it is a subroutine with other callers
-        } else if (round_.stands_still()) {
+        } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);
-            stand_still(length);
+            enter_idle_loop(length);
             return true;
         } else if (const int32_t alike = count_alike(length); alike * length > worthwhile) {
             round_.count_on(regs, alike - 1);  // the last one runs
@@ -126,33 +126,33 @@ void Sh4Core::skip_rounds(int32_t length, int32_t rounds) {
 
 // --- From slice to slice
 
-void Sh4Core::stand_still(int32_t round) {
-    standstill_.round = round;
-    standstill_.generation = generation_;
-    standstill_.places.clear();
+void Sh4Core::enter_idle_loop(int32_t round) {
+    idle_loop_.round = round;
+    idle_loop_.generation = generation_;
+    idle_loop_.places.clear();
     for (const Sh4IdleRound::Access& access : round_.accesses())
-        standstill_.places.push_back({access.address, access.size, access.memory ? 0 : access.value});
-    std::ranges::sort(standstill_.places);
-    const auto repeated = std::ranges::unique(standstill_.places);
-    standstill_.places.erase(repeated.begin(), repeated.end());
+        idle_loop_.places.push_back({access.address, access.size, access.memory ? 0 : access.value});
+    std::ranges::sort(idle_loop_.places);
+    const auto repeated = std::ranges::unique(idle_loop_.places);
+    idle_loop_.places.erase(repeated.begin(), repeated.end());
 }
 
 // Called when a slice ends. The program may be anywhere in its round.
-void Sh4Core::leave_standstill() {
-    if (standstill_.round == 0) return;
-    standstill_.regs = regs;
-    for (Sh4Standstill::Place& place : standstill_.places) {
+void Sh4Core::leave_idle_loop() {
+    if (idle_loop_.round == 0) return;
+    idle_loop_.regs = regs;
+    for (Sh4IdleLoop::Place& place : idle_loop_.places) {
         if (const uint8_t* memory = memory_at(place.address)) place.value = load_le_value(memory, place.size);
     }
 }
 
-bool Sh4Core::stands_still() {
-    if (standstill_.round == 0) return false;
-    const bool as_it_was = standstill_.generation == generation_ && standstill_.regs == regs &&
-                           std::ranges::all_of(standstill_.places, [this](const Sh4Standstill::Place& place) {
-                               return find_value(place.address, place.size) == place.value;
+bool Sh4Core::is_in_idle_loop() {
+    if (idle_loop_.round == 0) return false;
+    const bool as_it_was = idle_loop_.generation == generation_ && idle_loop_.regs == regs &&
+                           std::ranges::all_of(idle_loop_.places, [this](const Sh4IdleLoop::Place& place) {
+                               return try_read(place.address, place.size) == place.value;
                            });
-    if (!as_it_was) standstill_.round = 0;
+    if (!as_it_was) idle_loop_.round = 0;
     return as_it_was;
 }
 
@@ -207,7 +207,7 @@ Sh4Flow Sh4Core::load_watched(uint32_t address, uint32_t size, uint64_t& value) 
         watching_ = Watching::Round;
         const auto timer = timer_at(address);
         if (timer && onchip.timer_counts(*timer)) timer_period = onchip.timer_period(*timer);
-        const bool waits = timer ? turn_analysis_ : page(address).repeatable;
+        const bool waits = timer ? timer_idle_skip_ : page(address).repeatable;
         // Any access of a device asks for a look around; here only what the look would find counts.
         attention_ = !waits || slice_over_ || drop_blocks_ || run_state_ != RunState::Running ||
                      onchip.interrupt_due();

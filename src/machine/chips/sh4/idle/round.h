@@ -47,7 +47,7 @@ public:
     // Whether the next round begins with all that this one began with, but for registers that count.
     bool closes(const Sh4Registers& now) const;
     // Whether all rounds after one that closes are the same, as long as nobody else changes memory.
-    bool stands_still() const { return !timer_pc_ && counters() == 0; }
+    bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
     // How many of the next rounds, at most `most`, go the same way and change nothing but what the last of
     // them writes anew, and what counts. Registers are those at the round's end; instructions run on the core

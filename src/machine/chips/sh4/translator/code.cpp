@@ -69,7 +69,7 @@ Sh4CodeWriter::Sh4CodeWriter(const Sh4Core& core, CodeBuffer& buffer, Sh4SharedC
 bool Sh4CodeWriter::write() {
     skip_to(0);
     for (const Sh4Region::Run& run : region_.runs) write_run(run);
-    write_detours();
+    write_slow_paths();
     write_exits();
     for (auto& [number, closed] : doors_) {
         bind(closed);
@@ -150,11 +150,12 @@ void Sh4CodeWriter::write_op(const Sh4Op& op, uint32_t next) {
     const bool is_branch = sh4_is_branch(row_of(op).kind);
     if (effects.reads & sh4::reg_t && !is_branch) put_in_place(std::exchange(t_now_, {}));
     decide_branch(branch_decided_by(op));
-    const size_t first_detour = detours_.size();
+    const size_t first_slow_path = slow_paths_.size();
     form->write(*this, op);
     if (is_branch) return;
     if (effects.writes & sh4::reg_t && !t_in_flags()) t_now_ = {};
-    for (size_t i = first_detour; i < detours_.size(); ++i) shared_.calls[detours_[i].call].resume = here();
+    for (size_t i = first_slow_path; i < slow_paths_.size(); ++i)
+        shared_.calls[slow_paths_[i].call].resume = here();
 }
 
 // --- Calls of rows, and memory
@@ -183,31 +184,31 @@ void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     if (changes_n) move(r(waiting->n), before_waiting);
 }
 
-Sh4CodeWriter::Detour& Sh4CodeWriter::add_detour(const Sh4Op& op) {
-    Detour& detour = detours_.emplace_back();
-    detour.mode = mode_;
-    detour.waiting = waiting_;
-    detour.t = t_now_;
-    detour.call = add_call(op);
-    return detour;
+Sh4CodeWriter::SlowPath& Sh4CodeWriter::add_slow_path(const Sh4Op& op) {
+    SlowPath& slow_path = slow_paths_.emplace_back();
+    slow_path.mode = mode_;
+    slow_path.waiting = waiting_;
+    slow_path.t = t_now_;
+    slow_path.call = add_call(op);
+    return slow_path;
 }
 
 void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
-    jcc(cond, detour_ ? detour_->row : add_detour(op).row);
+    jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// When the host's flags tell that an access is to other memory, or not aligned, it takes a detour.
+// When the host's flags tell that an access is to other memory, or not aligned, it takes a slow path.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
-    Detour& detour = add_detour(op);
-    detour.accesses_memory = true;
-    jcc(other, detour.other_memory);
+    SlowPath& slow_path = add_slow_path(op);
+    slow_path.accesses_memory = true;
+    jcc(other, slow_path.other_memory);
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
 // Sums that pass 4 GiB are caught here, since the host's address would be wrong: in 64 bits they cannot lie
 // in main memory, and where its start takes 32 bits only those find their way back into it that are right.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
-    if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
+    if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
     const auto outside = static_cast<int32_t>(~(size - 1) | (bytes - 1));
     const auto to_start = static_cast<uint32_t>(address.displacement) - start;
@@ -225,7 +226,7 @@ Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t 
 }
 
 Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
-    if (detour_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, write));
+    if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, write));
     if (address.displacement == 0)
         mov(eax, address.base);
     else if (address.displacement < 0)
@@ -247,13 +248,13 @@ Address Sh4CodeWriter::place_in_other_memory(GuestAddress address, uint32_t byte
     lea(ecx, Gp64(address.base) + address.displacement);
     if (bytes > 1) {
         test(cl, bytes - 1);
-        jcc(Cond::NotZero, detour_->row);
+        jcc(Cond::NotZero, slow_path_->row);
     }
     mov(eax, ecx);
     shr(eax, 12);
     mov(rax, qword[lookups + rax * 8 + static_cast<int64_t>(table)]);
     test(rax, rax);
-    jcc(Cond::Zero, detour_->row);
+    jcc(Cond::Zero, slow_path_->row);
     return rax + rcx;
 }
 
@@ -269,20 +270,20 @@ void Sh4CodeWriter::pop(const Sh4Op& op, Mem<32> to) {
 }
 
 // Accesses to other memory are the same instructions once more.
-void Sh4CodeWriter::write_detours() {
-    for (Detour& detour : detours_) {
-        const uint8_t* const resume = shared_.calls[detour.call].resume;
-        if (detour.accesses_memory) {
-            bind(detour.other_memory);
-            detour_ = &detour;
-            mode_ = detour.mode;
-            const Sh4Op op = shared_.calls[detour.call].op;
+void Sh4CodeWriter::write_slow_paths() {
+    for (SlowPath& slow_path : slow_paths_) {
+        const uint8_t* const resume = shared_.calls[slow_path.call].resume;
+        if (slow_path.accesses_memory) {
+            bind(slow_path.other_memory);
+            slow_path_ = &slow_path;
+            mode_ = slow_path.mode;
+            const Sh4Op op = shared_.calls[slow_path.call].op;
             form_of(op)->write(*this, op);
             jmp(resume);
         }
-        bind(detour.row);
-        put_in_place(detour.t);
-        write_call(detour.call, detour.waiting);
+        bind(slow_path.row);
+        put_in_place(slow_path.t);
+        write_call(slow_path.call, slow_path.waiting);
         jmp(resume);
     }
 }

@@ -140,7 +140,7 @@ public:
     void go_on_at_eax();
 
 private:
-    struct Detour {
+    struct SlowPath {
         jit::Label other_memory, row;
         bool accesses_memory = false;
         uint32_t mode;
@@ -154,13 +154,13 @@ private:
     void write_run(const Sh4Region::Run& run);
     void write_round(const Sh4Region::Run& run, Sh4TNow t);
     void write_op(const Sh4Op& op, uint32_t next);
-    void write_detours();
+    void write_slow_paths();
     void write_exits();
     const uint8_t* write_door();
 
     uint32_t add_call(const Sh4Op& op);
     void write_call(uint32_t call, const Sh4Op* waiting);
-    Detour& add_detour(const Sh4Op& op);
+    SlowPath& add_slow_path(const Sh4Op& op);
     void add_exit(jit::JumpSite jump, Sh4Exit exit);
     jit::Address place_in_main_memory(const Sh4Op& op, GuestAddress address, jit::Cond other);
     jit::Address place_in_other_memory(GuestAddress address, uint32_t bytes, size_t table);
@@ -184,8 +184,8 @@ private:
     std::vector<Run> runs_;
     std::vector<Source> sources_;
     std::deque<std::pair<uint32_t, jit::Label>> doors_;
-    std::deque<Detour> detours_;
-    Detour* detour_ = nullptr;  // being written
+    std::deque<SlowPath> slow_paths_;
+    SlowPath* slow_path_ = nullptr;  // being written
     const size_t first_exit_;
 
     std::span<const Sh4Op> run_;

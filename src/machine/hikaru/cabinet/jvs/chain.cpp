@@ -49,8 +49,8 @@ std::vector<uint8_t> frame(std::span<const uint8_t> data) {
 }
 
 uint32_t transfer_cycles(const JvsModel& model, size_t taken, size_t given) {
-    return static_cast<uint32_t>(model.packet_cycles + model.cycles_a_byte_taken * taken +
-                                 model.cycles_a_byte_given * given);
+    return static_cast<uint32_t>(model.packet_cycles + model.cycles_per_received_byte * taken +
+                                 model.cycles_per_sent_byte * given);
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ MieReply JvsChain::answer() {
     const auto data = before_sum.subspan(2);
     if (sum_of(before_sum) != bytes.back()) {
         const JvsModel& model = boards[0].model;
-        const size_t taken = model.cycles_a_byte_taken * data.size();
+        const size_t taken = model.cycles_per_received_byte * data.size();
         return {frame(damaged), static_cast<uint32_t>(model.bad_packet_cycles + taken)};
     }
     const uint8_t node = bytes[0], length = bytes[1];

@@ -47,7 +47,7 @@ struct JvsModel {
 
     // In cycles of the MIE. A board without times answers when two bytes could have come.
     uint32_t (*command_cycles)(std::span<const uint8_t> command, JvsResult result);
-    uint32_t packet_cycles, cycles_a_byte_taken, cycles_a_byte_given;
+    uint32_t packet_cycles, cycles_per_received_byte, cycles_per_sent_byte;
     uint32_t bad_packet_cycles;
 };
 const JvsModel& jvs_model(std::string_view name);  // the 837-13551 for any other name

@@ -68,8 +68,8 @@ constexpr JvsModel models[] = {
         .answers_broadcasts = false,
         .command_cycles = no_time,
         .packet_cycles = 0,
-        .cycles_a_byte_taken = 0,
-        .cycles_a_byte_given = 0,
+        .cycles_per_received_byte = 0,
+        .cycles_per_sent_byte = 0,
         .bad_packet_cycles = 0,
     },
     {
@@ -86,8 +86,8 @@ constexpr JvsModel models[] = {
         .answers_broadcasts = true,
         .command_cycles = control_bd2_time,
         .packet_cycles = 1061,
-        .cycles_a_byte_taken = 26,
-        .cycles_a_byte_given = 34,
+        .cycles_per_received_byte = 26,
+        .cycles_per_sent_byte = 34,
         .bad_packet_cycles = 1123,
     },
 };

@@ -73,8 +73,8 @@ void NetBoard837_13404::run_processor(uint64_t until) {
     }
     while (time() < end()) {
         if (skips_waiting_) {
-            core_.cycles +=
-                idle_rounds_.skip(core_.regs, time(), end, [&](uint16_t address) { return ram_[address]; });
+            core_.cycles += idle_loop_finder_.skip(core_.regs, time(), end,
+                                                   [&](uint16_t address) { return ram_[address]; });
         }
         core_.step();
     }
@@ -94,7 +94,7 @@ void NetBoard837_13404::withdraw(Interrupt interrupt) {
 
 void NetBoard837_13404::update_level() {
     core_.set_level(pending_ ? static_cast<uint8_t>(std::bit_width(pending_) - 1) : 0);
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
 }
 
 // --- The timer fires once in a period, at the delay that the program chose

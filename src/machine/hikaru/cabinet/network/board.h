@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "base/state.h"
-#include "machine/chips/idle_rounds.h"
+#include "machine/chips/idle_loop_finder.h"
 #include "machine/chips/m68000/m68000.h"
 #include "machine/link/net_link.h"
 
@@ -124,7 +124,7 @@ private:
 
     const bool skips_waiting_;  // loops in which the program only waits
     M68000Core core_{*this};
-    IdleRounds<M68000Registers> idle_rounds_;
+    IdleLoopFinder<M68000Registers> idle_loop_finder_;
     bool running_ = false;
     bool busy_ = false;
 

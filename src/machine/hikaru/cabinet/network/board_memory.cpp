@@ -75,11 +75,11 @@ void NetBoard837_13404::write16(uint32_t address, uint16_t value, M68000Function
 void NetBoard837_13404::store(uint32_t address, uint8_t value) {
     const uint16_t offset = address & 0xFFFF;
     if (area_of(address) == Ram) {
-        idle_rounds_.before_write(offset, ram_[offset]);
+        idle_loop_finder_.before_write(offset, ram_[offset]);
         ram_[offset] = value;
         return;
     }
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
     if (area_of(address) == Bank)
         banks_[bank_][offset] = value;
     else
@@ -87,7 +87,7 @@ void NetBoard837_13404::store(uint32_t address, uint8_t value) {
 }
 
 void NetBoard837_13404::write_control(uint8_t offset, uint16_t value) {
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
     switch (offset) {
         case bank_select: bank_ = value & 1; break;
         case end_timer_interrupt: withdraw(Timer); break;
@@ -171,7 +171,7 @@ uint32_t NetBoard837_13404::window_read(uint32_t offset, unsigned size) const {
 }
 
 void NetBoard837_13404::window_write(uint32_t offset, unsigned size, uint32_t value) {
-    idle_rounds_.disturb();
+    idle_loop_finder_.disturb();
     offset %= window_bytes;
     const auto word = static_cast<uint16_t>(value);
     if (offset >= ram_window) {

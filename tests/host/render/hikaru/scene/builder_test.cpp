@@ -67,7 +67,7 @@ TEST_F(SceneBuilderTest, FragmentListsTakeNoMoreThanTheCardAllows) {
     testing::internal::CaptureStderr();
     for (const auto& step : steps) {
         draw(list);
-        card.next_fetched = step.wanted;
+        card.next_readback_result = step.wanted;
         EXPECT_EQ(scenes.lacks_fragments(scene), step.again) << step.wanted;
         EXPECT_EQ(room(), step.room) << step.wanted;
     }

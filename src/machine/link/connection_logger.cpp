@@ -1,14 +1,14 @@
-#include "machine/link/connection_news.h"
+#include "machine/link/connection_logger.h"
 
 #include <cstdio>
 #include <utility>
 
 namespace ivra {
 
-ConnectionNews::ConnectionNews(std::string linked, std::string gone, LinkTime start)
+ConnectionLogger::ConnectionLogger(std::string linked, std::string gone, LinkTime start)
     : linked_(std::move(linked)), gone_(std::move(gone)), start_(start) {}
 
-bool ConnectionNews::look(LinkTime now) {
+bool ConnectionLogger::update(LinkTime now) {
     if (!has_lasted_ && now - start_ >= lasting) {
         has_lasted_ = true;
         std::printf("network board: %s\n", linked_.c_str());
@@ -16,8 +16,8 @@ bool ConnectionNews::look(LinkTime now) {
     return has_lasted_;
 }
 
-bool ConnectionNews::end(LinkTime now) {
-    if (look(now)) std::printf("network board: %s\n", gone_.c_str());
+bool ConnectionLogger::end(LinkTime now) {
+    if (update(now)) std::printf("network board: %s\n", gone_.c_str());
     return has_lasted_;
 }
 

@@ -12,7 +12,7 @@ namespace ivra::jit {
 
 // Places are numbers that lie `step` bytes apart; `nowhere` is none of them.
 template <class Place, Place nowhere, uint32_t step, uint32_t count>
-struct RecentPlaces {
+struct BlockLookupCache {
     struct Row {
         Place place = nowhere;
         const uint8_t* code = nullptr;

@@ -10,8 +10,8 @@ namespace ivra {
 
 namespace {
 
-void check_place(uint32_t place, uint32_t places, const char* what) {
-    if (place >= places) renderer_fatal("no place %u for %s", place, what);
+void check_slot(uint32_t slot, uint32_t slots, const char* what) {
+    if (slot >= slots) renderer_fatal("no place %u for %s", slot, what);
 }
 
 // Calls `visit` with the number of each bit that is set.
@@ -46,10 +46,10 @@ void VkDrawing::make_layouts() {
     constexpr VkShaderStageFlags everywhere = VK_SHADER_STAGE_ALL_GRAPHICS,
                                  fragments = VK_SHADER_STAGE_FRAGMENT_BIT,
                                  as_filters_do = VK_SHADER_STAGE_VERTEX_BIT | fragments;
-    bindings(VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC, 0, block_places, everywhere, sets[0]);
-    bindings(VK_DESCRIPTOR_TYPE_COMBINED_IMAGE_SAMPLER, 0, texture_places, as_filters_do, sets[1]);
-    bindings(VK_DESCRIPTOR_TYPE_STORAGE_BUFFER, 0, storage_places, fragments, sets[2]);
-    bindings(VK_DESCRIPTOR_TYPE_STORAGE_IMAGE, vk::first_image_binding, image_places, fragments, sets[2]);
+    bindings(VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC, 0, uniform_block_slots, everywhere, sets[0]);
+    bindings(VK_DESCRIPTOR_TYPE_COMBINED_IMAGE_SAMPLER, 0, texture_slots, as_filters_do, sets[1]);
+    bindings(VK_DESCRIPTOR_TYPE_STORAGE_BUFFER, 0, storage_slots, fragments, sets[2]);
+    bindings(VK_DESCRIPTOR_TYPE_STORAGE_IMAGE, vk::first_image_binding, image_slots, fragments, sets[2]);
     std::array<VkDescriptorSetLayout, 3> layouts;
     for (size_t i = 0; i < sets.size(); ++i) {
         const VkDescriptorSetLayoutCreateInfo info = {
@@ -69,27 +69,27 @@ void VkDrawing::make_layouts() {
 
 // --- What is bound
 
-void VkDrawing::bind_texture(uint32_t place, HostTexture texture, HostSampler sampler) {
-    check_place(place, texture_places, "a texture");
-    bound_textures_[place] = {texture, sampler};
+void VkDrawing::bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) {
+    check_slot(slot, texture_slots, "a texture");
+    bound_textures_[slot] = {texture, sampler};
 }
 
-void VkDrawing::bind_block(uint32_t place, HostBuffer buffer, size_t offset, size_t bytes) {
-    check_place(place, block_places, "a block");
-    BoundBlock& block = blocks_[place];
+void VkDrawing::bind_uniform_block(uint32_t slot, HostBuffer buffer, size_t offset, size_t bytes) {
+    check_slot(slot, uniform_block_slots, "a block");
+    BoundBlock& block = blocks_[slot];
     if (block.buffer != buffer) block = {buffer, 0, {memory_of(buffer), 0}};
     block.offset = static_cast<uint32_t>(offset);
     block.now.bytes = bytes;
 }
 
-void VkDrawing::bind_storage(uint32_t place, HostBuffer buffer) {
-    check_place(place, storage_places, "a storage buffer");
-    storages_[place] = buffer;
+void VkDrawing::bind_storage(uint32_t slot, HostBuffer buffer) {
+    check_slot(slot, storage_slots, "a storage buffer");
+    storages_[slot] = buffer;
 }
 
-void VkDrawing::bind_image(uint32_t place, HostTexture picture) {
-    check_place(place, image_places, "an image");
-    images_[place] = picture;
+void VkDrawing::bind_image(uint32_t slot, HostTexture picture) {
+    check_slot(slot, image_slots, "an image");
+    images_[slot] = picture;
 }
 
 void VkDrawing::bind_vertices(HostBuffer vertices, HostBuffer indices) {
@@ -123,34 +123,34 @@ void VkDrawing::forget_texture_sets() {
 // --- What a draw's shaders read of it
 
 void VkDrawing::bind_places(const Program& program) {
-    if (program.places.blocks) bind_blocks(program);
-    if (program.places.textures) bind_textures(program);
-    if (program.places.storages || program.places.images) bind_stores(program);
+    if (program.slots.blocks) bind_uniform_blocks(program);
+    if (program.slots.textures) bind_textures(program);
+    if (program.slots.storages || program.slots.images) bind_stores(program);
     bind_corners(program);
 }
 
-// A place that is not read keeps what a draw before has found there, or what stood there when the pass began:
+// A slot that is not read keeps what a draw before has found there, or what stood there when the pass began:
 // what is bound may be gone by now, shorter than its offset, or drawn into.
-void VkDrawing::bind_blocks(const Program& program) {
+void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
-    const auto put = [&](uint32_t place, const BlockPlace& block, uint32_t offset) {
-        other_set = other_set || pass_.blocks[place] != block;
-        moved = moved || pass_.offsets[place] != offset;
-        pass_.blocks[place] = block;
-        pass_.offsets[place] = offset;
+    const auto put = [&](uint32_t slot, const BlockPlace& block, uint32_t offset) {
+        other_set = other_set || pass_.blocks[slot] != block;
+        moved = moved || pass_.offsets[slot] != offset;
+        pass_.blocks[slot] = block;
+        pass_.offsets[slot] = offset;
     };
     if (program.filter) {
         const std::vector<uint8_t>& values = program.filter->values;
-        const vk::Commands::Upload upload = commands_.upload(values.size(), block_alignment());
+        const vk::Commands::Upload upload = commands_.upload(values.size(), uniform_block_alignment());
         std::memcpy(upload.bytes, values.data(), values.size());
         const float window_rows = pass_.window ? static_cast<float>(pass_.height) : 0;
         if (program.filter->window_rows)
             std::memcpy(upload.bytes + *program.filter->window_rows, &window_rows, sizeof window_rows);
         put(0, {upload.buffer, values.size()}, static_cast<uint32_t>(upload.offset));
     } else {
-        each_bit(program.places.blocks, [&](uint32_t place) {
-            const BoundBlock& block = blocks_[place];
-            if (block.buffer != HostBuffer::None) put(place, block.now, block.offset);
+        each_bit(program.slots.blocks, [&](uint32_t slot) {
+            const BoundBlock& block = blocks_[slot];
+            if (block.buffer != HostBuffer::None) put(slot, block.now, block.offset);
         });
     }
     if (!other_set && !moved) return;
@@ -163,11 +163,11 @@ void VkDrawing::bind_blocks(const Program& program) {
 
 void VkDrawing::bind_textures(const Program& program) {
     bool other_set = !pass_.texture_set;
-    each_bit(program.places.textures, [&](uint32_t place) {
-        const BoundTexture& bound = bound_textures_[program.filter ? program.filter->places[place] : place];
-        if (pass_.textures[place] == bound || bound.first == HostTexture::None) return;
+    each_bit(program.slots.textures, [&](uint32_t slot) {
+        const BoundTexture& bound = bound_textures_[program.filter ? program.filter->slots[slot] : slot];
+        if (pass_.textures[slot] == bound || bound.first == HostTexture::None) return;
         if (std::ranges::count(pass_.pictures, bound.first)) return;  // its shaders do not look at it then
-        pass_.textures[place] = bound;
+        pass_.textures[slot] = bound;
         other_set = true;
     });
     if (!other_set) return;
@@ -181,18 +181,18 @@ void VkDrawing::bind_textures(const Program& program) {
 
 void VkDrawing::bind_stores(const Program& program) {
     Stores wanted;
-    each_bit(program.places.storages, [&](uint32_t place) {
-        const HostBuffer bound = storages_[place];
-        wanted.buffers[place] = buffers_.at(bound == HostBuffer::None ? spare_storage_ : bound).get();
+    each_bit(program.slots.storages, [&](uint32_t slot) {
+        const HostBuffer bound = storages_[slot];
+        wanted.buffers[slot] = buffers_.at(bound == HostBuffer::None ? spare_storage_ : bound).get();
     });
-    each_bit(program.places.images, [&](uint32_t place) {
-        const HostTexture bound = images_[place];
-        wanted.images[place] = bound == HostTexture::None ? spare_image_ : bound;
+    each_bit(program.slots.images, [&](uint32_t slot) {
+        const HostTexture bound = images_[slot];
+        wanted.images[slot] = bound == HostTexture::None ? spare_image_ : bound;
     });
     commands_.work_on_stores();
     if (pass_.store_set && wanted == pass_.stores) return;
     const VkDescriptorSet* const known = find_set(store_sets_, wanted);
-    pass_.store_set = known ? *known : make_set(wanted, program.places);
+    pass_.store_set = known ? *known : make_set(wanted, program.slots);
     pass_.stores = wanted;
     bind_set(vk::Set::Stores, pass_.store_set);
 }
@@ -229,13 +229,13 @@ void VkDrawing::write_set(std::span<const VkWriteDescriptorSet> writes) {
 
 VkDescriptorSet VkDrawing::make_set(const Blocks& blocks) {
     const VkDescriptorSet set = commands_.descriptor_set(set_layouts_[0].get());
-    std::array<VkDescriptorBufferInfo, block_places> infos;
+    std::array<VkDescriptorBufferInfo, uniform_block_slots> infos;
     std::ranges::transform(blocks, infos.begin(), [](const BlockPlace& block) {
         return VkDescriptorBufferInfo{block.buffer, 0, block.bytes};
     });
     const VkWriteDescriptorSet write = {.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
                                         .dstSet = set,
-                                        .descriptorCount = block_places,
+                                        .descriptorCount = uniform_block_slots,
                                         .descriptorType = VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC,
                                         .pBufferInfo = infos.data()};
     write_set({&write, 1});
@@ -245,7 +245,7 @@ VkDescriptorSet VkDrawing::make_set(const Blocks& blocks) {
 
 VkDescriptorSet VkDrawing::make_set(const Textures& textures) {
     const VkDescriptorSet set = texture_pools_.take(set_layouts_[1].get());
-    std::array<VkDescriptorImageInfo, texture_places> infos;
+    std::array<VkDescriptorImageInfo, texture_slots> infos;
     std::ranges::transform(textures, infos.begin(), [this](const auto& bound) {
         Texture& texture = textures_.at(bound.first);
         texture.is_in_sets = true;
@@ -253,38 +253,38 @@ VkDescriptorSet VkDrawing::make_set(const Textures& textures) {
         return VkDescriptorImageInfo{samplers_.at(bound.second).get(), read.view.get(),
                                      read.layout_for_shaders()};
     });
-    // One write goes on from place to place.
+    // One write goes on from slot to slot.
     const VkWriteDescriptorSet write = {.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
                                         .dstSet = set,
-                                        .descriptorCount = texture_places,
+                                        .descriptorCount = texture_slots,
                                         .descriptorType = VK_DESCRIPTOR_TYPE_COMBINED_IMAGE_SAMPLER,
                                         .pImageInfo = infos.data()};
     write_set({&write, 1});
     return set;
 }
 
-VkDescriptorSet VkDrawing::make_set(const Stores& stores, const vk::Shaders::Places& places) {
+VkDescriptorSet VkDrawing::make_set(const Stores& stores, const vk::Shaders::Slots& slots) {
     const VkDescriptorSet set = commands_.descriptor_set(set_layouts_[2].get());
     std::vector<VkWriteDescriptorSet> writes;
-    std::array<VkDescriptorBufferInfo, storage_places> buffers;
-    std::array<VkDescriptorImageInfo, image_places> images;
-    each_bit(places.storages, [&](uint32_t place) {
-        buffers[place] = {stores.buffers[place], 0, VK_WHOLE_SIZE};
+    std::array<VkDescriptorBufferInfo, storage_slots> buffers;
+    std::array<VkDescriptorImageInfo, image_slots> images;
+    each_bit(slots.storages, [&](uint32_t slot) {
+        buffers[slot] = {stores.buffers[slot], 0, VK_WHOLE_SIZE};
         writes.push_back({.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
                           .dstSet = set,
-                          .dstBinding = place,
+                          .dstBinding = slot,
                           .descriptorCount = 1,
                           .descriptorType = VK_DESCRIPTOR_TYPE_STORAGE_BUFFER,
-                          .pBufferInfo = &buffers[place]});
+                          .pBufferInfo = &buffers[slot]});
     });
-    each_bit(places.images, [&](uint32_t place) {
-        images[place] = {{}, image(stores.images[place]).view.get(), VK_IMAGE_LAYOUT_GENERAL};
+    each_bit(slots.images, [&](uint32_t slot) {
+        images[slot] = {{}, image(stores.images[slot]).view.get(), VK_IMAGE_LAYOUT_GENERAL};
         writes.push_back({.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
                           .dstSet = set,
-                          .dstBinding = vk::first_image_binding + place,
+                          .dstBinding = vk::first_image_binding + slot,
                           .descriptorCount = 1,
                           .descriptorType = VK_DESCRIPTOR_TYPE_STORAGE_IMAGE,
-                          .pImageInfo = &images[place]});
+                          .pImageInfo = &images[slot]});
     });
     write_set(writes);
     store_sets_.emplace_back(stores, set);

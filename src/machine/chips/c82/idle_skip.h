@@ -84,9 +84,9 @@ private:
 //     void step();
 //     regs.pc, time_
 template <class Processor, class Registers>
-class C82Waiting {
+class C82IdleSkip {
 public:
-    C82Waiting(Processor& processor, C82& chip) : processor_(processor), round_(chip) {}
+    C82IdleSkip(Processor& processor, C82& chip) : processor_(processor), round_(chip) {}
 
     void switch_on(bool on) {
         wake();

@@ -1,4 +1,4 @@
-#include "machine/chips/c82/waiting.h"
+#include "machine/chips/c82/idle_skip.h"
 
 #include <bit>
 #include <cstring>

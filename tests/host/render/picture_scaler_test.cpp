@@ -1,11 +1,11 @@
-#include "host/render/window_picture.h"
+#include "host/render/picture_scaler.h"
 
 #include "host/gl/window_fixture.h"
 
 namespace ivra {
 namespace {
 
-class WindowPictureTest : public GraphicsCardTest {
+class PictureScalerTest : public GraphicsCardTest {
 protected:
     // Rows from the bottom, 0xAABBGGRR.
     PictureInfo picture(uint32_t width, uint32_t height, const std::vector<uint32_t>& pixels) {
@@ -14,9 +14,9 @@ protected:
         return {texture, width, height};
     }
 };
-INSTANTIATE_TEST_SUITE_P(Cards, WindowPictureTest, each_card, tested_card_name);
+INSTANTIATE_TEST_SUITE_P(Cards, PictureScalerTest, each_card, tested_card_name);
 
-TEST_P(WindowPictureTest, EachPixelIsTheMeanOfWhatItCovers) {
+TEST_P(PictureScalerTest, EachPixelIsTheMeanOfWhatItCovers) {
     const PictureInfo card = picture(4, 2,
                                      {0xFF000000, 0xFF000040, 0xFF000080, 0xFF0000C0,  //
                                       0xFF400000, 0xFF400040, 0xFF400080, 0xFF4000C0});
@@ -32,7 +32,7 @@ TEST_P(WindowPictureTest, EachPixelIsTheMeanOfWhatItCovers) {
          {0xFF000000, 0xFF000000, 0xFF000040, 0xFF000040, 0xFF000080, 0xFF000080, 0xFF0000C0, 0xFF0000C0,
           0xFF400000, 0xFF400000, 0xFF400040, 0xFF400040, 0xFF400080, 0xFF400080, 0xFF4000C0, 0xFF4000C0}},
     };
-    WindowPicture window_picture(drawing());
+    PictureScaler window_picture(drawing());
     for (const auto& c : cases) {
         const PictureInfo copy = picture(c.width, c.height, std::vector<uint32_t>(c.width * c.height));
         window_picture.copy(card, copy.texture,
@@ -43,10 +43,10 @@ TEST_P(WindowPictureTest, EachPixelIsTheMeanOfWhatItCovers) {
     }
 }
 
-TEST_P(WindowPictureTest, StandsInTheWindowAsItIsAndUpright) {
+TEST_P(PictureScalerTest, StandsInTheWindowAsItIsAndUpright) {
     std::vector<uint32_t> pixels;
     for (uint32_t i = 0; i < 320 * 240; ++i) pixels.push_back(0xFF000000 | i * 0x010307);
-    WindowPicture(drawing()).show(picture(320, 240, pixels), {100, 40, 320, 240}, {640, 480});
+    PictureScaler(drawing()).show(picture(320, 240, pixels), {100, 40, 320, 240}, {640, 480});
     const std::vector<uint8_t> shown = window().graphics().read_window(640, 480);
     uint32_t wrong = 0;
     for (uint32_t y = 0; y < 480; ++y) {

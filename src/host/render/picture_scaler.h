@@ -7,9 +7,9 @@
 
 namespace ivra {
 
-class WindowPicture {
+class PictureScaler {
 public:
-    explicit WindowPicture(Drawing& drawing);
+    explicit PictureScaler(Drawing& drawing);
 
     // The rest of the window becomes black.
     void show(const PictureInfo& picture, const Area& place, const WindowSize& window);

@@ -8,9 +8,9 @@
 
 namespace ivra {
 
-class QueueSteering {
+class DynamicRateControl {
 public:
-    explicit QueueSteering(uint32_t rate) : rate_(rate) {}
+    explicit DynamicRateControl(uint32_t rate) : rate_(rate) {}
 
     struct Step {
         uint32_t silence;  // pairs to be queued first: the device had nothing left to play
@@ -28,7 +28,7 @@ private:
     void see_what_was_taken(uint32_t waiting, double since);
     void count(double added, double waiting, double since);
     double newest_pace(double frame) const;
-    void steer(double newest_pace);
+    void set_speed(double newest_pace);
 
     uint32_t rate_;                         // pairs a second
     uint32_t queued_ = 0;                   // pairs, after the step before

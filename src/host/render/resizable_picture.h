@@ -6,9 +6,9 @@
 
 namespace ivra {
 
-class SizedPicture {
+class ResizablePicture {
 public:
-    SizedPicture(Drawing& drawing, TexelFormat format) : drawing_(drawing), format_(format) {}
+    ResizablePicture(Drawing& drawing, TexelFormat format) : drawing_(drawing), format_(format) {}
 
     // False: it has this size already, and shows what it did. A new one may hold anything.
     bool set_size(uint32_t width, uint32_t height) {

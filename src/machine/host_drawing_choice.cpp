@@ -1,11 +1,11 @@
-#include "machine/finer_picture.h"
+#include "machine/host_drawing_choice.h"
 
 #include <cstdio>
 #include <utility>
 
 namespace ivra {
 
-void FinerPicture::begin_frame(const PictureInputs& picture) {
+void HostDrawingChoice::begin_frame(const PictureInputs& picture) {
     const bool card_can = texture_rows_ <= picture.largest_texture;
     if (!card_can && picture.scale > 1 && !std::exchange(is_told_, true))
         std::fprintf(stderr,

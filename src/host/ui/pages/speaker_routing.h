@@ -20,10 +20,10 @@ enum Speaker : uint32_t {
     RearRightSpeaker = 32
 };
 
-class Hearing {
+class SpeakerRouting {
 public:
     // `game`: in the cabinet that is heard. `cuts_woofer`: only its low notes are mixed in.
-    Hearing(const Game& game, SoundMode mode, bool cuts_woofer);
+    SpeakerRouting(const Game& game, SoundMode mode, bool cuts_woofer);
 
     const std::vector<SoundPart>& parts() const { return parts_; }  // that this cabinet has
     uint32_t speakers(const SoundPart& part) const;                 // that play it; 0: it is not heard

@@ -1,5 +1,5 @@
 // What only waiting can get wrong. All else is compared with a plain chip in lockstep_test.cpp.
-#include "machine/chips/c82/waiting.h"
+#include "machine/chips/c82/idle_skip.h"
 
 #include <gtest/gtest.h>
 
@@ -21,13 +21,13 @@ void start_mp(C82& chip, std::span<const std::string> program) {
 }
 
 // Until a program sets its scale, the timer runs out with every cycle.
-TEST(C82Waiting, TakesTheTimerForNoChange) {
+TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     C82BareBoard board;
     const std::string program[] = {"rdcr r2, intpen", "bbz.a 11, r2, " + hex(mp_loop),
                                    "bsr.a r0, " + hex(mp_loop + 8)};
     start_mp(board.chip, program);
     board.chip.run_until(1000);
-    EXPECT_TRUE(board.chip.mp().waiting().waits());
+    EXPECT_TRUE(board.chip.mp().idle_skip().waits());
     EXPECT_GT(board.chip.mp().regs.timer_due, 990u);
     board.chip.begin_frame();
     board.chip.run_until(1010);
@@ -35,7 +35,7 @@ TEST(C82Waiting, TakesTheTimerForNoChange) {
 }
 
 // All processors wait until it runs out, between two slices, and see that as early as in a plain chip.
-TEST(C82Waiting, EndsWhenTheTimerRunsOut) {
+TEST(C82IdleSkip, EndsWhenTheTimerRunsOut) {
     C82Lockstep lockstep({.waiting = true, .mp_translated = false, .pps_translated = false});
     for (uint32_t count = 1000; count < 1050; ++count) {
         const auto begin = [&](LockstepBoard& board) {
@@ -62,7 +62,7 @@ TEST(C82Waiting, EndsWhenTheTimerRunsOut) {
 }
 
 // Nobody has to tell a processor that its registers are changed between two runs.
-TEST(C82Waiting, SeesChangedRegisters) {
+TEST(C82IdleSkip, SeesChangedRegisters) {
     C82BareBoard board;
     const std::string of_mp[] = {"or r2, r3, r0", "bcnd.a eq0.w, r2, " + hex(mp_loop),
                                  "bsr.a r0, " + hex(mp_loop + 8)};
@@ -78,8 +78,8 @@ TEST(C82Waiting, SeesChangedRegisters) {
     C82::Pp& pp = board.chip.pp(0);
     pp.start(pp_loop);
     board.chip.run_until(1000);
-    EXPECT_TRUE(board.chip.mp().waiting().waits());
-    EXPECT_TRUE(pp.waiting().waits());
+    EXPECT_TRUE(board.chip.mp().idle_skip().waits());
+    EXPECT_TRUE(pp.idle_skip().waits());
     board.chip.mp().regs.r[3] = 1;
     pp.regs.r[c82_pp::d0 + 2] = 1;
     board.chip.run_until(1050);

@@ -12,9 +12,9 @@ namespace ivra {
 
 // Writes states while the game goes on, and tells in the log when they are there. Both ways use memory that
 // is kept, since new memory costs more time than the copy.
-class States {
+class SaveStates {
 public:
-    States(Board& board, Display& display) : board_(board), display_(display) {}
+    SaveStates(Board& board, Display& display) : board_(board), display_(display) {}
 
     // Makes room, so that the first state holds up the game no more than others.
     void prepare();

@@ -7,10 +7,11 @@
 
 namespace ivra {
 
-class FinerPicture {
+class HostDrawingChoice {
 public:
     // The card must take textures with so many rows. `whose` they are is told, once, where it does not.
-    FinerPicture(const char* whose, uint32_t texture_rows) : whose_(whose), texture_rows_(texture_rows) {}
+    HostDrawingChoice(const char* whose, uint32_t texture_rows)
+        : whose_(whose), texture_rows_(texture_rows) {}
 
     void begin_frame(const PictureInputs& picture);
 

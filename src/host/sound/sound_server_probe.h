@@ -6,13 +6,13 @@
 namespace ivra {
 
 // PulseAudio, or PipeWire in its place, where it listens on this computer.
-class ServerKnock {
+class SoundServerProbe {
 public:
     // To be asked now and then, as an answer takes the server a moment. Never waits.
     bool is_answered();
 
 private:
-    Descriptor door_;  // none: nobody was there
+    Descriptor probe_;  // none: nobody was there
 };
 
 }  // namespace ivra

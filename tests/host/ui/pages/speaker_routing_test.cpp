@@ -1,4 +1,4 @@
-#include "host/ui/pages/hearing.h"
+#include "host/ui/pages/speaker_routing.h"
 
 #include <gtest/gtest.h>
 
@@ -24,7 +24,7 @@ SoundPart channel(SoundPartKind kind, SoundPlace at, uint8_t number) {
     return made;
 }
 
-TEST(Hearing, TellsWhatIsHeardWhere) {
+TEST(SpeakerRouting, TellsWhatIsHeardWhere) {
     Game plain;
     Game seats;
     seats.optional_speakers = true;
@@ -77,16 +77,16 @@ TEST(Hearing, TellsWhatIsHeardWhere) {
          "channel."},
     };
     for (const auto& [game, mode, cuts_woofer, speakers, sentence] : cases) {
-        const Hearing hearing(game, mode, cuts_woofer);
+        const SpeakerRouting routing(game, mode, cuts_woofer);
         std::vector<uint32_t> heard;
-        for (const SoundPart& one : hearing.parts()) heard.push_back(hearing.speakers(one));
+        for (const SoundPart& one : routing.parts()) heard.push_back(routing.speakers(one));
         EXPECT_EQ(heard, speakers) << sentence;
-        EXPECT_EQ(hearing.sentence(), sentence);
+        EXPECT_EQ(routing.sentence(), sentence);
     }
 }
 
 // A tone for each part in turn: the page lights those speakers that sound.
-TEST(Hearing, LightsTheSpeakersThatSound) {
+TEST(SpeakerRouting, LightsTheSpeakersThatSound) {
     Game seats;
     seats.optional_speakers = true;
     seats.sound_parts = {
@@ -102,7 +102,7 @@ TEST(Hearing, LightsTheSpeakersThatSound) {
         for (const SoundMode mode : {Main, Optional, Mix, Quad}) {
             SoundMixer mixer(mode, 0);
             if (game.woofer) mixer.set_woofer({0, 44100});
-            const Hearing hearing(game, mode, false);
+            const SpeakerRouting routing(game, mode, false);
             for (size_t tone = 0; tone < 4; ++tone) {
                 std::array<int16_t, 4> boards{};  // what both give, left and right
                 boards[tone] = 1000;
@@ -110,19 +110,19 @@ TEST(Hearing, LightsTheSpeakersThatSound) {
                 uint32_t speakers = 0;
                 for (size_t i = 0; i < heard.size(); ++i)
                     if (heard[i] != 0) speakers |= (heard.size() == 4 ? FrontLeftSpeaker : LeftSpeaker) << i;
-                EXPECT_EQ(hearing.speakers(hearing.parts()[tone]), speakers)
+                EXPECT_EQ(routing.speakers(routing.parts()[tone]), speakers)
                     << game.woofer << ", mode " << static_cast<int>(mode) << ", tone " << tone;
             }
         }
     }
 }
 
-TEST(Hearing, OnlyTheCabinetsOwnPartsCount) {
+TEST(SpeakerRouting, OnlyTheCabinetsOwnPartsCount) {
     Game game;
     game.cabinet = "upright";
     game.sound_parts = {part(Speaker, SoundPlace::Panel, false), part(Speaker, SoundPlace::Seat, false)};
     game.sound_parts[1].cabinet = "standard";
-    EXPECT_EQ(Hearing(game, SoundMode::Main, false).parts().size(), 1u);
+    EXPECT_EQ(SpeakerRouting(game, SoundMode::Main, false).parts().size(), 1u);
     EXPECT_EQ(part_name(game.sound_parts[1]), "Seat speaker");
 }
 

@@ -1,4 +1,4 @@
-#include "host/run/states.h"
+#include "host/run/save_states.h"
 
 #include <cstdio>
 #include <memory>
@@ -8,11 +8,11 @@
 
 namespace ivra {
 
-void States::prepare() {
+void SaveStates::prepare() {
     writer_.post([this, size = board_.state_size()] { memory_ = StateFile::make_memory(size); });
 }
 
-std::future<bool> States::save(const std::string& path) {
+std::future<bool> SaveStates::save(const std::string& path) {
     const std::unique_ptr<ScreenPictures> pictures = display_.pictures();
     writer_.wait_idle();
     const auto file = std::make_shared<StateFile>(std::move(memory_));
@@ -30,7 +30,7 @@ std::future<bool> States::save(const std::string& path) {
     return done->get_future();
 }
 
-bool States::load(const std::string& path) {
+bool SaveStates::load(const std::string& path) {
     writer_.wait_idle();
     std::unique_ptr<ScreenPictures> pictures;
     auto file = StateFile::load(path, std::move(memory_));

@@ -1,4 +1,4 @@
-#include "host/sound/queue_steering.h"
+#include "host/sound/dynamic_rate_control.h"
 
 #include <gtest/gtest.h>
 
@@ -26,7 +26,7 @@ struct Play {
 void run(Play& play) {
     constexpr double rate = 44100, frame_pairs = 734.06;
     const double device_block = play.device_block;
-    QueueSteering steering(rate);
+    DynamicRateControl rate_control(rate);
     double queue = 0, made = 0, device_time = 0, speed = 1, due = 0;
     for (int frame = 0; due < play.seconds; ++frame) {
         const bool is_slow = play.slow_frames != 0 && std::fmod(due, 15) > 10;
@@ -42,7 +42,8 @@ void run(Play& play) {
         made += frame_pairs;
         const auto pairs = static_cast<uint32_t>(made);
         made -= pairs;
-        const QueueSteering::Step step = steering.step(static_cast<uint32_t>(std::ceil(queue)), pairs, time);
+        const DynamicRateControl::Step step =
+            rate_control.step(static_cast<uint32_t>(std::ceil(queue)), pairs, time);
         if (settled) play.fastest_change = std::max(play.fastest_change, std::abs(step.speed - speed));
         speed = step.speed;
         queue += step.silence + (step.dropped ? 0 : pairs);
@@ -54,7 +55,7 @@ void run(Play& play) {
     }
 }
 
-TEST(QueueSteering, PlaysEverySampleOnceThoughTheClocksDiffer) {
+TEST(DynamicRateControl, PlaysEverySampleOnceThoughTheClocksDiffer) {
     for (const double frames_a_second : {59.94, 60.0, 60.08})
         for (const double device_rate : {44100.0, 44100 * 0.9995, 44100 * 1.0005}) {
             Play play{.frames_a_second = frames_a_second, .device_rate = device_rate};
@@ -68,7 +69,7 @@ TEST(QueueSteering, PlaysEverySampleOnceThoughTheClocksDiffer) {
         }
 }
 
-TEST(QueueSteering, DeviceThatTakesMuchAtOnceFindsIt) {
+TEST(DynamicRateControl, DeviceThatTakesMuchAtOnceFindsIt) {
     for (const double device_block : {2048, 4096, 8192})
         for (const double device_rate : {44100.0, 44100 * 0.9995, 44100 * 1.0005}) {
             Play play{.frames_a_second = 60,
@@ -84,7 +85,7 @@ TEST(QueueSteering, DeviceThatTakesMuchAtOnceFindsIt) {
         }
 }
 
-TEST(QueueSteering, SlowGamesAndDevicesChangeThePitchInsteadOfCrackling) {
+TEST(DynamicRateControl, SlowGamesAndDevicesChangeThePitchInsteadOfCrackling) {
     for (Play play : {Play{.frames_a_second = 59}, Play{.frames_a_second = 50}, Play{.frames_a_second = 45},
                       Play{.frames_a_second = 60, .device_rate = 44100 * 0.95}}) {
         run(play);
@@ -93,7 +94,7 @@ TEST(QueueSteering, SlowGamesAndDevicesChangeThePitchInsteadOfCrackling) {
     }
 }
 
-TEST(QueueSteering, ComputerThatIsTooSlowForSecondsCausesNoCrackling) {
+TEST(DynamicRateControl, ComputerThatIsTooSlowForSecondsCausesNoCrackling) {
     for (const double device_block : {1024, 4096})
         for (const double slow_frames : {57, 51, 45, 39}) {
             Play play{.frames_a_second = 60,
@@ -106,30 +107,30 @@ TEST(QueueSteering, ComputerThatIsTooSlowForSecondsCausesNoCrackling) {
         }
 }
 
-TEST(QueueSteering, SlowDeviceIsNeverFarBehind) {
+TEST(DynamicRateControl, SlowDeviceIsNeverFarBehind) {
     for (const double device_rate : {44100 * 0.95, 44100 * 0.5, 0.001}) {
         Play play{.frames_a_second = 60, .device_rate = device_rate, .seconds = 60};
         run(play);
-        EXPECT_LE(play.longest_delay, QueueSteering::longest_delay + 5) << device_rate;
+        EXPECT_LE(play.longest_delay, DynamicRateControl::longest_delay + 5) << device_rate;
     }
 }
 
-TEST(QueueSteering, PausesChangeNoPitch) {
-    QueueSteering steering(44100);
-    steering.step(0, 735, 100);
+TEST(DynamicRateControl, PausesChangeNoPitch) {
+    DynamicRateControl rate_control(44100);
+    rate_control.step(0, 735, 100);
     double now = 100;
     for (const double pause : {0.0, 60.0, 0.0, 1.0, 0.0, 0.5, 0.0}) {
         now += 1 / 60.0 + pause;
-        EXPECT_NEAR(steering.step(3307 - 735, 735, now).speed, 1, 0.01);
+        EXPECT_NEAR(rate_control.step(3307 - 735, 735, now).speed, 1, 0.01);
     }
 }
 
-TEST(QueueSteering, FillsTheQueueWheneverItRanDry) {
-    QueueSteering steering(44100);
+TEST(DynamicRateControl, FillsTheQueueWheneverItRanDry) {
+    DynamicRateControl rate_control(44100);
     for (int time = 0; time < 2; ++time) {
         uint32_t waiting = 0;
         for (const uint32_t silence : {3307U - 735, 0U, 0U}) {  // frames at once, as when a game starts
-            const QueueSteering::Step step = steering.step(waiting, 735, time);
+            const DynamicRateControl::Step step = rate_control.step(waiting, 735, time);
             EXPECT_EQ(step.silence, silence);
             EXPECT_FALSE(step.dropped);
             waiting += silence + 735;

@@ -19,7 +19,7 @@
 namespace ivra {
 
 template <class Registers>
-class IdleRounds {
+class IdleLoopFinder {
 public:
     void disturb() {
         period_ = 0;

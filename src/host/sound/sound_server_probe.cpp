@@ -1,4 +1,4 @@
-#include "host/sound/server_knock.h"
+#include "host/sound/sound_server_probe.h"
 
 #include <array>
 #include <string>
@@ -22,11 +22,11 @@ std::string server_path() {
 
 }  // namespace
 
-bool ServerKnock::is_answered() {
+bool SoundServerProbe::is_answered() {
     std::array<uint8_t, 1> none;
-    if (!door_) door_ = socket_knock(server_path());
-    if (!door_ || socket_receive(door_, none)) return false;
-    door_ = {};
+    if (!probe_) probe_ = socket_probe(server_path());
+    if (!probe_ || socket_receive(probe_, none)) return false;
+    probe_ = {};
     return true;
 }
 

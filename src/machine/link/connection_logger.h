@@ -10,14 +10,14 @@ namespace ivra {
 using LinkTime = std::chrono::steady_clock::time_point;
 using LinkClock = LinkTime (*)();
 
-class ConnectionNews {
+class ConnectionLogger {
 public:
     static constexpr std::chrono::seconds lasting{2};
 
-    ConnectionNews(std::string linked, std::string gone, LinkTime start);
+    ConnectionLogger(std::string linked, std::string gone, LinkTime start);
 
     // Both: whether it has lasted.
-    bool look(LinkTime now);
+    bool update(LinkTime now);
     bool end(LinkTime now);
 
 private:

@@ -1,4 +1,4 @@
-#include "host/ui/pages/hearing.h"
+#include "host/ui/pages/speaker_routing.h"
 
 #include <algorithm>
 #include <array>
@@ -51,7 +51,7 @@ std::string joined(const Names& names) {
 
 }  // namespace
 
-Hearing::Hearing(const Game& game, SoundMode mode, bool cuts_woofer)
+SpeakerRouting::SpeakerRouting(const Game& game, SoundMode mode, bool cuts_woofer)
     : wiring_(game.woofer                                         ? Wiring::Woofer
               : game.optional_speakers || game.optional_vibration ? Wiring::OptionalBoard
                                                                   : Wiring::OneBoard),
@@ -66,7 +66,7 @@ Hearing::Hearing(const Game& game, SoundMode mode, bool cuts_woofer)
     }
 }
 
-uint32_t Hearing::speakers(const SoundPart& part) const {
+uint32_t SpeakerRouting::speakers(const SoundPart& part) const {
     const bool is_main = wiring_ == Wiring::Woofer ? part.channel.value_or(0) >= 2 : !part.is_optional;
     if (wiring_ == Wiring::OneBoard) return side_of(part, both);
     if (is_main) {
@@ -81,13 +81,13 @@ uint32_t Hearing::speakers(const SoundPart& part) const {
     return is_woofer ? both : 0;
 }
 
-uint32_t Hearing::speakers() const {
+uint32_t SpeakerRouting::speakers() const {
     uint32_t all = 0;
     for (const SoundPart& part : parts_) all |= speakers(part);
     return all;
 }
 
-std::string Hearing::sentence() const {
+std::string SpeakerRouting::sentence() const {
     const std::array<std::string_view, groups> names = {
         "the screen speakers",       cuts_woofer_ ? "the woofer's lows" : "the woofer",
         "the panel shaker's signal", "the seat speakers",

@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-struct Sh4Standstill {
+struct Sh4IdleLoop {
     struct Place {
         uint32_t address;
         uint32_t size;

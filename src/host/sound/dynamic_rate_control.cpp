@@ -1,11 +1,11 @@
-#include "host/sound/queue_steering.h"
+#include "host/sound/dynamic_rate_control.h"
 
 #include <algorithm>
 #include <numeric>
 
 namespace ivra {
 
-QueueSteering::Step QueueSteering::step(uint32_t waiting, uint32_t pairs, double now) {
+DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pairs, double now) {
     constexpr double empty = 1;  // ms
     const double frame = in_ms(pairs);
     const bool ran_dry = in_ms(waiting) < empty;
@@ -25,7 +25,7 @@ QueueSteering::Step QueueSteering::step(uint32_t waiting, uint32_t pairs, double
     step.dropped = in_ms(waiting + pairs) > longest_delay + more_taken_;
     if (!step.dropped) {
         if (!ran_dry) count(frame, in_ms(waiting + pairs / 2) - more_taken_ / 2, since);
-        steer(newest_pace(frame));
+        set_speed(newest_pace(frame));
     }
     step.speed = speed_;
     queued_ = waiting + (step.dropped ? 0 : pairs);
@@ -34,7 +34,7 @@ QueueSteering::Step QueueSteering::step(uint32_t waiting, uint32_t pairs, double
 }
 
 // Some devices take a tenth of a second at once, whatever they tell. More has to wait for them.
-void QueueSteering::see_what_was_taken(uint32_t waiting, double since) {
+void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     constexpr double usual = 16, longest = 250;  // ms
     constexpr double forgotten = 0.9995;         // from frame to frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
@@ -42,21 +42,21 @@ void QueueSteering::see_what_was_taken(uint32_t waiting, double since) {
 }
 
 // When a frame came is known at once; how fast the device plays shows only in what it took over some time.
-void QueueSteering::count(double added, double waiting, double since) {
+void DynamicRateControl::count(double added, double waiting, double since) {
     counted_ += added - since * speed_;
     counted_ += (waiting - counted_) / (8 + more_taken_);
     delay_ += (counted_ - delay_) / 3;
 }
 
 // A single long frame is a stall, which the queue outlasts.
-double QueueSteering::newest_pace(double frame) const {
+double DynamicRateControl::newest_pace(double frame) const {
     const double longest = std::ranges::max(frame_times_);
     const double time = std::accumulate(frame_times_.begin(), frame_times_.end(), -longest);
     return frame * (frame_times_.size() - 1) / std::max(time, frame);
 }
 
 // What lasts, as another clock does, becomes part of the pace, so that the usual delay comes back.
-void QueueSteering::steer(double newest_pace) {
+void DynamicRateControl::set_speed(double newest_pace) {
     constexpr double shortest = 55, longest = 100;  // ms, as far as clocks alone lead
     constexpr double slowest = 0.4, fastest = 1.1;
     constexpr double too_slow = 0.9;  // no clock is so far off: this computer does not keep up

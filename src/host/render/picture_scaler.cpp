@@ -1,41 +1,41 @@
-#include "host/render/window_picture.h"
+#include "host/render/picture_scaler.h"
 
 #include "base/bytes.h"
 #include "host/render/whole_picture.h"
 
 namespace ivra {
 
-WindowPicture::WindowPicture(Drawing& drawing)
+PictureScaler::PictureScaler(Drawing& drawing)
     : drawing_(drawing),
       to_window_(
           whole_picture_program(drawing, "window_picture", "window_picture.frag", "#define INTO_WINDOW 1\n")),
       to_picture_(whole_picture_program(drawing, "resized_picture", "window_picture.frag")),
       block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {
     // Drivers finish a program only when it draws, and some do it again where it then draws elsewhere.
-    drawing.begin_window_pass(640, 480, Begin::Clear);
+    drawing.begin_window_pass(640, 480, LoadOp::Clear);
     drawing.set_scissor(Area{});
-    drawing.bind_block(0, block_, 0, sizeof(PlaceBlock));
+    drawing.bind_uniform_block(0, block_, 0, sizeof(PlaceBlock));
     drawing.draw({.program = to_window_}, 0, 3);
     drawing.end_pass();
 }
 
-void WindowPicture::draw(HostProgram program, const PictureInfo& picture) {
-    drawing_.bind_block(0, block_, 0, sizeof(PlaceBlock));
+void PictureScaler::draw(HostProgram program, const PictureInfo& picture) {
+    drawing_.bind_uniform_block(0, block_, 0, sizeof(PlaceBlock));
     drawing_.bind_texture(0, picture.texture, HostSampler::None);
     drawing_.draw({.program = program}, 0, 3);
     drawing_.end_pass();
 }
 
-void WindowPicture::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
+void PictureScaler::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
     drawing_.write_buffer(block_, bytes_of(place_block(place)));
-    drawing_.begin_window_pass(window.width, window.height, Begin::Clear);
+    drawing_.begin_window_pass(window.width, window.height, LoadOp::Clear);
     drawing_.set_viewport(place);
     draw(to_window_, picture);
 }
 
-void WindowPicture::copy(const PictureInfo& from, HostTexture to, const Area& place) {
+void PictureScaler::copy(const PictureInfo& from, HostTexture to, const Area& place) {
     drawing_.write_buffer(block_, bytes_of(place_block(place)));
-    drawing_.begin_pass({.colour = {to, Begin::Keep}});
+    drawing_.begin_pass({.colour = {to, LoadOp::Load}});
     drawing_.set_viewport(place);
     draw(to_picture_, from);
 }
