@@ -1,4 +1,4 @@
-// The passes of one preset on the graphics card. Their shaders find what they work with by name:
+// The passes of one preset on the graphics card. These are the inputs of their shaders:
 //
 //     in vec4 VertexCoord, TexCoord;        a corner of the pass, and its place in Texture
 //     uniform mat4 MVPMatrix;               changes nothing
@@ -8,8 +8,8 @@
 //     uniform sampler2D Texture;            what the pass before has drawn, or the game's picture
 //     uniform vec2 InputSize, TextureSize;  the picture's part of Texture, and all of it
 //
-// OrigTexture, OrigInputSize and OrigTextureSize are the same of the game's picture; Pass1Texture and so on,
-// of what the first pass has drawn.
+// OrigTexture, OrigInputSize and OrigTextureSize describe the game's picture; Pass1Texture and so on, what
+// the first pass has drawn.
 #pragma once
 
 #include <memory>
@@ -27,15 +27,15 @@ namespace ivra {
 
 class FilterPasses {
 public:
-    // None, after one error line, when the card refuses a pass.
+    // Null, after one error line, if the card refuses a pass.
     static std::unique_ptr<FilterPasses> make(Drawing& drawing, PictureScaler& copier, FilterPreset preset);
 
     size_t count() const { return passes_.size(); }
-    // Fills the window. False, after one error line, when it cannot: the preset is of no use then.
+    // Fills the window. False, after one error line, if that fails: the preset is of no use then.
     bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:
-    struct Picture {  // read by the pass of its number, and by those behind it
+    struct Picture {  // read by the pass with the same number, and by later ones
         Owned<HostTexture> texture;
         FilterPictureSize size;
     };
@@ -45,7 +45,7 @@ private:
     };
     struct Pass {
         Owned<HostProgram> program;
-        std::vector<Reading> readings;  // by the places where they are bound
+        std::vector<Reading> readings;  // indexed by texture slot
     };
 
     FilterPasses(Drawing& drawing, PictureScaler& copier, FilterPreset preset);

@@ -3,8 +3,8 @@
 //     filter.set_preset(path);                // with every frame; only a change costs time
 //     filter.show(picture, place, window);
 //
-// A preset that is broken, or that the card refuses, is told in one error line; the picture is then shown
-// plain.
+// If a preset is broken, or the card refuses it, one error line says so, and the picture is shown without a
+// filter.
 #pragma once
 
 #include <memory>
@@ -19,8 +19,8 @@ class PictureFilter {
 public:
     explicit PictureFilter(Drawing& drawing) : drawing_(drawing), plain_(drawing) {}
 
-    void set_preset(const std::string& path);  // empty: none
-    // The rest of the window becomes black.
+    void set_preset(const std::string& path);  // empty: no filter
+    // Draws the picture at `place`. The rest of the window becomes black.
     void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:
@@ -28,9 +28,9 @@ private:
 
     Drawing& drawing_;
     PictureScaler plain_;
-    std::string preset_;  // also of one that was refused, so that it is tried once
+    std::string preset_;  // kept when it was refused, so that it is tried only once
     std::unique_ptr<FilterPasses> passes_;
-    bool is_told_ = false;  // that it works
+    bool is_told_ = false;  // whether the log says that the preset works
 };
 
 }  // namespace ivra

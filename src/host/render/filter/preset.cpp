@@ -16,9 +16,9 @@ namespace ivra {
 
 namespace {
 
-// --- Values. A malformed one is no trouble: it has a meaning too.
+// --- Values. A malformed value is no error: a word instead of a number, for example, is 0.
 
-// Without the blanks and the sign that from_chars does not take.
+// The text without leading blanks and a plus sign, which from_chars does not accept.
 std::string_view digits_of(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of("\t\r "), text.size()));
     if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
@@ -32,12 +32,12 @@ int whole_number(std::string_view text) {
     return number;
 }
 
-// With a point in every language.
+// Expects a decimal point, whatever the player's language.
 float decimal_number(std::string_view text) {
     text = digits_of(text);
     double number = 0;
     std::from_chars(text.data(), text.data() + text.size(), number);
-    if (!std::isfinite(number)) return 0;  // it was a word
+    if (!std::isfinite(number)) return 0;  // "inf" or "nan"
     constexpr double largest = std::numeric_limits<float>::max();
     return static_cast<float>(std::clamp(number, -largest, largest));
 }
@@ -61,7 +61,7 @@ Wrap wrap_mode(std::string_view text) {
 
 // --- The lines of a preset
 
-// "= "0.5" # half" is 0.5.
+// Reads 0.5 from `= "0.5" # half`.
 std::string_view value_in(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of("= "), text.size()));
     text = text.substr(0, text.find('#'));
@@ -89,7 +89,7 @@ public:
         return found == values_.end() ? otherwise : found->second;
     }
 
-    // "scale1" counts for both axes and before "scale_x1".
+    // "scale1" sets both axes, and overrides "scale_x1".
     FilterScale scale(const char* axis, const std::string& pass) const {
         return {scale_type(value("scale_type" + pass, value("scale_type" + (axis + pass)))),
                 decimal_number(value("scale" + pass, value("scale" + (axis + pass), "1.0")))};

@@ -33,7 +33,7 @@ struct FilterPass {
     std::string source;  // the whole file, with both stages
     FilterScale x, y;    // how large its picture is
 
-    // How its picture is read by the passes behind it, and kept until then.
+    // How later passes read its picture, and how it is stored until then.
     bool linear = false;
     Wrap wrap = Wrap::ClampToBorder;
     bool float_framebuffer = false;
@@ -50,7 +50,7 @@ struct FilterPreset {
     std::vector<FilterParameter> parameters;
 };
 
-// None, after one error line, when a file is missing or the preset makes no sense.
+// Empty, after one error line, if a file is missing or the preset makes no sense.
 std::optional<FilterPreset> read_filter_preset(const std::string& path);
 
 }  // namespace ivra

@@ -6,7 +6,7 @@ namespace ivra {
 
 namespace {
 
-// Four viewports of floats on a 4K display take half of it.
+// The limit for all pictures of a filter. Four float pictures as large as a 4K display take half of it.
 constexpr uint64_t most_bytes = uint64_t{2} << 30;
 
 float scaled(const FilterScale& scale, float source, uint32_t viewport) {
@@ -18,7 +18,8 @@ float scaled(const FilterScale& scale, float source, uint32_t viewport) {
     return 0;
 }
 
-// Nothing where there is no such texture.
+// The side of a texture for so many pixels. Empty for less than one pixel, and if the card has no texture
+// that large.
 std::optional<uint32_t> texture_side(float pixels, uint32_t largest) {
     if (!(pixels >= 1 && pixels <= static_cast<float>(largest))) return {};
     const uint32_t side = std::bit_ceil(static_cast<uint32_t>(pixels));

@@ -11,18 +11,19 @@
 
 namespace ivra {
 
-// Filters see the game's picture with the rows of the cabinet's screen, however large it is drawn.
+// Filters get the game's picture with as many rows as the cabinet's screen has, however large it was drawn.
 inline constexpr uint32_t filter_base_height = screen_height;
 
 struct FilterPictureSize {
     float width = 0, height = 0;                     // a scale may leave fractions
-    uint32_t texture_width = 0, texture_height = 0;  // powers of two; what the picture leaves free is black
+    uint32_t texture_width = 0, texture_height = 0;  // powers of two; black beside the picture
 
     bool operator==(const FilterPictureSize&) const = default;
 };
 
-// The pictures in the order in which the passes read them: the game's, then what each pass but the last
-// draws. Nothing when one is empty, or they are more than a card has room for.
+// The pictures in the order in which the passes read them: the game's, then what each pass except the last
+// draws. Empty if a picture has no pixels or is too large for the card, or if all together take too much
+// memory.
 std::optional<std::vector<FilterPictureSize>> filter_picture_sizes(const std::vector<FilterPass>& passes,
                                                                    uint32_t base_width,
                                                                    const WindowSize& viewport,

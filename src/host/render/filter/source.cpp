@@ -8,7 +8,7 @@ namespace ivra {
 
 namespace {
 
-// As GLSL reads it, in every language.
+// The number as GLSL spells it, whatever the player's language.
 std::string glsl_float(float value) {
     std::array<char, 32> digits;
     const auto end = std::to_chars(digits.data(), digits.data() + digits.size(), value);
@@ -26,7 +26,7 @@ void blank_lines_from(std::string& text, std::string_view beginning) {
         blank(text, at, std::min(text.find('\n', at), text.size()));
 }
 
-// "#version 330 core", taken out of the text.
+// Removes a line such as "#version 330 core" from the text, and returns it.
 std::string take_version(std::string& text) {
     const size_t start = text.find("#version");
     if (start == text.npos) return {};
@@ -36,7 +36,8 @@ std::string take_version(std::string& text) {
     return version;
 }
 
-// What "#line" names for the next line to be the first: until 3.30, it was the line before.
+// The number for "#line" that makes the next line the first. Before GLSL 3.30 the next line was one more than
+// the number.
 std::string before_first_line(std::string_view version) {
     constexpr int oldest = 110, changed = 330;
     int number = oldest;
@@ -45,7 +46,7 @@ std::string before_first_line(std::string_view version) {
     return number < changed && version.find("es") == version.npos ? "0" : "1";
 }
 
-// "layout(location = 1) in" becomes "in": it is Ivra that gives the corners their places.
+// Turns "layout(location = 1) in" into "in", as Ivra itself chooses the locations of vertex attributes.
 void free_inputs(std::string& text) {
     constexpr std::string_view word = "layout", spaces = " \t\r\n";
     for (size_t at = 0; (at = text.find(word, at)) != text.npos; at += word.size()) {
@@ -73,7 +74,7 @@ std::string filter_inline_parameters(std::string source, const std::vector<Filte
 
 std::string filter_prepare_source(std::string source, std::string_view stage) {
     blank_lines_from(source, "#pragma parameter");
-    blank_lines_from(source, "#define texture");  // a function of today's GLSL
+    blank_lines_from(source, "#define texture");  // today's GLSL has a function texture()
     if (stage == "VERTEX") free_inputs(source);
     std::string text = take_version(source);
     const std::string first_line = before_first_line(text);
@@ -90,7 +91,7 @@ std::string filter_first_error(const std::string& log) {
     if (log.compare(start, heading.size(), heading) == 0) start += heading.size();
     size_t end = std::min(log.find('\n', start), log.size());
     std::string told = log.substr(start, end - start);
-    // Some say only in the next line what they are about.
+    // Some compilers name the error only in the next line.
     for (; told.ends_with(':') && end < log.size(); end = std::min(log.find('\n', end + 1), log.size())) {
         const size_t next = std::min(log.find_first_not_of(" \t\n", end), log.size());
         told += " " + log.substr(next, std::min(log.find('\n', next), log.size()) - next);

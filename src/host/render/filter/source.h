@@ -1,4 +1,4 @@
-// The shader file of a filter's pass becomes the texts of its two stages.
+// Turns the shader file of a filter's pass into the texts of its two stages.
 #pragma once
 
 #include <string>
@@ -9,13 +9,14 @@
 
 namespace ivra {
 
-// "uniform float NAME;" becomes a constant. Otherwise spelled declarations stay uniforms.
+// Turns "uniform float NAME;" into a constant. Declarations that are spelled differently stay uniforms.
 std::string filter_inline_parameters(std::string source, const std::vector<FilterParameter>& parameters);
 
-// With "VERTEX" or "FRAGMENT" defined. Errors are told with the file's own line numbers.
+// The text of one stage, with `stage` ("VERTEX" or "FRAGMENT") defined. Compiler errors name the file's own
+// lines.
 std::string filter_prepare_source(std::string source, std::string_view stage);
 
-// A compiler may have pages of objections; the first error tells enough.
+// The first error in a compiler's log, which may be pages long.
 std::string filter_first_error(const std::string& log);
 
 }  // namespace ivra

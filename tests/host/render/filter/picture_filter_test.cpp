@@ -43,7 +43,7 @@ protected:
         return preset("shaders = 1\nshader0 = only.glsl\n");
     }
 
-    // Blue below, red above; twice as fine as the cabinet's.
+    // Blue below and red above, at twice the cabinet's resolution.
     PictureInfo picture() {
         std::vector<uint32_t> pixels(1280 * 960, 0xFF000000 | blue);
         std::fill(pixels.begin() + 1280 * 480, pixels.end(), 0xFF000000 | red);
@@ -68,7 +68,7 @@ constexpr WindowSize whole_window = {640, 480};
 constexpr Area place = {100, 50, 320, 240};
 
 TEST_P(PictureFilterTest, PassesFindWhatTheyWorkWith) {
-    // The first pass swaps red and green, with the picture's alpha; the second tells what it is given.
+    // The first pass swaps red and green, and cannot change alpha. The second one checks its inputs.
     shader("swap.glsl", "void main() { colour = texture(Texture, place).grba * vec4(1, 1, 1, 0); }");
     shader("tell.glsl", R"(
 uniform sampler2D Pass1Texture, OrigTexture;
@@ -128,7 +128,7 @@ TEST_P(PictureFilterTest, WhatCannotBeDrawnIsToldOnceAndThePictureIsPlain) {
         EXPECT_EQ(window_pixel(200, 60), red) << line;
     };
     for (const auto& [path, line] : cases) is_refused(path, line);
-    // The same file name is read again only after another.
+    // Each of these overwrites only.glsl, so it is written just before it is read.
     const std::pair<const char*, const char*> shaders[] = {
         {"uniform float FrameCount;\nvoid main() { colour = vec4(FrameCount); }", "FrameCount is declared"},
         {"uniform vec3 OutputSize;\nvoid main() { colour = OutputSize.xyzz; }", "OutputSize is declared"},
@@ -169,7 +169,7 @@ TEST_P(PictureFilterTest, AWindowMayGrowBeyondTheCard) {
     EXPECT_EQ(window_pixel(200, 60), red);
 }
 
-// As many that players have begin.
+// Many of the filters that players have begin like this one.
 TEST_P(PictureFilterTest, NewerWaysToDeclareThingsAreTaken) {
     const std::string shader = R"(#version 330 core // as written by somebody else
 #if defined(VERTEX)
@@ -193,7 +193,7 @@ void main() { colour = texture(Texture, place).grba; }
     EXPECT_EQ(window_pixel(200, 60), green);
 }
 
-// They count rows from the bottom, in the window too, and their vertices may look at the picture.
+// Old shaders count rows from the bottom, in the window too, and may read the picture in the vertex stage.
 TEST_P(PictureFilterTest, OldOnesFindAllAsOpenGlHadIt) {
     folder_.write("old.glsl", R"(
 varying vec2 place;
@@ -245,7 +245,7 @@ uniform sampler2D Texture;
             "#ifdef VULKAN\n#error Vulkan\n#endif\nvoid main() { gl_FragColor = texture2D(Texture, "
             "place).grba; }",
         mobile + "out vec4 colour;\nvoid main() { colour = texture(Texture, place).grba; }",
-        // A preset has switched something off.
+        // An effect that is switched off reads a picture that does not exist.
         old +
             "uniform sampler2D Pass1Texture;\nconst float glow = 0.0;\n"
             "void main() { gl_FragColor = texture2D(Texture, place).grba;\n"
@@ -261,7 +261,7 @@ uniform sampler2D Texture;
     }
 }
 
-// Some cards have room for them. Where one has not, its driver must not find out by itself.
+// Some cards can draw these shaders. On others, Ivra must refuse them before the driver has to.
 TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
     const auto repeated = [](int count, const std::string& before, const std::string& after) {
         std::string text;
@@ -304,7 +304,7 @@ TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
 
 TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
     const std::string filters = IVRA_SOURCE_DIR "/data/filters/";
-    // Those that OPTIONS.md and the menu name, and whatever else is there.
+    // The presets that OPTIONS.md and the menu name, and all others in the folder.
     std::set<std::string> presets = {filters + "sharp.glslp", filters + "tube.glslp",
                                      filters + "scanlines.glslp"};
     for (const CrtScreen& screen : crt_screens)
@@ -319,7 +319,7 @@ TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
         filter.set_preset(preset);
         filter.show(shown, {0, 0, 640, 480}, whole_window);
         EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '")) << preset;
-        // All of each half counts: lines and masks may leave single pixels dark.
+        // Sums up each half, as lines and masks may leave single pixels dark.
         const std::vector<uint8_t> pixels = window().graphics().read_window(640, 480);
         std::array<uint32_t, 3> below = {}, above = {};
         for (size_t i = 0; i < pixels.size() / 2; ++i) {
