@@ -7,7 +7,8 @@ namespace ivra {
 
 namespace {
 
-// A mouse goes one pixel beyond each edge: else nobody could point beside a picture that fills the window.
+// A mouse can go one pixel beyond each edge: otherwise players could not point beside a picture that fills
+// the window.
 double moved_place(double place, double way, double size) {
     if (place > size) place = std::max(size - 1, 0.0);  // the window was larger
     return std::clamp(place + way, -1.0, size);
@@ -18,7 +19,7 @@ double moved_place(double place, double way, double size) {
 Gun::Gun(std::unique_ptr<RawMouse> mouse) : mouse_(std::move(mouse)) {
     follow(GunUse::Elsewhere);
     ignore_held();
-    is_touched_ = false;  // that was how it stands already
+    is_touched_ = false;  // the first events only report its current state
 }
 
 bool Gun::follow(GunUse use) {
@@ -26,7 +27,7 @@ bool Gun::follow(GunUse use) {
     if (!events) return false;
     for (const MouseEvent& event : *events) take(event, use);
     const bool plays_here = use == GunUse::Game;
-    // The window system would never hear that a button was let go that it saw go down.
+    // Waits for held buttons: the window system saw them pressed, and must see them released.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
         mouse_->move_pointer(moves_pointer_);
@@ -65,7 +66,7 @@ std::optional<Aim> Gun::aim(const PictureGeometry& shown) {
 Gun::Place Gun::place_in(const PictureGeometry& shown) {
     const PictureGeometry::Area& display = shown.display;
     if (is_absolute_) {
-        // Past the left and upper edge a gun goes on telling 0, which counts as one pixel outside.
+        // Past the left and upper edges a gun keeps reporting 0, which counts as one pixel outside.
         const auto way = [this](double placed, double size) {
             return placed == 0 && has_pointed_ ? -1 : placed * size;
         };

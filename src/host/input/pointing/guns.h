@@ -13,20 +13,20 @@
 namespace ivra {
 
 enum class GunUse : uint8_t {
-    Game,       // it aims
-    Menu,       // it aims, and moves the system's pointer
-    Elsewhere,  // it only moves that
+    Game,       // aims
+    Menu,       // aims, and moves the system's pointer
+    Elsewhere,  // only moves the system's pointer
 };
 
 class Gun {
 public:
-    explicit Gun(std::unique_ptr<RawMouse> mouse);  // what is held already does not count
+    explicit Gun(std::unique_ptr<RawMouse> mouse);  // buttons held now are ignored until released
 
-    // Takes what it did since the last call. False: it was unplugged.
+    // Takes the events since the last call. False if the gun was unplugged.
     bool follow(GunUse use);
 
-    // Nothing before the player has touched it. A light gun aims at the display; a mouse moves from the
-    // window's middle to just beyond its edges.
+    // Empty until the player has touched the gun. A light gun aims at the display; a mouse starts in the
+    // window's middle and can go just beyond its edges.
     std::optional<Aim> aim(const PictureGeometry& shown);
 
     void end_frame() { buttons_.end_frame(); }
@@ -45,10 +45,10 @@ private:
     bool is_touched_ = false;
     bool moves_pointer_ = true;
     bool is_absolute_ = false;
-    bool has_pointed_ = false;          // before that, the system has 0 for its place
+    bool has_pointed_ = false;          // before that, its position is always 0
     std::array<double, 2> placed_{};    // on the display, 0 to 1
-    std::array<double, 2> moved_{};     // since it was last asked where it aims
-    std::optional<Place> mouse_place_;  // of one that only moves
+    std::array<double, 2> moved_{};     // since the last aim()
+    std::optional<Place> mouse_place_;  // of a mouse, which only reports steps
     Buttons buttons_;
 };
 

@@ -12,7 +12,7 @@ namespace {
 
 using Kind = LightGunKind;
 
-// What tells a kind, in this order: a part of its name in small letters, or its USB ids.
+// The first row that fits gives the kind: by a part of the gun's name in lower case, or by its USB ids.
 struct KindRow {
     Kind kind;
     std::string_view name;
@@ -26,7 +26,7 @@ constexpr KindRow kinds[] = {
     {Kind::Aimtrak, "atrak"},
 };
 
-// By kind.
+// Indexed by LightGunKind.
 constexpr std::array<std::string_view, 11> binding_texts[] = {
     {"mouse:left", "mouse:right", "mouse:middle"},
     {"mouse:left", "joy:button1", "joy:button0"},
@@ -40,7 +40,7 @@ constexpr std::array<std::string_view, 11> binding_texts[] = {
      "key:S"},
 };
 
-// Some guns also show themselves as a mouse that aims where the gun's own program says.
+// Some guns also appear as a mouse, which the gun's own software aims.
 bool is_calibrated_by_itself(std::string_view display_name) {
     constexpr std::string_view names[] = {"Sinden lightgun", "AE lightgun", "GunCon2-Gun", "GunCon3-Gun",
                                           "Aimtrak ATRAK"};

@@ -13,13 +13,13 @@ namespace ivra {
 
 enum class LightGunKind : uint8_t { Other, Aimtrak, GunCon2, GunCon3, Sinden, AeLightgun, XGunner };
 
-inline constexpr uint32_t xgunner_vendor = 0x1209;  // its USB products are the guns' numbers
+inline constexpr uint32_t xgunner_vendor = 0x1209;  // its USB product ids are the guns' numbers
 
-// All by the names of a PointerDevice.
+// These functions take the names of a PointerDevice.
 LightGunKind light_gun_kind(std::string_view display_name, std::string_view model_name);
 std::optional<uint16_t> xgunner_number(std::string_view model_name, std::string_view display_name);  // 1 to 4
 
-// Part by part as the menu draws the gun; the trigger is the first.
+// One for each part of the gun that the menu draws; the trigger comes first.
 using LightGunBindings = std::array<std::optional<Binding>, 11>;
 LightGunBindings light_gun_bindings(LightGunKind kind, std::string_view display_name,
                                     std::string_view model_name);

@@ -1,5 +1,5 @@
-// Where the window shows the game's picture, for those who point at it. Whoever shows it tells; nothing here
-// knows the window.
+// Where the window shows the game's picture, to find out where players point in it. The caller fills this in:
+// nothing here knows the window.
 #pragma once
 
 #include <cstdint>
@@ -17,11 +17,11 @@ struct PictureGeometry {
     double window_width = 0, window_height = 0;
     Area picture = {};      // with the columns that widen it
     uint32_t widen = 0;     // columns added on each side of the picture's 640
-    Area display = {};      // the one that shows the window
-    bool is_active = true;  // the player's keys go to this window
+    Area display = {};      // that the window is on
+    bool is_active = true;  // the window has the keyboard focus
 };
 
-// A place in the window as one in the game's own picture.
+// Converts a position in the window to one in the game's own picture.
 Aim aim_at(const PictureGeometry& shown, double x, double y, const Buttons& buttons);
 
 }  // namespace ivra

@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-constexpr std::string_view port_start = "path:";  // of the name of a device that is known by its port
+constexpr std::string_view port_start = "path:";  // starts the name of a device that is known by its port
 
 std::string ids_text(const char* format, const PluggedMouse& mouse) {
     if (mouse.vendor == 0 || mouse.product == 0) return {};
@@ -32,13 +32,13 @@ bool is_same_device(const PluggedMouse& one, const PluggedMouse& other) {
     return is_same_place && is_same_model(one, other);
 }
 
-// The end of a port's name, which tells it from others.
+// Keeps the end of a long port name, where ports differ.
 std::string path_key_name(const std::string& port) {
     constexpr size_t longest = 56;
     return std::string(port_start) + port.substr(port.size() - std::min(port.size(), longest));
 }
 
-// One that was not plugged in since the start, as far as its line in the settings tells.
+// A device that was not plugged in since the start, as far as its line in the settings describes it.
 PointerDevice unseen_device(const std::string& line) {
     const size_t blank = line.find(' ');
     PointerDevice device = {.key_name = line.substr(0, blank),
@@ -92,11 +92,11 @@ void PointerDevices::rescan() {
             std::printf("pointer: %s unplugged\n", device.display_name.c_str());
         if (!was_present) device.key_name.clear();
         if (!device.present) continue;
-        device.mouse = *same;  // whose node may be another
+        device.mouse = *same;  // its node may have changed
         plugged.erase(same);
     }
     for (const PluggedMouse& mouse : plugged) {
-        // One that is gone may have come back at another port.
+        // An unplugged device may have come back at another port.
         auto device = std::ranges::find_if(devices_, [&](const PointerDevice& known) {
             return !known.present && is_same_model(known.mouse, mouse);
         });

@@ -13,7 +13,7 @@
 
 namespace ivra {
 
-using GunNames = std::array<std::string, 2>;  // of both players, as the settings tell them; empty: none
+using GunNames = std::array<std::string, 2>;  // of both players, as in the settings; empty: no gun
 
 struct PointerDevice {
     std::string key_name;      // for the settings
@@ -21,37 +21,38 @@ struct PointerDevice {
     bool present = true;
     PluggedMouse mouse;
 
-    std::string model_name() const;  // what all devices of its model have in common, where it is known
-    std::string port_name() const;   // or nothing
+    std::string model_name() const;  // the same for all devices of its model
+    std::string port_name() const;   // empty if unknown
 };
 
-// For who chose one that this user may not read.
+// Tells players what to do about a gun that Ivra may not read.
 inline constexpr const char* how_to_read_guns =
     "copy tools/70-ivra-guns.rules to /etc/udev/rules.d and plug the gun in again";
 
-// One that players may choose.
+// A mouse or light gun that players may choose.
 struct ListedGun {
     PointerDevice device;
     std::string label;             // "Gun", and "Gun (2)" for the second of that name
-    std::optional<size_t> player;  // whose it is
+    std::optional<size_t> player;  // who aims with it
 };
 
 class PointerDevices {
 public:
     explicit PointerDevices(std::unique_ptr<SystemDevices> system = system_devices());
 
-    // True when some device came or went since the last call. One that is gone stays in the list.
+    // True if a device was plugged in or unplugged since the last call. Unplugged devices stay in the list.
     bool refresh();
-    uint32_t version() const { return version_; }  // another one after each such change
+    uint32_t version() const { return version_; }  // changes whenever refresh() returns true
     const std::vector<PointerDevice>& list() const { return devices_; }
     const SystemDevices& system() const { return *system_; }
 
-    // Each player's own; null: none, or nobody has seen it. Where several devices fit a name, the one that
-    // the other player's name tells exactly is the other player's, and those that are plugged in come first.
+    // The device that each player chose; null: none, or it was never plugged in. If several devices fit a
+    // name, those that are plugged in come first, and one that the other player chose by its port is left to
+    // that player.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
-    // All that were seen, and what the players chose of those that were not. `lines`: their names with what
-    // the settings say behind them.
+    // All devices that were plugged in since the start, and those that the players chose but that were not.
+    // `lines`: each player's line in the settings, where the display name follows the device's name.
     std::vector<ListedGun> listed(const GunNames& lines) const;
 
 private:
@@ -59,7 +60,7 @@ private:
     void name_devices();
 
     const std::unique_ptr<SystemDevices> system_;
-    std::vector<PointerDevice> devices_;  // as they were first seen
+    std::vector<PointerDevice> devices_;  // in the order in which they were first seen
     uint32_t version_ = 0;
 };
 

@@ -25,7 +25,7 @@ void SystemMouse::handle_event(const SDL_Event& event) {
         }
         case SDL_EVENT_MOUSE_BUTTON_DOWN:
         case SDL_EVENT_MOUSE_BUTTON_UP:
-            // SDL counts them in the order of an aim's, from 1.
+            // SDL numbers the buttons from 1, in the order of Aim::buttons.
             buttons_.button_event(event.button.button - 1u, event.button.down);
             break;
         default: break;
@@ -35,7 +35,7 @@ void SystemMouse::handle_event(const SDL_Event& event) {
 std::optional<Aim> SystemMouse::aim(const PictureGeometry& shown) const {
     if (!has_moved_) return {};
     Aim aim = aim_at(shown, place_.x, place_.y, buttons_);
-    // The system stops it at the display's last pixel, which a picture may fill.
+    // The pointer cannot leave the display, so the outermost pixels count as off the screen.
     const PictureGeometry::Area& display = shown.display;
     const bool is_stopped = place_.x <= display.x || place_.x >= display.x + display.width - 1 ||
                             place_.y <= display.y || place_.y >= display.y + display.height - 1;
@@ -43,7 +43,7 @@ std::optional<Aim> SystemMouse::aim(const PictureGeometry& shown) const {
     return aim;
 }
 
-// --- All of them
+// --- All pointers
 
 Pointers::Pointers(const Game& game, GunNames names, const OutputRoutes& routes, FindDevices find)
     : find_(std::move(find)),
@@ -88,7 +88,7 @@ void Pointers::follow_guns(GunUse use) {
     for (Player& player : players_) {
         if (!player.gun || player.gun->follow(use)) continue;
         player.gun.reset();
-        guns_changed_ = true;  // it may be back already
+        guns_changed_ = true;  // it may be plugged in again already
     }
     if (names_in_use() != GunNames() || names_ != GunNames()) devices();
     if (std::exchange(guns_changed_, false)) open_guns();
@@ -104,7 +104,7 @@ std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names
 
 void Pointers::open_guns() {
     const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
-    SerialGuns::Numbers numbers;  // only the running game shakes them
+    SerialGuns::Numbers numbers;  // only the running game shakes guns
     for (size_t player = 0; player < own.size(); ++player) {
         open_gun(players_[player], in_use[player]);
         if (own[player])
@@ -127,7 +127,7 @@ void Pointers::open_gun(Player& player, const PointerDevice* device) {
         player.gun.emplace(std::move(mouse));
 }
 
-// --- All that is pressed
+// --- Buttons, and what happens while the game rests
 
 void Pointers::end_frame() {
     mouse_.end_frame();

@@ -1,4 +1,4 @@
-// Where the players point: each with a light gun or a mouse of their own, player 1 else with the system's
+// Where the players point: each with a light gun or a mouse of their own, or player 1 with the system's
 // pointer.
 #pragma once
 
@@ -24,7 +24,7 @@ namespace ivra {
 class SystemMouse {
 public:
     void handle_event(const SDL_Event& event);
-    std::optional<Aim> aim(const PictureGeometry& shown) const;  // nothing before the player has moved it
+    std::optional<Aim> aim(const PictureGeometry& shown) const;  // empty until the player has moved it
 
     void end_frame() { buttons_.end_frame(); }
     void ignore_held() { buttons_.ignore_held(); }
@@ -50,22 +50,24 @@ public:
 
     void handle_event(const SDL_Event& event) { mouse_.handle_event(event); }
 
-    // Of the next frame. `mouse_plays`: the system's pointer is there for the game.
+    // Where the players aim in the next frame. `mouse_plays`: the system's pointer aims for player 1 if no
+    // gun does.
     Aims aims(const PictureGeometry& shown, bool mouse_plays);
     void end_frame();
 
-    // After each frame, with Board::outputs().
+    // Call this after each frame, with Board::outputs().
     void shake_guns(std::span<const uint8_t> outputs) { serial_guns_.shake(outputs); }
 
     void ignore_held();
     void rest();  // the guns also move the system's pointer until the next aims()
-    // Where they aim meanwhile.
+    // Where the players aim after rest().
     Aims aims_at_rest(const PictureGeometry& shown);
 
-    // All that were seen, as they are now.
+    // The devices as they are now, also those that were unplugged.
     const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
-    // What the players aim with while the menu shows another game, in place of their own; none: these again.
+    // Lets the players aim with another game's guns while the menu shows that game. Empty: they aim with
+    // their own again.
     void lend(std::optional<GunNames> names);
     bool has_gun(size_t player) const { return !names_[player].empty(); }  // plugged in or not
 
@@ -86,8 +88,8 @@ private:
     GunNames names_;
     std::optional<GunNames> lent_;
     OutputRoutes routes_;
-    std::optional<PointerDevices> devices_;  // looked for when somebody wants to know
-    bool guns_changed_ = true;               // so they are to be opened anew
+    std::optional<PointerDevices> devices_;  // empty until the list is needed
+    bool guns_changed_ = true;               // open_guns() is due
     std::array<Player, 2> players_;
     SerialGuns serial_guns_;
     SystemMouse mouse_;

@@ -35,7 +35,7 @@ void SerialGun::recoil() const {
     serial_send(port_, "F0");
 }
 
-// --- Both players'
+// --- Both players' guns
 
 void SerialGuns::take_routes(const std::vector<GameOutput>& outputs, const OutputRoutes& routes) {
     motors_.clear();

@@ -1,5 +1,5 @@
-// XGunner light guns, which shake and recoil when they are told to over a serial port of their own. Which of
-// the cabinet's motors do that, the player has chosen.
+// XGunner light guns, which shake and recoil on commands over a serial port of their own. The player chooses
+// which of the cabinet's motors do that.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ namespace ivra {
 class SerialGun {
 public:
     explicit SerialGun(Descriptor port);
-    ~SerialGun();  // it belongs to itself again
+    ~SerialGun();  // ends Ivra's control of the gun
     SerialGun(const SerialGun&) = delete;
     SerialGun& operator=(const SerialGun&) = delete;
 
@@ -38,7 +38,7 @@ public:
     }
     void take_routes(const std::vector<GameOutput>& outputs, const OutputRoutes& routes);
 
-    // Whenever some device came or went, or a player took another gun or other routes.
+    // Call this whenever a device was plugged in or unplugged, or a player chose another gun or other routes.
     void connect(const Numbers& numbers, const std::vector<PluggedSerialPort>& ports);
 
     // After each frame, with Board::outputs().

@@ -11,7 +11,7 @@ TEST(LightGuns, TheirNamesTellWhatTheyAreAndWhatTheirButtonsPlay) {
         const char* display_name;
         const char* model_name;
         Kind kind;
-        const char* trigger_to_third;  // nothing: "-"
+        const char* trigger_to_third;  // "-": no binding
         int number = 0;                // of an XGunner
     };
     const Case cases[] = {

@@ -112,7 +112,7 @@ TEST_F(PointersTest, GunsComeAndGo) {
             EXPECT_THAT(aimed(), ElementsAre(-1, -1));
         }
     }
-    // Any number may come after others went, and the list shows each once.
+    // The list shows each gun once, also the unplugged one.
     guns_.unplug("event4");
     for (int i = 0; i < 20; ++i)
         guns_.plug("event" + std::to_string(10 + i), "usb-" + std::to_string(i), 100 + i);
@@ -132,7 +132,7 @@ TEST_F(PointersTest, WhatWasHeldOrLostDoesNotShoot) {
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
 
-    // The system lost events, and what comes with them says nothing.
+    // The system lost events: those up to the next SYN_REPORT are ignored, and the gun's status counts.
     guns_.status["event1"] = {.axes = {{{700, 0, 1000}, {500, 0, 1000}}}, .buttons = {false, false, true}};
     guns_.send("event1", EV_SYN, SYN_DROPPED, 0);
     guns_.send("event1", EV_KEY, BTN_LEFT, 1);
@@ -141,7 +141,7 @@ TEST_F(PointersTest, WhatWasHeldOrLostDoesNotShoot) {
     EXPECT_EQ(aims[0]->buttons, (std::array<bool, 5>{false, false, true}));
     EXPECT_NEAR(aims[0]->x, 0.75, 0.001);
 
-    // Another window has the player's keys.
+    // Another window has the focus.
     shown_.is_active = false;
     guns_.send("event1", EV_KEY, BTN_LEFT, 1);
     EXPECT_FALSE(frame()[0]);
@@ -155,7 +155,7 @@ TEST_F(PointersTest, AGunThatPlaysLeavesTheSystemsPointerAlone) {
     play({"path:A", ""});
     frame();
     frame();
-    EXPECT_TRUE(guns_.moves_pointer);  // others are to hear that the button is let go
+    EXPECT_TRUE(guns_.moves_pointer);  // other programs must see the button released
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
     EXPECT_FALSE(guns_.moves_pointer);
@@ -204,10 +204,10 @@ TEST_F(PointersTest, MiceMoveFromTheMiddleToJustBesideTheWindow) {
         guns_.send("event1", EV_KEY, BTN_RIGHT, 0);
         guns_.send("event1", EV_REL, axis, steps);
         EXPECT_EQ(*frame()[0], (Aim{.x = (x + 0.5) / 800, .y = (y + 0.5) / 600, .off_screen = true}));
-        guns_.send("event1", EV_REL, axis, steps > 0 ? -1 : 1);  // from there, not from where it would be
+        guns_.send("event1", EV_REL, axis, steps > 0 ? -1 : 1);  // back from the edge, not from further out
         EXPECT_FALSE(frame()[0]->off_screen);
     }
-    shown_.window_width = shown_.picture.width = 200;  // nobody moved it out of this one
+    shown_.window_width = shown_.picture.width = 200;  // a window that shrinks keeps the mouse inside
     EXPECT_FALSE(frame()[0]->off_screen);
 }
 
@@ -234,13 +234,13 @@ TEST_F(PointersTest, TheSystemsPointerAimsForPlayer1) {
     play({"path:A", ""});
     mouse(SDL_EVENT_MOUSE_MOTION, 200, 300);
     mouse(SDL_EVENT_MOUSE_MOTION, 202, 300);
-    EXPECT_FALSE(frame(true)[0]);  // nobody meant to move it
+    EXPECT_FALSE(frame(true)[0]);  // too little to be intended
     mouse(SDL_EVENT_MOUSE_MOTION, 203.9F, 300);
     EXPECT_EQ(*frame(true)[0], (Aim{.x = 203.5 / 800, .y = 300.5 / 600}));
     EXPECT_FALSE(frame(false)[0]);
     mouse(SDL_EVENT_WINDOW_MOUSE_LEAVE);
     EXPECT_TRUE(frame(true)[0]->off_screen);
-    for (const bool is_full_screen : {false, true}) {  // which it cannot leave
+    for (const bool is_full_screen : {false, true}) {  // the pointer cannot leave a full screen
         if (is_full_screen) shown_.display = {0, 0, 800, 600};
         for (const auto& [x, y] : {std::pair(0, 300), {799, 300}, {400, 0}, {400, 599}}) {
             mouse(SDL_EVENT_MOUSE_MOTION, static_cast<float>(x), static_cast<float>(y));
@@ -254,7 +254,7 @@ TEST_F(PointersTest, TheSystemsPointerAimsForPlayer1) {
     click.button.down = true;
     pointers_->handle_event(click);
     EXPECT_EQ(frame(true)[0]->buttons, (std::array<bool, 5>{false, true}));
-    guns_.point("event1", 500, 500);  // the player's own gun counts more
+    guns_.point("event1", 500, 500);  // the player's own gun comes first
     EXPECT_EQ(frame(true)[0]->buttons, (std::array<bool, 5>{}));
 }
 

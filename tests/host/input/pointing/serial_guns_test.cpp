@@ -20,7 +20,7 @@ public:
         port_ = {.node = ::ptsname(gun_.number()), .vendor = 0x1209, .product = number};
     }
     const PluggedSerialPort& port() const { return port_; }
-    // All that it was told, up to these letters.
+    // All commands that the gun received, up to these letters.
     std::string told(std::string_view last) const {
         constexpr int patience = 20'000;  // ms
         std::string all;
@@ -74,7 +74,7 @@ TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
     auto gun = std::make_optional<TestGun>(2);
     guns_->connect(only_second, {gun->port()});
     gun.reset();
-    shake(recoil2);  // nobody hears it
+    shake(recoil2);  // no gun receives it
     for (const bool is_noticed : {true, false}) {
         if (is_noticed) guns_->connect(only_second, {});
         gun.emplace(2);
@@ -85,7 +85,7 @@ TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
     }
 }
 
-// The player drove it with a motor before the game began, and now with none.
+// A motor of the cabinet drove the gun when the game began, and now none does.
 TEST_F(SerialGunsTest, AGunThatNothingDrivesAnyMoreRests) {
     const TestGun gun(1);
     VirtualGuns plugs;
