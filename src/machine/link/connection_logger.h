@@ -1,5 +1,4 @@
-// What the log tells of a connection with another cabinet. Many end at once and come again, as those of two
-// that take each other's place. So one is told when it has lasted two seconds, and then its end is, too.
+// Logs a connection with another cabinet, and its end, only if it lasted two seconds: many fail at once.
 #pragma once
 
 #include <chrono>
@@ -16,7 +15,7 @@ public:
 
     ConnectionLogger(std::string linked, std::string gone, LinkTime start);
 
-    // Both: whether it has lasted.
+    // Both return true if the connection has lasted two seconds.
     bool update(LinkTime now);
     bool end(LinkTime now);
 

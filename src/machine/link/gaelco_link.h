@@ -18,10 +18,10 @@ namespace ivra {
 
 struct LinkWord {
     uint16_t value;
-    uint64_t times_passed_on = 0;  // by cabinets that it was not from
+    uint64_t times_passed_on = 0;  // by cabinets other than its sender
 };
 
-// Words that wait to be taken. When there are too many, the newest stay.
+// Words that wait to be taken. When there are too many, the oldest are dropped.
 class LinkWords {
 public:
     static constexpr size_t most = 4096;
@@ -47,28 +47,28 @@ class GaelcoLink : private NetArrivals {
 public:
     using Clock = std::chrono::steady_clock;
 
-    // None, after an error line, when the settings name no cabinet or the port is taken.
+    // Null, after an error line, if the next cabinet's address is invalid or the port is taken.
     static std::unique_ptr<GaelcoLink> open(const Game& game, const NetLinkSettings& settings);
 
-    // Both are lost while the next cabinet is not there.
+    // Words are lost while the next cabinet is not connected.
     void send_word(uint16_t word);
-    void pass_on(LinkWord word);  // ends it after 15 times: its sender is not in the ring any more
+    void pass_on(LinkWord word);  // drops the word after 15 times: its sender has left the ring
     std::optional<LinkWord> take_word();
-    bool wait_for_word(Clock::time_point end);  // false when none has come until then
+    bool wait_for_word(Clock::time_point end);  // false if none has arrived by then
     void drop_words();
     LinkStatus status() const { return cable_->status(); }
 
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // What a cabinet sent before it was started anew would go round if it now has another number.
+    // Words from before a cabinet's restart would go round and round if its number has changed since.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 
     std::mutex lock_;  // guards the words
     std::condition_variable arrived_;
     LinkWords words_;
-    std::unique_ptr<NetCable> cable_;  // ends before all else
+    std::unique_ptr<NetCable> cable_;  // last, to be destroyed first
 };
 
 }  // namespace ivra

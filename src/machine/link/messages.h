@@ -4,7 +4,7 @@
 //                                  cable version (4)                                      once, first
 //     "FRAM", 12 + its bytes (4),  duration (4), start (8), the frame's bytes             then any number
 //
-// Nothing is ever answered.
+// There are no replies.
 #pragma once
 
 #include <cstdint>
@@ -22,19 +22,19 @@ struct Hello {
     static constexpr size_t longest_name = 31;
 
     std::string game;
-    uint8_t cabinet = 0;  // its number; 0: not told, as by older versions
+    uint8_t cabinet = 0;  // its number; 0: unknown, as older versions don't send it
     uint32_t cable_version = 2;
 };
 
 std::vector<uint8_t> hello_message(const Hello& hello);
 std::vector<uint8_t> frame_message(const NetFrame& frame);
 
-// What came in on a connection, in pieces of any size, to be taken out message by message.
+// Collects the bytes of a connection, in pieces of any size, and splits them into messages.
 class IncomingMessages {
 public:
     void add(std::span<const uint8_t> bytes);
 
-    // Nothing until the message is whole; never again once it turned out to be another.
+    // Empty until the message is complete, and for good after a wrong one.
     std::optional<Hello> take_hello();
     std::optional<NetFrame> take_frame();
     bool are_wrong() const { return wrong_; }
@@ -43,7 +43,7 @@ private:
     std::span<const uint8_t> take(std::string_view kind, uint32_t least, uint32_t most);
 
     std::vector<uint8_t> bytes_;
-    size_t taken_ = 0;  // of them
+    size_t taken_ = 0;  // how many of bytes_ were taken out
     bool wrong_ = false;
 };
 

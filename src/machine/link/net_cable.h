@@ -1,5 +1,5 @@
-// A cabinet's place in a ring of linked ones, each of them an Ivra, on this computer or on others. What is
-// sent goes to the next cabinet; what the previous one sent arrives.
+// Links this cabinet into a ring of cabinets, each an Ivra on this computer or another. Frames go to the next
+// cabinet and arrive from the previous one.
 //
 //     auto cable = NetCable::open(arrivals, {.game = game.name, .cabinets = game.link_cabinets, ...});
 //     if (cable) cable->send(frame);
@@ -20,21 +20,21 @@ namespace ivra {
 
 struct CableSetup {
     std::string game;                    // all cabinets run the same
-    uint32_t cabinets = 0;               // that it links
-    uint8_t cabinet = 0;                 // this one's number; 0: it has none
-    uint16_t port = standard_link_port;  // where the previous cabinet comes in
+    uint32_t cabinets = 0;               // in the whole ring
+    uint8_t cabinet = 0;                 // this one's number; 0: none
+    uint16_t port = standard_link_port;  // where the previous cabinet connects
     HostPort next{};
     LinkClock clock = std::chrono::steady_clock::now;
 
-    // Nobody else is let in where the previous cabinet can only be on this computer.
+    // Closes the port to other computers if the previous cabinet can only be on this one.
     ReachableFrom reachable_from() const;
 };
 
 class NetCable : public NetLink {
 public:
-    // None, after an error line, when the port is taken.
+    // Null, after an error line, if the port is taken.
     static std::unique_ptr<NetCable> open(NetArrivals& arrivals, const CableSetup& setup);
-    ~NetCable() override;  // after it nothing arrives any more
+    ~NetCable() override;  // nothing arrives after this
 
     void send(NetFrame frame) override { next_.send(std::move(frame)); }
     LinkStatus status() const;

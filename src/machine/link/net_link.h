@@ -1,4 +1,4 @@
-// What the boards of linked cabinets send each other, whatever carries it.
+// Frames that the boards of linked cabinets send each other, whatever carries them.
 #pragma once
 
 #include <cstdint>
@@ -14,14 +14,14 @@ struct NetFrame {
     uint64_t start = 0, end = 0;
 };
 
-// Where a board sends to. It never waits, and a frame may be lost.
+// Takes a board's frames to the next cabinet. Never blocks; a frame may be lost.
 class NetLink {
 public:
     virtual ~NetLink() = default;
     virtual void send(NetFrame frame) = 0;
 };
 
-// Who gets what the previous cabinet sent. Both are called on a thread of the link.
+// Receives what the previous cabinet sends. Both functions are called on a thread of the link.
 class NetArrivals {
 public:
     virtual ~NetArrivals() = default;

@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 constexpr size_t most_frames = 256;
 constexpr auto between_attempts = 500ms;
 
-// It never sends anything, but whoever closes a connection is seen by reading.
+// The next cabinet never sends anything, but reading shows when it has closed the connection.
 bool is_gone(const Descriptor& socket) {
     std::array<uint8_t, 256> ignored;
     return !socket_receive(socket, ignored);
@@ -56,7 +56,7 @@ void NextCabinet::run(const std::atomic<bool>& stop) {
     }
 }
 
-// With the hello said.
+// Connects and sends the hello. Empty if that fails.
 Descriptor NextCabinet::connect(const std::atomic<bool>& stop) {
     Descriptor socket = socket_connect(address_.address, address_.port, stop);
     if (!socket) return {};
@@ -67,12 +67,12 @@ Descriptor NextCabinet::connect(const std::atomic<bool>& stop) {
     return socket_send_all(socket, hello_message(own_hello_), stop) ? std::move(socket) : Descriptor();
 }
 
-// Until the next cabinet is gone. False when it did not stay.
+// Sends frames until the connection is closed. True if it had lasted two seconds.
 bool NextCabinet::stay_connected(const Descriptor& socket, const std::atomic<bool>& stop) {
     ConnectionLogger logger(
         "linked to the next cabinet at " + address_.address + ":" + std::to_string(address_.port),
         "the next cabinet is gone", clock_());
-    take_frames();  // those of an earlier connection
+    take_frames();  // drops those meant for an earlier connection
     connected_ = true;
     send_frames(socket, logger, stop);
     const bool has_lasted = !stop && logger.end(clock_());

@@ -1,4 +1,4 @@
-// The end of a link cable that leads to the next cabinet. While that is not there, it is looked for.
+// The connection to the next cabinet. Tries again until that cabinet answers.
 #pragma once
 
 #include <atomic>
@@ -17,11 +17,11 @@ public:
     NextCabinet(Hello own_hello, HostPort address, LinkClock clock);
 
     bool is_connected() const { return connected_; }
-    // Whether the one who came in on this socket is this cabinet itself.
+    // True if an accepted socket belongs to this very connection: the cabinet is its own next one.
     bool is_other_end_of(const Descriptor& accepted) const;
-    void send(NetFrame frame);                // waits for nobody; lost while there is no connection
+    void send(NetFrame frame);                // never blocks; the frame is lost while there is no connection
     void run(const std::atomic<bool>& stop);  // on a thread of its own
-    void wake() const { wake_up_.call(); }    // to notice the stop at once
+    void wake() const { wake_up_.call(); }    // lets run() notice the stop at once
 
 private:
     Descriptor connect(const std::atomic<bool>& stop);

@@ -14,10 +14,10 @@ using namespace std::chrono_literals;
 
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
-constexpr unsigned visits_of_two = 2;  // short ones: so many tell of cabinets that push each other out
+constexpr unsigned visits_of_two = 2;  // so many short ones in a row: two cabinets replace each other
 constexpr size_t received_at_once = 0x10000;
 
-// A stranger's text must not steer the terminal that it is printed on.
+// A stranger's text must not control the terminal that it is printed on.
 std::string printable(std::string text) {
     std::ranges::replace_if(
         text, [](char c) { return c < ' ' || c > '~'; }, '?');
@@ -61,7 +61,7 @@ void PreviousCabinet::accept() {
     callers_.push_back({std::move(socket), clock_() + hello_time});
 }
 
-// Whoever stalls here holds up nobody else.
+// A caller that stalls here does not hold up the others.
 void PreviousCabinet::greet() {
     std::erase_if(callers_, [&](Connection& caller) {
         const bool is_there = receive(caller);
@@ -83,7 +83,7 @@ bool PreviousCabinet::is_welcome(const Hello& hello) {
     return false;
 }
 
-// The newest one takes the place of the one before. This cabinet itself takes nobody's.
+// The newest caller replaces the one before, except this cabinet itself, which replaces none.
 void PreviousCabinet::link(Connection caller) {
     if (next_.is_other_end_of(caller.socket)) {
         std::printf("network board: the next cabinet is this one: the cable is looped back\n");
@@ -124,7 +124,7 @@ void PreviousCabinet::take_frames() {
     loops_back_ = itself_.has_value();
 }
 
-// False when it is gone.
+// False if the connection is closed or has sent something wrong.
 bool PreviousCabinet::take_frames(Connection& from, bool is_heard) {
     const bool is_there = receive(from);
     while (auto frame = from.messages.take_frame()) {
@@ -133,7 +133,7 @@ bool PreviousCabinet::take_frames(Connection& from, bool is_heard) {
     return is_there && !from.messages.are_wrong();
 }
 
-// False when it is gone.
+// False if the connection is closed.
 bool PreviousCabinet::receive(Connection& from) {
     const auto count = socket_receive(from.socket, received_);
     from.messages.add(std::span(received_).first(count.value_or(0)));

@@ -1,5 +1,5 @@
-// The end of a link cable at which the previous cabinet comes in. It may start again at any time: the newest
-// cabinet that says its hello is the one that is listened to.
+// The connection from the previous cabinet. That cabinet may restart at any time, so the newest caller that
+// says hello is the one that is heard.
 #pragma once
 
 #include <atomic>
@@ -21,9 +21,9 @@ public:
 
     bool is_open() const { return bool{listener_}; }  // the port was free
     bool is_connected() const { return connected_; }
-    uint8_t shared_number() const { return shared_number_; }  // this cabinet's, too; 0: it has its own
-    bool are_two() const { return are_two_; }                 // cabinets, which push each other out
-    bool loops_back() const { return loops_back_; }           // this cabinet is its own next one
+    uint8_t shared_number() const { return shared_number_; }  // of both cabinets; 0: their numbers differ
+    bool are_two() const { return are_two_; }  // two cabinets connect here and keep replacing each other
+    bool loops_back() const { return loops_back_; }  // this cabinet is its own next one
     bool runs_another_game() const { return clock_() < other_game_until_.load(); }
     void run(const std::atomic<bool>& stop);  // on a thread of its own
 
@@ -51,10 +51,10 @@ private:
     const Descriptor listener_;
     const NextCabinet& next_;
     const LinkClock clock_;
-    std::vector<Connection> callers_;  // who has not said hello yet
+    std::vector<Connection> callers_;  // those that have not said hello yet
     std::optional<Connection> cabinet_;
-    std::optional<Connection> itself_;  // this one, when it loops back; heard while no other is there
-    unsigned short_visits_ = 0;         // one after the other, each ended by the next
+    std::optional<Connection> itself_;  // this cabinet, if looped back; heard while no other is connected
+    unsigned short_visits_ = 0;         // short connections in a row, each replaced by the next
     std::atomic<bool> connected_ = false, are_two_ = false, loops_back_ = false;
     std::atomic<uint8_t> shared_number_ = 0;
     std::atomic<LinkTime> other_game_until_{};

@@ -23,7 +23,7 @@ void pass_two_seconds() {
     time_now = time_now.load() + std::chrono::seconds(2);
 }
 
-// What arrives, for a test to wait for.
+// Collects what arrives, so that tests can wait for it.
 class Inbox : public NetArrivals {
 public:
     void begin_connection() override { note({}, true); }
@@ -55,10 +55,10 @@ private:
     int connections_ = 0;
 };
 
-// A cabinet that says what a test wants, as the bytes of the wire.
+// A previous cabinet that sends whatever bytes a test wants.
 class Caller {
 public:
-    // The system lets nobody in while too many wait there.
+    // The system refuses connections while too many wait to be accepted.
     explicit Caller(uint16_t port) {
         wait_until([&] {
             socket_ = socket_connect("127.0.0.1", port, stop_);
@@ -149,7 +149,7 @@ TEST_F(Cable, CabinetThatStallsHoldsUpNobody) {
     EXPECT_EQ(frames[0].start, 7u);
     EXPECT_EQ(frames[0].end, 12u);
 
-    Caller newest(port);  // though the one before stands in the middle of a frame
+    Caller newest(port);  // connects while the one before is in the middle of a frame
     EXPECT_TRUE(other.say(frame_header(100)));
     EXPECT_TRUE(newest.say(hello("race")));
     inbox.wait_for_connections(3);
@@ -195,7 +195,7 @@ TEST(CableMessages, HelloEndsItsNameWithTheCabinetsNumber) {
     EXPECT_EQ(hello_message({.game = std::string(40, 'r'), .cabinet = 3}), message);
 }
 
-// It stays linked. Older versions tell no number.
+// Such a cabinet stays linked. Older versions send no number.
 TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     wait_until([&] { return !cable->status().open; });
     EXPECT_EQ(cable->status().shared_number, 0) << "it is this cabinet itself";
@@ -217,7 +217,7 @@ TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     EXPECT_EQ(count(told, "the previous cabinet is linked\n"), 2);
 }
 
-// The status tells of them until one of them stays.
+// The status reports them until one of them stays.
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
     wait_for_link();
     testing::internal::CaptureStdout();
@@ -252,7 +252,7 @@ TEST(Ring, EndWaitsForNobody) {
     Inbox inbox;
     const uint16_t port = free_port();
     const Descriptor silent = socket_listen(ReachableFrom::ThisComputer, port);
-    const HostPort cases[] = {{"127.0.0.1", port},  // takes everybody in and never reads
+    const HostPort cases[] = {{"127.0.0.1", port},  // accepts every connection and never reads
                               {"a.name.that.takes.long.invalid", 1}};
     for (const HostPort& next : cases) {
         auto cable = NetCable::open(inbox, {.game = "race", .port = free_port(), .next = next});
@@ -265,7 +265,7 @@ TEST(Ring, EndWaitsForNobody) {
     }
 }
 
-// Cabinets find each other whatever starts first, and again after one was switched off.
+// Cabinets find each other whichever starts first, and again after one was switched off.
 TEST(Ring, CabinetComesBack) {
     const uint16_t ports[] = {free_port(), free_port()};
     Inbox inboxes[2];
@@ -301,7 +301,7 @@ TEST(Ring, CabinetComesBack) {
     EXPECT_EQ(count(told, "the previous cabinet is gone"), 2);
 }
 
-// Whatever address it was given. The one that should be its neighbour is let in all the same.
+// It notices this whichever of its own addresses it was given, and still lets a real neighbour connect.
 TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     for (const char* address : {"127.0.0.1", "localhost", "127.0.1.1"}) {
         SCOPED_TRACE(address);
@@ -315,7 +315,7 @@ TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
         std::optional<Caller> neighbour(port);
         EXPECT_TRUE(neighbour->say(hello("race")));
         wait_until([&] { return cable->status().previous_connected; });
-        cable->send({{1}});  // nobody hears it now
+        cable->send({{1}});  // not heard while the neighbour is connected
         EXPECT_TRUE(neighbour->say(frame_header(12)));
         EXPECT_EQ(inbox.wait_for_frames(1)[0].start, 7u);
         EXPECT_FALSE(cable->status().open);
@@ -327,7 +327,7 @@ TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     }
 }
 
-// As a cabinet does where another game runs, or where another one takes its place again and again.
+// A cabinet hangs up if it runs another game, or if a third cabinet keeps replacing this one.
 TEST(Ring, NextCabinetThatHangsUpIsWaitedFor) {
     Inbox inbox;
     const uint16_t port = free_port();
@@ -347,7 +347,7 @@ TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
     const std::tuple<HostPort, uint32_t, ReachableFrom> cases[] = {
         {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // a cabinet alone
         {{"localhost", 13405}, 2, ReachableFrom::ThisComputer},
-        {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // as some computers call themselves
+        {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // what some computers' own names stand for
         {{"127.0.0.1", 13405}, 3, ReachableFrom::Network},
         {{"192.168.0.127", 13404}, 2, ReachableFrom::Network},
     };

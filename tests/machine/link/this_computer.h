@@ -14,8 +14,8 @@
 
 namespace ivra {
 
-// Another one each time, from a range that the system gives to no connection. Tests that run beside this one
-// see it taken by a UDP socket of the same number, which stays to the end.
+// A new port each time, from a range that the system never gives out itself. A UDP socket of the same number,
+// open until the program ends, reserves it among tests that run at the same time.
 inline uint16_t free_port() {
     static auto port = static_cast<uint16_t>(
         10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);
