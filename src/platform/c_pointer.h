@@ -1,4 +1,4 @@
-// Objects of C libraries that give them back through a function of their own.
+// Owning pointers to objects of C libraries, which free them with functions of their own.
 #pragma once
 
 #include <memory>

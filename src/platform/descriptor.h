@@ -10,12 +10,12 @@ namespace ivra {
 constexpr int standard_output = 1;
 constexpr int standard_error = 2;
 
-// Owns a descriptor, or none. Child processes do not inherit it.
+// Owns a descriptor, or is empty. Child processes do not inherit it.
 class Descriptor {
 public:
     Descriptor() = default;
-    // Takes over one that was just made. In a program started without a terminal that may be 0 to 2, which
-    // others print to, so it moves up.
+    // Takes over a newly opened descriptor. If the program was started without a terminal, its number may be
+    // 0 to 2, which other code prints to: it then gets a higher one.
     explicit Descriptor(int number);
     Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept {
@@ -24,18 +24,19 @@ public:
     }
     ~Descriptor();
 
-    static Descriptor create_file(const std::string& path);  // emptied, and open to its owner alone
+    // Empties an existing file. Only the owner may read a new one.
+    static Descriptor create_file(const std::string& path);
     static Descriptor duplicate(int number);
 
     explicit operator bool() const { return number_ >= 0; }
     int number() const { return number_; }
 
-    // Waits for some bytes; nothing at the end and after an error.
+    // Waits for some bytes. Empty at the end and after an error.
     std::string_view read(char* buffer, size_t size) const;
     // False when not all of the bytes could be written.
     bool write(std::string_view bytes) const;
 
-    // From here on the other number means what this descriptor does: nothing, when this is none.
+    // Makes `other` a duplicate of this descriptor, or closes it if this one is empty. False on failure.
     bool duplicate_onto(int other) const;
 
 private:
@@ -46,6 +47,6 @@ struct Pipe {
     Descriptor read_end;
     Descriptor write_end;
 };
-Pipe make_pipe();  // both ends are none when the system refuses
+Pipe make_pipe();  // both ends are empty if the system refuses
 
 }  // namespace ivra

@@ -14,7 +14,7 @@ namespace ivra {
 namespace {
 
 bool may_be_replaced(const std::string& path, const struct stat& old) {
-    // The system lets its administrator write where no one may, but a write-protected file is meant to stay.
+    // root may write to any file, but a write-protected file is meant to stay.
     const bool is_protected = (old.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0;
     return S_ISREG(old.st_mode) && !is_protected && ::access(path.c_str(), W_OK) == 0;
 }
@@ -27,11 +27,11 @@ void take_owner_and_permissions(const Descriptor& file, const struct stat& old) 
     ::fchmod(file.number(), permissions);
 }
 
-// A file in the folder of `path` that takes another's place when it is whole.
+// A file in the folder of `path` that replaces the one at `path` once it is complete.
 class NewFile {
 public:
     NewFile(const std::string& path, mode_t permissions) : path_(path) {
-        // Without a name, where the disk can: then nothing is left of it when the program is killed.
+        // Without a name if the file system can do that: then nothing is left of it if the program is killed.
         const std::string folder = path.substr(0, path.rfind('/') + 1) + ".";
         file_ = Descriptor(::open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, permissions));
         if (file_) return;
@@ -63,7 +63,7 @@ public:
     }
 
 private:
-    // The first name that nobody has; none when `make` fails for another reason.
+    // Takes the first name that is free. `name_` is empty if `make` fails for another reason.
     template <class Make>
     void take_name(Make make) {
         for (int number = 0;; ++number) {
@@ -98,7 +98,7 @@ bool write_over(const std::string& path, std::string_view bytes) {
 FolderLock::FolderLock(const std::string& folder, std::chrono::milliseconds patience)
     : folder_(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
     const auto end = std::chrono::steady_clock::now() + patience;
-    // A file system that knows no locks gives the folder to everybody.
+    // On a file system without locks, every program gets the folder.
     while (folder_ && ::flock(folder_.number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         if (std::chrono::steady_clock::now() >= end)
             folder_ = {};

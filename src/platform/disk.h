@@ -10,12 +10,12 @@
 namespace ivra {
 
 // Writes a new file beside the old one, flushes it to the disk and moves it over the old one, whose
-// permissions and owner it takes. False, and the old file is as it was, when that fails or the old file may
-// not be written; errno tells why.
+// permissions and owner it takes. If that fails or the old file may not be written, returns false with the
+// reason in errno, and the old file is as it was.
 bool write_over(const std::string& path, std::string_view bytes);
 
-// A folder that this program has for itself among all that ask with a FolderLock too. It is given back when
-// this ends, however the program ends.
+// Locks a folder against every other FolderLock, in this program and in others. The lock ends with this
+// object, or with the program, however that ends.
 class FolderLock {
 public:
     FolderLock(const std::string& folder, std::chrono::milliseconds patience);

@@ -7,9 +7,9 @@
 
 namespace ivra {
 
-// Writable and executable at once. It lies within 2 GiB of the program's own code where there is room, so
-// that the two can call each other directly, and anywhere else otherwise. A system that allows no such memory
-// gives none: data() is null, and whoever asked goes on without translated code.
+// Writable and executable at once. If there is room, it lies within 2 GiB of the program's own code, so that
+// the two can call each other directly. If the system allows no such memory, data() is null, and the caller
+// goes on without translated code.
 class ExecutableMemory {
 public:
     ExecutableMemory() = default;

@@ -9,7 +9,7 @@ namespace ivra {
 static HeldKeys held_before_window;
 
 static HeldKeys keys_of(const char (&bytes)[32]) {
-    constexpr size_t first_key = 8;  // Xlib leaves what stands before it as it was
+    constexpr size_t first_key = 8;  // Xlib does not fill in the bits before it
     HeldKeys held;
     for (size_t key = first_key; key < held.size(); ++key) held[key] = bytes[key / 8] >> (key % 8) & 1;
     return held;
@@ -31,7 +31,7 @@ void look_for_held_keys(const void* x_event) {
     const XEvent& event = *static_cast<const XEvent*>(x_event);
     if (std::exchange(is_next, false) && event.type == KeymapNotify)
         held_before_window = keys_of(event.xkeymap.key_vector);
-    // A window is active again after somebody looked for a hotkey, too, but nobody tells it.
+    // Other programs' hotkeys take the focus for a moment. SDL ignores that, so its return does not count.
     is_next = event.type == FocusIn && event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab;
 }
 

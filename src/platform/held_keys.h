@@ -1,4 +1,4 @@
-// The keys that are down on the keyboard, whichever program they are pressed for.
+// The keys that are held on the keyboard, whichever program has the focus.
 #pragma once
 
 #include <bitset>
@@ -7,11 +7,11 @@ namespace ivra {
 
 using HeldKeys = std::bitset<256>;  // by the codes of the X server
 
-HeldKeys held_keys(void* x_display);  // null: the desktop has none, and tells nobody
+HeldKeys held_keys(void* x_display);  // null (no X display, as on Wayland): always empty
 
-// Those that were down when a window of this program last became active. Whoever asks only later finds keys
-// among them that were pressed for that window already, so the X server tells it with the window's event.
+// The keys that were held when a window of this program last became active, from the X server's event.
+// held_keys() is too late for that: by then it also has keys that were pressed for the window itself.
 HeldKeys keys_held_before_window();
-void look_for_held_keys(const void* x_event);  // for each one
+void look_for_held_keys(const void* x_event);  // call this with every X event
 
 }  // namespace ivra

@@ -7,8 +7,8 @@ namespace ivra {
 
 std::string program_file();  // empty when the system does not tell
 
-// HOME is the user's own folder where it is missing, as in a service: libraries read it, too. Called before
-// threads run.
+// Sets HOME to the user's home folder if it is missing, as in a service: libraries read it, too. Call this
+// before any thread starts.
 void find_home();
 
 // Empty when the player has no home folder.

@@ -18,17 +18,17 @@ struct MouseEvent {
     enum class Kind : uint8_t { Moved, Placed, Button };
     Kind kind = Kind::Button;
     uint8_t number = 0;  // 0 across, 1 down; or the button: left, middle, right, side, extra
-    double value = 0;    // steps that it moved; its place, 0 to 1; or 1 for a button that went down
+    double value = 0;    // steps moved; position, 0 to 1; or 1 for a button that is pressed
 };
 
 class RawMouse {
 public:
     static constexpr size_t button_count = 5;
 
-    // How it stands, which events alone do not tell after some were lost.
+    // The current positions and buttons. Events alone do not show them at the start, or after some were lost.
     struct Status {
         struct Axis {
-            int32_t place = 0, low = 0, high = 0;  // without a range: it only moves
+            int32_t place = 0, low = 0, high = 0;  // no range: the device only reports moves
         };
         std::array<Axis, 2> axes;
         std::array<bool, button_count> buttons{};
@@ -39,15 +39,15 @@ public:
         std::function<void(bool moves)> move_pointer;
     };
 
-    // None when the system refuses.
+    // Null if the system refuses.
     static std::unique_ptr<RawMouse> open(const std::string& node);
     RawMouse(Descriptor events, System system) : events_(std::move(events)), system_(std::move(system)) {}
 
-    // What happened since the last call; first of all how it stands. Never waits. Nothing when it was
-    // unplugged.
+    // The events since the last call; the first call begins with the current status. Never blocks. An empty
+    // optional if the mouse was unplugged.
     std::optional<std::vector<MouseEvent>> read();
 
-    // Whether the system's pointer follows it too.
+    // Whether the mouse also moves the system's pointer.
     void move_pointer(bool moves) const { system_.move_pointer(moves); }
 
 private:
@@ -56,8 +56,8 @@ private:
     const Descriptor events_;
     const System system_;
     Status status_;
-    bool is_known_ = false;  // how it stands
-    bool has_lost_ = false;  // events, up to the end of those that came together
+    bool is_known_ = false;  // `status_` has been read
+    bool has_lost_ = false;  // events: the rest is ignored up to the next full report
 };
 
 }  // namespace ivra

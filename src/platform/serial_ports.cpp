@@ -20,7 +20,7 @@ static bool set_up(int port) {
 }
 
 Descriptor serial_open(const std::string& node) {
-    // As the program's own terminal, the port would end the program when it is unplugged.
+    // O_NOCTTY: if the port became the program's terminal, unplugging it would end the program.
     Descriptor port(::open(node.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC));
     if (!port || set_up(port.number())) return port;
     const int reason = errno;

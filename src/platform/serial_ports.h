@@ -8,11 +8,11 @@
 
 namespace ivra {
 
-// At 9600 baud, with eight data bits and one stop bit. Nobody else may open the port meanwhile. None when the
-// system refuses; errno tells why.
+// Opens a port at 9600 baud, with eight data bits and one stop bit, and keeps other programs from opening it.
+// Empty if the system refuses; errno says why.
 Descriptor serial_open(const std::string& node);
 
-// What the port does not take at once is thrown away.
+// Bytes that the port does not take at once are dropped.
 void serial_send(const Descriptor& port, std::string_view bytes);
 
 bool serial_is_plugged(const Descriptor& port);

@@ -6,11 +6,12 @@ namespace ivra {
 // From here on the program outlives a closed pipe, and a closed terminal asks it to end instead of ending it.
 void take_signals();
 
-// Whether it was asked to end. A run then closes as for a closed window, so that a game's memories are kept.
+// Whether the program was asked to end. A run then ends as if its window was closed, so that the game's
+// memories are kept.
 bool end_asked();
 
-// From here on it ends at once when it is asked to, and every child that it still starts ends with it. For
-// when it does nothing any more but wait for the player.
+// From here on the program ends at once when it is asked to, and so does every child that it starts later.
+// For when it has nothing left to do but wait for the player.
 void end_when_asked();
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// A file to read, by one thread at a time, whose disk may take long. Nobody else ever waits for that: the end
-// of the program does for the files of std::fopen.
+// A file to read, by one thread at a time, on a disk that may be slow. Unlike files of std::fopen it is not
+// locked during a read, so the program can end without waiting for the disk.
 #pragma once
 
 #include <cstdio>
@@ -11,6 +11,6 @@ namespace ivra {
 
 using SlowFile = CPointer<std::FILE, std::fclose>;
 
-SlowFile open_slow_file(const std::string& path);  // none, and errno tells why, when that fails
+SlowFile open_slow_file(const std::string& path);  // null if that fails; errno says why
 
 }  // namespace ivra

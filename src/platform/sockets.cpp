@@ -36,8 +36,8 @@ bool set_option(const Descriptor& socket, int level, int option, int value = 1) 
     return ::setsockopt(socket.number(), level, option, &value, sizeof value) == 0;
 }
 
-// Who loses its power or its cable says no goodbye, so the system asks whether it is still there. A program
-// that stands still need not answer: its own system does.
+// A peer that loses power or its cable does not close the connection, so the system checks that the peer
+// still answers. A program that hangs stays connected: its system answers for it.
 void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_NODELAY);
     set_option(socket, SOL_SOCKET, SO_KEEPALIVE);
@@ -46,13 +46,13 @@ void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, unanswered_ms);
 }
 
-// True too when the peer is gone, which the next call on the socket then tells.
+// Also true if the connection is closed: the next call on the socket then fails.
 bool wait_writable(const Descriptor& socket) {
     pollfd watched{socket.number(), POLLOUT, 0};
     return ::poll(&watched, 1, slice_ms) > 0;
 }
 
-// The bytes that a call moved: 0 to try again later, nothing when the connection is over.
+// The number of bytes that a call moved. 0: try again later. Empty: the connection is closed.
 std::optional<size_t> moved(ssize_t result) {
     if (result > 0) return static_cast<size_t>(result);
     if (result < 0 && (errno == EAGAIN || errno == EINTR)) return 0;
@@ -82,8 +82,7 @@ SocketEnd find_end(const Descriptor& socket, int (*which)(int, sockaddr*, sockle
     return {text.data(), ntohs(end.sin_port)};
 }
 
-// The system may take long over a name and cannot be stopped, so a thread asks it for which nobody has to
-// wait.
+// Looking up a name may take long and cannot be stopped, so it is left to a thread that nothing waits for.
 Address find_address(const std::string& host, const std::atomic<bool>& stop) {
     if (const Address address = look_up(host, AI_NUMERICHOST)) return address;
     std::promise<Address> answer;

@@ -1,5 +1,5 @@
-// TCP for linked cabinets and for other programs on this computer. Nothing waits longer than a tenth of a
-// second without a look at the stop flag, which another thread sets.
+// TCP for linked cabinets and for other programs on this computer. No function waits longer than a tenth of a
+// second before it checks the stop flag, which another thread sets.
 #pragma once
 
 #include <atomic>
@@ -13,19 +13,19 @@
 
 namespace ivra {
 
-// An address in digits, such as "192.168.1.20" or the short "10.1", and no name.
+// True for an address in digits, such as "192.168.1.20" or the short "10.1", and false for a name.
 bool is_address(const std::string& host);
 
 enum class ReachableFrom : uint8_t { ThisComputer, Network };
 
-// None when the port is taken.
+// Empty if the port is taken.
 Descriptor socket_listen(ReachableFrom reach, uint16_t port);
-// None when nobody waits to come in.
+// Empty if no connection is waiting.
 Descriptor socket_accept(const Descriptor& listener);
-// None when nobody answers within a second. To look up a name may take longer.
+// Empty if there is no answer within a second. Looking up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
-// At a path, to a program of this computer, which hears at once that nothing is wanted of it. None when
-// nobody listens there; the peer is gone as soon as that program is awake. Never waits.
+// Connects to a program on this computer by the path of its socket, and sends nothing. As soon as the program
+// is awake, it closes the connection. Empty if no program listens there. Never blocks.
 Descriptor socket_probe(const std::string& path);
 
 // An address, such as "192.168.1.20", and a port.
@@ -47,14 +47,14 @@ inline void sockets_wait_readable(std::initializer_list<const Descriptor*> socke
     sockets_wait_readable(std::span(sockets.begin(), sockets.size()));
 }
 
-// What is there already: how many bytes. Nothing when the peer is gone.
+// Takes the bytes that have arrived, and returns their number. Empty if the connection is closed.
 std::optional<size_t> socket_receive(const Descriptor& socket, std::span<uint8_t> bytes);
-// What the peer takes at once: how many bytes. Nothing when it is gone.
+// Sends the bytes that fit in at once, and returns their number. Empty if the connection is closed.
 std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint8_t> bytes);
-// False when the peer is gone, or takes nothing for some seconds, or a stop was asked for.
+// False if the connection is closed, if the peer takes nothing for some seconds, or if `stop` is set.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
 
-// Ends another thread's wait for sockets, among which its descriptor stands.
+// Ends another thread's sockets_wait_readable(), if that was given the descriptor of this.
 class WakeUpCall {
 public:
     WakeUpCall();

@@ -26,7 +26,7 @@ uint16_t hex_number(const char* told) {
     return static_cast<uint16_t>(std::strtoul(text(told).c_str(), nullptr, 16));
 }
 
-// Some devices have a second link, whose name is younger and longer.
+// Some devices have a second link, with a newer and longer name that sorts behind the first.
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;
@@ -39,7 +39,7 @@ std::string port_of(udev_device* device) {
     return port;
 }
 
-// The system writes a row of words, of which the last has the first axes.
+// The system writes a list of words, of which the last has the first axes.
 bool has_places(udev_device* input) {
     const std::string axes = text(udev_device_get_sysattr_value(input, "capabilities/abs"));
     constexpr unsigned long across_and_down = 3;
@@ -109,7 +109,7 @@ private:
         udev_list_entry* entry;
         udev_list_entry_foreach(entry, udev_enumerate_get_list_entry(search)) {
             Device device(udev_device_new_from_syspath(udev_.get(), udev_list_entry_get_name(entry)));
-            if (device) devices.push_back(std::move(device));  // it may have gone meanwhile
+            if (device) devices.push_back(std::move(device));  // it may have been unplugged since
         }
         return devices;
     }

@@ -11,8 +11,8 @@
 namespace ivra {
 
 struct PluggedMouse {
-    std::string node;  // until it is unplugged
-    std::string port;  // where it is plugged in: the same name at every start. Empty: it has none
+    std::string node;  // valid until the mouse is unplugged
+    std::string port;  // where it is plugged in, by the same name at every start; may be empty
     std::string name;
     uint16_t vendor = 0, product = 0;  // USB ids; 0: unknown
     bool is_absolute = false;          // it points at a place, as light guns do
@@ -28,10 +28,10 @@ class SystemDevices {
 public:
     virtual ~SystemDevices() = default;
 
-    virtual bool have_changed() = 0;  // since this was last asked
+    virtual bool have_changed() = 0;  // since the last call
     virtual std::vector<PluggedMouse> mice() const = 0;
     virtual std::vector<PluggedSerialPort> serial_ports() const = 0;
-    virtual std::unique_ptr<RawMouse> open(const PluggedMouse& mouse) const = 0;  // or none
+    virtual std::unique_ptr<RawMouse> open(const PluggedMouse& mouse) const = 0;  // or null
 };
 
 std::unique_ptr<SystemDevices> system_devices();

@@ -21,7 +21,7 @@ const FcChar8* fc_text(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);
 }
 
-// fontconfig names the nearest font in any case, also one that cannot write the language.
+// fontconfig always finds some font, even if it cannot write the language.
 bool writes(FcPattern& font, const char* language) {
     FcLangSet* languages = nullptr;
     return FcPatternGetLangSet(&font, FC_LANG, 0, &languages) == FcResultMatch &&
@@ -43,7 +43,7 @@ std::optional<SystemFont> find_font(FcConfig& config, const char* language) {
         FcPatternGetString(font.get(), FC_FILE, 0, &file) != FcResultMatch)
         return {};
     FcPatternGetInteger(font.get(), FC_INDEX, 0, &number);
-    // The upper half tells the variant of a font that has several.
+    // The upper half is the number of a variant, if the font has several.
     return SystemFont{reinterpret_cast<const char*>(file), static_cast<uint32_t>(number) & 0xFFFF};
 }
 

@@ -17,14 +17,14 @@ struct SystemFont {
     bool operator==(const SystemFont&) const = default;
 };
 
-// For each of the languages ("ja", "zh-cn") that some font here can write, the one that suits it best. Fonts
-// for several of them are named once.
+// The best font for each of the languages ("ja", "zh-cn"), except those that no font here can write. A font
+// for several languages is listed once.
 std::vector<SystemFont> find_fonts(std::span<const char* const> languages);
 
-// A file as it lies on the disk, read where it is looked at.
+// A file that is mapped into memory: the disk is only read for parts that are used.
 class MappedFile {
 public:
-    static std::optional<MappedFile> open(const std::string& path);  // none of an empty one either
+    static std::optional<MappedFile> open(const std::string& path);  // empty for an empty file, too
     ~MappedFile();
     MappedFile(MappedFile&& other) noexcept : bytes_(std::exchange(other.bytes_, {})) {}
     MappedFile& operator=(MappedFile&& other) noexcept {

@@ -1,9 +1,9 @@
-// What frames the desktop's windows, and places them.
+// The program that frames and places the desktop's windows.
 #pragma once
 
 namespace ivra {
 
-// Where it does not, a window has to cover the display by itself.
-bool window_manager_fills_displays(void* x_display);  // null: the desktop has none, and does
+// Whether the window manager can make a window fill the display. True without an X display.
+bool window_manager_fills_displays(void* x_display);
 
 }  // namespace ivra

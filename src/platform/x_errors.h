@@ -1,16 +1,16 @@
-// What the X server objects to, and its own end. Xlib ends the program for any of it.
+// Errors from the X server, and the loss of the server. Xlib would end the program for any of them.
 #pragma once
 
 #include <functional>
 
 namespace ivra {
 
-// SDL asks where the window manager's frames are, and those may just have gone: from here on the program
-// outlives that. Without the server it ends, and nothing that a driver still wants to do then holds it up.
+// From here on the program survives requests for windows that are gone, such as SDL's for the window
+// manager's frames. If the server is lost, the program ends, and no driver's clean-up can hold it up.
 void take_x_errors();
 
-// Each switch-off may end the server first. Then this function is called before the program ends: once, on
-// any thread, in the middle of anything. It must not ask anything of X.
+// Calls the function before the program ends because the X server is gone, as may happen whenever the
+// computer is switched off: once, on any thread, in the middle of anything. The function must not call X.
 class BeforeServerLoss {
 public:
     explicit BeforeServerLoss(std::function<void()> function);

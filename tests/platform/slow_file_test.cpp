@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// The program's end takes this lock of each file.
+// When the program ends, it takes this lock of every open file.
 TEST(SlowFile, IsNotLockedWhileItsDiskKeepsTheReaderWaiting) {
     const TemporaryFolder folder;
     const std::string path = folder / "disk";

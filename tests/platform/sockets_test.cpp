@@ -25,7 +25,7 @@ uint16_t port_of(const Descriptor& socket) {
 
 class Sockets : public testing::Test {
 protected:
-    // As many bytes as come before the peer is gone.
+    // All bytes up to the end of the connection.
     static Bytes receive(const Descriptor& socket) {
         Bytes all, some(100'000);
         while (const auto count = socket_receive(socket, some)) {
@@ -60,7 +60,7 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
     while (socket_send_all(there, sent, stop)) continue;  // no signal ends the program
 }
 
-// Its system takes in nothing that comes from as near as here, and so answers nothing, as without a cable.
+// The system now drops all that arrives from this computer, so the peer gets no answer, as without a cable.
 void unplug(const Descriptor& socket) {
     const int least_ttl = 255;
     ASSERT_EQ(setsockopt(socket.number(), IPPROTO_IP, IP_MINTTL, &least_ttl, sizeof least_ttl), 0);
