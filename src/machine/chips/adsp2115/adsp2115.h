@@ -1,8 +1,9 @@
-// Analog Devices ADSP-2115 without its timer and what its serial ports shift.
+// Analog Devices ADSP-2115, without its timer and the transfers of its serial ports.
 //
-// A board builds a core on its Adsp2115Bus, puts the program into its memory, resets it and runs it for some
-// cycles; an instruction takes one. Between two runs it raises interrupts. A loop in which the program only
-// waits can be skipped: the board names its first instruction, the bus tells when it waits.
+// A board builds a core on its Adsp2115Bus, puts the program into the core's memory, resets the core and runs
+// it for some cycles; an instruction takes one. The board raises interrupts between two runs. To have an idle
+// loop skipped, it sets `idle_address` to the loop's first instruction, and `idle` of the bus says when the
+// program waits there.
 #pragma once
 
 #include <array>
@@ -14,7 +15,7 @@
 
 namespace ivra {
 
-// By their bits in IMASK; the last one comes first. IRQ1 and IRQ0 share those of serial port 1.
+// In the order of their bits in IMASK, the most urgent last. IRQ1 and IRQ0 share the bits of serial port 1.
 enum class Adsp2115Interrupt : uint8_t {
     Timer,
     Port1Receive,
@@ -36,7 +37,7 @@ public:
     uint16_t idle_address = no_address;
 
     // --- adsp2115.cpp
-    void reset();  // memory and the registers of computation keep their values
+    void reset();  // memory and data registers keep their values
     void run(uint64_t count);
     void end_run() { run_end_ = cycles_; }       // early, from within an access to the bus
     uint64_t cycles() const { return cycles_; }  // since construction
@@ -52,7 +53,7 @@ public:
     std::array<uint16_t, 32> control{};
     Adsp2115Registers regs{};
 
-    // Registers as moves name them: 16 in each of 4 groups. Some act when they are read or written.
+    // Registers as moves name them: 16 in each of 4 groups. Reading or writing some of them has side effects.
     uint16_t read_register(unsigned group, unsigned number);
     void write_register(unsigned group, unsigned number, uint16_t value);
 

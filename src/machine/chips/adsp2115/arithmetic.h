@@ -36,7 +36,7 @@ struct Sum {
     bool carry = false, overflow = false;
 };
 
-// An operation on X, Y and the carry.
+// The unit's operations, on X, Y and the carry.
 constexpr Sum add(uint16_t a, uint16_t b, unsigned carry) {
     const unsigned sum = a + b + carry;
     return {static_cast<uint16_t>(sum), bit(sum, 16), bit((a ^ sum) & (b ^ sum), 15)};
@@ -116,8 +116,7 @@ inline void absolute(Adsp2115& dsp, uint32_t word) {
     arithmetic<absolute_x>(dsp, word);
 }
 
-// --- Division, a bit of the quotient at a time. The dividend stands in AF and AY0, into which the quotient
-// moves.
+// --- Division, a bit of the quotient at a time. The dividend is in AF and AY0; the quotient moves into AY0.
 
 inline void shift_in_quotient(Adsp2115Registers& regs, uint16_t rest, bool quotient_bit) {
     uint16_t& low = regs.bank.r[reg_ay0];
@@ -146,13 +145,13 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// To the nearest multiple of 0x10000, and to the even one when `decider` stands between two.
+// Rounds the bits above the low 16 to the nearest value, or to the even one if `decider` is halfway.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
 }
 
-enum class Result : uint8_t { Product, Sum, Difference };  // beside MR
+enum class Result : uint8_t { Product, Sum, Difference };  // the product, MR plus it, or MR minus it
 enum class Factors : uint8_t { SignedSigned, SignedUnsigned, UnsignedSigned, UnsignedUnsigned };
 
 template <Factors factors>
@@ -174,7 +173,7 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // Not the sum decides, but the product, and MR where nothing is added to it.
+    // The product decides whether this is a half, not the sum. If the product is 0, MR decides.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

@@ -22,7 +22,7 @@ public:
     virtual void autobuffer(unsigned port, uint16_t value) = 0;
     virtual uint16_t receive(unsigned port) = 0;
 
-    // Whether the loop at the core's idle address waits, and nothing in it can end that.
+    // Whether the loop at the core's idle address only waits, and nothing in the loop itself can end that.
     virtual bool idle() { return false; }
 };
 

@@ -14,7 +14,7 @@ namespace ivra::adsp2115 {
 
 inline constexpr unsigned condition_counter = 14, condition_always = 15;
 
-// A bit for each condition that flags alone decide.
+// A bit for each condition that holds with these flags. The counter's bit is never set.
 constexpr uint16_t conditions_of(uint8_t flags) {
     const bool zero = flags & flag_az, overflow = flags & flag_av;
     const bool less = !(flags & flag_an) != !overflow;
@@ -30,13 +30,13 @@ constexpr uint16_t conditions_of(uint8_t flags) {
     return mask;
 }
 inline constexpr auto condition_masks = [] {
-    std::array<uint16_t, 128> masks{};  // by the seven flags that count
+    std::array<uint16_t, 128> masks{};  // by the lower seven flags of ASTAT
     for (unsigned flags = 0; flags < masks.size(); ++flags)
         masks[flags] = conditions_of(static_cast<uint8_t>(flags));
     return masks;
 }();
 
-// Counts a round, and tells whether another one follows.
+// Counts a round of a loop. True if another one follows.
 inline bool count_round(Adsp2115Registers& regs) {
     if (regs.cntr > 1) {
         --regs.cntr;
@@ -87,7 +87,7 @@ inline void return_from(Adsp2115& dsp, uint32_t word) {
     if (bit(word, 4)) dsp.pop_status();
 }
 
-// --- Loops. The innermost one stands outside the stack too.
+// --- Loops. The innermost one is also kept outside the stack.
 
 inline void enter_loop(Adsp2115Registers& regs, uint32_t loop) {
     regs.loop_end = static_cast<uint16_t>(loop >> 4);
@@ -108,7 +108,7 @@ inline void leave_loop(Adsp2115Registers& regs) {
         regs.loop_condition = 0;
     }
 }
-// Before the last instruction of a loop is run: where the program goes on after it.
+// Called before the last instruction of a loop runs. The address at which the program goes on after it.
 inline uint16_t end_round(Adsp2115Registers& regs) {
     if (condition_holds(regs, regs.loop_condition)) return static_cast<uint16_t>(regs.pc_stack.top());
     leave_loop(regs);

@@ -86,10 +86,10 @@ void shift_immediate(Adsp2115& dsp, uint32_t word) {
     shift_by(dsp, word, word);
 }
 
-// In a name, o is a computation or a shift and c the condition with its IF. Registers of computation are p at
-// bit 4, q at bit 0, r and z beside two loads; of any group d, e and g; h is an I register. Addresses are i
-// and j from the two generators, k from the second beside two loads, t and f from the instruction. n and w
-// are numbers. l is the end of a loop. Lists of what is done to pins, modes and stacks are b, u and v.
+// Operands in names: o is a computation or a shift, c the condition with its IF, l the end of a loop.
+// Data registers: p at bit 4, q at bit 0, r and z beside two loads. Of any group: d, e, g. I register: h.
+// Addresses: i and j from the two generators, k from the second beside two loads, t and f in the instruction.
+// Numbers: n and w. Lists of changes: b of pins, u of modes, v of stacks.
 constexpr Adsp2115Instruction table[] = {
     {0xFF8000, 0x020000, "cb", change_pins},
     {0xFF8000, 0x028000, "IDLE", idle},
@@ -146,7 +146,7 @@ constexpr const Adsp2115Instruction& find(uint32_t word, uint32_t bits_that_coun
     return *row;
 }
 
-// What rows have in lower bits makes no difference to the function.
+// Rows that differ only in lower bits have the same function.
 constexpr auto functions = [] {
     std::array<Adsp2115Function, 2048> made{};
     for (uint32_t number = 0; number < made.size(); ++number)

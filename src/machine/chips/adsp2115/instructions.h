@@ -28,7 +28,7 @@ struct Adsp2115Shift {
     void (*execute)(Adsp2115Registers&, uint16_t value, int count);
 };
 
-// The first row that matches a word. The last row matches what no other does.
+// The first row that matches a word. The last row matches every word.
 const Adsp2115Instruction& adsp2115_instruction(uint32_t word);
 const Adsp2115Computation& adsp2115_computation(uint32_t word);
 const Adsp2115Shift& adsp2115_shift(uint32_t word);

@@ -73,7 +73,7 @@ template <Operation operation, Memory memory>
     operation(dsp, word);
 }
 
-// The bit that names the feedback register has another use there.
+// Beside two loads, the bit for the feedback register names a register to load instead.
 constexpr uint32_t operation_beside_two_loads(uint32_t word) {
     return word & ~(1u << 18);
 }

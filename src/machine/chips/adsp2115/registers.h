@@ -11,7 +11,7 @@
 namespace ivra {
 
 namespace adsp2115 {
-// The numbers that instructions give the registers of computation.
+// The data registers, by their numbers in instructions.
 enum Register : unsigned {
     reg_ax0,
     reg_ax1,
@@ -31,7 +31,7 @@ enum Register : unsigned {
     reg_sr1,
 };
 
-// Those of group 3 in moves.
+// The registers of group 3 in moves.
 enum SpecialRegister : unsigned {
     reg_astat,
     reg_mstat,
@@ -53,24 +53,24 @@ enum SpecialRegister : unsigned {
 
 // ASTAT
 inline constexpr uint8_t flag_az = 1 << 0, flag_an = 1 << 1, flag_av = 1 << 2, flag_ac = 1 << 3;
-inline constexpr uint8_t flag_as = 1 << 4;  // the sign of what ABS got
+inline constexpr uint8_t flag_as = 1 << 4;  // the sign of ABS's operand
 inline constexpr uint8_t flag_aq = 1 << 5;  // the sign of a quotient
 inline constexpr uint8_t flag_mv = 1 << 6;  // MR holds more than 32 bits
-inline constexpr uint8_t flag_ss = 1 << 7;  // the sign of what EXP got
+inline constexpr uint8_t flag_ss = 1 << 7;  // the sign of EXP's operand
 
 // MSTAT
 inline constexpr uint8_t mode_second_bank = 1 << 0;
 inline constexpr uint8_t mode_reverse_bits = 1 << 1;  // of addresses of the first generator
 inline constexpr uint8_t mode_keep_av = 1 << 2;
 inline constexpr uint8_t mode_saturate_ar = 1 << 3;
-inline constexpr uint8_t mode_integers = 1 << 4;  // products are not of fractions
+inline constexpr uint8_t mode_integers = 1 << 4;  // factors are integers, not fractions
 
 inline constexpr int32_t address_bits = 0x3FFF;
 }  // namespace adsp2115
 
-// What a program can exchange for a second set.
+// The registers that a program can exchange for a second set.
 struct Adsp2115Bank {
-    std::array<uint16_t, 16> r;  // by adsp2115::Register; SE and MR2, of 8 bits, with their sign
+    std::array<uint16_t, 16> r;  // by adsp2115::Register; SE and MR2 have 8 bits, sign-extended
     uint16_t af, mf;
     int8_t sb;
 
@@ -104,7 +104,7 @@ struct Adsp2115Bank {
     bool operator==(const Adsp2115Bank&) const = default;
 };
 
-// What is pushed on a full stack is lost. An empty one gives its first entry.
+// A value that is pushed on a full stack is lost. An empty stack returns its first entry.
 template <class T, size_t size>
 struct Adsp2115Stack {
     std::array<T, size> entries;
@@ -139,7 +139,7 @@ struct Adsp2115Stack {
 struct Adsp2115Registers {
     Adsp2115Bank bank, other_bank;
 
-    // Two generators of addresses, 0 to 3 and 4 to 7. A buffer of L words starts at its base.
+    // Registers of two address generators, 0 to 3 and 4 to 7. A ring buffer of L words starts at its base.
     std::array<int32_t, 8> i, m, l, base;
 
     struct Status {
@@ -156,12 +156,12 @@ struct Adsp2115Registers {
     };
     Adsp2115Stack<uint32_t, 16> pc_stack;
     Adsp2115Stack<uint32_t, 4> count_stack;
-    Adsp2115Stack<uint32_t, 4> loop_stack;  // as DO names a loop: its last address, above 4 bits of condition
+    Adsp2115Stack<uint32_t, 4> loop_stack;  // low 18 bits of DO: last address, 4 bits of condition
     Adsp2115Stack<Status, 4> status_stack;
 
     uint16_t pc;
-    uint16_t loop_end;       // of the innermost loop
-    uint8_t loop_condition;  // under which it goes on
+    uint16_t loop_end;       // last address of the innermost loop
+    uint8_t loop_condition;  // under which that loop goes on
     uint16_t cntr;
     Status status;
     uint8_t icntl;
@@ -182,7 +182,7 @@ struct Adsp2115Registers {
         status.mstat = value;
     }
 
-    // A buffer begins where the bits that number its words are all 0.
+    // A buffer starts at a multiple of its length, rounded up to a power of two.
     void set_base(unsigned number) {
         base[number] = i[number] & -static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(l[number])));
     }

@@ -1,5 +1,5 @@
-// What the shifter does with the register that bits 8 to 10 of an instruction name, by a count from SE or
-// from the instruction: to the left, and by a negative count to the right.
+// What the shifter does with the register that bits 8 to 10 of an instruction name. The count comes from SE
+// or from the instruction: it shifts to the left, or to the right if it is negative.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 
 namespace ivra::adsp2115 {
 
-// --- Functions with a result of 32 bits. HI and LO tell in which half of it the register starts.
+// --- Functions with a result of 32 bits. HI and LO name the half of it in which the register starts.
 
 constexpr uint32_t high_half(uint16_t value) {
     return uint32_t{value} << 16;
@@ -40,7 +40,7 @@ inline uint32_t ashift_high(const Adsp2115Registers&, uint16_t value, int count)
 inline uint32_t ashift_low(const Adsp2115Registers&, uint16_t value, int count) {
     return shift_arithmetic(sign_extended(value), count);
 }
-// The count is an exponent, as EXP finds it. A positive one tells of an overflow, whose sign is the carry.
+// The count is an exponent, as EXP finds it. If it is positive, a sum overflowed, and the carry is its sign.
 inline uint32_t norm_high(const Adsp2115Registers& regs, uint16_t value, int exponent) {
     if (exponent <= 0) return shift_logical(high_half(value), -exponent);
     const uint32_t sign = regs.status.astat & flag_ac ? 1u << 31 : 0;
@@ -70,21 +70,21 @@ inline void exp_high(Adsp2115Registers& regs, uint16_t value, int) {
     const bool negative = bit(value, 15);
     set_exponent(regs, negative, exponent(value, negative));
 }
-// Of a sum, which may have overflowed.
+// The exponent of a sum, which may have overflowed.
 inline void exp_high_extended(Adsp2115Registers& regs, uint16_t value, int count) {
     if (regs.status.astat & flag_av)
         set_exponent(regs, !bit(value, 15), 1);
     else
         exp_high(regs, value, count);
 }
-// Goes on where the high half had nothing but signs.
+// Goes on counting in the low half if the high half has only sign bits.
 inline void exp_low(Adsp2115Registers& regs, uint16_t value, int) {
     constexpr int all_signs = -15;
     const bool negative = regs.status.astat & flag_ss;
     if (static_cast<int16_t>(regs.bank.r[reg_se]) == all_signs)
         set_exponent(regs, negative, exponent(value, negative) - 16);
 }
-// The largest exponent of a block of numbers.
+// Keeps the largest exponent of a block of numbers in SB.
 inline void expadj(Adsp2115Registers& regs, uint16_t value, int) {
     const int found = exponent(value, bit(value, 15));
     regs.bank.sb = static_cast<int8_t>(std::max<int>(regs.bank.sb, found));

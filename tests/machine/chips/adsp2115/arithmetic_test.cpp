@@ -10,7 +10,7 @@ namespace {
 
 using namespace adsp2115;
 
-// Bits 13 to 17 of an instruction, its operands, and whether the result goes to AF or MF. It is always run.
+// An instruction without a condition. `number`: its bits 13 to 17; `feedback`: the result goes to AF or MF.
 constexpr uint32_t computation(unsigned number, unsigned x, unsigned y, bool feedback = false) {
     return 0x20000F | (feedback ? 1u << 18 : 0) | number << 13 | y << 11 | x << 8;
 }
@@ -114,7 +114,7 @@ TEST(Adsp2115Division, GivesTheTrueQuotient) {
         const int divisor = static_cast<int>(random() % 0xFFFF) - 0x7FFF;
         const int quotient = static_cast<int>(random() % 0xFFFE) - 0x7FFE;
         if (divisor == 0) continue;
-        // The divisor counts twice, as products of fractions do. What is left has its sign.
+        // The divisor counts twice, as in products of fractions. The remainder has the divisor's sign.
         const int rest = static_cast<int>(random() % (2u * static_cast<unsigned>(std::abs(divisor))));
         const int left = divisor > 0 ? rest : -1 - rest;
         const int64_t dividend = int64_t{2} * quotient * divisor + left;
@@ -172,11 +172,11 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// The product tells which values are halves, or MR alone.
+// The product decides which values are halves, or MR if the product is 0.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;
-        uint16_t factor;  // of 0x4000, as fractions
+        uint16_t factor;  // times 0x4000, as fractions
         int64_t result;
     };
     for (const Case& c : {Case{0x00000, 0, 0x08000},

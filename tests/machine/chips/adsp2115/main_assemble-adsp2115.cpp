@@ -1,15 +1,15 @@
 // Assembles a program for the ADSP-2115: assemble-adsp2115 SOURCE OUTPUT
 //
-// An instruction is written as the disassembler writes it. So it is found by asking the disassembler about
-// every word there is, and no second table stands beside that of the instructions.
+// An instruction is written as the disassembler writes it. To find its word, this program disassembles every
+// possible word, so it needs no table of its own.
 //
 //     .set    tones, 0x0004           ; a name for a number
 //     next:   ar = ax0 + ay0          ; and for an address
 //             if ne jump next
-//     .at     0x0010                  ; where the following ones stand
+//     .at     0x0010                  ; address of the next instruction
 //
-// The output is a boot page: four bytes a word, of which the last one tells in the first word how many groups
-// of eight words follow the first group.
+// The output is a boot page of four bytes a word. The last byte of the first word says how many groups of
+// eight words follow the first group.
 #include <map>
 #include <regex>
 #include <stdexcept>

@@ -154,7 +154,7 @@ TEST(Adsp2115Memory, SerialPortsReachTheBoard) {
     EXPECT_EQ(machine.accesses, "rx 1 1234\ntx 0 1234\n");
 }
 
-// --- Moves beside an operation take their value from before it, and put it down after it
+// --- Moves beside an operation read registers before it, and write them after it
 
 TEST(Adsp2115Moves, StandBesideOperations) {
     struct Case {

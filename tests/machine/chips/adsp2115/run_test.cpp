@@ -10,8 +10,8 @@ namespace {
 
 using namespace adsp2115;
 
-// The loop in which a sound program waits: two numbers in memory tell whether a buffer has to be filled, a
-// third one whether there is a command.
+// The idle loop of a sound program: two numbers in memory say whether a buffer has to be filled, a third one
+// whether there is a command.
 struct SoundLoop {
     uint32_t address, fill, command;  // the loop and what it calls
     uint32_t numbers;                 // address of the first one
@@ -30,7 +30,7 @@ constexpr SoundLoop sound_loops[] = {
      {0x838050, 0x838064, 0x22E00F, 0x1C13D5, 0x8380D0, 0x22780F, 0x1C04C1, 0x18044F}},
 };
 
-// With the rest of a small sound program.
+// A board with such a loop and the rest of a small sound program.
 class SoundMachine : public Adsp2115Machine {
 public:
     SoundMachine(const SoundLoop& loop, bool skips) : numbers_(&core.data[loop.numbers - 0x3800]) {
