@@ -47,7 +47,7 @@ void GameRun::carry_out(const Request& request) {
             game_.next_game = {request.text, request.folder};
             end_ = RunEnd::OtherGame;
             break;
-        case What::Step:  // the game's own
+        case What::Step:  // the keys and pads play the game instead
         case What::OpenGame:
         case What::FullScreen: break;
     }
@@ -92,21 +92,21 @@ void GameRun::say(const std::string& message) {
     menus_.say(message);
 }
 
-// Whoever closes the window waits for no restart that was asked for before.
+// If the player has also closed the window, Ivra quits instead.
 void GameRun::reset() {
     SDL_PumpEvents();
     end_ = SDL_HasEvent(SDL_EVENT_QUIT) ? RunEnd::Quit : RunEnd::Restart;
 }
 
 void GameRun::show_or_hide_cursor() {
-    if (!controllers_are_wanted()) return;  // then it is not Ivra's
+    if (!controllers_are_wanted()) return;  // the cursor is then not Ivra's
     Controls& controls = game_.controls;
     const bool hidden = !controls.is_cursor_hidden();
     const DeviceSettings settings(game_.choices.settings(), game_.game.name);
     game_.choices.change(settings.hide_cursor(hidden, controls.mouse_plays()));
     controls.reload();  // at once: the key may have been pressed again
     if (!hidden) {
-        menus_.show_bar({});  // with which it comes in full screen
+        menus_.show_bar({});  // in full screen, the cursor only shows with the bar
         return say("Cursor shown: normal pointer");
     }
     say(why_cursor_is_hidden(controls));
@@ -145,7 +145,8 @@ void GameRun::load_quick_state() {
         menus_.say("No state saved yet");
     } else if (save_states_.load(path)) {
         std::printf("loaded state '%s'\n", path.c_str());
-        card_notices_.take_for_told(game_.board.card_reader());  // what it holds is no news
+        card_notices_.take_for_told(
+            game_.board.card_reader());  // where the state has put the card is no news
     } else
         menus_.say("State not loaded: the log says why");
 }

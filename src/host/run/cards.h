@@ -11,23 +11,23 @@
 
 namespace ivra {
 
-// Before a game starts: its cards lie in `folder`, and the player holds the one that the settings name. An
-// empty folder keeps none.
+// Called before a game starts. Gives the reader the folder of the cards' files, and the player the card that
+// the settings name. With an empty `folder`, new cards are lost.
 void hand_out_card(CardReader* reader, const std::string& folder, const Settings& settings,
                    const std::string& game);
 
 using KeepInHand = std::function<void(const std::string& card)>;
 
-// The card key: takes the card that the reader gives back, or pushes in the one in hand. `keep_in_hand` is
-// told the name of a card that was taken. Gives what to tell the player.
+// Takes the card that the reader has ejected, or inserts the player's card. Returns what to tell the player.
+// `keep_in_hand` is called with the name of a card that was taken.
 std::string move_card(CardReader* reader, const KeepInHand& keep_in_hand);
 
 // Tells the player what the game does with the card.
 class CardNotices {
 public:
-    // Empty, unless something has changed since the last time.
+    // The next message; empty if nothing has changed since the last call.
     std::string next(const CardReader* reader, const Hotkeys& hotkeys);
-    // The player has just moved it, and was told.
+    // The player knows where the card is now, so that next() says nothing about it.
     void take_for_told(const CardReader* reader);
 
 private:

@@ -83,7 +83,8 @@ void GameRun::save_listed_state() {
     save_states_.save(game_.board.game_name() + format_text("-%06d.ivrastate", frame));
 }
 
-// What the player changed in the menu, or with a hotkey. What waits for the next start stays as it is.
+// Applies what the player has changed in the menu or with a hotkey. Settings that need a restart stay as they
+// are.
 void GameRun::take_choices() {
     surround_picture();
     if (game_.sound) take_sound_choices();

@@ -1,10 +1,10 @@
-// A running game: its loop, and what the player asks of Ivra meanwhile.
+// The main loop of a running game, which also carries out what the player asks of Ivra.
 //
 //     GameRun run({.board = *board, .display = *display, ...});
 //     if (run.run() == RunEnd::Restart) ...
 //
-// Whatever the player asks for is carried out between two frames. A frame is emulated by the board and handed
-// to the screen, the speakers and the pads. Everything happens on the main thread.
+// The player's requests are carried out between two frames. A frame is emulated by the board and handed to
+// the screen, the speakers and the pads. Everything happens on the main thread.
 #pragma once
 
 #include <cstdint>
@@ -38,14 +38,14 @@ namespace ivra {
 
 enum class RunEnd : uint8_t {
     Quit,        // the program ends
-    FrameLimit,  // the last frame that was asked for is over
-    NotStarted,  // a GameRun never ends so
-    Closed,      // back to where the game was chosen
+    FrameLimit,  // all frames that were asked for have run
+    NotStarted,  // GameRun never returns this
+    Closed,      // back to the library
     Restart,     // the same game is to be switched off and on
     OtherGame,   // RunningGame::next_game
 };
 
-// All that a run needs; it outlives the run.
+// All that a run needs. What it refers to must outlive the run.
 struct RunningGame {
     const Game& game;
     const GameList& games;
@@ -56,11 +56,12 @@ struct RunningGame {
     Controls& controls;
     ShakingSound shaking_sound;
     FileDialog& dialog;
-    ChosenGame& next_game;                     // that the player chose instead of this one
-    const RunOptions& options;                 // that it was started with
-    std::unique_ptr<AudioOutput> sound = {};   // or none
-    std::unique_ptr<WavFile> sound_file = {};  // of the main sound, or none
-    // Called after each frame: the board's memories may have changed. `at_once`: they are to be safe now.
+    ChosenGame& next_game;                     // set if the player chooses another game
+    const RunOptions& options;                 // the game was started with these
+    std::unique_ptr<AudioOutput> sound = {};   // null: no sound
+    std::unique_ptr<WavFile> sound_file = {};  // records the main sound; null: not wanted
+    // Called after each frame to save what has changed in the board's memories. `at_once`: now, rather than
+    // when they have stopped changing.
     std::function<void(bool at_once)> keep_memories = [](bool) {};
 };
 
@@ -101,10 +102,10 @@ private:
 
     RunningGame game_;
     SaveStates save_states_;
-    std::future<bool> quick_state_;  // that is being saved
+    std::future<bool> quick_state_;  // result of the save in progress
     CardNotices card_notices_;
-    std::unique_ptr<OutputsServer> outputs_;  // or none
-    bool sends_outputs_ = false;              // as the player wishes; their port may be taken
+    std::unique_ptr<OutputsServer> outputs_;  // null: not wanted, or its port is taken
+    bool sends_outputs_ = false;              // the player's choice, even if the port is taken
     Menus menus_;
     MenuTest menu_test_;
 

@@ -1,9 +1,9 @@
-// Opens and closes the menu, or a menu of the bar, again and again: for those who look at it.
+// Opens and closes the menu, or a menu of the bar, again and again, so that a developer can look at it.
 //
 //     IVRA_MENU_TEST=60 IVRA_MENU_PAGE=1 IVRA_WINDOW_SHOT=menu ./play -r lantern -n 61
 //
-// Or it presses keys there, one after the other, until an Escape among them closes the menu. The next time it
-// goes on with the next key:
+// It can also press keys there, one after the other, until an Escape closes the menu. The next time, it goes
+// on with the next key:
 //
 //     IVRA_MENU_TEST=60 IVRA_MENU_KEYS="Down Down Right Escape Left Escape" ./play -r lantern
 #pragma once
@@ -28,7 +28,7 @@ private:
     uint32_t every_ = 0;  // frames; 0: never
     std::optional<MenuTab> page_;
     std::optional<int32_t> bar_menu_;
-    std::istringstream keys_;  // that are still to be pressed
+    std::istringstream keys_;  // names of the keys still to be pressed
 };
 
 }  // namespace ivra

@@ -7,15 +7,15 @@ namespace ivra {
 
 class Pacing {
 public:
-    // Whether a frame that is ready now was due more than its own time ago.
+    // True if the next frame is already due when this one is ready.
     bool is_late(int64_t now, int64_t period) const { return now - due_ > period; }
 
-    // Called after each frame with the time that it stood for. How long to wait for the next one. What a
-    // stall of more than two frames took is not made up for.
+    // How long to wait before the next frame. Called after each frame, with that frame's period. Time lost in
+    // a stall of more than two frames is not made up for.
     int64_t wait_for_next(int64_t now, int64_t period);
 
 private:
-    int64_t due_ = 0;  // the frame under way
+    int64_t due_ = 0;  // when the current frame was due to start
 };
 
 }  // namespace ivra

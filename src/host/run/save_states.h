@@ -1,4 +1,4 @@
-// Save states of a running game, with the pictures that the screen holds of it.
+// Save states of a running game, including the pictures that the display has kept for it.
 #pragma once
 
 #include <future>
@@ -10,27 +10,27 @@
 
 namespace ivra {
 
-// Writes states while the game goes on, and tells in the log when they are there. Both ways use memory that
-// is kept, since new memory costs more time than the copy.
+// Writes states in the background, and logs when each is done. Saving and loading reuse one buffer, since
+// allocating a new one takes longer than the copy.
 class SaveStates {
 public:
     SaveStates(Board& board, Display& display) : board_(board), display_(display) {}
 
-    // Makes room, so that the first state holds up the game no more than others.
+    // Allocates the buffer, so that the first state holds up the game no longer than later ones.
     void prepare();
 
-    // An older state of that name stays until the new one is whole, or when it cannot be written.
-    // Tells, once that is done, whether it was.
+    // The future says whether the state was written, once that is done. An older state at `path` stays until
+    // the new one is complete, or if that fails.
     std::future<bool> save(const std::string& path);
-    void finish() { writer_.wait_idle(); }  // what is being written
+    void finish() { writer_.wait_idle(); }  // waits until the state is written
 
-    // False, after error lines that say why, when it could not be done. The game then goes on as before.
+    // False on failure, after error lines that say why. The game then goes on as before.
     bool load(const std::string& path);
 
 private:
     Board& board_;
     Display& display_;
-    std::vector<uint8_t> memory_;  // the worker's while it is busy
+    std::vector<uint8_t> memory_;  // only for the worker while it is busy
     Worker writer_;
 };
 

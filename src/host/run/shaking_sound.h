@@ -10,13 +10,13 @@
 
 namespace ivra {
 
-// Where the cabinet's second sound board drives the seat, that is its sound. Where nothing is wired to it,
-// the seat takes the low notes of the main one.
+// The sound of the second sound board, which drives the seat. If nothing is wired to that board, the low
+// notes of the main sound drive it instead.
 class ShakingSound {
 public:
     ShakingSound(const Game& game, uint32_t rate);  // pairs a second
 
-    // Of the frame just run, interleaved stereo. It stands until the next call.
+    // The sound for the frame just run, interleaved stereo. Valid until the next call.
     const std::vector<int16_t>& of(const Board& board);
 
 private:

@@ -1,4 +1,4 @@
-// What the players point at, as the screen shows it now.
+// Where the screen shows the game's picture now, for players who point at it.
 #pragma once
 
 #include "host/input/pointing/picture_geometry.h"

@@ -26,7 +26,7 @@ protected:
     void SetUp() override {
         WindowTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
-        other_alphabets();  // tells its line now, not when the mouse first brings the bar
+        other_alphabets();  // logs its line now, not when the mouse first shows the bar
         options_.unthrottled = true;
         choices_.change({{"paths", "states", folder_ / "states"}});
         open();
@@ -57,7 +57,7 @@ protected:
         switches_.screenshot_every = 1;
         open();
     }
-    // How many columns of the test card a message covers. Nothing while the picture is being written.
+    // How many columns of the test card a message covers. Empty while the picture is being written.
     std::optional<int> message_width(const std::string& picture) const {
         constexpr size_t row = size_t{3} * 640, rows = 480, through_message = 446;
         const std::string bytes = folder_.read(picture);
@@ -130,7 +130,7 @@ TEST_F(GameRunTest, KeysPlayTheGameForAtLeastAFrame) {
     EXPECT_EQ(switches, (std::vector<uint16_t>{0, 0, 0x8000, 0}));
 }
 
-// As the menu changes them over the game.
+// The player can change them in the menu during the game.
 TEST_F(GameRunTest, OtherKeysPlayAsSoonAsTheyAreChosen) {
     std::vector<uint16_t> switches;
     board_.in_frame = [&](uint32_t frame) {
@@ -152,7 +152,7 @@ TEST_F(GameRunTest, EndsAtTheFrameLimitBeforeAnotherFrame) {
     EXPECT_EQ(picture_.taken, 2U);
 }
 
-// Calls the function, on a thread of SDL's, until it has given true.
+// Calls the function on one of SDL's threads until it returns true.
 class Until {
 public:
     explicit Until(std::function<bool()> function) : function_(std::move(function)) {
@@ -189,7 +189,7 @@ TEST_F(GameRunTest, PausedGameStandsStillAndIsDrawnAgainWhenItsWindowChanges) {
 
 TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
     board_.in_frame = [&](uint32_t frame) {
-        if (frame == 1) press(SDLK_F4);  // there is none yet
+        if (frame == 1) press(SDLK_F4);  // no state yet
         if (frame == 2) press(SDLK_F2);
         if (frame == 5 && picture_.restored == 0) press(SDLK_F4);
         if (frame == 6) press(SDLK_Q, SDL_KMOD_RCTRL);
@@ -202,7 +202,8 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
     EXPECT_EQ(testing::internal::GetCapturedStdout(),
               "saved state '" + path + "'\nloaded state '" + path + "'\n");
     EXPECT_EQ(picture_.restored, 2U);
-    EXPECT_EQ(picture_.taken, 5U + 1U + 4U);  // one is the state's own: a paused game shows it, too
+    EXPECT_EQ(picture_.taken,
+              5U + 1U + 4U);  // 1: a state is drawn when it is loaded, so that a paused game shows it, too
 }
 
 TEST_F(GameRunTest, PictureTellsWhatBecameOfAState) {
@@ -211,7 +212,7 @@ TEST_F(GameRunTest, PictureTellsWhatBecameOfAState) {
     const struct {
         SDL_Keycode key;
         std::function<void()> before;
-    } cases[] = {{SDLK_F4, [] {}},  // there is none yet
+    } cases[] = {{SDLK_F4, [] {}},  // no state yet
                  {SDLK_F2, [] {}},
                  {SDLK_F4, [&] { folder_.write("states/small.ivrastate", "no state at all"); }},
                  {SDLK_F2, [&] {
@@ -257,7 +258,8 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
-// Also when the key is pressed again before the next frame, and in full screen, where the bar brings it.
+// Also if the key is pressed again before the next frame, and in full screen, where the cursor only shows
+// with the bar.
 TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     for (const char* where : {"window", "full screen"}) {
         std::vector<bool> visible;
@@ -275,14 +277,15 @@ TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     }
 }
 
-// Whoever binds the mouse there learns where cursor and bar have gone.
+// A player who binds the mouse in the menu learns why the cursor is gone, and how to open the menu again.
 TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
-    constexpr const char *gun = "controls.hunt", *defaults = "Down Up Up Up Return";  // which bind the mouse
+    constexpr const char *gun = "controls.hunt",
+                         *defaults = "Down Up Up Up Return";  // restores the defaults, which bind the mouse
     start(R"({"name": "hunt", "title": "Hunt", "mach": "hikaru", "sections": [{}], "controls": [
         {"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"}]})",
           "hunt");
     const EnvironmentVariable page("IVRA_MENU_PAGE", "0"), often("IVRA_MENU_TEST", "2");
-    options_.stop_frame = 5;  // it is opened twice
+    options_.stop_frame = 5;  // the menu opens twice
     const struct {
         const char* what;
         SettingChange before;
@@ -310,16 +313,16 @@ TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
     }
 }
 
-// The game has done nothing with the card that a loaded state brings back.
+// Loading a state also brings back its card, but then the game has done nothing with it.
 TEST_F(GameRunTest, TellsOfCardsOnlyWhatTheGameDoes) {
     CardTerminal game;
     game.reader.set_card_folder(game.folder.path());
     board_.cards = &game.reader;
-    int frame = 0;  // the board's number goes back with the state
+    int frame = 0;  // the board's own count goes back when the state is loaded
     board_.in_frame = [&](uint32_t) {
         ++frame;
         if (frame == 2) game.ask(0xB0);                       // a new card
-        if (frame == 3) game.ask(0xD0, "1"), game.ask(0x80);  // ejected from the open slot
+        if (frame == 3) game.ask(0xD0, "1"), game.ask(0x80);  // opens the slot and ejects the card
         if (frame == 4) press(SDLK_F2);
         if (frame == 5) press(SDLK_F6);
         if (frame == 6) press(SDLK_F4);

@@ -1,4 +1,4 @@
-// What the run loop itself takes of the main thread in each frame of a board that does nothing.
+// Measures how long the run loop itself keeps the main thread busy in each frame. The board does nothing.
 #include <SDL3/SDL_init.h>
 
 #include <cstdio>

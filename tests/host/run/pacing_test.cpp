@@ -7,7 +7,7 @@ namespace {
 
 constexpr int64_t period = 16'666'666, start = 5'000'000'000, second = 1'000'000'000;
 
-// Emulates so many frames, each of which takes so long. When the last one ends.
+// Runs frames that each take `work` ns. Returns the time when the next one starts.
 int64_t run_frames(Pacing& pacing, int64_t now, int frames, int64_t work) {
     for (int i = 0; i < frames; ++i) {
         now += work;

@@ -10,7 +10,7 @@
 namespace ivra {
 namespace {
 
-// A cabinet whose seat was made for a second sound board that drives nothing in it.
+// A cabinet whose second sound board, meant to shake the seat, is wired to nothing.
 Game game_with_unwired_board() {
     Game game;
     game.optional_vibration = true;
@@ -22,7 +22,7 @@ Game game_with_unwired_board() {
     return game;
 }
 
-// The loudest sample after a second of a tone on both channels.
+// The loudest sample in the second half of a tone of one second on both channels.
 int peak_of_tone(ShakingSound& shaking, double frequency, uint32_t rate) {
     TestBoard board;
     int peak = 0;

@@ -14,12 +14,12 @@ namespace {
 
 class ShownPictureTest : public WindowTest {
 protected:
-    // A frame of a game in a window of its own, as it is seen there.
+    // Shows a game's frame. Returns what the window then looks like.
     Screenshot show(uint32_t wide_columns) {
         display_->attach({"Test Card", std::make_unique<TestPicture>(calls_), wide_columns});
         if (has_bezel_) display_->set_bezel(Bezel::Image, folder_ / "bezel.png");
         display_->show(std::make_shared<TestScene>(uint8_t{0}), 1, false);
-        display_->pictures();  // the drawing thread has done its work after that
+        display_->pictures();  // waits for the drawing thread
         return Screenshot(folder_ / "window-game-000001.ppm");
     }
     void open(Aspect aspect) {
