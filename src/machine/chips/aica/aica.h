@@ -2,7 +2,7 @@
 // that tells it what to play.
 //
 // A board lends it the wave RAM, passes on what its processors read and write, and calls sample() 44,100
-// times a second. After a write or a sample it looks at the three lines that leave the chip.
+// times a second. After a write or a sample it checks the chip's three output lines.
 #pragma once
 
 #include <array>
@@ -29,11 +29,11 @@ public:
     void reset();  // the clock goes on
     Stereo sample(Stereo external = {});
 
-    void set_fast(bool fast) { channels_.at_once = dsp_.translated = fast; }  // or the plain ways
+    void set_fast(bool fast) { channels_.at_once = dsp_.translated = fast; }  // false: plain, slower code
 
     // --- registers.cpp. 1, 2 or 4 bytes, of which a register holds the lower two.
     uint32_t read(uint32_t offset, uint32_t bytes);
-    uint32_t peek(uint32_t offset, uint32_t bytes) const;  // no device notices
+    uint32_t peek(uint32_t offset, uint32_t bytes) const;  // without side effects
     void write(uint32_t offset, uint32_t bytes, uint32_t value);
 
     // --- Lines

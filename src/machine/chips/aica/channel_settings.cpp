@@ -13,7 +13,7 @@ constexpr std::array<uint32_t, 32> lfo_speeds = {
     107546, 135300,  155344,  182361,  220752,  279620,  322638,  381300,  466033,  599186,  699050,
     838860, 1048576, 1398101, 1677721, 2097152, 2796202, 4194304, 5592405, 8388608, 16777216};
 
-// The cutoff from which on a filter without resonance lets everything pass.
+// From this cutoff on, a filter without resonance lets everything pass.
 constexpr uint16_t open_filter = 0x1FF8;
 constexpr uint8_t no_resonance = 4;
 

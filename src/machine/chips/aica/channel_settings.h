@@ -1,4 +1,4 @@
-// What a channel's registers say, in the form in which its playing needs it.
+// A channel's registers, decoded for playing.
 #pragma once
 
 #include <array>
@@ -42,11 +42,11 @@ struct AicaChannelSettings {
     bool attack_ends_at_loop;
     std::array<uint16_t, 5> cutoffs;  // where the filter starts, and where it goes in each stage
 
-    // --- The way out
+    // --- Output
     bool filtered;
     uint8_t resonance;
     bool full_level;       // whatever envelope and attenuation say
-    uint32_t attenuation;  // 64 halve the level
+    uint32_t attenuation;  // 64 steps halve the level
     aica::StereoGain output;
     int32_t effect;
     uint8_t effect_input;

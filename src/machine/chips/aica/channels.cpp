@@ -34,7 +34,7 @@ void AicaChannels::read_registers() {
     });
 }
 
-// What a channel does in every sample, as its registers and envelopes are now.
+// Gives the SoundPath what it needs of a channel's registers and envelopes.
 void AicaChannels::set_up(uint32_t n) {
     const AicaChannelSettings& settings = settings_[n];
     const bool sounds = in(sounding_, n);
@@ -117,7 +117,7 @@ void AicaChannels::play_in_turn(StereoSum& output, AicaDsp::Sends& sends) {
     });
 }
 
-// The same, step by step for all channels.
+// Does the same, but each step for all channels at once.
 void AicaChannels::play_at_once(StereoSum& output, AicaDsp::Sends& sends) {
     if (sounding_ == 0) return;
     for_each(sounding_ & trembling_, [&](uint32_t n) { path_.volume[n] = volume(n); });

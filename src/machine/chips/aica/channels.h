@@ -24,7 +24,7 @@ void for_each(uint64_t set, Function function) {
     for (; set != 0; set &= set - 1) function(static_cast<uint32_t>(std::countr_zero(set)));
 }
 
-// ADPCM: four bits make a sample out of the one before.
+// ADPCM: four bits say how a sample differs from the one before.
 struct Adpcm {
     static constexpr int32_t least_step = 0x7F, most_step = 0x6000;
 
@@ -34,17 +34,17 @@ struct Adpcm {
 
 }  // namespace aica
 
-// What a channel does now and then. The rest stands in the SoundPath.
+// What a channel doesn't need for every output sample. The rest is in SoundPath.
 struct AicaChannel {
     static constexpr uint32_t first_attenuation = 640, last_heard = 959, silent = 0x1FFF;
 
     // --- Samples
-    uint32_t position = 0;        // the current one's number
-    uint32_t straight_until = 0;  // from there on loops and ends are looked for
+    uint32_t position = 0;        // index of the current sample
+    uint32_t straight_until = 0;  // from here on, check for the loop's or sound's end
     int32_t adpcm_step = aica::Adpcm::least_step;
-    aica::Adpcm ahead;  // the next sample, and what it is made of
+    aica::Adpcm ahead;  // the next sample, decoded from ahead_nibble
     uint32_t ahead_nibble = 0;
-    aica::Adpcm before_loop;  // what the loop's first sample is made of
+    aica::Adpcm before_loop;  // the decoder's state before the loop's first sample
     bool knows_loop = false;
     bool loop_end_reached = false;
 
@@ -78,7 +78,8 @@ public:
 
     // Adds up one sample of all channels.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
-    // False: always a channel after the other, as a few and those that share the noise are played.
+    // Whether to play many channels together, which is faster. A few channels, or several that share the
+    // noise, are always played one by one.
     bool at_once = true;
 
     uint16_t position(uint32_t number) const { return static_cast<uint16_t>(channels_[number].position); }
@@ -129,9 +130,9 @@ private:
     uint32_t sample_number_ = 0;  // paces the envelopes
     uint32_t noise_ = 0;
 
-    // --- From the registers, a bit a channel
+    // --- From the registers. A set has a bit per channel.
     std::array<AicaChannelSettings, aica::channels> settings_;
-    uint64_t changed_ = ~uint64_t{0};  // written since they were read last
+    uint64_t changed_ = ~uint64_t{0};  // registers written since they were last read
     uint64_t sounding_ = 0;
     uint64_t noisy_ = 0;
     uint64_t trembling_ = 0;  // whose level the slow oscillator moves

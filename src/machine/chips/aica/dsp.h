@@ -21,7 +21,7 @@ public:
     AicaDsp(const AicaRegisters& regs, const WaveMemory& memory) : regs_(regs), memory_(memory) {}
 
     void reset();
-    void program_changed() { decoded_ = false; }          // or the place of the ring
+    void program_changed() { decoded_ = false; }          // or the ring, or the size of the RAM
     void run(const Sends& sends, aica::Stereo external);  // one sample
     int16_t output(uint32_t number) const { return state_.efreg[number]; }
     bool translated = true;  // false: its steps are always interpreted
@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    // Samples for which a program has to stay as it is before it is worth a translation.
+    // A program is translated once it has stayed the same for this many samples.
     static constexpr uint32_t settled = 32;
 
     void run_program();

@@ -1,4 +1,4 @@
-// What the AICA's effect processor works on and carries out. Names are those of the chip's documentation.
+// The state and the program steps of the AICA's effect processor, named as in the chip's documentation.
 #pragma once
 
 #include <array>
@@ -33,14 +33,14 @@ struct AicaDspState {
 
 struct AicaDspStep {
     bool iwt, twt, xsel, zero, bsel, negb, yrl, frcl, mrd, mwt, table, adreb, nxadr, nofl, adrl, ewt;
-    uint8_t number;  // in the program; it chooses the coefficient, too
+    uint8_t number;  // the step's index, also that of its coefficient
     uint8_t ira, iwa, tra, twa, shift, ysel, masa, ewa;
 
     AicaDspStep() = default;
     AicaDspStep(uint32_t step_number, const std::array<uint16_t, 4>& words);
 };
 
-// Without steps that change nothing.
+// The decoded program, without steps that change nothing.
 class AicaDspProgram {
 public:
     void decode(const AicaRegisters& regs);
@@ -53,7 +53,7 @@ private:
 
 namespace aica {
 
-// In the wave RAM numbers float: a sign, 4 bits of exponent, 11 of mantissa.
+// Floating-point numbers in the wave RAM: a sign, 4 bits of exponent, 11 of mantissa.
 int32_t unpack(uint32_t packed);
 uint32_t pack(int32_t number);
 

@@ -7,8 +7,8 @@ namespace ivra {
 using namespace aica;
 using namespace jit;
 
-// RBX is the state, RBP the registers. A step has its input in ECX, its number from TEMP in EDX, and what it
-// makes of the ACC before it in ESI.
+// RBX points to the state, RBP to the registers. Each step has its input in ECX, its number from TEMP in EDX,
+// and the previous step's ACC, shifted, in ESI.
 class AicaDspTranslator::Writer : public X64Emitter {
 public:
     Writer(CodeBuffer& buffer, const AicaRegisters& regs, const WaveMemory& memory)
@@ -87,7 +87,7 @@ private:
         return dword[rbx + rax * 4 + offsetof(AicaDspState, temp)];
     }
 
-    // Into RAX.
+    // Loads the step's factor into RAX.
     void write_factor(const AicaDspStep& step) {
         switch (step.ysel) {
             case 0: return movsx(rax, field(offsetof(AicaDspState, frc)));
@@ -100,7 +100,7 @@ private:
         }
     }
 
-    // ACC as it is or doubled, limited to 24 bits or cut to them.
+    // Sets `shifted` to ACC, plain or doubled, and clamped or cut to 24 bits.
     void write_shifted(uint32_t shift) {
         if (shift >= 2) {
             mov(shifted, acc);
@@ -116,7 +116,7 @@ private:
         cmovcc(Cond::Less, rsi, least);
     }
 
-    // ACC, from the product in EAX.
+    // Computes ACC from the product in EAX.
     void write_sum(const AicaDspStep& step) {
         if (!step.zero) {
             const Gp32 other = step.bsel ? acc : temp;
@@ -130,7 +130,7 @@ private:
 
     // --- The wave RAM
 
-    void write_address(const AicaDspStep& step) {  // into EAX
+    void write_address(const AicaDspStep& step) {  // the host's, into RAX
         movzx(eax, reg(memory_offsets + step.masa * 4u));
         if (step.adreb) add(eax, field(offsetof(AicaDspState, adrs)));
         if (step.nxadr) add(eax, 1);

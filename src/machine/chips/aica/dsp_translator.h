@@ -15,11 +15,11 @@ class AicaDspTranslator {
 public:
     AicaDspTranslator(const AicaRegisters& regs, const WaveMemory& memory) : regs_(regs), memory_(memory) {}
 
-    // For the ring and the RAM mask as they are now. The coefficients are read while the program runs.
+    // The code is valid only for the current ring and RAM size. It reads the coefficients while it runs.
     void translate(std::span<const AicaDspStep> steps);
 
     void forget() { code_ = nullptr; }
-    bool ready() const { return code_ != nullptr; }  // not if the host gives no memory for code
+    bool ready() const { return code_ != nullptr; }  // never, if the host gives no memory for code
     void run(AicaDspState& state) const { code_(&state); }
 
 private:

@@ -8,12 +8,12 @@ namespace ivra::aica {
 
 enum class Stage : uint8_t { Attack, Decay1, Decay2, Release };
 
-// Up to rate 47 an envelope moves by 1, after ever fewer samples; from then on every second sample, ever
-// further.
+// Up to rate 47, an envelope moves by 1, more often the higher the rate. From 48 on, it moves every second
+// sample, and further the higher the rate.
 class EnvelopeRate {
 public:
     EnvelopeRate() = default;
-    // `rate` is a register's, 0 to 31; 0 stands still.
+    // `rate`: a register's value, 0 to 31. With 0 the envelope never moves.
     EnvelopeRate(uint32_t rate, uint32_t faster) : rate_(rate == 0 ? 0 : std::min(rate * 2 + faster, 60u)) {
         if (rate_ != 0) wait_ = rate_ > 47 ? 1 : (1u << shift()) - 1;
     }
@@ -23,12 +23,12 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // Of eight chances some are taken: five to eight, by the rate.
+        // The envelope takes five to eight of every eight chances to move, depending on the rate.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }
 
-    // How far, as a power of two: 0 to 3.
+    // How far the envelope moves, as an exponent of 2: 0 to 3.
     uint32_t speed(uint32_t sample_number) const {
         if (rate_ <= 47) return 0;
         const uint32_t step = rate_ - 48;
@@ -39,7 +39,7 @@ private:
     uint32_t shift() const { return 12 - (rate_ - 1) / 4; }
 
     uint32_t rate_ = 0;
-    uint32_t wait_ = ~0u;  // the envelope may move where these bits of the sample's number are 0
+    uint32_t wait_ = ~0u;  // the envelope may move when these bits of the sample's number are 0
 };
 
 }  // namespace ivra::aica

@@ -47,7 +47,7 @@ void AicaChannels::move_filter(uint32_t n) {
     path_.tune_filter(n, channel.cutoff, settings.resonance);
 }
 
-// --- The slow oscillator. Its noise goes on with every call.
+// --- The slow oscillator. If its wave is noise, every call draws a new number.
 
 int32_t AicaChannels::volume(uint32_t n) {
     if (settings_[n].full_level) return SoundPath::full_volume;

@@ -1,4 +1,4 @@
-// Volumes and panning, as channels, effects and external inputs share them.
+// Volume and panning, shared by channels, effects and external inputs.
 #pragma once
 
 #include <cstdint>
@@ -9,13 +9,13 @@ struct Stereo {
     int16_t left = 0, right = 0;
 };
 
-// The product's bits from `shift` on, rounded down.
+// The product, shifted right by `shift` and rounded down.
 constexpr int32_t scaled(int32_t value, int32_t factor, unsigned shift) {
     return static_cast<int32_t>(static_cast<uint64_t>(int64_t{value} * factor) >> shift);
 }
 
-// Gains count 32768 as all. Of a send with a level of 0 (off) to 15 (all), further lowered by as many steps;
-// two steps halve it.
+// A gain of 32768 is full volume. A send has a level of 0 (off) to 15 (full), which can be lowered by more
+// steps; two steps halve the gain.
 constexpr unsigned gain_bits = 15;
 constexpr int32_t send_gain(uint32_t level, uint32_t lowered = 0) {
     const uint32_t steps = 15 - level + lowered, halvings = steps / 2;

@@ -12,7 +12,7 @@ namespace aica {
 inline constexpr uint32_t channels = 64;
 
 // --- Offsets
-inline constexpr uint32_t channel_size = 0x80, channel_registers_end = 0x2000;  // 64 times the same
+inline constexpr uint32_t channel_size = 0x80, channel_registers_end = 0x2000;  // the same for each
 inline constexpr uint32_t output_levels = 0x2000, output_levels_end = 0x2048;   // 16 effects, 2 inputs
 inline constexpr uint32_t master = 0x2800;
 inline constexpr uint32_t ring_buffer = 0x2804;
@@ -27,7 +27,7 @@ inline constexpr uint32_t arm_reset = 0x2C00;
 inline constexpr uint32_t interrupt_level = 0x2D00, interrupt_clear = 0x2D04;
 inline constexpr uint32_t coefficients = 0x3000, memory_offsets = 0x3200;
 inline constexpr uint32_t program = 0x3400, program_end = 0x3C00;
-inline constexpr uint32_t registers_end = 0x4000;  // of those that lie in the image
+inline constexpr uint32_t registers_end = 0x4000;  // of those in AicaRegisters
 inline constexpr uint32_t working_registers = 0x4000, working_registers_end = 0x45C8;
 
 // --- Interrupts
@@ -36,7 +36,7 @@ inline constexpr uint16_t sample_interrupt = 0x400, all_interrupts = 0x7FF;
 
 }  // namespace aica
 
-// What was written. Everything that follows from it is taken from here.
+// The registers' values. Everything that depends on them is derived from here.
 class AicaRegisters {
 public:
     uint16_t& operator[](uint32_t offset) { return values_[offset / 4]; }
@@ -46,7 +46,7 @@ public:
     // Programs choose between 2 and 8 MiB of wave RAM.
     uint32_t ram_mask() const { return bit((*this)[aica::master], 9) ? 0x7FFFFF : 0x1FFFFF; }
 
-    // Where the effects have their samples, in bytes, and what is left of a sample's number there.
+    // The effects' ring of samples in the wave RAM: its address, and the mask for a sample's index.
     uint32_t ring_start() const { return uint32_t{bits((*this)[aica::ring_buffer], 0, 12)} << 11; }
     uint32_t ring_mask() const { return (0x2000u << bits((*this)[aica::ring_buffer], 13, 2)) - 1; }
 

@@ -10,7 +10,7 @@ using namespace aica;
 
 namespace {
 
-// No branches: they would be guessed wrong half the time.
+// No branches: the processor would mispredict half of them.
 inline Adpcm decode(Adpcm before, uint32_t nibble) {
     static constexpr std::array<int32_t, 8> growth = {230, 230, 230, 230, 307, 409, 512, 614};
     const uint32_t size = nibble & 7;
@@ -55,7 +55,8 @@ void AicaChannels::next_samples(uint32_t n) {
     }
 }
 
-// At the ends of the sound and of its loop, and whenever registers were written.
+// Loops or stops the sound at its end, then loads samples. Also called after a write to the registers, or to
+// ADPCM data that was read ahead.
 void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
@@ -75,7 +76,7 @@ void AicaChannels::follow_loop(uint32_t n) {
     load_samples(n);
 }
 
-// The current and the next one, wherever they are.
+// Loads the current and the next sample, even across the loop's end.
 void AicaChannels::load_samples(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
@@ -107,7 +108,7 @@ void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     }
 }
 
-// A loop starts as it did the first time; a stream goes on from its end.
+// At the loop's start, a stream keeps the decoder's state. Other sounds restore that of the first time.
 void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

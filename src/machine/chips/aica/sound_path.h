@@ -1,5 +1,5 @@
-// What every channel computes for every sample, from the two samples between which it stands to what it adds
-// to the output. A number of all channels lies in a row, so that a loop over them works on several at once.
+// What every channel computes for every sample, from the two samples around its position to what it adds to
+// the output. Each value has a row for all channels, so that the compiler can vectorise loops over them.
 #pragma once
 
 #include <emmintrin.h>
@@ -19,16 +19,16 @@ using Row = std::array<T, channels>;
 struct SoundPath {
     static constexpr unsigned volume_bits = 21;
     static constexpr int32_t full_volume = 1 << volume_bits;
-    static constexpr uint32_t one_sample = 0x40000;  // of the phase
+    static constexpr uint32_t one_sample = 0x40000;  // in units of the phase
 
     // --- Where a channel is
     Row<uint32_t> phase;  // between the current sample and the next
     Row<int32_t> current, next;
     Row<uint32_t> lfo_phase;
-    Row<int32_t> y1, y2, rest;  // what the filter gave last, and what rounding left over
+    Row<int32_t> y1, y2, rest;  // the filter's last two outputs, and what rounding left over
 
-    // --- What registers and envelopes make of it
-    Row<uint32_t> pitch, lfo_speed, lfo_runs;  // the last one: all ones or 0
+    // --- Set by registers and envelopes
+    Row<uint32_t> pitch, lfo_speed, lfo_runs;  // lfo_runs: all ones or 0
     Row<int32_t> filtered, b, a1, a2, keeps_rest;
     Row<int32_t> volume, left, right, effect;
 
@@ -52,7 +52,8 @@ struct SoundPath {
         lfo_phase[n] = (lfo_phase[n] + lfo_speed[n]) & lfo_runs[n];
     }
 
-    // Takes the phase of every channel that has reached its next sample back by one. Gives their set.
+    // Takes one sample off the phase of every channel that has reached its next one. Returns the set of these
+    // channels.
     uint64_t reach_samples() {
         uint64_t set = 0;
         for (uint32_t n = 0; n < channels; n += 4) {
@@ -78,7 +79,7 @@ struct SoundPath {
     }
 };
 
-// No branches: a channel without a filter computes it all the same, and keeps what it had.
+// No branches: every channel computes the filter, even if its result isn't used.
 inline int32_t SoundPath::filter(uint32_t n, int32_t sample) {
     const int64_t sum =
         int64_t{a1[n]} * y1[n] - int64_t{b[n]} * sample - int64_t{a2[n]} * y2[n] - (rest[n] & keeps_rest[n]);

@@ -68,7 +68,7 @@ TEST(AicaChannels, PitchLoopsAndEnds) {
         aica.set(0x18, c.pitch);
         aica.play(SoundingAica::pcm16, 4, c.loop_start);
         EXPECT_EQ(aica.next_left(static_cast<uint32_t>(c.samples.size())), c.samples) << c.pitch;
-        aica.chip.read(aica::monitor, 1);  // does not reach the flag
+        aica.chip.read(aica::monitor, 1);  // the lower byte: leaves the flag set
         EXPECT_EQ(aica.get(aica::monitor) >> 15, c.end_reached);
         EXPECT_EQ(aica.get(aica::monitor) >> 15, 0u);
     }
@@ -87,7 +87,8 @@ TEST(AicaChannels, KeysAndEnvelopes) {
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 640u);
     EXPECT_EQ(aica.next_left(1).front(), 100);
 
-    // At rate 60, 640 becomes 0 by halves, every second sample; then it falls by 8.
+    // At rate 60, every second sample, the attack halves the attenuation from 640 down to 0, and the release
+    // adds 8.
     aica.next_left(40);
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 0x2000u) << "first decay, full volume";
     aica.set(0x00, 0x8200);

@@ -7,7 +7,7 @@
 namespace ivra {
 namespace {
 
-// Words of a step, to be added up.
+// Parts of a step's four words, to be added up.
 constexpr uint64_t word1 = uint64_t{1} << 16, word2 = uint64_t{1} << 32, word3 = uint64_t{1} << 48;
 constexpr uint64_t input(uint64_t number) {
     return (0x8000 | number << 7) * word1;
@@ -19,7 +19,7 @@ constexpr uint64_t read = 0x2000 * word2, written = 0x4000 * word2, whole = 0x80
 constexpr uint64_t to_mems = 0x40 * word1;
 constexpr uint64_t channels_send = 32, from_memory = 0;
 
-// Channel 0 goes to the effects alone, and their first output to the left side.
+// Channel 0 goes only to the effects, and their first output only to the left side.
 struct Effects : SoundingAica {
     Effects(std::initializer_list<uint64_t> program) {
         set(0x20, 0x00F0);
@@ -47,7 +47,7 @@ TEST(AicaEffects, ProgramHalvesWhatTheChannelsSend) {
 
 TEST(AicaEffects, EchoComesBackFromTheWaveRam) {
     Effects aica({input(channels_send) + by_coefficient + nothing_added,  // 0
-                  written + whole,                                        // 1: at the ring's first place
+                  written + whole,                                        // 1: at the first offset
                   0,                                                      // 2
                   read + whole + 0x200 * word3,                           // 3: from the second offset
                   0,                                                      // 4
@@ -61,7 +61,7 @@ TEST(AicaEffects, EchoComesBackFromTheWaveRam) {
     EXPECT_EQ(aica.next_left(6), (std::vector{0, 0, 0, 1000, 0, 0}));
 }
 
-// 100 times the loudest sample, doubled: in 32 bits it would turn negative.
+// 127 times the loudest sample, doubled: if it were cut to 24 bits, it would turn negative.
 TEST(AicaEffects, FullAccumulatorStaysPositive) {
     for (const bool fast : {true, false}) {
         Effects aica({});

@@ -1,5 +1,5 @@
-// Prints how many times faster than a sound board's the AICA runs on one core of this computer, with all it
-// can do at once: 64 ADPCM channels that loop, each with its filter and envelopes, and 128 steps of effects.
+// Prints how many times faster than real time the AICA runs on one core of this computer: silent; with 64
+// looping ADPCM channels, their filters and envelopes; with 128 steps of effects; and with both.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -26,7 +26,7 @@ void start_channels(Aica& aica, Random& random) {
         set(0x0C, 1500);
         set(0x10, 31);  // attack at once, then stay
         set(0x18,
-            (channel % 3 == 0 ? 0xF : 0) << 11 | random.below(0x400));  // some half an octave up or down
+            (channel % 3 == 0 ? 0xF : 0) << 11 | random.below(0x400));  // up to an octave up or down
         set(0x20, 0xF0 | channel % 16);
         set(0x24, 0x0F00 | random.below(32));
         set(0x28, random.below(32));
@@ -38,7 +38,7 @@ void start_channels(Aica& aica, Random& random) {
     aica.write(0, 2, 0xC000 | 1 << 9 | 2 << 7);
 }
 
-// Steps as an echo has them: inputs and memory by turns, every second one writes a result.
+// Steps like those of an echo: odd ones access the wave RAM, even ones store a result.
 void write_program(Aica& aica, Random& random) {
     for (uint32_t i = 0; i < 128; ++i) {
         const uint32_t words[] = {

@@ -1,5 +1,5 @@
-// The AICA's sound written down once more, rule by rule and without regard to speed: the witness that the
-// real one is compared with. It has no timers, interrupts and DMA.
+// A second, simple and slow AICA, which the tests compare the real one's sound with. It has no timers,
+// interrupts or DMA.
 #pragma once
 
 #include <algorithm>
@@ -217,7 +217,7 @@ private:
         const uint32_t chance = ((result - 1) & 3) * 8 + (count_ >> shift & 7);
         return count_ % (1u << shift) == 0 && bit(0xFFFDDDD5, chance) ? result : 0;
     }
-    // Of every four samples, the first and the third; from rate 48 on.
+    // The table has rates from 48 on, with the steps at the first and the third of every four samples.
     uint32_t step_of(uint32_t rate) const {
         constexpr std::array<std::array<uint8_t, 2>, 13> steps = {{{1, 1},
                                                                    {2, 1},

@@ -1,4 +1,4 @@
-// Random sounds and effects on the real AICA, its plain twin ways and the witness.
+// Random sounds and effects, played by Aica's fast code, its plain code and PlainAica.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -33,7 +33,7 @@ public:
         set(0, plain_.reg(0) | 0x8000u);
     }
 
-    // Plays on while registers change. False: they differ.
+    // Plays on while registers change. False if the two differ, or were too quiet to tell.
     bool plays_equally(uint32_t samples) {
         for (uint32_t i = 0; i < samples; ++i) {
             const auto left = static_cast<int16_t>(below(0x10000)),
@@ -50,7 +50,7 @@ public:
         return loudest_ > 1000 && plain_.ram == ram_;
     }
 
-    // Other sounds are played in between.
+    // Saves the state, plays something else, and loads the state again.
     bool saved_and_loaded() {
         const std::vector<uint8_t> state = state_of(aica_);
         for (uint32_t offset = 0; offset < 0x4000; offset += 4)
@@ -65,7 +65,7 @@ private:
     std::vector<uint8_t> random_ram() {
         std::vector<uint8_t> ram(Aica::ram_bytes);
         for (uint8_t& byte : ram)
-            byte = static_cast<uint8_t>(below(256) & 0x77);  // ADPCM that stays moderate
+            byte = static_cast<uint8_t>(below(256) & 0x77);  // all samples and ADPCM differences are positive
         return ram;
     }
     void set(uint32_t offset, uint32_t value) {
@@ -82,7 +82,7 @@ private:
         put(0x10, (below(0x10000) & 0xFFE0) | (20 + below(12)));
         put(0x14, below(0x8000) & (below(3) == 0 ? 0x7FFF : 0x3FFF));
         put(0x18, (below(5) == 0 ? below(16) : (below(4) + 14) % 16) << 11 | below(0x400));
-        // Waves 0 to 2, but for those that may be noise.
+        // Waves 0 to 2; for noisy channels also 3, noise.
         const bool noisy = n < noisy_channels_;
         const uint32_t wave = noisy ? 4 : 3;
         put(0x1C, (below(0x10000) & 0xFCE7 & (below(2) == 0 ? 0xFF00 : 0xFFFF)) | below(wave) << 8 |

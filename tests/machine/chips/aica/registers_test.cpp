@@ -96,7 +96,7 @@ TEST(AicaRegisters, DmaMovesAndFills) {
     EXPECT_EQ(aica.get(coefficients), 0x1111u);
     EXPECT_EQ(aica.get(coefficients + 4), 0x2222u);
     EXPECT_EQ(aica.get(coefficients + 8), 0u);
-    run(0x1FFFFC, coefficients, 0x8000 | 4);  // around the end of 2 MiB
+    run(0x1FFFFC, coefficients, 0x8000 | 4);  // wraps at 2 MiB
     EXPECT_EQ(load_le<uint16_t>(&aica.ram[0x1FFFFC]), 0x1111u);
     EXPECT_EQ(load_le<uint16_t>(&aica.ram[0]), 0x2222u);
     run(0x1FFFFC, 0x8000 | coefficients, 0x8000 | 4);
