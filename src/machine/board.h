@@ -1,5 +1,5 @@
-// An emulated machine as everybody else sees it. It calls nobody: what it needs comes in with the frame, what
-// it made is taken after the frame.
+// What the rest of Ivra sees of an emulated board. A board never calls back: its inputs come with each frame,
+// and its results are fetched afterwards.
 #pragma once
 
 #include <cstdint>
@@ -26,19 +26,18 @@ struct LinkStatus {
     bool failed = false;
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // or did in the last two seconds
-    bool previous_are_two = false;            // cabinets, which push each other out
-    uint8_t shared_number = 0;                // with the previous cabinet, and both play alone; 0: none
+    bool previous_are_two = false;            // two connect here and keep replacing each other
+    uint8_t shared_number = 0;  // of this and the previous cabinet, so both play alone; 0: they differ
     bool next_connected = false;
 };
 
-// A frame's picture before it is drawn. Each kind of board has its own; nobody changes it once it is handed
-// over.
+// A frame's picture before it is drawn. Each kind of board has its own type. Never changed once handed over.
 struct BoardScene {
     virtual ~BoardScene() = default;
 };
 
-// What the screen holds of a board from frame to frame, where it holds anything. It travels in the board's
-// states, and each kind of board that needs it has its own.
+// Pictures that the screen keeps from frame to frame, which belong in the board's states. Each kind of board
+// that needs them has its own type.
 struct ScreenPictures {
     virtual ~ScreenPictures() = default;
 };
@@ -46,7 +45,7 @@ struct ScreenPictures {
 // A memory that outlives a run: the cabinet's batteries and EEPROMs.
 struct KeptMemory {
     std::string_view name;
-    std::span<const uint8_t> bytes;  // the board's own, until its next frame; empty: not there yet
+    std::span<const uint8_t> bytes;  // valid until the board's next frame; empty: nothing to keep yet
 };
 
 // All calls come from the main thread, between frames.
@@ -69,8 +68,8 @@ public:
     virtual std::span<const uint8_t> outputs() const { return {}; }  // a bit each, the first output in bit 7
     virtual std::span<const uint8_t> output_levels() const { return {}; }  // 0 to 255 each
     virtual std::optional<int> wheel_force() const { return {}; }          // -63 to 63
-    // What the game asks of its drive board, in the same measure. Pads jolt by it, also where that board's
-    // own program turns the wheel.
+    // The force that the game asks of its drive board, -63 to 63. Pads jolt with it, even if that board's own
+    // program turns the wheel.
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }
@@ -80,21 +79,20 @@ public:
     virtual CardReader* card_reader() { return nullptr; }
 
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }
-    // False, with the memory as it was, when it has no memory of that name and size.
+    // False, with nothing changed, if the board has no such memory or cannot use these bytes.
     virtual bool restore_memory(const KeptMemory&) { return false; }
-    // They hold a choice of the game that ends the program, and would end it at each start. Those of the
-    // run's start are to be kept instead.
+    // True if the memories hold a game setting that ends the program, and would do so at each start. The
+    // files must then keep what they held at the start of the run.
     virtual bool should_revert_memories() const { return false; }
 
-    // The machine's state with the pictures that the screen holds of it, if there are any. Both are false,
-    // after one error line that says why, when it cannot be done; a refused state leaves the machine as it
-    // was.
+    // The board's state, with the pictures that the screen keeps, if any. False, after one error line that
+    // says why, if that fails; a refused state leaves the board unchanged.
     virtual bool save_state(StateFile& file, const ScreenPictures* pictures) = 0;
     virtual bool load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) = 0;
-    virtual size_t state_size() const { return 1 << 20; }  // about; memory for it is made ready
+    virtual size_t state_size() const { return 1 << 20; }  // about; that much memory is reserved for a state
 };
 
-// Output n, counted from 1. What a machine does not tell is off, and at full level.
+// Outputs are counted from 1. Those that a board does not report are off, and at full level.
 bool output_on(std::span<const uint8_t> outputs, uint32_t number);
 uint8_t output_level(std::span<const uint8_t> levels, uint32_t number);
 // Eight outputs that make a number, the first in its lowest bit.

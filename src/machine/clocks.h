@@ -1,12 +1,12 @@
-// Time as several clocks of a machine count it.
+// Converts time between a board's clocks.
 #pragma once
 
 #include <cstdint>
 
 namespace ivra {
 
-// How many cycles of a clock of `to` Hz pass in some cycles of one of `from` Hz. What is left over stays in
-// `rest`, and counts the next time.
+// How many cycles of a clock of `to` Hz pass in some cycles of a clock of `from` Hz. `rest` carries the
+// remainder over to the next call.
 template <class Rest>
 uint64_t convert_cycles(uint64_t cycles, uint64_t from, uint64_t to, Rest& rest) {
     const uint64_t scaled = cycles * to + rest;

@@ -1,4 +1,4 @@
-// What a frame of an emulated machine starts with: the cabinet's controls, and how its picture will be shown.
+// What a board needs for a frame: the cabinet's controls, and how its picture will be shown.
 #pragma once
 
 #include <array>
@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// The finished picture at scale 1, whatever a board itself draws.
+// The finished picture's size at scale 1, whatever size the board itself draws.
 inline constexpr uint32_t screen_width = 640, screen_height = 480;
 
 // A cabinet's controls during one frame.
@@ -29,8 +29,8 @@ struct CabinetInputs {
 struct PictureInputs {
     uint32_t scale = 1;               // times the screen's size
     uint32_t widen = 0;               // columns added on each side, at scale 1
-    uint32_t largest_texture = 4096;  // texels a side that the graphics card takes
-    bool both_fields = true;  // of an interlaced picture; or else the older one only where nothing moved
+    uint32_t largest_texture = 4096;  // texels per side, the graphics card's limit
+    bool both_fields = true;  // of an interlaced picture; false: the older one only where nothing moved
 };
 
 struct FrameInputs {

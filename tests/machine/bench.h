@@ -1,4 +1,4 @@
-// Runs a board without a screen and prints how many times as fast as the real one it is, and where the time
+// Runs a board without a screen, and prints its speed as a multiple of the real board's, and where the time
 // of a frame goes.
 #pragma once
 

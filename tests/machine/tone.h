@@ -1,4 +1,4 @@
-// What is heard of a machine's output.
+// Measures the tone in a board's sound.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@ struct Tone {
     double hertz = 0;
 };
 
-// Of the left (0) or the right (1) side of samples in pairs, so many of them a second.
+// The tone on the left (0) or right (1) side of stereo samples, with `rate` pairs a second.
 inline Tone tone_in(const std::vector<int16_t>& pairs, unsigned side, double rate) {
     Tone tone;
     unsigned rises = 0;

@@ -68,7 +68,7 @@ private:
     std::mutex lock_;  // guards the words
     std::condition_variable arrived_;
     LinkWords words_;
-    std::unique_ptr<NetCable> cable_;  // last, to be destroyed first
+    std::unique_ptr<NetCable> cable_;  // must be last, so that it is destroyed first
 };
 
 }  // namespace ivra

@@ -61,7 +61,7 @@ void PreviousCabinet::accept() {
     callers_.push_back({std::move(socket), clock_() + hello_time});
 }
 
-// A caller that stalls here does not hold up the others.
+// A connection that stalls here does not hold up the others.
 void PreviousCabinet::greet() {
     std::erase_if(callers_, [&](Connection& caller) {
         const bool is_there = receive(caller);
@@ -83,7 +83,7 @@ bool PreviousCabinet::is_welcome(const Hello& hello) {
     return false;
 }
 
-// The newest caller replaces the one before, except this cabinet itself, which replaces none.
+// The newest connection replaces the one before, unless it comes from this cabinet itself.
 void PreviousCabinet::link(Connection caller) {
     if (next_.is_other_end_of(caller.socket)) {
         std::printf("network board: the next cabinet is this one: the cable is looped back\n");

@@ -1,5 +1,5 @@
-// The connection from the previous cabinet. That cabinet may restart at any time, so the newest caller that
-// says hello is the one that is heard.
+// The connection from the previous cabinet. That cabinet may restart at any time, so the newest connection
+// that says hello is the one that is heard.
 #pragma once
 
 #include <atomic>

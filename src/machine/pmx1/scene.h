@@ -1,5 +1,5 @@
-// A picture of the PMX1, a graphics chip, before it is drawn: triangles on its screen of 640 by 480 pixels,
-// in batches that share all that is not a corner's own.
+// A picture of the PMX1 graphics chip before it is drawn: triangles on a screen of 640 by 480 pixels, in
+// batches that share all settings except those of a vertex.
 //
 // Depth is 1/W, so what is larger is nearer. Textures stay on the graphics card from scene to scene, each
 // under its key, until a scene deletes it.
@@ -22,14 +22,14 @@ struct Vertex {
     float x = 0, y = 0;   // pixels from the screen's left and from its top
     float inverse_w = 1;  // above 0
     float u = 0, v = 0;   // 1 is the whole texture
-    Colour colour{};      // changes evenly over the screen, and the next one too
-    Colour offset{};      // added behind the texture; its alpha is the vertex's fog
+    Colour colour{};      // changes evenly over the screen, as does `offset`
+    Colour offset{};      // added after texturing; its alpha is the vertex's fog
 };
 static_assert(sizeof(Vertex) == 28);
 
 // --- How a batch is drawn. The numbers are the chip's own codes.
 
-// What passes is drawn: its 1/W is ... the one drawn before.
+// A pixel is drawn if its 1/W is ... that of the pixel drawn before.
 enum class DepthCompare : uint8_t {
     Never,
     Less,
@@ -41,8 +41,8 @@ enum class DepthCompare : uint8_t {
     Always
 };
 
-// The other colour is the one below for what is drawn, and the drawn one for what lies below. The picture's
-// own alpha is always 1.
+// OtherColour is the colour below for the source's factor, and the source's colour for the target's. The
+// picture's own alpha is always 1.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
@@ -54,7 +54,7 @@ enum class BlendFactor : uint8_t {
     OneMinusTargetAlpha
 };
 
-// How a texel and the vertices' colour become one.
+// How a texel and the vertices' colour are combined.
 enum class Shading : uint8_t {
     Texel,            // the texel alone
     Product,          // colours multiplied, the texel's alpha
@@ -64,7 +64,7 @@ enum class Shading : uint8_t {
 
 enum class Fog : uint8_t {
     Table,   // by 1/W
-    Vertex,  // by the offset colour's alpha, in a colour of its own
+    Vertex,  // by the offset colour's alpha, with a fog colour of its own
     None,
     TableAlone  // nothing but the fog's colour, with the table's fog as its alpha
 };
@@ -82,13 +82,13 @@ struct Batch {
     Shading shading = Shading::Texel;
     Fog fog = Fog::None;
     TextureWrap wrap_u = TextureWrap::Repeat, wrap_v = TextureWrap::Repeat;
-    bool use_alpha = false;             // the vertices'; otherwise it is 1
-    bool ignore_texture_alpha = false;  // it is 1
+    bool use_alpha = false;             // that of the vertices; false: 1
+    bool ignore_texture_alpha = false;  // texels count as opaque
     bool add_offset = false;
     bool is_bilinear = false, is_mipmapped = false;
     bool is_native_2d = false;  // covers whole pixels of the chip at any size; needs geometry shaders
-    // Each pixel's fragments are blended by depth, the farthest first, with those of the sorted batches
-    // around this one, and by the factors in any case. Cards that cannot sort draw it as any other.
+    // Fragments are blended from far to near, together with those of adjacent sorted batches, and always by
+    // the factors, even without is_blended. Cards that cannot sort draw the batch as any other.
     bool is_sorted = false;
 };
 
@@ -121,7 +121,7 @@ struct PmxScene : BoardScene {
     float fog_density = 1;
     Colour fog_colour{}, vertex_fog_colour{};
 
-    std::vector<uint32_t> deleted_images;  // before the new ones come
+    std::vector<uint32_t> deleted_images;  // before the new ones are added
     std::vector<std::shared_ptr<const PmxImage>> new_images;
 };
 
