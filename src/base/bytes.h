@@ -1,4 +1,4 @@
-// Numbers as they lie in emulated memory, and the bit games that every chip plays.
+// Numbers as they lie in emulated memory, and the bit operations that every chip needs.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// The checksum that the processor computes itself: CRC-32C, as the numbers 1 to 9 in ASCII give 0xE3069283.
+// CRC-32C, the checksum that the processor has an instruction for: "123456789" gives 0xE3069283.
 #pragma once
 
 #include <cstdint>

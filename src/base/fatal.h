@@ -1,4 +1,4 @@
-// The end of the program where an emulated machine needs what its model does not have.
+// Ends the program when an emulated machine needs something that Ivra does not emulate.
 #pragma once
 
 #include <functional>
@@ -8,8 +8,8 @@ namespace ivra {
 // Prints "FATAL: ..." on the standard error, calls the hook and aborts.
 [[noreturn, gnu::format(printf, 1, 2)]] void fatal(const char* format, ...);
 
-// Does what is left to do before the program ends, such as to show the text to the player. Gives the one that
-// was set before, which may be none.
+// Sets what is done before the program ends, such as showing the text to the player. Returns the previous
+// hook, which may be empty.
 using FatalHook = std::function<void(const char* text)>;
 FatalHook set_fatal_hook(FatalHook hook);
 

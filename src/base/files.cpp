@@ -15,7 +15,7 @@ namespace {
 // Far above anything that Ivra reads whole.
 constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
-// What a link leads to in the end, be it there or not.
+// The final target of a link, whether it exists or not.
 std::string follow_links(std::filesystem::path path) {
     constexpr int longest_way = 40;
     std::error_code error;

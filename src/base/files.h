@@ -11,29 +11,29 @@
 
 namespace ivra {
 
-// Nothing, and no message, when the file cannot be read.
+// Empty, without a message, if the file cannot be read.
 std::optional<std::vector<uint8_t>> read_file(const std::string& path);
 
-// The same into memory that may be there already. False when the file cannot be read.
+// The same into `bytes`, whose memory is used again. False if the file cannot be read.
 bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes);
 
 // The same as a text, without the mark that some editors put before it.
 std::optional<std::string> read_text(const std::string& path);
 
-// Whether it is a link to something that is not there, as on a disk that is not mounted.
+// Whether the path is a link whose target is missing, as on a disk that is not mounted.
 bool leads_nowhere(const std::string& path);
 
-// Writes beside the old file, flushes to the disk and moves it over. A link stays a link, and the file keeps
-// its permissions. On failure, and for a write-protected file, an error line and the reason are printed, and
-// the old file is as it was.
+// Writes a new file beside the old one, flushes it to the disk and moves it over the old one. A link stays a
+// link, and the file keeps its permissions. On failure, and for a write-protected file, an error line and the
+// reason are printed, and the old file is as it was.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
-// The same without a word, for callers that tell it themselves; errno says why it failed.
+// The same without error lines, for callers that print their own; errno says why it failed.
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
-void tell_not_written(const std::string& path);  // right after it
+void tell_not_written(const std::string& path);  // call it right after the failure: it prints errno's reason
 
-// For a file that is read, changed and written again: other Ivras that want to do the same wait until this is
-// gone.
+// For a file that is read, changed and written again: other Ivras that want to do the same wait until the
+// lock is gone.
 [[nodiscard]] FolderLock lock_for_change(const std::string& path);
 
 }  // namespace ivra

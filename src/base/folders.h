@@ -13,11 +13,11 @@ std::vector<std::string> data_dirs();  // where the player's games list and othe
 std::string portable_dir();            // the program's folder when it keeps its files there, else empty
 std::string config_dir();              // the portable folder, else the player's own settings folder
 
-// What can be made again; empty when there is no place for it.
+// The folder for files that can be made again. Empty if there is no place for it.
 std::string cache_dir();
 
-// A file or folder that Ivra brings itself, in the `data` folder beside the program or under "share". Empty
-// when it is not there.
+// A file or folder that comes with Ivra, in the `data` folder beside the program or under "share". Empty if
+// it is not there.
 std::string own_data(std::string_view name);
 
 // The same, or one that the player added: beside the program, or in ".local/share/ivra" of the home folder.

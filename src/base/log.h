@@ -1,4 +1,4 @@
-// The log file, and the filter that tells a repeated line once.
+// The log file, and the filter that prints a repeated line only once.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 namespace ivra {
 
-// From here on all that is printed also goes to the file. False, after one error line, when it cannot be
+// From here on all that is printed also goes to the file. False, after one error line, if it cannot be
 // written.
 bool log_start(const std::string& path);
 
@@ -18,15 +18,15 @@ bool log_start(const std::string& path);
 // The same test for a text that the caller prints itself. A format is known by its address.
 bool log_once_check(const char* format, std::string_view text);
 
-// For who knows that a text was told before: whether it is told again. Else it counts as left out, and needs
-// not even be written.
+// For a caller that knows that its text was printed before: whether to print it again. If not, it counts as
+// left out, and the caller need not even format it.
 bool log_tells_again();
 
-// Forgets what was told. With `tell_all` every line is told from now on.
+// Forgets what was printed. With `tell_all` every line is printed from now on.
 void log_once_reset(bool tell_all);
 bool log_tells_all();
 
-// How many lines were left out since this was last asked.
+// How many lines were left out since the last call.
 uint32_t log_once_take_left_out();
 
 }  // namespace ivra

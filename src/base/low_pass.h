@@ -7,7 +7,7 @@ namespace ivra {
 
 class LowPass {
 public:
-    // In Hz. A cutoff that the sample rate cannot hold, or none, lets everything pass.
+    // Both in Hz. With a cutoff of 0, or from half the sample rate on, everything passes.
     LowPass(double cutoff, double rate);
 
     int16_t filter(int16_t sample);

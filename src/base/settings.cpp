@@ -53,7 +53,7 @@ void Settings::complete_file(const std::string& path) {
     const FolderLock lock = lock_for_change(path);
     const auto text = settings_read_text(path);
     if (!text) return;
-    // What is added are comments, so the sections stay as they are.
+    // Only comments are added, so the sections stay as they are.
     const std::string complete = settings_render(*text, defaults);
     if (complete != *text) write_file_replacing(path, bytes_of(complete));
 }

@@ -23,7 +23,7 @@ struct SettingDefault {
 struct SettingChange {
     std::string section;
     std::string key;
-    std::optional<std::string> value;  // none: back to its default
+    std::optional<std::string> value;  // no value: back to the default
 };
 
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
@@ -41,7 +41,7 @@ public:
     std::vector<SettingDefault> defaults;
     std::map<std::string, std::string, std::less<>> aliases;  // a clone and the game whose settings it shares
 
-    // Adds the file's settings. True when the file is missing; false, after one error line, when it is
+    // Adds the file's settings. True also if the file is missing; false, after one error line, if it is
     // unreadable.
     bool load(const std::string& path);
 
@@ -52,11 +52,11 @@ public:
     SettingPairs section(std::string_view name) const;
     SettingPlace place_of(std::string_view section, const SettingPairs::value_type& line) const;
 
-    // Changes settings. They hold at once; write() puts them into the file.
+    // Changes settings. That takes effect at once; write() puts them into the file.
     void change(std::span<const SettingChange> changes);
-    // All changes since the last write, in one go. Settings that somebody else wrote into the file meanwhile
-    // are taken over. False, after one error line, when it cannot be written: the changes hold until the
-    // program ends, and are written with the next ones.
+    // Writes all changes since the last write, and takes over what other programs have written into the file
+    // since. False, after one error line, if that fails: the changes stay in effect until the program ends,
+    // and are written with the next ones.
     bool write(const std::string& path);
     bool is_written() const { return unwritten_.empty(); }
 
@@ -68,7 +68,7 @@ private:
     std::vector<SettingChange> unwritten_;
 };
 
-// One line that names a value that a reader cannot use.
+// Prints an error line about a value that cannot be used.
 void settings_error(std::string_view section, std::string_view key, std::string_view value);
 
 }  // namespace ivra

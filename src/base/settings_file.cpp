@@ -61,7 +61,7 @@ std::vector<std::string_view> split_lines(std::string_view text) {
     return lines;
 }
 
-// What an added line ends in before its "\n": the file's first line decides.
+// What an added line has before its "\n": a "\r" if the file's first line has one.
 std::string_view carriage_return(const std::vector<std::string_view>& lines) {
     return !lines.empty() && lines.front().ends_with('\r') ? "\r" : "";
 }
@@ -104,7 +104,7 @@ struct Section {
 };
 using Sections = std::unordered_map<std::string_view, Section>;
 
-// Gives each default's place in the sections.
+// Adds the defaults to the sections, and returns where each one is.
 std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defaults, Sections& sections) {
     std::vector<const Known*> places;
     places.reserve(defaults.size());
@@ -117,8 +117,8 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
     return places;
 }
 
-// Puts present defaults into the lines; what it returns holds their texts. Notes in the sections what the
-// file has.
+// Brings the defaults that the lines show up to date, and notes in the sections which settings the file has.
+// The returned texts belong to the changed lines.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);

@@ -11,27 +11,28 @@
 
 namespace ivra {
 
-// Empty when there is no such file; nothing, after one error line, when it cannot be read.
+// An empty text if there is no such file; no text, after one error line, if it cannot be read.
 std::optional<std::string> settings_read_text(const std::string& path);
 
-// The last value of one setting that is not empty. Tells nothing of what is wrong in the file: for what must
-// be known before there is a log.
+// The last value of a setting that is not empty. Prints no errors: this is for settings that are needed
+// before the log starts.
 std::string peek_setting(const std::string& path, std::string_view section, std::string_view key);
 
 // Adds the settings of the text. The path only names the file in messages.
 void settings_parse(SettingSections& sections, std::string_view text, const std::string& path);
 
-// The text completed with every known setting that it lacks, and with their present defaults.
+// The text with a comment for every known setting that it lacks, and with all shown defaults brought up to
+// date.
 std::string settings_render(std::string_view text, const std::vector<SettingDefault>& defaults);
 
-// The text with one key of one section changed. Without a value the key's line shows its default, or goes
-// when it has none.
+// The text with one key of one section changed. Without a value the key's line shows its default, or is
+// removed if there is no default.
 std::string settings_edit_text(std::string_view text, std::string_view section, std::string_view key,
                                const std::optional<std::string>& value,
                                const std::optional<std::string>& standard);
 
-// Whether a line made of them reads back as the same setting. Blanks around the value are lost, and do no
-// harm.
+// Whether the setting reads back the same from its line in the file. Blanks around the value are lost, which
+// does no harm.
 bool setting_reads_back(std::string_view section, std::string_view key, std::string_view value);
 
 }  // namespace ivra

@@ -11,8 +11,8 @@
 //         if (v.keeps()) decode_program();        // only when loading: what follows from the fields
 //     }
 //
-// Nothing is changed in a part whose state is refused. What a visit does must not depend on the values
-// visited, but for the length of a list. How a whole machine is saved stands in state_file.h.
+// A part whose state is refused stays as it was. What a visit does must not depend on the values visited,
+// except for the length of a list. state_file.h shows how a whole machine is saved.
 #pragma once
 
 #include <array>
@@ -222,7 +222,8 @@ template <class T>
     return true;
 }
 
-// What a function answers while the part holds a state that was found sound. The part gets its own back.
+// Calls a function while the part holds another state, which was found sound, and returns its result. Then
+// the part gets its own state back.
 template <class T, class Function>
 auto with_state(T& part, std::span<const uint8_t> bytes, Function function) {
     const std::vector<uint8_t> own = state_of(part);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr unsigned format_version = 16;
 
-// Room for any machine's, so that no byte is copied twice. What stays empty costs nothing.
+// Enough for any machine's state, so that the bytes never have to move. The unused rest costs nothing.
 constexpr size_t largest_state = 128 << 20;
 
 // The last item. States of older Ivras lack it.
@@ -39,7 +39,7 @@ constexpr size_t checksum_size = 4 + Checksum::mark.size() + 4;  // with the ite
 std::vector<uint8_t> StateFile::make_memory(size_t bytes) {
     std::vector<uint8_t> memory;
     memory.reserve(largest_state);
-    memory.resize(bytes);  // touches it
+    memory.resize(bytes);  // touches the memory, so that the system provides it now
     memory.clear();
     return memory;
 }

@@ -1,4 +1,4 @@
-// A save state as it lies on the disk: a header that names the format, then items that know their length.
+// A save state on the disk: a header that names the format, then items that begin with their length.
 //
 // A machine's state is a list of its parts, an item each. One function is that list, for saving and loading:
 //
@@ -13,8 +13,8 @@
 //     }
 //
 // Loading goes through the list twice: first everything is checked, then everything is taken over. A state
-// that is refused leaves the machine as it was. Whatever a list does besides, it does only when
-// file.keeps(). Parts are compared with each other while they are checked:
+// that is refused leaves the machine as it was. Whatever else a list does, it does only when file.keeps().
+// Parts can be compared with each other while they are checked:
 //
 //     uint64_t time = 0;
 //     return file.part(clock_, [&] { time = clock_.time; return true; }) &&
@@ -36,17 +36,18 @@ namespace ivra {
 // Built whole in memory, and read the same way, so that a file is never half written.
 class StateFile {
 public:
-    // For a state of about so many bytes: no time is lost later by asking the system for it.
+    // Memory for a state of about that many bytes, which the system provides now, so that saving need not
+    // wait for it.
     static std::vector<uint8_t> make_memory(size_t bytes);
-    // An empty state, to write to. Both take memory that was used before, and so is fast.
+    // An empty state, to write to. Here and in load(), memory that was used before saves time.
     explicit StateFile(std::vector<uint8_t> memory = {});
-    // A state to read. Nothing, and no message, when the file is missing or is not a state of this format.
+    // A state to read. Empty, without a message, if the file is missing or is not a state of this format.
     static std::optional<StateFile> load(const std::string& path, std::vector<uint8_t> memory = {});
     std::vector<uint8_t> take_memory() && { return std::move(bytes_); }
     const std::string& path() const { return path_; }  // of the state that was read
 
-    // Closes the state with its checksum; it takes the place of an older file. False, after error lines that
-    // tell why, when it cannot be written.
+    // Adds the checksum and writes the file, over an older one if there is one. False, after error lines that
+    // say why, if that fails.
     [[nodiscard]] bool save(const std::string& path);
 
     // False, with the machine as it was, when the list of its parts finds one that it cannot take over.
@@ -64,24 +65,26 @@ public:
     bool writes() const { return pass_ == Pass::Write; }
     bool keeps() const { return pass_ == Pass::Keep; }
 
-    // --- Each call writes, checks or takes over the next item. False, after one error line, when the state
+    // --- Each call writes, checks or takes over the next item. False, after one error line, if the state
     // does not have it or it is refused.
 
     // A number, a vector or span of numbers whose size never changes, or whatever has a visit_state.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // `sound` is asked while the part holds its state, even when that is only checked: so parts are compared
-    // before anything is kept. It says itself why it refuses. A machine that is saved must pass, too.
+    // Calls `sound` while the part holds the file's state, even if that is only checked: so parts are
+    // compared before anything is kept. `sound` itself prints why it refuses. It must accept a machine that
+    // is being saved, too.
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 
-    // The game's name, of which 31 characters count. Without a line when it is another's, which game() tells.
+    // The game's name, of which 31 characters count. False, without an error line, for the state of another
+    // game, whose name game() then returns.
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 
     // For parts that not every machine has.
     uint32_t peek_item_size() const;  // 0 at the end, and when writing
-    [[nodiscard]] bool skip_item();   // without a line
+    [[nodiscard]] bool skip_item();   // without an error line
 
 private:
     enum class Pass : uint8_t { Write, Check, Keep };

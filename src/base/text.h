@@ -21,10 +21,10 @@ std::string upper_ascii(std::string_view text);
 // As printf would print it.
 [[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
 
-// Tells several of one name apart: the first has the name alone, the second is "Pad (2)".
+// Tells things with the same name apart: the first keeps the name, the second is "Pad (2)".
 std::string with_number(const std::string& name, int64_t number);
 
-// "0x1f", with zeros up to so many digits.
+// "0x1f", with leading zeros if it has fewer digits.
 std::string hex(uint32_t value, int digits = 1);
 
 }  // namespace ivra

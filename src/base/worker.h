@@ -18,7 +18,8 @@ public:
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
 
-    // Both wait for the job before, and throw what it has thrown. Only the owner calls them, never a job.
+    // Both first wait for the previous job, and throw what it has thrown. Only the owner may call them, never
+    // a job.
     void post(std::function<void()> job);
     void wait_idle();
 
@@ -27,7 +28,7 @@ public:
 private:
     void run();
 
-    // Guards all below. The owner reads `busy_`, and `thrown_` of an idle thread, without it.
+    // Guards all below. But the owner reads `busy_` without it, and `thrown_` while the thread is idle.
     std::mutex lock_;
     std::condition_variable wake_;
     std::condition_variable idle_;
@@ -38,7 +39,7 @@ private:
     std::thread thread_;
 };
 
-// How many of them may paint a machine's pictures beside its main thread.
+// How many workers may draw a machine's pictures on this computer, beside the main thread.
 uint32_t painting_threads_here();
 
 }  // namespace ivra

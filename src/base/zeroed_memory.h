@@ -1,4 +1,5 @@
-// Vectors of numbers that begin as the system gives memory: as zeros. What nobody uses is never touched.
+// Vectors of numbers that start as zeros, as new memory from the system does. So what is never used is never
+// touched.
 #pragma once
 
 #include <cstddef>

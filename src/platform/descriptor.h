@@ -33,7 +33,7 @@ public:
 
     // Waits for some bytes. Empty at the end and after an error.
     std::string_view read(char* buffer, size_t size) const;
-    // False when not all of the bytes could be written.
+    // False if not all of the bytes could be written.
     bool write(std::string_view bytes) const;
 
     // Makes `other` a duplicate of this descriptor, or closes it if this one is empty. False on failure.

@@ -5,13 +5,13 @@
 
 namespace ivra {
 
-std::string program_file();  // empty when the system does not tell
+std::string program_file();  // empty if the system does not say
 
 // Sets HOME to the user's home folder if it is missing, as in a service: libraries read it, too. Call this
 // before any thread starts.
 void find_home();
 
-// Empty when the player has no home folder.
+// Empty if the player has no home folder.
 std::string settings_home();
 std::string cache_home();  // for what can be made again
 

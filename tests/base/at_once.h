@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// Calls the function with 0 to count - 1, each in a process of its own, and expects that each gives true.
+// Calls the function with 0 to count - 1, each in a process of its own, and expects that each returns true.
 template <class Function>
 void at_once(int count, Function function) {
     int start[2];
@@ -20,7 +20,7 @@ void at_once(int count, Function function) {
         if (children.back() != 0) continue;
         close(start[1]);
         char none;
-        const bool started = read(start[0], &none, 1) == 0;  // until all are there
+        const bool started = read(start[0], &none, 1) == 0;  // waits until all are there
         _exit(started && function(i) ? 0 : 1);
     }
     close(start[1]);

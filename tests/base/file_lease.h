@@ -1,5 +1,5 @@
-// A file that nobody else has open. Whoever wants to open it is noticed, and has to wait until this is gone,
-// as for a disk that hangs; the system ends that after 45 seconds.
+// A file that no other program has open. Any attempt to open it is noticed, and has to wait until this object
+// is gone, as for a disk that hangs. The system ends the wait after 45 seconds.
 #pragma once
 
 #include <fcntl.h>
@@ -15,7 +15,7 @@ namespace ivra {
 class FileLease {
 public:
     explicit FileLease(const std::string& path) : file_(open(path.c_str(), O_RDWR | O_CLOEXEC)) {
-        std::signal(SIGIO, SIG_IGN);  // would tell it
+        std::signal(SIGIO, SIG_IGN);  // comes with such an attempt
         while (fcntl(file_, F_SETLEASE, F_WRLCK) != 0 && errno == EAGAIN) std::this_thread::yield();
     }
     ~FileLease() { close(file_); }

@@ -172,8 +172,8 @@ TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     EXPECT_EQ(settings_render(header + "[sound]\n# a = 0\n", defaults), header + "[sound]\n# a = 0\n");
 }
 
-// Whatever a file holds: completing it changes no setting and is done after one time, and a changed key reads
-// back and leaves all others alone.
+// Whatever a file holds: completing it changes no setting, and a second time adds nothing. A changed key
+// reads back, and all others stay.
 TEST(SettingsText, HoldsForRandomFiles) {
     constexpr const char* pieces[] = {"[display]", "[sound]", "[ ]", "[",    "]",    "#",  ";",     "=",
                                       " ",         "\t",      "\r",  "\n",   "\n",   "\n", "scale", "gpu",
@@ -316,7 +316,8 @@ TEST_F(SettingsFile, ShowsTheDefaultOfASettingThatIsSetBack) {
 
 TEST_F(SettingsFile, KeepsWhatSeveralIvrasChangeAtOnce) {
     constexpr int changes = 20;
-    // One each at a time: on a slow disk nobody waits as long for all of another one's.
+    // One change each at a time: on a slow disk, waiting for all changes of another writer could take too
+    // long.
     for (int i = 0; i < changes; ++i) {
         at_once(4, [&](int writer) {
             Settings settings;

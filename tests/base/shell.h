@@ -1,4 +1,4 @@
-// Other programs, as witnesses.
+// Other programs, which check what Ivra does.
 #pragma once
 
 #include <cstdlib>
@@ -15,7 +15,7 @@ inline std::string shell_word(const std::string& path) {
     return word + "'";
 }
 
-// True when the command ends well.
+// True if the command ends well.
 inline bool run_in(const TemporaryFolder& folder, const std::string& command) {
     const std::string all = "cd " + shell_word(folder.path()) + " && (" + command + ") > /dev/null";
     return std::system(all.c_str()) == 0;

@@ -1,4 +1,4 @@
-// A full disk.
+// Simulates a full disk.
 #pragma once
 
 #include <sys/resource.h>
@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// Until it ends, no file of this process grows beyond a size.
+// While this exists, no file of this process grows beyond a size.
 class SizeLimit {
 public:
     explicit SizeLimit(rlim_t bytes) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {

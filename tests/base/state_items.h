@@ -1,4 +1,4 @@
-// Where the items' bytes stand in a saved state, and how many they are.
+// The position and size of each item's bytes in a saved state.
 #pragma once
 
 #include <utility>
