@@ -1,5 +1,5 @@
-// Where a program went last, and the code there: translated code finds it without being left when a jump's
-// target isn't known beforehand.
+// The places that a program jumped to last, and their code. Translated code finds it there if a jump's target
+// isn't known beforehand.
 #pragma once
 
 #include <array>
@@ -21,7 +21,8 @@ struct BlockLookupCache {
 
     Row& at(Place place) { return rows[place / step % count]; }
 
-    // A jump to the code of a place, by the table at base + offset, or elsewhere. RDX is lost.
+    // Writes a jump to the code of a place if the cache at base + offset has it, and to `elsewhere` if not.
+    // RDX is lost.
     static void write_jump(X64Emitter& e, Gp<8 * sizeof(Place)> place, Gp64 base, size_t offset,
                            const uint8_t* elsewhere) {
         static_assert(sizeof(Row) == 16);

@@ -18,14 +18,14 @@ class CodeBuffer {
 public:
     explicit CodeBuffer(uint32_t bytes) : memory_(bytes) {}
 
-    // False: the system gives no executable memory, and the translator's processor interprets.
+    // False if the system gives no executable memory: the processor is then interpreted.
     explicit operator bool() const { return memory_.data() != nullptr; }
 
     void reset() { length_ = 0; }
 
     // `target` lies in this buffer.
     void send_jump(JumpSite site, const uint8_t* target);
-    // Code that nobody needs any more becomes a jump to other code.
+    // Replaces code that is no longer needed by a jump to other code.
     void replace_by_jump(const uint8_t* code, const uint8_t* target);
 
     uint32_t length() const { return length_; }

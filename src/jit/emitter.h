@@ -35,13 +35,13 @@ private:
 // Short promises that the label follows within 127 bytes. Jumps back find their length themselves.
 enum class Reach : bool { Near, Short };
 
-// What is written counts once finish() has returned its address. One emitter at a time works on a buffer. In
-// a full buffer it leaves out what no longer fits, and finish() tells.
+// Code is dropped unless finish() returns its address. A buffer has one emitter at a time. Once it is full,
+// all further code is left out, and finish() returns null.
 class X64Emitter : public X64Instructions {
 public:
     explicit X64Emitter(CodeBuffer& buffer);
 
-    // The address of the code, or null when it did not fit. All labels in use must be bound by now.
+    // The address of the code, or null if it did not fit. All labels in use must be bound by now.
     [[nodiscard]] const uint8_t* finish();
 
     const uint8_t* here() const { return at_; }
@@ -53,7 +53,8 @@ public:
     void enter();
     void leave();
 
-    // A host function, or code in this buffer. A function further than 2 GiB away is called through RAX.
+    // Calls a host function, or code in this buffer. A function further than 2 GiB away is called through
+    // RAX.
     void call(const uint8_t* code);
     template <class R, class... Arguments>
     void call(R (*function)(Arguments...)) {
@@ -65,7 +66,7 @@ public:
     void jmp(Label& label, Reach reach = Reach::Near);
     void jcc(Cond cond, Label& label, Reach reach = Reach::Near);
 
-    // To code in this buffer, and later elsewhere when CodeBuffer::send_jump says so.
+    // Jumps to code in this buffer. CodeBuffer::send_jump can send them elsewhere later.
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }

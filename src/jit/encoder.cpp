@@ -40,7 +40,7 @@ uint8_t* append_operand(uint8_t* at, int field, const RegisterOrMemory& operand)
     int displacement_bytes = 4;
     if (!has_base) {
         mode = 0;
-    } else if (address.displacement == 0 && base != 5) {  // RBP and R13 without one would mean "no base"
+    } else if (address.displacement == 0 && base != 5) {  // for RBP and R13 that would mean "no base"
         mode = 0;
         displacement_bytes = 0;
     } else if (address.displacement == static_cast<int8_t>(address.displacement)) {

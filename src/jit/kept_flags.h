@@ -1,5 +1,5 @@
-// An emulated processor's N, Z, C and V, kept as LAHF and SETO put the host's flags into EAX: what follows an
-// emulated sum is two short instructions, and few flags are ever looked at.
+// An emulated processor's N, Z, C and V, kept as LAHF and SETO put the host's flags into EAX. That takes two
+// short instructions after each emulated sum, and few flags are ever tested.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,7 @@ struct KeptFlags {
     }
 
     enum class Test : uint8_t { Zero, Carry, Negative, Overflow, Positive, Higher, Less, LessEqual };
-    // Gives the condition of the host that then tells. EAX is lost.
+    // Writes the test, and returns the host's condition for "true". EAX is lost.
     static Cond test(X64Instructions& e, Gp32 flags, Test test) {
         switch (test) {
             case Test::Zero: e.test(flags, z); return Cond::NotZero;

@@ -43,8 +43,9 @@ inline constexpr Xmm  xmm0{0}, xmm1{1}, xmm2{2}, xmm3{3}, xmm4{4}, xmm5{5}, xmm6
                       xmm8{8}, xmm9{9}, xmm10{10}, xmm11{11}, xmm12{12}, xmm13{13}, xmm14{14}, xmm15{15};
 // clang-format on
 
-// How a host function takes its first six whole numbers or pointers, and answers. It may change RAX, RCX,
-// RDX, RSI, RDI, R8 to R11 and every XMM register; RBX, RBP and R12 to R15 keep their values.
+// The registers for a host function's first six integers or pointers, and for its result. The function may
+// change RAX, RCX, RDX, RSI, RDI, R8 to R11 and every XMM register; RBX, RBP and R12 to R15 keep their
+// values.
 inline constexpr Gp64 argument1 = rdi, argument2 = rsi, argument3 = rdx, argument4 = rcx, argument5 = r8,
                       argument6 = r9, result = rax;
 
@@ -106,7 +107,7 @@ inline constexpr MemAt<32> dword;
 inline constexpr MemAt<64> qword;
 inline constexpr MemAt<128> xmmword;
 
-// A register or a place in memory, as most instructions take one of their operands.
+// A register or an address in memory: most instructions can take either for one of their operands.
 struct RegisterOrMemory {
     bool in_memory;
     bool is_byte_register;
@@ -125,7 +126,7 @@ struct XmmOrMem : RegisterOrMemory {
     constexpr XmmOrMem(Mem<Bits> mem) : RegisterOrMemory{true, false, 0, mem.address} {}
 };
 
-// A number that is known when the code is written, or where it stands.
+// A number that is known when the code is written, or else the operand that holds it.
 struct Value {
     std::optional<uint32_t> number;
     GpOrMem<32> place = eax;
@@ -163,7 +164,7 @@ enum class Alu : uint8_t { Add, Or, Adc, Sbb, And, Sub, Xor, Cmp };
 enum class Shift : uint8_t { Rol, Ror, Rcl, Rcr, Shl, Shr, Sar = 7 };
 enum class FloatAlu : uint8_t { Add = 0x58, Mul, Sub = 0x5C, Div = 0x5E };
 
-// What the comparisons of floating-point numbers ask.
+// The tests that compare floating-point numbers.
 enum class Compare : uint8_t { Equal, Less, LessEqual, Unordered, NotEqual, NotLess, NotLessEqual, Ordered };
 
 }  // namespace ivra::jit

@@ -1,8 +1,8 @@
-// What translators share: which places of a program have code of this computer, how often the program
-// came to the others, and which jumps wait until there is code where they lead.
+// The base of all translators. It knows which places of a program are translated, how often the program came
+// to the others, and which jumps wait until their target is translated.
 //
-// A place is all that its code relies on: an address, or what lies in a pipeline, too. A block begins at one
-// and may be entered at others. It counts once the buffer has told that it is whole.
+// A place is all that its code relies on: an address, and for some processors the contents of a pipeline. A
+// block begins at one place and may be entered at others. It is only used if it fits into the buffer.
 #pragma once
 
 #include <algorithm>
@@ -23,16 +23,17 @@ public:
     uint32_t code_bytes() const { return buffer_.length(); }
     void drop_all() { is_stale_ = true; }  // from the next run on
 
-    // The ways into a block and out of it, for who writes it.
+    // The jumps into a block and out of it, for write_block().
     class Links {
     public:
-        // Null: the jump leaves translated code for now, and `send_later` is told of it.
+        // The code at a place. Null if there is none yet: the jump must then leave translated code, and
+        // send_later() redirects it as soon as there is code.
         const uint8_t* code_at(const Place& place) const {
             const auto known = translator_.blocks_.find(place);
             return known != translator_.blocks_.end() ? known->second.code : nullptr;
         }
         void send_later(const Place& to, JumpSite jump) { jumps_.emplace_back(to, jump); }
-        // The code there has five bytes at least, which a jump may replace.
+        // The code must have at least five bytes, since a jump may replace it.
         void enter_at(const Place& place, const uint8_t* code) { entries_.emplace_back(place, code); }
 
     private:
@@ -53,7 +54,7 @@ protected:
     virtual const uint8_t* write_block(const Place& begin, Links& links) = 0;
     virtual const uint8_t* write_exit(const Place& place) = 0;  // leaves translated code there
 
-    // --- What it asks for
+    // --- What each translator calls
     void begin_run() {
         if (is_stale_) begin_anew();
     }
@@ -62,23 +63,25 @@ protected:
         const auto known = blocks_.find(place);
         return known != blocks_.end() && !known->second.is_exit ? known->second.code : nullptr;
     }
-    // The same when the program comes to a place, which gets code when that happens often.
+    // Call this when the program comes to a place. Like code_at(), but translates the place if that happens
+    // often.
     const uint8_t* visit(const Place& place);
-    // The program there has changed. It is interpreted for a while, each time for twice as long.
+    // Call this when the program has changed at a place. It is then interpreted for a while, each time for
+    // twice as long.
     void renew(const Place& place);
 
     CodeBuffer buffer_;
 
 private:
     static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
-    // A program that changes all the time comes to ever new ones.
+    // A limit for programs that change all the time, and so come to new places for ever.
     static constexpr size_t most_places = 1 << 16;
 
     struct Block {
         const uint8_t* code = nullptr;
         bool is_exit = false;  // the code only leaves translated code
         uint32_t changes = 0;
-        uint32_t visits = 0;          // since there was no other code
+        uint32_t visits = 0;          // since the last change
         std::vector<JumpSite> jumps;  // that wait for code
     };
 
@@ -90,7 +93,7 @@ private:
     std::unordered_map<Place, Block, Hash> blocks_;
 };
 
-// A translator for a processor, or none where the system gives no executable memory.
+// A translator for a processor. Null if the system gives no executable memory.
 template <class AnyTranslator, class Processor>
 std::unique_ptr<AnyTranslator> translator_for(Processor& processor) {
     auto translator = std::make_unique<AnyTranslator>(processor);

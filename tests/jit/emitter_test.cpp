@@ -42,7 +42,7 @@ TEST(Emitter, FrameKeepsTheCallersRegisters) {
     uint64_t context = 300;
     EXPECT_EQ(inner(&context, 20), 340u);
 
-    // Gives the result of the inner one, plus whatever it lost.
+    // Returns the inner function's result, plus whatever registers it lost.
     auto* outer = write<uint64_t(uint64_t*, uint64_t)>(buffer, [&](X64Emitter& e) {
         e.enter();
         for (const Gp64 gp : kept) e.mov(gp, 1000 + gp.number);

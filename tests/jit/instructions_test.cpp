@@ -303,7 +303,7 @@ void list_whole_numbers(Listing& listing) {
     shift(INSTRUCTION(sar));
 }
 
-// What has no form for bytes.
+// Instructions that have no form for bytes.
 template <int Bits>
 void list_wider_numbers(Listing& listing) {
     listing.add(INSTRUCTION(movzx), gps<Bits>(), gps_and_mems<8>());
