@@ -1,5 +1,5 @@
-// The buttons of a device that are down, as a frame of a game sees them: one that was pressed and let go
-// between two frames is down for one of them. Keys, hats and triggers of guns are such buttons too.
+// A device's buttons as the frames of a game see them: a button that was pressed and released between two
+// frames is held for one of them. Keys, hats and triggers of guns are such buttons too.
 #pragma once
 
 #include <cstdint>
@@ -12,13 +12,13 @@ public:
     void button_event(uint32_t button, bool down);
     bool is_held(uint32_t button) const;
     bool is_down(uint32_t button) const;  // at this moment, ignored or not
-    void end_frame();                     // the frame's controls were read
+    void end_frame();                     // after the frame's controls were read
 
-    // What is pressed meanwhile does nothing until it was let go, as while another window is active. What was
-    // held stays.
+    // Buttons pressed while this is on are ignored until released, as when another window is active. Buttons
+    // already held stay held.
     void ignore_presses(bool ignored) { ignores_presses_ = ignored; }
 
-    // What is down now does nothing until it was let go, as after a menu that it steered.
+    // Buttons held now are ignored until released, for example after a menu that they steered.
     void ignore_held();
 
 private:

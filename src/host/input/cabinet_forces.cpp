@@ -73,7 +73,7 @@ uint16_t CabinetForces::sound_level(const Board& board, std::span<const int16_t>
     return sound_;
 }
 
-// The fastest of the last frames, as a part of the wheel's whole way.
+// The wheel's fastest move in the last frames, as a fraction of its whole range.
 double CabinetForces::steering_speed(uint16_t steering) {
     steering_moves_[next_move_] = std::abs(steering - steering_) / full_level;
     next_move_ = (next_move_ + 1) % steering_moves_.size();
@@ -90,7 +90,7 @@ uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) 
     return static_cast<uint16_t>(std::lround(std::min(2 * change / full_force, 1.0) * full_level));
 }
 
-// Of the player's own motors, the strongest.
+// The level of the strongest of the player's own motors.
 uint16_t CabinetForces::output_level_of(const Board& board, uint8_t player) const {
     constexpr uint32_t strongest = 0xc000;
     uint32_t level = 0;

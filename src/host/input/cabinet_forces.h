@@ -19,13 +19,13 @@ public:
     static constexpr int full_force = 63;
 
     struct Felt {
-        std::optional<int> wheel;         // none: no motor turns it. Up to full_force both ways
+        std::optional<int> wheel;         // up to full_force both ways; empty: no motor turns it
         std::array<Rumble, 2> shaking{};  // of both players' pads
     };
 
     explicit CabinetForces(const Game& game);
 
-    // After each frame. `steering`: where the cabinet's wheel stands.
+    // Call this after each frame. `steering`: the position of the cabinet's wheel.
     Felt of(const Board& board, std::span<const int16_t> shaking_sound, uint16_t steering);
 
 private:
@@ -38,7 +38,7 @@ private:
     const bool seat_shakes_;
     const bool wheel_motor_;
 
-    uint16_t sound_ = 0;  // what shakes now
+    uint16_t sound_ = 0;  // how hard sound shakes the seat now
     uint16_t jolt_ = 0;
     std::array<int, 2> forces_{};  // of the last frame and the one before
     uint16_t steering_ = 0;

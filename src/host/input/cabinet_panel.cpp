@@ -11,7 +11,7 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-constexpr int key_speed = 0x1000;  // a frame
+constexpr int key_speed = 0x1000;  // per frame
 constexpr int real_move = 1024;    // less is a stick's trembling
 constexpr double pointer_move = real_move / 65536.0;
 
@@ -100,7 +100,7 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
     const GameControl& described = control.bound.control;
     const BindingList& bindings = control.bound.lists[MainList];
 
-    // What comes back, or is there for the first time, has not moved by that.
+    // A device that appears, for the first time or again, has not moved by that.
     std::vector<std::optional<uint16_t>> values = {control.key_value};
     for (size_t i = 0; i < bindings.size(); ++i) {
         const auto value = analog_value(devices, bindings[i], described, turning_);

@@ -1,5 +1,5 @@
-// The controls of a cabinet, played by whatever the player bound to them. What a frame's inputs are follows
-// from the devices' states and the frames before alone.
+// A cabinet's controls, played with whatever the players bound to them. A frame's inputs depend only on the
+// devices' states and on earlier frames.
 #pragma once
 
 #include <array>
@@ -15,22 +15,22 @@ namespace ivra {
 
 class CabinetPanel {
 public:
-    // `turning`: how many times farther the cabinet's wheel turns than the player's. `levers`: as the same
-    // game's panel had them before.
+    // `turning`: how many times farther the cabinet's wheel turns than the player's. `levers`: those of the
+    // game's previous panel, which keep their positions.
     CabinetPanel(BindingTable table, double turning, const std::vector<Lever>& levers = {});
 
     bool is_made_of(const BindingTable& table, double turning) const;
 
-    // Once a frame.
+    // Call this once a frame.
     CabinetInputs read(std::array<PlayerDevices, 2> players);
 
-    // Control by control, as in the table, whether it is one or not.
+    // One for each control of the table, even if the control is no lever.
     std::vector<Lever> levers() const;
 
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
     struct Source {
-        uint16_t value = 0;  // when it last drove the control, or came back
+        uint16_t value = 0;  // when it last drove the control, or appeared
         bool was_there = false;
         bool was_seen = false;
     };
@@ -45,7 +45,7 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        bool drives = false;  // all that it can play follows it
+        bool drives = false;  // all analog controls bound to it follow it
     };
 
     void read_switch(Control& control, const PlayerDevices& devices, CabinetInputs& inputs) const;

@@ -48,7 +48,7 @@ Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game
     devices_.set_away(is_another_window_active());
     ignore_held();
     if (player_settings_.vibration) tell_what_shakes(game);
-    // Looking for them tells the player their names, for the settings.
+    // Looking for the guns logs their names, which players need for the settings.
     if (has_control(game, ControlRole::GunX) && controllers_are_wanted()) pointers_.devices();
 }
 
@@ -78,7 +78,7 @@ void Controls::load_bindings() {
         }
     }
     hotkeys_.leave_to_game(game_bindings_);
-    // What is held stays so while its bindings do.
+    // With unchanged bindings the panel is kept, so held controls stay held.
     const double turning = player_settings_.turning();
     if (panel_ && panel_->is_made_of(table, turning)) return;
     const std::vector<Lever> levers = panel_ ? panel_->levers() : std::vector<Lever>();
@@ -89,7 +89,7 @@ bool Controls::is_played_with(uint32_t key) const {
     return game_bindings_.contains({.kind = Binding::Kind::Key, .number = key});
 }
 
-// Together with the button that hotkeys are held with, which is not the same on every pad.
+// True if the button plays the game while the hotkey button is held, which is not the same on every pad.
 bool Controls::is_played_with(const SDL_GamepadButtonEvent& button) const {
     const uint8_t held = held_button(button.which, hotkeys_.pad_button);
     return game_bindings_.contains({.kind = Binding::Kind::Pad, .number = button.button, .held = held});
@@ -98,7 +98,7 @@ bool Controls::is_played_with(const SDL_GamepadButtonEvent& button) const {
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
     SDL_Event meant = event;
     if (event.type == SDL_EVENT_KEY_DOWN && is_played_with(event.key.key)) {
-        // Whoever fires with Ctrl and steers with R does not want to reset the game.
+        // A player who fires with Ctrl and steers with R does not want to reset the game.
         for (const auto& [modifier, bit] : modifier_keys)
             if (is_played_with(modifier)) meant.key.mod &= static_cast<SDL_Keymod>(~bit);
     }

@@ -1,5 +1,5 @@
-// The player's side of a game's cabinet. What is done with keys, pads, joysticks, wheels, mice and light guns
-// becomes the controls of the machine's next frame; what the machine does comes back as force and rumble.
+// The player's side of a game's cabinet. Keys, pads, joysticks, wheels, mice and light guns become the inputs
+// of the board's next frame; what the cabinet's motors do comes back as force and rumble.
 //
 //     Controls controls(keyboard, gamepads, game, settings);
 //     while (...) {
@@ -11,7 +11,7 @@
 //         controls.feed_back(board, shaking_sound.of(board));
 //     }
 //
-// It lives as long as the game runs. Devices come and go meanwhile.
+// It lives as long as the game runs. Devices can be plugged in and unplugged at any time.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -39,48 +39,48 @@
 
 namespace ivra {
 
-// Than Ivra's: what pads do is meant for that one.
+// True if Ivra has a window, but none with the focus: pads then belong to another program.
 bool is_another_window_active();
 
 class Controls {
 public:
-    // What is held already counts only after it was let go.
+    // Keys and buttons that are held already are ignored until released.
     Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game, const Settings& settings,
              OpenWheelMotor open_motor = open_wheel_motor,
              Pointers::FindDevices find_pointers = system_devices);
     Controls(const Controls&) = delete;
     Controls& operator=(const Controls&) = delete;
 
-    // The hotkey that the player asks for with it. What plays the game is none.
+    // The hotkey that the event triggers, unless the same key or button plays the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
     // The same in a menu, where nothing plays the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
 
-    // The player's, less those whose keys play this game.
+    // The player's hotkeys, except those whose keys play this game.
     const Hotkeys& hotkeys() const { return hotkeys_; }
     bool is_played_with(uint32_t key) const;
 
     // Where the players see the picture that they point at.
     void set_picture(const PictureGeometry& shown) { shown_ = shown; }
 
-    // Of the next frame. What was pressed since the last one counts, even if it was let go.
+    // The next frame's inputs. A key pressed since the last frame counts, even if already released.
     CabinetInputs inputs();
 
-    // After each frame, with the sound that shakes the cabinet's seat: interleaved stereo.
+    // Call this after each frame, with the sound that shakes the cabinet's seat: interleaved stereo.
     void feed_back(const Board& board, std::span<const int16_t> shaking_sound);
 
-    // While the game stands still, again and again: wheel and pads rest, and what was pressed and let go
-    // meanwhile is forgotten.
+    // Call this repeatedly while the game is paused: wheel and pads rest, and keys that were pressed and
+    // released meanwhile are forgotten.
     void rest();
 
-    // What is held now counts only after it was let go, as after a menu that it steered.
+    // Keys and buttons held now are ignored until released, for example after a menu that they steered.
     void ignore_held();
 
-    // Takes all that the settings say of them anew.
+    // Reads bindings, hotkeys and the players' devices from the settings again.
     void reload();
 
-    // The mouse plays the game where its cursor never shows: by the player's choice, or because bindings need
-    // it.
+    // Whether the mouse plays the game and its cursor stays hidden: by the player's choice, or because
+    // bindings need the mouse.
     bool is_cursor_hidden() const;
     bool mouse_plays() const { return mouse_plays_; }  // by the bindings
 

@@ -16,6 +16,6 @@ struct ModifierKey {
 };
 extern const std::array<ModifierKey, 8> modifier_keys;
 
-uint16_t modifier_of(uint32_t key);  // 0: it modifies nothing
+uint16_t modifier_of(uint32_t key);  // 0: no modifier
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// A lever that stands in one of several positions, as a cabinet's gears have it.
+// A lever with several positions, such as a cabinet's gear lever.
 #pragma once
 
 #include <array>
@@ -18,8 +18,8 @@ public:
 private:
     size_t position_ = 0;
     std::array<bool, 2> was_shifted_{};
-    std::vector<bool> was_chosen_;     // position by position
-    bool stands_in_position_ = false;  // a lever of the player's own holds it there
+    std::vector<bool> was_chosen_;     // for each position
+    bool stands_in_position_ = false;  // because the player's own lever does
 };
 
 }  // namespace ivra

@@ -2,7 +2,7 @@
 // controllers and drivers of force feedback connect to a TCP port and read lines.
 //
 //     mame_start = GAME    first
-//     m3ffb = 7F           what the drive board was last told, all bits turned over
+//     m3ffb = 7F           the last command to the drive board, all bits inverted
 //     lamp_1 = 1           an output, by its id in the games list, went on; 0: off
 //     mame_stop = 1        last
 //
@@ -24,17 +24,17 @@ namespace ivra {
 class OutputsServer {
 public:
     static constexpr uint16_t port = 8000;
-    static constexpr size_t longest_wait = 16384;  // bytes; a client that leaves more unread is given up
-    static constexpr size_t most_clients = 32;     // then the oldest is given up
+    static constexpr size_t longest_wait = 16384;  // bytes; a client that leaves more unread is disconnected
+    static constexpr size_t most_clients = 32;     // one more disconnects the oldest
 
     OutputsServer(Descriptor listener, const Game& game);
-    ~OutputsServer();  // tells the clients, and ends their connections
+    ~OutputsServer();  // sends the last line and closes the connections
     OutputsServer(const OutputsServer&) = delete;
     OutputsServer& operator=(const OutputsServer&) = delete;
 
-    // After each frame, with Board::outputs().
+    // Call this after each frame, with Board::outputs().
     void publish(std::span<const uint8_t> outputs);
-    // While the game stands still. Neither ever waits for a client.
+    // Call this while the game is paused. Like publish(), it never blocks.
     void serve();
 
     size_t clients() const { return clients_.size(); }
@@ -47,7 +47,7 @@ private:
 
     void accept_clients();
     void send(const std::string& lines);
-    static bool serve(Client& client);  // false: it is gone
+    static bool serve(Client& client);  // false: to be disconnected
     std::string drive_line() const;
 
     const Descriptor listener_;
@@ -55,12 +55,12 @@ private:
     const std::vector<GameOutput> outputs_;
     const uint32_t drive_board_;  // its first output; 0: none
 
-    std::vector<bool> on_;  // output by output, as they were told last
+    std::vector<bool> on_;  // each output as last sent
     std::optional<uint8_t> drive_;
     std::vector<Client> clients_;
 };
 
-// None, after an error line, when the port is taken.
+// Null, after an error line, if the port is taken.
 std::unique_ptr<OutputsServer> start_outputs_server(const Game& game);
 
 }  // namespace ivra

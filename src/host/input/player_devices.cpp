@@ -15,8 +15,8 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-constexpr int half_pushed = 0x3fff;                 // from where half an axis counts as pressed
-constexpr int centre = CabinetInputs::analog_rest;  // an axis has it at 0
+constexpr int half_pushed = 0x3fff;                 // beyond this, half an axis counts as pressed
+constexpr int centre = CabinetInputs::analog_rest;  // the cabinet's value for an axis at 0
 constexpr int full = 0xffff;
 
 constexpr uint32_t first_hat_button = 256;
@@ -37,7 +37,7 @@ const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& bi
     return found;
 }
 
-// A named part of a wheel is one of its buttons or axes. None where the wheel lacks it.
+// A named part of a wheel is one of its buttons or axes. Null if the wheel lacks it.
 const Binding* wheel_input(const JoystickState& joystick, const Binding& binding) {
     if (binding.part != Part::Wheel) return &binding;
     const auto& input = joystick.wheel_parts[binding.number];
@@ -92,7 +92,8 @@ bool is_inverted(ControlLow low) {
     return low == ControlLow::Right || low == ControlLow::Down || low == ControlLow::Pressed;
 }
 
-// A stick that plays a pedal does so with the half that it is pushed to: down or right, or the other one.
+// A stick presses a pedal only with one half of its way: down or right, or the other half if the binding is
+// inverted.
 uint16_t pad_value(const PadState& pad, const Binding& binding, const GameControl& control) {
     const int axis = pad.axes[binding.number];
     const int way = binding.part == Part::InvertedAxis ? -axis : axis;

@@ -1,5 +1,5 @@
-// What a player holds in their hands during a frame, and what a binding finds there. Plain data: events
-// filled it, and no device is asked.
+// The state of a player's devices during a frame, and what a binding reads from it. Plain data that events
+// have filled: nothing here asks a device.
 #pragma once
 
 #include <array>
@@ -20,13 +20,13 @@ namespace ivra {
 
 struct PadState {
     std::array<int16_t, 6> axes{};  // in SDL's order; the sticks outside their dead zone
-    uint16_t trigger_level = 1;     // from where an axis counts as pressed
+    uint16_t trigger_level = 1;     // from which a trigger counts as pressed
     Buttons buttons;
     std::bitset<32> taken;    // buttons that were pressed for a hotkey
-    std::bitset<32> missing;  // the guide button is held in their place
+    std::bitset<32> missing;  // that the pad lacks: the guide button is held instead
 };
 
-// Where an axis stands for the game while another window is active: it only goes back to its rest.
+// The position of an axis for the game while another window is active: it can only return to its rest.
 int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
 
 struct JoystickAxis {
@@ -39,7 +39,7 @@ using WheelParts = std::array<std::optional<Binding>, 6>;
 
 struct JoystickState {
     std::string guid;
-    std::vector<std::optional<JoystickAxis>> axes;  // none: it has not moved yet
+    std::vector<std::optional<JoystickAxis>> axes;  // empty: it has not moved yet
     Buttons buttons;                                // and the hats' directions, see hat_button()
     WheelParts wheel_parts;
 };
@@ -51,22 +51,24 @@ struct PlayerDevices {
     const Keyboard& keyboard;
     const PadState* pad = nullptr;
     const JoystickState* joystick = nullptr;
-    std::span<const JoystickState* const> joysticks = {};  // all that are there: bindings may name one
+    std::span<const JoystickState* const> joysticks = {};  // all that are plugged in: bindings may name one
     std::optional<Aim> aim = {};
 };
 
 bool is_pressed(const PlayerDevices& devices, const Binding& binding);
 bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings);
 
-// The same for a lever's position: it also counts when it stood there before the game began.
+// Like is_pressed(), but for a lever's position, which counts even if the lever stood there before the game
+// began.
 bool stands_in(const PlayerDevices& devices, const Binding& binding);
 
-// A control's analog value as a binding gives it. `turning` stretches a wheel's way. Nothing while its device
+// The analog value that a binding gives a control. `turning` multiplies a wheel's travel. Empty if the device
 // is missing, or has not moved yet.
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
                                      const GameControl& control, double turning);
 
-// A value that grows to the right, downwards or with a pedal, as the control has it. 0 to 0x10000.
+// Converts a value that grows to the right, downwards or with a pedal, 0 to 0x10000, to the control's own
+// direction.
 uint16_t cabinet_value(ControlLow low, int value);
 
 }  // namespace ivra

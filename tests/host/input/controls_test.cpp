@@ -18,7 +18,8 @@ using testing::IsEmpty;
 
 constexpr int rest = 0x8000, full = 0xffff;
 
-// What a wheel's motor was told, and whether its joystick was still open when it let go.
+// The levels that a wheel's motor received, and whether its joystick was still open when the motor was
+// closed.
 struct MotorLog {
     std::vector<int> levels;
     bool works = true;
@@ -50,7 +51,7 @@ protected:
         });
         return *controls_;
     }
-    // The hotkeys that the player asked for meanwhile.
+    // The hotkeys that these events triggered.
     std::vector<Hotkey> take_events() {
         std::vector<Hotkey> hotkeys;
         for (SDL_Event event; SDL_PollEvent(&event);) {
@@ -110,7 +111,7 @@ TEST_F(ControlsTest, UsualPadDrivesAtOnce) {
 }
 
 TEST_F(ControlsTest, EveryKnownWheelDrivesAtOnceEvenWithAFootOnItsGas) {
-    // Its gas, where it is released and pressed, and the paddle that shifts up.
+    // The axis of its gas pedal, the axis's values when released and pressed, and the paddle that shifts up.
     const struct {
         uint16_t vendor, product;
         int gas, released, pressed, paddle;

@@ -1,4 +1,4 @@
-// What a frame's inputs and its feedback take of the main thread, while eight devices move at once.
+// Measures how long a frame's inputs and feedback keep the main thread busy while eight devices move at once.
 #include <chrono>
 #include <cstdio>
 #include <deque>

@@ -16,7 +16,7 @@ using Outputs = std::array<uint8_t, 2>;  // lamp, seat, mute, second seat; then 
 class OutputsServerTest : public testing::Test {
 protected:
     void start(const Game& game) { server_.emplace(socket_listen(ReachableFrom::ThisComputer, port_), game); }
-    // A client that was let in.
+    // A connected client whose greeting has arrived.
     Descriptor connect() {
         Descriptor client = socket_connect("127.0.0.1", port_, stop_);
         pollfd greeting{client.number(), POLLIN, 0};
@@ -51,7 +51,7 @@ TEST_F(OutputsServerTest, ClientsHearOfEveryChange) {
     server_->publish(Outputs{0x80, 0});
     EXPECT_EQ(read(first, "FF;"), "mame_start = drive;start_lamp = 1;m3ffb = FF;");
 
-    // Who comes later hears what the drive board does, but not which lamps are lit.
+    // A client that connects later gets the drive board's command, but not which lamps are lit.
     const Descriptor second = connect();
     EXPECT_EQ(read(second, "FF;"), "mame_start = drive;m3ffb = FF;");
 
@@ -60,7 +60,7 @@ TEST_F(OutputsServerTest, ClientsHearOfEveryChange) {
     for (const Descriptor* client : {&first, &second})
         EXPECT_EQ(read(*client, "7F;"), "start_lamp = 0;seat = 1;mute = 1;m3ffb = 7F;");
     server_->publish(Outputs{0x60, 0x80});
-    server_->publish({});  // what the board does not tell is off
+    server_->publish({});  // outputs that the board does not report are off
     server_.reset();
     EXPECT_EQ(read(first, "gone"), "m3ffb = FE;seat = 0;mute = 0;m3ffb = FF;mame_stop = 1;gone");
 }

@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// The picture that it shows some time after the player did something.
+// The picture that the game shows some time after the player's actions.
 std::string picture_after(const Game& game, const std::function<void(Controls&)>& start,
                           const std::function<void(Controls&)>& steer) {
     const Settings settings;

@@ -23,7 +23,7 @@ public:
     };
     struct Shaking {
         uint16_t low = 0, high = 0;
-        int times = 0;  // that it was told to
+        int times = 0;  // how often SDL set it
     };
 
     explicit VirtualDevice(const Kind& kind) {

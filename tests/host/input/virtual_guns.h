@@ -1,4 +1,4 @@
-// Mice and light guns that come and go, and send a real one's events.
+// Mice and light guns that a test plugs in and unplugs, and that send the events of real ones.
 #pragma once
 
 #include <fcntl.h>
@@ -35,7 +35,7 @@ public:
     }
     bool is_open(const std::string& node) {
         pollfd pipe = {.fd = sending[node].number(), .events = 0, .revents = 0};
-        return pipe.fd >= 0 && ::poll(&pipe, 1, 0) == 0;  // otherwise nobody reads any more
+        return pipe.fd >= 0 && ::poll(&pipe, 1, 0) == 0;  // otherwise the reading end is closed
     }
     void send(const std::string& node, uint16_t type, uint16_t code, int32_t value) {
         input_event event{};
@@ -50,7 +50,7 @@ public:
         send(node, EV_SYN, SYN_REPORT, 0);
     }
 
-    // For Pointers and Controls. These outlive what it finds.
+    // Finds these devices for Pointers and Controls, which must not outlive them.
     auto finder() {
         return [this] { return std::make_unique<Devices>(*this); };
     }
@@ -60,7 +60,7 @@ public:
     bool changed = false;
     std::map<std::string, Descriptor> sending;       // by node
     std::map<std::string, RawMouse::Status> status;  // by node
-    bool moves_pointer = true;                       // the last one that was told
+    bool moves_pointer = true;                       // as last set for any of them
 
 private:
     class Devices : public SystemDevices {

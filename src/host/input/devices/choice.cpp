@@ -23,7 +23,7 @@ std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
 
 namespace {
 
-// Which of these the players have. What was plugged in again has another number.
+// The devices that the players had before. One that was plugged in again has a new id.
 PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices& own, AssignmentRule rule) {
     PlayerIds ids{};
     const auto look_for = [&](auto is_same) {
@@ -38,13 +38,14 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
-    // Player 2 was given the only one, and player 1 has lost none: they play with something else.
+    // Player 2 was given the only device; player 1 has lost none and plays with something else.
     const bool is_player_2s = own[0].id == 0;
     if (is_player_2s)
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;  // at another port
         });
-    // Whoever plays alone is player 1, with the one that is left. So is who lost theirs, in the next game.
+    // A player who plays alone is player 1 and gets the only device. So does a player 1 who lost theirs, in
+    // the next game.
     const bool is_player_1s =
         rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
@@ -72,7 +73,7 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const WantedDevices& wa
     for (const Fits& fits : reasons) {
         for (size_t player = 0; player < chosen.size(); ++player) {
             if (chosen[player] != 0) continue;
-            // The other player has theirs in hand until they get another one.
+            // The other player keeps their device until they get another one.
             const size_t other = 1 - player;
             const bool is_in_hand = rule == AssignmentRule::WhatIsFree && chosen[other] == 0;
             const uint32_t taken = is_in_hand ? current[other] : chosen[other];
@@ -111,7 +112,7 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
 
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted) {
     if (wanted.path.empty()) return false;
-    // With a cable it has another GUID than without.
+    // A pad has another GUID with a cable than without.
     if (wanted.path.starts_with(serial_start)) return wanted.path == device.lasting_name;
     return resolve_device_path(wanted.path) == device.path &&
            (wanted.guid.empty() || wanted.guid == device.guid);

@@ -10,11 +10,11 @@
 namespace ivra {
 
 struct PluggedDevice {
-    uint32_t id = 0;  // as long as it is plugged in; 0 is none
+    uint32_t id = 0;  // until it is unplugged; 0: no device
     std::string guid;
     std::string path;
     std::string name;
-    std::string lasting_name = {};  // the same at every start: its serial number or its port. Or nothing
+    std::string lasting_name = {};  // the same at every start: its serial number or its port; or empty
     bool has_buttons = true;        // more than one. Pedals and handbrakes have one or none
 };
 
@@ -29,11 +29,11 @@ using PlayerIds = std::array<uint32_t, 2>;
 using WantedDevices = std::array<WantedDevice, 2>;
 using LastDevices = std::array<PluggedDevice, 2>;  // the last that each player had
 
-// Whether a player may get what the other one has: as they choose, but not as a device comes or goes. Whoever
-// plays alone always may.
+// Whether a player may get the other player's device: yes if they choose it, but not because a device is
+// plugged in or unplugged. In a game for one player, always.
 enum class AssignmentRule : uint8_t { WhatIsFree, Anything, AnythingAlone };
 
-// Their numbers. SDL lists what was plugged in again after all others; the ports stay as they are.
+// The devices' ids, sorted by port. In SDL's own list, a device that was plugged in again comes last.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
 // Each player gets the device they chose, or keeps theirs, or takes the next free one. Pedals alone come
@@ -45,16 +45,17 @@ PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDev
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
                         const WantedDevices& wanted_devices, const LastDevices& own, AssignmentRule rule);
 
-// Whether this is the one among equal ones: by its lasting name, or by the path that it has now.
+// True if this is the wanted one of several identical devices: by its lasting name, or by its current path.
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 
-// Ports have lasting names, which are links to the names of this start. A path that is gone stays as it is.
+// Follows the lasting name of a port, which is a link, to the device's current path. A path that does not
+// exist is returned unchanged.
 std::string resolve_device_path(const std::string& path);
-// The name that the device's port has at every start, or nothing.
+// The name that the device's port has at every start. Empty if it has none.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// The lasting name of a device with this serial number, or nothing. Whatever it tells, the settings can hold
-// it.
+// The lasting name of a device with this serial number, in characters that are safe in the settings. Empty if
+// the number has none.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

@@ -51,7 +51,7 @@ Devices::Devices(GamepadSystem& system, const Game& game, const PlayerSettings& 
     for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
     wanted_pads_ = wanted_pads(settings);
     wanted_joysticks_ = wanted_joysticks(settings);
-    // After a reset, and in the library, everybody keeps theirs.
+    // After a reset, and in the library, the players keep their devices.
     const bool is_another_game = std::exchange(system.game, game.name) != game.name && game.is_played;
     const AssignmentRule rule = is_another_game ? when_chosen_ : when_plugged_;
     choose_pads(rule);
@@ -175,11 +175,12 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
                              rule_when_chosen(game));
 }
 
-// Who has none may get the last one back, unless somebody has chosen anew.
+// A player without a device may get the last one back, unless the players have made a new choice.
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // As the next game begins, player 2's only one may be switched off. What is chosen for that game counts.
+    // The only device may be player 2's, and be switched off when the next game begins. A choice for that
+    // game comes first.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::WhatIsFree || is_off;

@@ -1,5 +1,5 @@
-// All pads and joysticks that are plugged in, and who plays with which. They come and go at any time; SDL
-// tells of those that are there already as if they were just plugged in.
+// All pads and joysticks that are plugged in, and which player has which. They can be plugged in and
+// unplugged at any time; SDL also reports those present at the start as just plugged in.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -23,30 +23,31 @@ namespace ivra {
 
 class Devices {
 public:
-    // Only a game that is steered gives wheels to its players, and before all other joysticks.
+    // Only games with a steering wheel give wheels to their players, and then before all other joysticks.
     Devices(GamepadSystem& system, const Game& game, const PlayerSettings& settings, PadTunings tunings,
             OpenWheelMotor open_motor);
 
-    // The hotkey that a pad asks for so.
+    // The hotkey that the event triggers on a pad.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
     void end_frame();
     void ignore_held();
-    void set_away(bool away);  // while another window is active, they can only be let go
+    void set_away(bool away);  // while another window is active, buttons and axes can only be released
 
-    // A player's own; null: none.
+    // The player's device, or null.
     Pad* pad(size_t player) const { return find(pads_, pad_ids_[player]); }
     Joystick* joystick(size_t player) const { return find(joysticks_, joystick_ids_[player]); }
 
     const std::vector<std::unique_ptr<Pad>>& pads() const { return pads_; }
     const std::vector<std::unique_ptr<Joystick>>& joysticks() const { return joysticks_; }
 
-    // Who would play another game with which of them.
+    // The devices that the players would get in another game.
     PlayerIds pads_in(const Game& game, const PlayerSettings& settings) const;
     PlayerIds joysticks_in(const Game& game, const PlayerSettings& settings) const;
 
-    // What the settings say now.
+    // Applies changed settings.
     void take_settings(const PlayerSettings& settings, PadTunings tunings);
-    // A player has just chosen a pad or a joystick: the next settings count, even if they say what they said.
+    // Call this when a player has just chosen a pad or joystick: the next settings then count even if they
+    // are unchanged.
     void expect_choice(DeviceKind kind) { new_choice_ = kind; }
 
 private:
@@ -57,7 +58,7 @@ private:
         }
         return nullptr;
     }
-    // These are false when nothing changed.
+    // These return false if nothing changed.
     bool add_pad(SDL_JoystickID id);
     bool add_joystick(SDL_JoystickID id);
     template <class Device>
@@ -75,11 +76,11 @@ private:
     GamepadSystem& system_;
     PadTunings tunings_;
     const bool is_steered_;
-    const AssignmentRule when_chosen_;   // also as another game begins
-    const AssignmentRule when_plugged_;  // as one comes or goes
+    const AssignmentRule when_chosen_;   // also when another game begins
+    const AssignmentRule when_plugged_;  // when a device is plugged in or unplugged
     const OpenWheelMotor open_motor_;
 
-    std::vector<std::unique_ptr<Pad>> pads_;  // these as they were plugged in
+    std::vector<std::unique_ptr<Pad>> pads_;  // in the order in which they were plugged in
     std::vector<std::unique_ptr<Joystick>> joysticks_;
     PlayerIds pad_ids_{};
     PlayerIds joystick_ids_{};
@@ -89,7 +90,7 @@ private:
     bool is_away_ = false;
 };
 
-// What a player plays with who has these devices.
+// What a player with these devices plays with.
 DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered);
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// SDL looks for pads and joysticks as long as this lives: from the program's start to its end, so that a
-// device is the same one in the next game, too.
+// SDL looks for pads and joysticks as long as this lives: from the program's start to its end, so that
+// devices keep their ids from one game to the next.
 #pragma once
 
 #include <cstdint>
@@ -12,10 +12,10 @@
 
 namespace ivra {
 
-// False when the player plays with the keyboard alone.
+// False if the player wants to play with the keyboard alone.
 bool controllers_are_wanted();
 
-// Where the axes of a joystick stand when nobody touches them, as far as they have moved yet.
+// Where the axes of a joystick stand when untouched; empty for an axis that has not moved yet.
 using AxisRests = std::vector<std::optional<int16_t>>;
 
 class GamepadSystem {
@@ -25,10 +25,12 @@ public:
     GamepadSystem(const GamepadSystem&) = delete;
     GamepadSystem& operator=(const GamepadSystem&) = delete;
 
-    // What the games before found out.
+    // What earlier games found out.
     std::string game;  // the last one
     LastDevices pads, joysticks;
-    std::map<uint32_t, AxisRests> axis_rests;  // by SDL's numbers. What is plugged in again has a new one
+    std::map<uint32_t, AxisRests>
+        // By SDL's ids. A device that is plugged in again has a new one.
+        axis_rests;
 
 private:
     bool runs_ = false;

@@ -19,14 +19,14 @@ constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::
                                                           {SDL_HAT_LEFT, Binding::Part::HatLeft}};
 
 constexpr int half_pushed = 0x3fff;
-constexpr int off_middle = 0x1000;  // as far a stick may stand that nobody touches
+constexpr int off_middle = 0x1000;  // an untouched stick may stand this far off
 
-// An axis that has told nothing yet is found in the middle or at an end.
+// SDL shows an axis that has not reported yet in the middle or at an end: any other value is real.
 bool really_stands_at(int16_t found) {
     return std::abs(found) > off_middle && std::abs(found) < 0x7fff;
 }
 
-// A known wheel tells where its pedals rest.
+// Where the axis rests if it is a pedal of a known wheel.
 std::optional<int16_t> known_rest(const WheelParts& parts, size_t axis) {
     for (const auto& part : parts) {
         if (!part || part->number != axis) continue;
@@ -43,7 +43,7 @@ PluggedDevice plugged_device(SDL_JoystickID id, const char* name) {
     SDL_GUIDToString(SDL_GetJoystickGUIDForID(id), guid, sizeof guid);
     const char* const told_path = SDL_GetJoystickPathForID(id);
     const std::string path = told_path ? told_path : "";
-    SDL_Joystick* const open = SDL_GetJoystickFromID(id);  // null: nothing more is known yet
+    SDL_Joystick* const open = SDL_GetJoystickFromID(id);  // null: SDL knows nothing more yet
     const std::string serial = serial_name(SDL_GetJoystickVendorForID(id), SDL_GetJoystickProductForID(id),
                                            SDL_GetJoystickSerial(open));
     return {.id = id,
@@ -89,7 +89,7 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// A stick that was held as it told its first move seems to rest there, until it is let go.
+// A stick that was held when it reported its first move seems to rest there until released.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
@@ -97,7 +97,7 @@ bool Joystick::rests_in_middle(size_t axis) const {
 void Joystick::axis_event(uint8_t axis, int16_t value) {
     if (axis >= state_.axes.size()) return;
     auto& known = state_.axes[axis];
-    if (!known && value == axes_[axis]) return;  // SDL tells first what it found
+    if (!known && value == axes_[axis]) return;  // SDL first reports the value that it found
     find_start(axis, value);
     if (!rests_[axis]) rests_[axis] = first_rest(axis, value);
     if (!known) known = {*rests_[axis], *rests_[axis]};
@@ -105,7 +105,8 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
     axes_[axis] = value;
 }
 
-// Of an unknown device the first value that it sends tells, which is wrong when somebody stands on the pedal.
+// Guesses the rest of an unknown device's axis from its first report, which is wrong if the player is
+// pressing the pedal.
 int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     const int16_t found = axes_[axis];
     const bool is_moved = really_stands_at(found);
@@ -113,14 +114,14 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    return is_moved ? -0x8000 : found;  // the binding of a pedal that is half down tells which way it goes
+    return is_moved ? -0x8000 : found;  // the binding of a half-pressed pedal says which way it goes
 }
 
 Joystick::Start Joystick::start_at(int16_t place) {
     return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
 }
 
-// The games before found out where a pedal rests, which may be pressed now.
+// Earlier games may have found out where a pedal rests: it may be pressed now.
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
     const bool has_pedals = is_wheel() || !device_.has_buttons;
@@ -130,10 +131,10 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
 }
 
-// Many devices tell nothing before they are touched, and SDL finds their axes at an end or in the middle. So
-// a pedal starts where its first report has it. A stick may be held there: as it is let go, it jumps to the
-// middle and stays there. A pedal goes on, and has then left its end once and for all, unless it comes back
-// to exactly that middle: so does a stick that was pushed to its other side.
+// Many devices report nothing before they are touched, and SDL shows their axes at an end or in the middle.
+// So a pedal starts at its first report. But that may also be a stick held at an end: when released, it jumps
+// to the middle and stays there. A pedal moves on, and has then left its end for good, unless it returns to
+// exactly the same middle: only a stick does, after a push to its other side.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {

@@ -17,21 +17,22 @@
 
 namespace ivra {
 
-// What SDL tells of a pad or a joystick. A pad has a name of its own.
+// What SDL knows about a pad or a joystick. `name`: from SDL, which has different ones for the two.
 PluggedDevice plugged_device(SDL_JoystickID id, const char* name);
 
 class Joystick {
 public:
-    // None, after an error line, when it does not open. It adds to `rests`.
+    // Null, after an error line, if the joystick does not open. It adds its own axes to `rests`.
     static std::unique_ptr<Joystick> open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor);
 
     const PluggedDevice& device() const { return device_; }
     const JoystickState& state() const { return state_; }
-    // How far an axis is pushed, for whoever asks the player to push one.
+    // How far an axis is pushed, for when the menu asks the player to push one.
     int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis].place : 0; }
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
     bool rests_in_middle(size_t axis) const;
-    // The wheel itself. SDL may also take pedals alone for one, but theirs rest at an end.
+    // True for the axis of the wheel itself. SDL may also take separate pedals for a wheel, but their axes
+    // rest at an end.
     bool is_steering_axis(size_t axis) const {
         return steers(axis) || (axis == 0 && is_wheel() && rests_in_middle(axis));
     }
@@ -41,19 +42,19 @@ public:
     void hat_event(uint8_t hat, uint8_t value);
     void end_frame() { state_.buttons.end_frame(); }
     void ignore_held() { state_.buttons.ignore_held(); }
-    void set_away(bool away);  // while another window is active, it can only be let go
+    void set_away(bool away);  // while another window is active, buttons and axes can only be released
 
     void turn(double force);  // -1 to 1, to the right or to the left
     void rest() {
         if (force_) force_->set(0);
     }
-    void let_go() { force_.reset(); }  // until it is turned again
+    void let_go() { force_.reset(); }  // until the next turn()
 
 private:
     struct Start {  // from where an axis is pushed
         int16_t place;
-        std::optional<int16_t> end = {};     // where it stands: a pedal that rests, or a stick that is held
-        std::optional<int16_t> middle = {};  // through which it has just come from there
+        std::optional<int16_t> end = {};     // at which it stands: a pedal at rest, or a stick that is held
+        std::optional<int16_t> middle = {};  // that it has just passed on its way from `end`
     };
 
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
@@ -66,13 +67,13 @@ private:
     const CPointer<SDL_Joystick, SDL_CloseJoystick> handle_;
     const PluggedDevice device_;
     JoystickState state_;
-    std::vector<int16_t> axes_;  // as SDL told them last
+    std::vector<int16_t> axes_;  // as SDL last reported them
     std::vector<Start> starts_;
     AxisRests& rests_;
     bool is_away_ = false;
 
     const OpenWheelMotor open_motor_;
-    std::optional<WheelForce> force_;  // goes before its joystick is closed
+    std::optional<WheelForce> force_;  // must be below handle_, so that it is destroyed first
 };
 
 }  // namespace ivra

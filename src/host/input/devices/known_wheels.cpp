@@ -15,7 +15,7 @@ struct KnownWheel {
     std::array<std::string_view, 6> parts;  // gas, brake, left paddle, right paddle, start, select
 };
 
-// A pedal that is inverted rests at the high end of its axis, another one at the low end.
+// An inverted pedal rests at the high end of its axis, any other at the low end.
 constexpr KnownWheel known_wheels[] = {
     {0x046d, 0xc24f, {"axis2:invert", "axis3:invert", "button5", "button4", "button8", "button9"}},
     {0x046d, 0xc266, {"axis2:invert", "axis3:invert", "button5", "button4", "button8", "button9"}},

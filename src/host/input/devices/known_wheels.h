@@ -1,4 +1,4 @@
-// Where the wheels that many players have keep their pedals, paddles and buttons.
+// Which axes and buttons are the pedals, paddles and buttons of common wheels.
 #pragma once
 
 #include <cstdint>

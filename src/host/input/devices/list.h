@@ -19,17 +19,18 @@ struct ListedDevice {
     SDL_JoystickConnectionState connection;
 };
 
-std::vector<ListedDevice> listed_pads(const Devices& devices);  // as they were plugged in
+std::vector<ListedDevice> listed_pads(const Devices& devices);  // in the order in which they were plugged in
 std::vector<ListedDevice> listed_joysticks(const Devices& devices);
 // "Pad", and "Pad (2)" for the second of that name.
 std::string numbered_name(std::span<const ListedDevice> all, size_t place);
 
-// What a player has who plays with none of them.
+// What the list calls playing without a pad or a joystick.
 constexpr const char* keyboard_name(bool has_mouse) {
     return has_mouse ? "Keyboard and mouse" : "Keyboard";
 }
 
-// SDL's type, for the picture of a pad. It has none for the pads with two round touch pads.
+// SDL's gamepad type decides a pad's picture. SDL has none for pads with two round touch pads, so they get
+// this one.
 inline constexpr int touch_pad_kind = 12;
 int pad_kind(const Pad& pad);
 

@@ -1,10 +1,10 @@
-// What a device calls itself, without what would upset a terminal or a settings file.
+// A device's name, without characters that would upset a terminal or a settings file.
 #pragma once
 
 #include <string>
 
 namespace ivra {
 
-std::string device_name(const char* told);  // by SDL or the system; null: nothing
+std::string device_name(const char* told);  // by SDL or the system; null gives an empty name
 
 }  // namespace ivra

@@ -22,26 +22,27 @@ struct Rumble {
     bool operator==(const Rumble&) const = default;
 };
 
-// The button that others are held with on this pad: its guide button, where it lacks the one that was chosen.
+// The button to hold together with others on this pad: the chosen one, or the guide button if the pad lacks
+// it.
 uint8_t held_button(SDL_JoystickID pad, uint8_t chosen);
 
 class Pad {
 public:
-    // None, after an error line, when it does not open.
+    // Null, after an error line, if the pad does not open.
     static std::unique_ptr<Pad> open(SDL_JoystickID id, const PadTunings& tunings);
 
     const PluggedDevice& device() const { return device_; }
     const PadState& state() const { return state_; }
 
     void axis_event(uint8_t axis, int16_t value);
-    // The hotkey that is asked for so.
+    // The hotkey that the event triggers.
     std::optional<Hotkey> button_event(uint8_t button, bool down, const Hotkeys& hotkeys);
     void tune(const PadTunings& tunings);
     void end_frame() { state_.buttons.end_frame(); }
     void ignore_held();
-    void set_away(bool away);  // while another window is active, it can only be let go
+    void set_away(bool away);  // while another window is active, buttons and axes can only be released
 
-    // Once a frame, or to stop it. `now` in milliseconds.
+    // Call this once a frame, or to stop the pad. `now`: in milliseconds.
     void shake(const Rumble& rumble, uint64_t now);
 
 private:
@@ -53,7 +54,7 @@ private:
     PadTuning tuning_;
     std::array<int16_t, 6> raw_axes_{};
     PadState state_;
-    bool hotkey_button_alone_ = false;  // no other went down after it
+    bool hotkey_button_alone_ = false;  // no other button was pressed after it
     bool is_away_ = false;
 
     Rumble rumble_;  // the last one sent

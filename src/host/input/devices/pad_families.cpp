@@ -42,7 +42,7 @@ const Family& family_of(int kind) {
     return found == families.end() ? other : *found;
 }
 
-// On one of the four buttons for the right thumb.
+// The label of one of the four buttons for the right thumb.
 std::string_view face_label(int kind, SDL_GamepadButton button) {
     const bool is_known = kind != 0 && kind != touch_pad_kind;
     const auto type = is_known ? static_cast<SDL_GamepadType>(kind) : SDL_GAMEPAD_TYPE_STANDARD;

@@ -23,7 +23,7 @@ enum class PadFamily : uint8_t {
 PadFamily pad_family(int kind);
 std::string_view pad_family_name(PadFamily family);  // for the player
 
-// `kind`: as pad_kind() tells it; 0 where there is no pad.
+// `kind`: from pad_kind(); 0: no pad.
 std::string pad_button_label(int kind, uint8_t button);
 // The same for any binding of a pad: "RT", "L stick ←", "D-pad ↑". Without the button that is held with it.
 std::string pad_part_label(int kind, const Binding& binding);

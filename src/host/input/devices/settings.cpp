@@ -32,7 +32,7 @@ std::vector<SettingChange> DeviceSettings::take(const Line& line, size_t player,
     const PluggedDevice& taken = device.device;
     const auto equal = std::ranges::count(
         all, taken.guid, [](const ListedDevice& one) -> const std::string& { return one.device.guid; });
-    // Some makers give all their devices one serial number.
+    // Some makers give all their devices the same serial number.
     const auto of_that_name = std::ranges::count(
         all, taken.lasting_name,
         [](const ListedDevice& one) -> const std::string& { return one.device.lasting_name; });

@@ -1,4 +1,4 @@
-// What the settings are to say when a player takes a device. No device belongs to both players.
+// How the settings change when a player takes a device. No device belongs to both players.
 #pragma once
 
 #include <span>
@@ -14,21 +14,21 @@ namespace ivra {
 
 class DeviceSettings {
 public:
-    // `game`: whose section "players.GAME" it is.
+    // `game`: its section "players.GAME" is the one that changes.
     DeviceSettings(const Settings& settings, std::string_view game);
 
-    // `all`: the pads, or the joysticks, that are plugged in. Two equal ones are told apart by their serial
-    // numbers or ports.
+    // `all`: the pads, or the joysticks, that are plugged in. Two identical ones are told apart by their
+    // serial numbers or ports.
     std::vector<SettingChange> take_pad(size_t player, const ListedDevice& pad,
                                         std::span<const ListedDevice> all) const;
     std::vector<SettingChange> take_joystick(size_t player, const ListedDevice& joystick,
                                              std::span<const ListedDevice> all) const;
-    // All light guns, and whose each one is in this game.
+    // All light guns, each with the player who has it in this game.
     std::vector<ListedGun> guns(const PointerDevices& devices) const { return devices.listed(gun_lines_); }
     std::vector<SettingChange> take_gun(size_t player, const ListedGun& gun) const;
     SettingChange lay_down_gun(size_t player) const;
     SettingChange play_with(size_t player, DeviceKind kind) const;
-    // `usual`: as the game's bindings want it. Then no line says so.
+    // `usual`: what the game's bindings ask for, which needs no line in the settings.
     std::vector<SettingChange> hide_cursor(bool hidden, bool usual) const;
 
 private:
@@ -42,7 +42,7 @@ private:
     SettingChange change(const std::string& key, size_t player, std::optional<std::string> value) const;
 
     const std::string section_;
-    const PlayerSettings players_;  // as they are
+    const PlayerSettings players_;  // as the settings have them now
     GunNames gun_lines_;
 };
 

@@ -13,9 +13,9 @@ namespace ivra {
 class WheelMotor {
 public:
     virtual ~WheelMotor() = default;       // lets go of the wheel
-    virtual bool push(int16_t level) = 0;  // until the next call. False: it did not get there
+    virtual bool push(int16_t level) = 0;  // until the next call. False if the wheel did not take it
 };
-// None when the wheel has no motor.
+// Null if the wheel has no motor.
 using OpenWheelMotor = std::function<std::unique_ptr<WheelMotor>(SDL_Joystick*)>;
 std::unique_ptr<WheelMotor> open_wheel_motor(SDL_Joystick* wheel);
 
@@ -23,12 +23,12 @@ class WheelForce {
 public:
     WheelForce(std::unique_ptr<WheelMotor> motor, const std::string& wheel);
 
-    // -1 to 1. What did not get to the wheel is sent again with the next call.
+    // -1 to 1. A force that the wheel did not take is sent again with the next call.
     void set(double force);
 
 private:
     std::unique_ptr<WheelMotor> motor_;
-    int16_t level_ = 0;  // the last one that got there
+    int16_t level_ = 0;  // the last one that the wheel took
 };
 
 }  // namespace ivra

@@ -72,7 +72,7 @@ protected:
         const Joystick* const joystick = devices_->joystick(player);
         return joystick ? joystick->device().id : 0;
     }
-    // Those of player 1 and player 2.
+    // The letters of player 1's and player 2's devices.
     std::string in_hand() const {
         std::string names;
         for (const size_t player : {0, 1}) {

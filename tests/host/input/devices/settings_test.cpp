@@ -58,7 +58,8 @@ TEST_F(DeviceSettingsTest, ASerialNumberCountsWhereNoOtherHasIt) {
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("p1", "a1 Pad"), Pair("p1_path", "/dev/two")));
 }
 
-// The settings know it by its model while it is alone, and by its port from when there is an equal one.
+// The settings name a gun by its model while it is the only one, and by its port when there is an identical
+// one.
 TEST_F(DeviceSettingsTest, ALightGunBelongsToOnePlayer) {
     const std::string gun = "Gun [0B9A:016A]";
     VirtualGuns plugs;
