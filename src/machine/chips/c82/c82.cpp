@@ -13,8 +13,8 @@ namespace {
 
 constexpr uint64_t longest_slice = 16;
 
-// Where the RAM's blocks of 4 KB lie, in the order in which C82::Reach counts them: two for data of PP0 and
-// PP1, two more, their parameters, those of the MP, and what it has for itself.
+// Addresses of the RAM's blocks of 4 KB, in the order in which C82::Reach counts them: two for data of PP0
+// and PP1, two more for their data, their parameters, the MP's parameters, and the MP's own block.
 constexpr uint32_t ram_blocks[] = {0x00000000, 0x00001000, 0x00008000, 0x00009000,
                                    0x01000000, 0x01001000, 0x01010000, 0x01810000};
 
@@ -75,7 +75,7 @@ void C82::run_until(uint64_t time) {
     bus_.advance(time_);
 }
 
-// Where all processors wait or are stopped, a slice stands for several in which nothing would be done.
+// If all processors wait or are stopped, a slice stands for several in which nothing would happen.
 uint64_t C82::end_of_slice(uint64_t latest) {
     const uint64_t end =
         std::min({latest, next_board_change_, tc_->next_event(), mp_->next_timer_interrupt()});

@@ -4,18 +4,18 @@
 //     board   interrupts the MP with every frame and asks the TC for packets
 //     MP      halts, resets and interrupts the PPs, and asks the TC for packets
 //     PPs     interrupt the MP and each other, and ask the TC for packets
-//     TC      moves packets between all memories, and interrupts who asked for them
+//     TC      moves packets between all memories, and interrupts the processor that asked for them
 //
-// All reach the RAM, but for some blocks that are the MP's, and the memories of the board. Those that it maps
-// into the chip answer at once, for all else its C82Bus is asked.
+// All of them reach the memories of the board, and the RAM except 4 KB that are the MP's alone. Memory that
+// the board maps into the chip is accessed directly; everything else goes through the board's C82Bus.
 //
 // Time is counted in cycles. It passes in slices of at most 16, in which the MP, PP0, PP1 and the TC take
-// their turns. Each processor keeps its own time; what it asks of the board carries the time at which its
-// instruction began. A slice also ends where a packet has arrived, where the timer may interrupt, and where
-// the board changes by itself: within a slice it doesn't matter who asks first. Where all processors wait, a
-// slice stands for many.
+// turns. Each processor keeps its own time, and accesses the board with the time at which its instruction
+// began. A slice also ends when a packet arrives, when the timer may interrupt and when the board changes by
+// itself, so the order within a slice doesn't matter. While all processors wait, a slice stands
+// for many.
 //
-// Left out: caches, the emulator's registers, suspended packets, VRAM, guided and transparent transfers.
+// Not emulated: caches, the debugging registers, suspended packets, VRAM, guided and transparent transfers.
 #pragma once
 
 #include <array>
@@ -37,10 +37,10 @@ public:
     static constexpr uint32_t clock_hz = 60'000'000;
     static constexpr uint64_t never = ~uint64_t{0};
 
-    // How run_until() works. Only the time that it takes shows the difference.
+    // How run_until() works. These change its speed, never its results.
     struct Shortcuts {
-        bool waiting = true;        // leaves out the rounds of loops in which a processor only waits
-        bool mp_translated = true;  // into code of this computer, where that gives memory for it
+        bool waiting = true;        // skips the rounds of idle loops
+        bool mp_translated = true;  // into host code, if the host allows that
         bool pps_translated = true;
     };
 
@@ -49,14 +49,14 @@ public:
     ~C82();
 
     // --- What the board drives
-    void map_ram(uint32_t address, std::span<uint8_t> bytes);        // whole megabytes, read and written
-    void map_rom(uint32_t address, std::span<const uint8_t> bytes);  // without the bus
+    void map_ram(uint32_t address, std::span<uint8_t> bytes);  // whole megabytes, accessed without the bus
+    void map_rom(uint32_t address, std::span<const uint8_t> bytes);  // the same, but writes are ignored
     void reset();                                                    // time goes on
     void run_until(uint64_t time);
     uint64_t time() const { return time_; }
     void set_shortcuts(Shortcuts shortcuts);
     void begin_frame();  // interrupts the MP
-    // An external packet transfer, 1 to 15, or 0 to take the request back. It ends with C82Bus::xpt_begun.
+    // Requests an external packet transfer, 1 to 15, until C82Bus::xpt_begun. 0 withdraws the request.
     void request_xpt(unsigned number);
     bool xpt_requested() const;
     std::span<const uint8_t> ram() const { return ram_; }
@@ -70,8 +70,8 @@ public:
     Pp& pp(unsigned number) { return *pp_[number]; }
     uint64_t slice_end() const { return slice_end_; }
 
-    // Whoever does something to the board reaches it this way. What it was asked holds until then, or until
-    // it changes by itself.
+    // The bus, for accesses that change the board. Values that were read from the board stay valid until the
+    // next such access, or until the board changes by itself.
     C82Bus& change_board();
     uint64_t board_changes() const { return board_changes_; }
     uint64_t read_again(uint32_t address, unsigned bytes, uint64_t times) {
@@ -80,12 +80,12 @@ public:
 
     // --- RAM, which lies below the board's addresses in blocks of 4 KB
     static constexpr uint32_t board_address = 0x02000000;
-    enum Reach : uint32_t {  // how much of it a use finds
+    enum Reach : uint32_t {  // bytes of the RAM that each use reaches
         code_reach = 0x6000,
         shared_reach = 0x7000,  // data of the PPs and packets
         mp_reach = 0x8000,      // data of the MP
     };
-    // The byte at an address and the rest of its block, or null where this use finds none.
+    // The byte at an address, followed by the rest of its block. Null if this use reaches no RAM there.
     uint8_t* ram_at(uint32_t address, Reach reach) {
         const uint32_t block = blocks_[address >> 12 & 0x1FFF];
         return block < reach ? &ram_[block + (address & 0xFFF)] : nullptr;
@@ -105,8 +105,7 @@ public:
         if (!page.bytes) change_board().write(address, sizeof(T), value, time);
     }
 
-    // --- All memory that needs no bus: where the byte at an address lies, or null, and how many lie there in
-    // a row
+    // --- All memory that needs no bus: the byte at an address, or null, and how many bytes follow in a row
     const uint8_t* readable_at(uint32_t address, Reach reach) {
         if (address < board_address) return ram_at(address, reach);
         const uint8_t* const page = pages_[address >> 20].bytes;
@@ -122,8 +121,8 @@ public:
         return size - (address & (size - 1));
     }
 
-    // --- Where they lie, for translated code
-    struct Page {  // a megabyte of the board's memory, or null when the bus answers
+    // --- Tables of these memories, for translated code
+    struct Page {  // a megabyte of the board's memory, or null if it needs the bus
         const uint8_t* bytes = nullptr;
         uint8_t* writable = nullptr;
     };
@@ -135,7 +134,7 @@ private:
 
     C82Bus& bus_;
     std::array<uint8_t, 0x8000> ram_{};
-    std::array<uint16_t, 0x2000> blocks_;  // where a block of addresses begins in the RAM
+    std::array<uint16_t, 0x2000> blocks_;  // offset in the RAM for each 4 KB of addresses
     std::array<Page, 0x1000> pages_;
     uint64_t time_ = 0;       // at the end of the last slice
     uint64_t slice_end_ = 0;  // of this one

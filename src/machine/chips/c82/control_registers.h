@@ -1,5 +1,5 @@
-// The control registers of the TMS320C82's processors: a row for each, or for some whose numbers follow each
-// other.
+// Tables of the control registers of the TMS320C82's processors. A row is one register, or several with
+// consecutive numbers.
 #pragma once
 
 #include <algorithm>
@@ -19,9 +19,9 @@ struct C82Control {
 
     uint16_t first, count = 1;  // numbers in instructions
     const char* name;
-    One one = nullptr;  // its value, if it has one that is simply kept
+    One one = nullptr;  // its value, if the register only holds one
     Several row = nullptr;
-    uint32_t writable = ~0u;  // the bits that a program changes
+    uint32_t writable = ~0u;  // the bits that a program can change
 
     constexpr C82Control(uint16_t number, const char* text, One value, uint32_t program_changes = ~0u)
         : first(number), name(text), one(value), writable(program_changes) {}
@@ -33,13 +33,13 @@ struct C82Control {
     std::string name_of(unsigned number) const {
         return count == 1 ? name : name + std::to_string(number - first);
     }
-    // Where its value is, or null.
+    // The value of one of the row's registers, or null.
     auto* value_in(auto& regs, unsigned number) const {
         return one ? &(regs.*one) : row ? &(regs.*row)[number - first] : nullptr;
     }
 };
 
-// The row that has a number, or null.
+// The row with a register's number, or null.
 template <class Control>
 const Control* find_c82_control(std::span<const Control> table, unsigned number) {
     const auto row = std::ranges::find_if(

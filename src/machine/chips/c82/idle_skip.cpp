@@ -15,7 +15,7 @@ uint64_t load_memory(const uint8_t* at) {
 
 }  // namespace
 
-// --- The first time round
+// --- While the round is recorded
 
 void C82Round::begin(uint64_t time) {
     began_ = time;
@@ -32,7 +32,7 @@ void C82Round::begin_instruction(uint64_t time) {
     starts_[length_++] = static_cast<uint32_t>(time - began_);
 }
 
-// Memory that gave two values, or has another one when the round ends, makes a difference there.
+// If memory changes while the round is recorded, the first call of reads_the_same() notices.
 void C82Round::read(uint32_t address, unsigned bytes, uint64_t value) {
     const uint32_t first = address & 7;
     const uint8_t* const at = chip_.readable_at(address, C82::mp_reach);
@@ -69,9 +69,9 @@ void C82Round::end(uint64_t time) {
     board_changes_ = 0;
 }
 
-// --- From then on
+// --- While the round is skipped
 
-// The board answers as before until something is done to it, or it changes by itself.
+// The board is asked again only after something was done to it, or it changed by itself.
 bool C82Round::reads_the_same() {
     uint64_t differences = 0;
     for (const Memory& memory : memory_) differences |= (load_memory(memory.at) ^ memory.value) & memory.mask;

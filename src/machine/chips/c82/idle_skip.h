@@ -1,12 +1,12 @@
-// Leaves out the rounds of loops in which a processor of a TMS320C82 only waits.
+// Skips the idle loops of a TMS320C82's processors.
 //
-// A processor that comes back to an instruction with all registers as they were, and only read on the way,
-// goes the same round until something changes. So its registers at each instruction of the round are kept,
-// and all that it read there, its program included. As long as that still reads the same, only its place in
+// A processor that comes back to an instruction with unchanged registers, and only read on the way, repeats
+// this round until something changes. So one round is recorded: the registers at each instruction, and all
+// that was read, the program included. As long as that memory stays the same, only the processor's place in
 // the round moves on.
 //
-// Others run between its turns, never within one: what it read is compared when a turn begins, and nobody
-// needs to tell of a store. Who changes its registers from outside wakes it first.
+// Other processors run between its turns, never within one. So it is enough to compare the memory when a turn
+// begins, and stores need not be reported. Call wake() before changing the registers from outside.
 #pragma once
 
 #include <algorithm>
@@ -25,22 +25,22 @@ public:
 
     explicit C82Round(C82& chip) : chip_(chip) {}
 
-    // --- The first time round
+    // --- While the round is recorded
     void begin(uint64_t time);
     void begin_instruction(uint64_t time);
     unsigned length() const { return length_; }
     void end(uint64_t time);
 
-    // What the instruction does that began last.
+    // What the current instruction does.
     void read(uint32_t address, unsigned bytes, uint64_t value);
-    void read_code(uint32_t address, unsigned bytes);  // its own, too
+    void read_code(uint32_t address, unsigned bytes);  // including the instruction's own
     void read_timer() { timer_reads_ |= uint64_t{1} << (length_ - 1); }
-    void spoil() { is_spoiled_ = true; }  // more than to wait
+    void spoil() { is_spoiled_ = true; }  // the processor does more than wait
     bool is_spoiled() const { return is_spoiled_; }
 
-    // --- From then on
+    // --- While the round is skipped
     bool reads_the_same();
-    void go_on(uint64_t until);                // to the first instruction that doesn't begin earlier
+    void go_on(uint64_t until);                // to the first instruction that begins then or later
     unsigned place() const { return place_; }  // of the next instruction
     uint64_t time() const { return began_ + starts_[place_]; }
     bool reads_timer() const { return timer_reads_ != 0; }
@@ -48,9 +48,9 @@ public:
     bool asks_board() const { return !answers_.empty(); }
 
 private:
-    struct Code {  // in a row
+    struct Code {  // without gaps
         const uint8_t* at;
-        uint32_t bytes, copy;  // where in copies_
+        uint32_t bytes, copy;  // index in copies_
     };
     struct Memory {  // eight bytes, some of which were read
         const uint8_t* at;
@@ -63,7 +63,7 @@ private:
     };
 
     C82& chip_;
-    std::array<uint32_t, longest + 1> starts_{};  // of instructions and of the next round, from began_ on
+    std::array<uint32_t, longest + 1> starts_{};  // of instructions and the next round, after began_
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
     bool is_spoiled_ = false;
@@ -71,16 +71,16 @@ private:
     std::vector<uint8_t> copies_;
     std::vector<Memory> memory_;
     std::vector<Answer> answers_;
-    uint64_t board_changes_ = 0;  // when the answers were the same last
+    uint64_t board_changes_ = 0;  // when the answers were last the same
     uint64_t timer_reads_ = 0;    // a bit for each instruction
 };
 
-// What a Processor has for this class:
-//     Registers keep() const;        // all that a round has to leave as it was
-//     void take(const Registers&);   // brings it back
-//     bool may_wait() const;         // nothing is under way that comes only once
-//     uint64_t next_change() const;  // that comes by itself while it waits
-//     void read_code();              // tells the round of the next instruction
+// What this class needs of a Processor:
+//     Registers keep() const;        // all that has to be the same after a round
+//     void take(const Registers&);   // restores that
+//     bool may_wait() const;         // false while something is due that happens only once
+//     uint64_t next_change() const;  // when it next changes by itself while it waits
+//     void read_code();              // passes the next instruction's words to the round
 //     void step();
 //     regs.pc, time_
 template <class Processor, class Registers>
@@ -94,8 +94,8 @@ public:
         is_on_ = on;
     }
 
-    // A turn of the processor: true when it waits until then. In some turns it looks whether it does, which
-    // may take some of its time, or all.
+    // Called when the processor's turn begins. True if it only waits until `time`. If looks_now(),
+    // look_until() first runs the processor, for a part of the turn or all of it, to find that out.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -106,7 +106,7 @@ public:
         return false;
     }
     bool looks_now() {
-        if (!chip_runs_) {  // but the processor alone
+        if (!chip_runs_) {  // only this processor does
             state_ = State::Runs;
             return false;
         }
@@ -120,10 +120,10 @@ public:
     }
 
     bool waits() const { return state_ == State::Waits; }
-    // A time up to which it waits for certain, or 0.
+    // A time up to which it is certain to wait, or 0.
     uint64_t waits_until() { return waits() && round_.reads_the_same() ? processor_.next_change() : 0; }
 
-    // Before others change its registers. It runs on in its next turn.
+    // Call this before changing the processor's registers. It runs again in its next turn.
     void wake() {
         round_.spoil();
         if (!waits()) return;
@@ -136,7 +136,7 @@ public:
             look_again_later();
     }
 
-    // Between two runs of the chip, everybody may read and change the registers.
+    // Between two runs of the chip, the registers are up to date and may be changed.
     void end_run() {
         if (waits()) catch_up();
         if (records()) registers_[round_.length()] = processor_.keep();
@@ -149,28 +149,28 @@ public:
         state_ = State::Runs;
     }
 
-    // Before the board changes, it is told of the reads that were left out.
+    // Called before the board changes. Reports the skipped reads to it.
     void tell_board() {
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
 
     // --- For its instructions
-    bool records() const { return state_ == State::Records && chip_runs_; }  // what they read
+    bool records() const { return state_ == State::Records && chip_runs_; }  // what instructions read
     C82Round& round() { return round_; }
     const C82Round& round() const { return round_; }
 
 private:
-    // After some rounds that are alike, one is recorded.
+    // Looks: for a round that leaves the registers as they were. The next round is then recorded.
     enum class State : uint8_t { Runs, Looks, Records, Waits };
 
-    // While the chip runs, nobody needs a waiting processor's time and registers.
+    // Updates a waiting processor's time and registers, which nothing needs while the chip runs.
     void catch_up() {
         round_.go_on(waited_until_);
         processor_.time_ = round_.time();
         processor_.take(registers_[round_.place()]);
     }
 
-    // Goes step by step. It may take several turns until the processor has come round.
+    // Runs the processor step by step. A round may take several turns.
     void look_now(uint64_t time) {
         if (state_ == State::Runs) {
             state_ = State::Looks;
@@ -196,7 +196,7 @@ private:
         } else if (is_full && began_anew_) {
             stop_looking();
         } else if (is_full || (is_back && !began_anew_)) {
-            // Registers may still have been those of the program before the loop.
+            // The first round may have begun with registers from before the loop.
             began_anew_ = true;
             begin_look();
         }
@@ -227,7 +227,7 @@ private:
         state_ = State::Runs;
         look_again_later();
     }
-    // After 0, 1, 2, 4 turns and so on.
+    // Pauses for 0, 1, 2, 4 turns and so on.
     void look_again_later() {
         constexpr uint32_t longest_pause = 1024;
         pause_ = next_pause_;
@@ -238,7 +238,7 @@ private:
     C82Round round_;
     State state_ = State::Runs;
     bool is_on_ = true;
-    bool chip_runs_ = false;  // who waits may have old registers
+    bool chip_runs_ = false;  // if so, a waiting processor's registers may be old
     std::vector<Registers> registers_ = std::vector<Registers>(C82Round::longest + 1);  // by place
 
     uint32_t first_pc_ = 0;

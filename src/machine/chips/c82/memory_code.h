@@ -12,13 +12,13 @@ struct C82MemoryAccess {
     uint8_t size = 0;  // 0 a byte, 1 a halfword, 2 a word, 3 a doubleword
     bool writes = false;
     C82::Reach reach = C82::shared_reach;
-    // What the board's memory takes from the cycles that are left.
+    // Cycles that an access to the board's memory takes off `cycles_left`.
     uint32_t waits = 0;
     jit::Gp32 cycles_left = jit::ebp;
 };
 
-// The place is [rdx + rax], at the multiple of the size that the address lies in. The code leads to
-// `elsewhere` where it takes more than a look into memory; then nothing has changed. RCX is lost.
+// Writes code that finds the value at `address`, rounded down to a multiple of its size, in host memory: at
+// [rdx + rax]. If it isn't there, the code jumps to `elsewhere` without taking cycles. RCX is lost.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 

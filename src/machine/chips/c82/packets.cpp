@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-// What the options of an entry say. Short ones count their bytes in the lowest 16 bits.
+// Bits of an entry's options. A short entry has its number of bytes in the lowest 16 bits.
 constexpr unsigned exchanges = 19, is_short = 20, goes_down = 23, tells_processor = 28, is_last = 31;
 constexpr uint32_t is_resumed = 3u << 29;
 constexpr uint32_t options_access(uint32_t options) {
@@ -26,7 +26,7 @@ bool is_reserved(uint32_t options) {
            options_access(options) == 3;
 }
 
-// What an entry asks for that is left out here, or null.
+// What an entry needs that is not emulated, or null.
 const char* left_out(uint32_t options) {
     if (bit(options, is_short)) return bit(options, 17) ? "VRAM read transfer" : nullptr;
     if (bits(options, 4, 3) != 0 || bits(options, 12, 3) != 0) return "guided or fill packet transfer";
@@ -67,7 +67,7 @@ Side source_of(const Words& word) {
 Side destination_of(const Words& word) {
     return side_of(word, bit(word[1], exchanges) ? 0 : 1);
 }
-// With a device, the side that has no address.
+// Whether one side is a device, which has no address.
 bool is_device(const Words& word) {
     return options_access(word[1]) == device_access;
 }
@@ -106,7 +106,7 @@ private:
     uint32_t in_line_, line_, block_start_;
 };
 
-// So many bytes at once. What is larger moves in parts, or a frame might not end.
+// The most bytes that move at once. Larger packets move in parts, or a frame might not end.
 constexpr uint64_t part_bytes = 1 << 20;
 
 constexpr uint64_t doublewords(uint64_t count) {
@@ -136,7 +136,7 @@ uint8_t* C82::Tc::list_of(Requester requester, unsigned xpt) {
                         shared_reach);
 }
 
-// False when it doesn't lie whole in RAM.
+// False if the entry is not aligned, or not completely in RAM.
 bool C82::Tc::read_entry(Packet& packet) {
     if (packet.entry % 16 != 0) return false;
     unsigned count = 4;
@@ -155,7 +155,7 @@ bool C82::Tc::begins_short(unsigned xpt) {
     return read_entry(first) && bit(first.word[1], is_short);
 }
 
-// False when the request ended, or is held, because its entry asks for something impossible.
+// False if the request ended, or is held, because its entry asks for something impossible.
 bool C82::Tc::start(Requester requester, uint64_t time) {
     Packet packet{.requester = requester, .entry = load_be<uint32_t>(list_of(requester, xpt_))};
     if (!read_entry(packet)) {
@@ -206,7 +206,7 @@ bool C82::Tc::check(const Packet& packet, uint64_t time) {
 
 // --- How it moves
 
-// Nothing arrives within a slice, which has begun without knowing of it.
+// No packet arrives within the current slice, which began without knowing of it.
 void C82::Tc::plan_part(uint64_t time) {
     const uint64_t left = bytes_to_move(packet_.word) - packet_.moved;
     const uint64_t part_cycles = part_bytes / 8 * (is_device(packet_.word) ? 1 : 2);
@@ -248,7 +248,7 @@ bool C82::Tc::move_memory(Packet& packet, uint64_t end, uint64_t time) {
     return true;
 }
 
-// As if byte by byte: what overlaps repeats itself.
+// Copies as if byte by byte, so overlapping data repeats itself.
 bool C82::Tc::copy(uint32_t from, uint32_t to, uint32_t count, bool down, uint64_t time) {
     while (count != 0) {
         const uint32_t run = down ? 1 : std::min({count, bytes_to_boundary(from), bytes_to_boundary(to)});
@@ -281,7 +281,7 @@ bool C82::Tc::copy_byte(uint32_t from, uint32_t to, uint64_t time) {
     return destination;
 }
 
-// A device gets its bytes together as long as they lie in one doubleword.
+// Bytes in the same doubleword are handed over to or from the device together.
 void C82::Tc::move_device(Packet& packet, uint64_t end, uint64_t time) {
     if (packet.moved >= end) return;
     const bool down = bit(packet.word[1], goes_down);
@@ -311,7 +311,7 @@ void C82::Tc::hand_over(Packet& packet, uint64_t time) {
 
 namespace {
 
-// What becomes of a side's address, and of the options, for the next time.
+// Updates a side's address and the options for the next use of the entry.
 void update_side(Words& word, unsigned side) {
     const uint32_t options = word[1];
     const Side moved = side_of(word, side);
@@ -325,7 +325,7 @@ void update_side(Words& word, unsigned side) {
     switch (bits(options, side == 0 ? 8 : 0, 2)) {
         case 0: return;
         case 1: start += (blocks - 1) * moved.block_pitch + moved.lines * moved.line_pitch; return;
-        case 3: word[1] ^= 1u << block_sign; [[fallthrough]];  // and back again
+        case 3: word[1] ^= 1u << block_sign; [[fallthrough]];  // the next time back again
         case 2: start += blocks * moved.block_pitch;
     }
 }

@@ -1,5 +1,5 @@
-// The commonest operations of SoftFloat, done by the host, which rounds to the nearest. They answer only
-// where result and flags are sure to be the same: for operands and results that are neither tiny nor huge.
+// SoftFloat's commonest operations, done by the host, which rounds to the nearest. They give a result only if
+// it and the flags are sure to be the same: for operands and results that are neither tiny nor huge.
 #pragma once
 
 #include <bit>
@@ -13,7 +13,7 @@ namespace ivra::quick_floats {
 
 struct Quick {
     uint64_t bits = 0;
-    uint64_t is_sure = 0;  // as wide as a register, or returning it takes longer than the sum
+    uint64_t is_sure = 0;  // a bool as wide as a register: returning a narrow one takes longer than the sum
 };
 
 inline float as_single(SoftFloat::Operand x) {
@@ -27,7 +27,7 @@ template <class T>
 bool no_denormal(T x) {
     return x == 0 || std::abs(x) >= std::numeric_limits<T>::min();
 }
-// False for infinities and what is no number, too.
+// False for infinities and NaNs, too.
 template <class T>
 bool moderate(T x) {
     return std::abs(x) >= 4 * std::numeric_limits<T>::min() &&
@@ -43,7 +43,7 @@ Quick finish(SoftFloat& unit, T result, bool exact) {
         return {std::bit_cast<uint64_t>(result), true};
 }
 
-// What is missing in x + y.
+// What x + y loses by rounding.
 template <class T>
 T lost_in_sum(T x, T y) {
     const T sum = x + y, second = sum - x;
@@ -91,7 +91,7 @@ Quick sum(SoftFloat& unit, T x, T y) {
     return finish(unit, result, double{result} * divisor == dividend);
 }
 
-// Between singles and signed numbers.
+// Converts between singles and signed integers.
 inline Quick convert(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Type type) {
     if (x.type == SoftFloat::Signed && type == SoftFloat::Single && unit.rounding == SoftFloat::Nearest) {
         const auto whole = static_cast<int32_t>(x.bits);
@@ -118,7 +118,7 @@ inline Quick convert(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Type type
         if (unit.rounding != SoftFloat::Nearest) return {};
         return sum(unit, other, product);
     }
-    // Toward zero, from a sum that was rounded to the nearest double.
+    // Rounds to a single toward zero, from a sum that was rounded to the nearest double.
     const double total = other + product, lost = lost_in_sum(other, product);
     if (!moderate(static_cast<float>(total))) return {};
     constexpr uint64_t below_single = (1 << 29) - 1;

@@ -54,7 +54,7 @@ SoftFloat::Number SoftFloat::unpack(Operand x) const {
     return {Kind::Finite, negative, format.smallest_exponent() - 1 - shift, fraction << shift};
 }
 
-// The result of an operation on numbers that has none.
+// The result of an invalid operation.
 uint64_t SoftFloat::no_number(Type result) {
     flags |= invalid;
     return is_whole(result) ? limit(false, result) : formats[result].ones();
@@ -82,7 +82,7 @@ uint64_t SoftFloat::pack(const Number& x, Type result, Origin origin) {
     return no_number(result);
 }
 
-// The digits above the lowest `count` ones, rounded.
+// Drops the lowest `count` digits and rounds. `lost`: one of them was not 0.
 uint64_t SoftFloat::shift(Digits digits, int32_t count, bool negative, bool& lost) const {
     const bool all = count >= 128;
     const Digits rest = all ? digits : digits & ((Digits{1} << count) - 1);
@@ -153,7 +153,7 @@ uint64_t SoftFloat::round(bool negative, int32_t exponent, Digits digits, Type r
         flags |= underflow | inexact;
         return sign;
     }
-    // A denormal, or the smallest number that is none.
+    // A denormal, or the smallest normal number if it is rounded up.
     value = shift(digits, spare + format.smallest_exponent() - exponent, negative, lost);
     if (wrap_underflow || lost) flags |= underflow;
     if (lost || (flush && keep_tiny && value < format.hidden_one())) flags |= inexact;
@@ -183,7 +183,7 @@ uint64_t SoftFloat::sum(const Number& x, const Number& y, Type result, bool no_t
         return is_tiny(other.exponent) ? zero(other.negative) : pack(other, result, Origin::Sum);
     }
 
-    // The larger one keeps a bit above it for a carry. Of what the smaller one loses below, one bit stays.
+    // The larger number leaves a bit free for a carry. Digits that the smaller one loses set its lowest bit.
     const bool y_larger = std::pair(y.exponent, y.digits) > std::pair(x.exponent, x.digits);
     const Number& large = y_larger ? y : x;
     const Number& small = y_larger ? x : y;
@@ -250,7 +250,7 @@ uint64_t SoftFloat::divide(Operand x, Operand y, Type result) {
     if (b.kind == Kind::Zero && a.kind == Kind::Finite) flags |= zero_divisor;
     if (b.kind == Kind::Zero || a.kind == Kind::Infinity)
         return pack({Kind::Infinity, negative, 0, 0}, result, Origin::Product);
-    // The dividend is at least half as large, so the quotient has 64 or 65 digits.
+    // The dividend's digits are more than half the divisor's, so the quotient has 64 or 65 digits.
     const Digits dividend = Digits{a.digits} << 64;
     const Digits quotient = dividend / b.digits;
     const bool long_one = quotient >> 64;
@@ -296,7 +296,7 @@ uint64_t SoftFloat::accumulate(uint32_t x, uint32_t y, uint64_t sum_bits, Accumu
     } else if (infinite || zero) {
         product.kind = infinite ? Kind::Infinity : Kind::Zero;
     } else {
-        // Two singles have 48 digits between them.
+        // The product of two singles has at most 48 digits.
         const uint64_t digits = (a.digits >> 32) * (b.digits >> 32);
         const int shift = std::countl_zero(digits);
         product.exponent = a.exponent + b.exponent + 1 - shift;

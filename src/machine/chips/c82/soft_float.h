@@ -1,9 +1,9 @@
-// How the master processor of a TMS320C82 calculates with singles, doubles and whole numbers of 32 bits, bit
-// by bit. It follows IEEE 754, except that
+// The arithmetic of a TMS320C82's master processor with singles, doubles and 32-bit integers, bit by bit. It
+// follows IEEE 754, except that
 // - an invalid operation gives a NaN of ones, and so does a signalling NaN;
-// - denormals may be taken for zeros, and results that would be one, too;
-// - overflows and underflows that a program wants to mend itself keep their digits, with a wrapped exponent;
-// - a sum of a product that is to be a single is always rounded toward zero.
+// - denormal operands and results may become zeros;
+// - overflows and underflows that a program handles itself keep their digits, with a wrapped exponent;
+// - accumulate() always rounds a single toward zero.
 //
 //     SoftFloat unit{.rounding = SoftFloat::Up};
 //     const uint64_t sum = unit.add({x, SoftFloat::Single}, {y, SoftFloat::Double}, SoftFloat::Double);
@@ -27,18 +27,18 @@ struct SoftFloat {
     static constexpr uint32_t zero_divisor = 0x08;
     static constexpr uint32_t invalid = 0x10;
 
-    // --- How it is to calculate
+    // --- Modes
     Rounding rounding = Nearest;
     bool flush = false;           // denormal operands are zeros, and so are tiny results,
     bool keep_tiny = false;       // unless this is set
-    bool wrap_overflow = false;   // give such results with a wrapped exponent
-    bool wrap_underflow = false;  // in sums, and where the type stays the same, a denormal all the same
+    bool wrap_overflow = false;   // results that are too large get a wrapped exponent
+    bool wrap_underflow = false;  // so do tiny ones, but sums and conversions to the same type stay denormal
 
     // --- What it noticed
     uint32_t flags = 0;
-    bool limited = false;            // a number was too large for a whole one, which became the nearest
-    bool product_too_large = false;  // of two whole numbers; its low half was given
-    uint8_t exponent_extension = 0;  // bits 8 and 9 of a wrapped exponent, of a double that became a single
+    bool limited = false;            // a result was out of an integer's range and became the nearest one
+    bool product_too_large = false;  // of two integers; only its low half was returned
+    uint8_t exponent_extension = 0;  // bits 8 and 9 of the wrapped exponent if a double became a single
 
     uint64_t add(Operand x, Operand y, Type result);
     uint64_t subtract(Operand x, Operand y, Type result);
@@ -57,8 +57,8 @@ private:
         Kind kind;
         bool negative;
         int32_t exponent;
-        uint64_t
-            digits;  // the first one in bit 63, where 2^exponent stands; of a NaN its fraction, from there on
+        // The first digit, worth 2^exponent, is in bit 63. A NaN has its fraction here, from bit 63 down.
+        uint64_t digits;
     };
     using Digits = unsigned __int128;  // the first one in bit 127
     enum class Origin : uint8_t { Sum, Product, NarrowedDouble };

@@ -33,7 +33,7 @@ void C82::Tc::reset() {
     forget_requests();
 }
 
-// The board asks on.
+// A request of the board stays.
 void C82::Tc::forget_requests() {
     queued_ = held_ = {};
     last_served_ = for_pp1;
@@ -75,7 +75,7 @@ void C82::Tc::arbitrate(uint64_t time) {
     }
 }
 
-// In turns, but for those with a higher priority.
+// The requester with the highest priority. Equal ones take turns.
 C82::Tc::Requester C82::Tc::next_requester() const {
     Requester best = for_nobody;
     for (unsigned i = 1; i <= 3; ++i) {
@@ -98,7 +98,7 @@ bool C82::Tc::accepts_xpt() const {
     return (chip_.mp().regs.config & mp_config_xpt) && !(registers_[fault_register] & xpt_mask);
 }
 
-// A packet under way lets it pass only when its first entry is a short one.
+// A packet under way is interrupted only if the first entry of the XPT is a short one.
 void C82::Tc::begin_xpt(uint64_t time) {
     if (packet_.requester != for_nobody) {
         if (!begins_short(xpt_line_)) return;
@@ -119,7 +119,7 @@ void C82::Tc::acknowledge_xpt(uint64_t time) {
 
 // --- How requests end
 
-// A packet asks for what is left out here.
+// Called if a packet needs something that is not emulated.
 void C82::Tc::refuse(Requester requester, uint32_t entry, const char* what, uint64_t time) {
     if (requester == for_board) {
         log_once_printf(stderr, "tc: XPT%u's %s at 0x%08X: not emulated yet; the XPT ends there\n",
@@ -132,7 +132,7 @@ void C82::Tc::refuse(Requester requester, uint32_t entry, const char* what, uint
     held_[requester] = true;
 }
 
-// A packet found no memory.
+// Called if a packet found no memory.
 void C82::Tc::lose_access(const Packet& packet, uint64_t time) {
     if (packet.requester == for_board) return end_request(for_board, true, time);
     report_fault(packet.requester == for_mp ? fault_of_mp : fault_of_pp + packet.requester - for_pp0);

@@ -1,9 +1,9 @@
 // The transfer controller of a TMS320C82. It moves packets of data for the processors and, when the board
 // asks for an external packet transfer (XPT), for the board.
 //
-// Who asks has a list of entries in RAM, each of which describes a packet. Packets of different processors
-// take turns, those of the board go first. A packet moves as a whole, at the time at which it would have
-// arrived; a huge one moves in parts.
+// Each requester has a list of entries in RAM, each of which describes a packet. Packets of different
+// processors take turns, those of the board go first. A packet moves as a whole, at the time at which it
+// would have arrived; a huge one moves in parts.
 #pragma once
 
 #include <array>
@@ -21,7 +21,7 @@ public:
     explicit Tc(C82& chip) : chip_(chip) {}
 
     void reset();
-    void forget_requests();                         // the MP resets it, too
+    void forget_requests();                         // the MP can do this, too
     uint64_t next_event() const { return event_; }  // when a packet arrives
     void run_until(uint64_t time) {
         if (event_ <= time || has_requests()) move(time);
@@ -30,8 +30,8 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v);
 
-    // --- Who asks for packets
-    bool request(Requester processor, uint64_t time);  // false when one of its requests is queued already
+    // --- Requests for packets
+    bool request(Requester processor, uint64_t time);  // false if one of its requests is queued already
     bool queued(Requester processor) const { return queued_[processor]; }
     void drop(Requester processor);  // it was halted
     void request_xpt(unsigned number) { xpt_line_ = number & 15; }
@@ -52,8 +52,8 @@ private:
         std::array<uint32_t, 16> word{};  // a short one has four
         uint64_t moved = 0;               // bytes
         uint64_t cycles_left = 0;         // after the part that moves next
-        uint32_t doubleword = 0;          // of a device: the one that is being put together,
-        uint8_t doubleword_bytes = 0;     // and its bytes so far
+        uint32_t doubleword = 0;          // of a device's packet: address of the one being collected,
+        uint8_t doubleword_bytes = 0;     // and a bit for each of its bytes so far
 
         template <class Visitor>
         void visit_state(Visitor& v) {
@@ -113,7 +113,7 @@ private:
     bool xpt_acknowledged_ = false;
 };
 
-// Times count from the chip's.
+// Times are saved relative to the chip's.
 template <class Visitor>
 void C82::Tc::visit_state(Visitor& v) {
     uint64_t cycles = event_ - chip_.time();
