@@ -28,9 +28,8 @@ public:
     // What earlier games found out.
     std::string game;  // the last one
     LastDevices pads, joysticks;
-    std::map<uint32_t, AxisRests>
-        // By SDL's ids. A device that is plugged in again has a new one.
-        axis_rests;
+    // By SDL's ids. A device that is plugged in again has a new one.
+    std::map<uint32_t, AxisRests> axis_rests;
 
 private:
     bool runs_ = false;
