@@ -11,7 +11,7 @@ inline Area whole_area(uint32_t width, uint32_t height) {
 inline bool is_empty(const Area& area) {
     return area.width <= 0 || area.height <= 0;
 }
-Area common_area(const Area& a, const Area& b);  // of no size when there is none
-Area area_around(const Area& a, const Area& b);  // both, and what lies between
+Area common_area(const Area& a, const Area& b);  // empty if they don't overlap
+Area area_around(const Area& a, const Area& b);  // the smallest that holds both
 
 }  // namespace ivra

@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint32_t rows = 240;  // so that it looks the same whatever the picture's size
 
-// As in backdrop.frag.
+// The uniform block of backdrop.frag.
 struct BackdropBlock {
     std::array<float, 2> window, share;
 };

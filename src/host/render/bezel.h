@@ -16,15 +16,15 @@ struct BezelPicture {
     BezelHole hole;
 };
 
-// Beside the picture, GAME_bezel.png, a description may lie: GAME_bezel.info. Without one the hole is where
-// the picture is transparent. None, after one error line, when the file cannot be read or the bezel would
-// hide the game.
+// Reads GAME_bezel.png. GAME_bezel.info beside it may describe the hole; otherwise the hole is where the
+// picture is transparent. Empty, after one error line, if a file cannot be read or the bezel would hide the
+// game.
 std::optional<BezelPicture> load_bezel(const std::string& file, uint32_t largest_texture);
 
 // The transparent area around the picture's middle.
 std::optional<BezelHole> find_hole(const Image& image);
 
-// The hole that a description tells: a JSON object with the size that it was measured in, `width` and
+// The hole in a description: a JSON object with the picture's size when it was measured, `width` and
 // `height`, and the margins around the hole, `left`, `top`, `right` and `bottom`.
 std::optional<BezelHole> described_hole(std::string_view description, const Image& image);
 

@@ -1,4 +1,4 @@
-// The blocks of a whole frame, one after the other in one buffer.
+// The uniform blocks of a whole frame, one after the other in one buffer.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// The result is where it begins: at a multiple of the card's alignment.
+// Appends a block and returns its offset, a multiple of `alignment`.
 template <class Block>
 uint32_t add_block(std::vector<uint8_t>& blocks, const Block& block, size_t alignment) {
     const size_t at = blocks.size();

@@ -1,5 +1,5 @@
-// The finished picture of a board that draws it itself, or sends scenes for the graphics card where it is
-// shown finer or wider.
+// The finished picture of a board that draws it itself, or sends scenes to the graphics card if the player
+// wants a finer or wider picture.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@
 
 namespace ivra {
 
-// A SceneRenderer draws scene after scene, tells the finished picture() of them, and can forget_pictures().
+// A SceneRenderer draws scene after scene, returns their finished picture(), and can forget_pictures().
 template <class Scene, class SceneRenderer>
 class BoardOrCardPicture : public BoardPicture {
 public:
@@ -31,7 +31,7 @@ public:
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override {
         for (const auto& scene : std::exchange(scenes_, {})) renderer_->draw(*scene, settings);
         if (card_draws_) return renderer_->picture();
-        renderer_->forget_pictures();  // old lines would come back with them
+        renderer_->forget_pictures();  // otherwise later scenes would show their old lines
         return own_.draw(drawing, settings);
     }
     void release(Drawing& drawing) override {
@@ -42,7 +42,7 @@ public:
 private:
     PixelPicture own_;
     std::vector<std::shared_ptr<const Scene>> scenes_;  // taken, and not yet drawn
-    bool card_draws_ = false;                           // the newest one
+    bool card_draws_ = false;                           // the newest scene
     std::optional<SceneRenderer> renderer_;
 };
 

@@ -24,7 +24,7 @@ struct PictureSettings {
     uint32_t height() const { return scale * screen_height; }
 };
 
-// A finished picture on the card; it belongs to whoever drew it.
+// A finished picture on the card. It belongs to the object that drew it.
 struct PictureInfo {
     HostTexture texture = HostTexture::None;
     uint32_t width = 0, height = 0;
@@ -34,23 +34,23 @@ class BoardPicture {
 public:
     virtual ~BoardPicture() = default;
 
-    // On the main thread, while the drawing thread rests. Every scene is taken, in order.
+    // Called on the main thread while the drawing thread rests, for every scene in order.
     virtual void take(std::shared_ptr<const BoardScene> scene) = 0;
-    // Of the scene just taken, for whoever works on the picture.
+    // About the scene just taken, for developers.
     virtual std::string note() const { return {}; }   // for the window's title
-    virtual bool is_traced() const { return false; }  // then it is drawn before the next frame is emulated
+    virtual bool is_traced() const { return false; }  // true: drawn before the next frame is emulated
 
-    // All others on the drawing thread. Those that are given a Drawing are always given the same one.
-    // False: the player has closed the window, and the rest is not worth waiting for.
+    // All other functions are called on the drawing thread, always with the same Drawing.
+    // False if the player has closed the window: the rest need not be prepared.
     using Progress = std::function<bool(uint32_t done, uint32_t total)>;
     virtual void prepare(Drawing& drawing, const Progress& progress) = 0;  // programs, before the first frame
     virtual PictureInfo draw(Drawing& drawing, const PictureSettings& settings) = 0;  // of the scenes taken
-    virtual void placed() {}                     // what was drawn has the window's size now
-    virtual void shown() {}                      // and the player sees it
+    virtual void placed() {}                     // the picture has been scaled to the window
+    virtual void shown() {}                      // the player sees the picture
     virtual void release(Drawing& drawing) = 0;  // before it is destroyed
 
-    // What a state of the board is to hold. When one was loaded, it comes back, for a picture with these
-    // settings; none: it was saved without.
+    // The pictures for a saved state of the board, or null if it needs none. restore() takes those of a
+    // loaded state, or null if it has none, and draws with these settings.
     virtual std::unique_ptr<ScreenPictures> pictures(Drawing&) { return nullptr; }
     virtual void restore(Drawing&, const PictureSettings&, const ScreenPictures*) {}
 };

@@ -1,9 +1,9 @@
-// The graphics card as everything that draws sees it. OpenGL and Vulkan stand behind it and give the same
+// The graphics card, as all drawing code sees it. OpenGL and Vulkan both implement it, and draw the same
 // pictures.
 //
-// Drawing is a row of passes. A pass names the pictures it draws into and what they begin with. A draw takes
-// a pipeline, which is all that the card must know beforehand, and finds its textures, blocks and buffers in
-// numbered slots that the shaders name (host/shaders/prelude.glsl):
+// Drawing is a sequence of passes. A pass names the pictures it draws into and what they begin with. A draw
+// takes a pipeline, which is all that the card must know beforehand, and finds its textures, blocks and
+// buffers in numbered slots that the shaders name (host/shaders/prelude.glsl):
 //
 //     drawing.write_buffer(blocks, bytes_of_all_draws);
 //     drawing.begin_pass({.colour = {picture, LoadOp::Clear}});
@@ -13,9 +13,9 @@
 //     drawing.end_pass();
 //
 // Textures, buffers and programs are made, written, copied and forgotten between passes; a pass only binds
-// and draws. What is bound stays bound, also from pass to pass, and whatever is there already costs nothing.
-// So the blocks of a whole frame are best written into one buffer, and bound draw by draw at their offsets.
-// Every call comes from the drawing thread. What is made belongs to an Owned (host/render/owned.h).
+// and draws. What is bound stays bound, also from pass to pass, and binding it again costs nothing. So the
+// blocks of a whole frame are best written into one buffer, and bound draw by draw at their offsets. Every
+// call comes from the drawing thread. What is made belongs to an Owned (host/render/owned.h).
 //
 // Rows count from the bottom in pictures and from the top in the window. Trouble with the card ends the
 // program with a line that names the step; only a player's own filter may fail.
@@ -63,15 +63,15 @@ struct TextureLevel {
     uint32_t width = 0, height = 0;
 };
 
-// The border is clear black.
+// The border is transparent black.
 enum class Wrap : uint8_t { ClampToEdge, Repeat, MirroredRepeat, ClampToBorder };
-enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only the last mixes levels
+enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only Trilinear mixes levels
 
 struct SamplerDesc {
     Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
     Filter filter = Filter::Nearest;
-    bool nearest_level =
-        false;  // the level nearest in size; otherwise Nearest and Linear know only the first
+    // True: Nearest and Linear use the level nearest in size. False: only the first one.
+    bool nearest_level = false;
     float lod_bias = 0;
     uint32_t anisotropy = 1;
 
@@ -86,8 +86,8 @@ struct Area {
 
 // --- Pipelines
 
-// The shaders are files of host/shaders/, named as shader_text() knows them. Tests may give a text itself,
-// which holds a line end.
+// The shaders are files of host/shaders/, named as for shader_text(). Tests may give a shader's text instead,
+// which must have a line end.
 struct ProgramText {
     std::string name = {};     // of the program in the cache of compiled programs
     std::string defines = {};  // whole lines before each text
@@ -105,7 +105,7 @@ struct VertexLayout {  // always a constant: pipelines compare its address
     std::span<const VertexAttribute> attributes;
 };
 
-// How a drawn colour and the one below become one: colour factors, then alpha factors.
+// How a drawn colour is mixed with the one below: colour factors, then alpha factors.
 enum class Factor : uint8_t {
     Zero,
     One,
@@ -125,7 +125,7 @@ struct Blending {
     bool operator==(const Blending&) const = default;
 };
 
-// What passes is drawn: its depth is ... the one below it. Off also leaves the depth as it is.
+// A fragment is drawn if its depth is ... the depth below it. Off draws all, and never writes depths.
 enum class DepthTest : uint8_t {
     Off,
     Never,
@@ -140,7 +140,7 @@ enum class DepthTest : uint8_t {
 
 struct Pipeline {
     HostProgram program = HostProgram::None;
-    const VertexLayout* vertices = nullptr;  // none: the shader makes them from their number
+    const VertexLayout* vertices = nullptr;  // null: the shader makes them from their number
     bool strip = false;                      // otherwise triangles
     Blending blending = {};                  // of the first picture; the second is always replaced
     DepthTest depth_test = DepthTest::Off;
@@ -166,14 +166,13 @@ struct DepthTarget {
     HostTexture picture = HostTexture::None;
     LoadOp load_op = LoadOp::Load;
     float clear = 1;
-    bool keep = true;  // otherwise nobody reads it after the pass
+    bool keep = true;  // false: the depths are not needed after the pass
 };
 struct Pass {  // all of one size
     Target colour = {}, second_colour = {};
     DepthTarget depth = {};
 };
 
-// What a buffer is for.
 enum class BufferUse : uint8_t { Vertices, Indices, Blocks, Storage };
 
 class Drawing {
@@ -187,49 +186,50 @@ public:
     virtual bool has_fragment_lists() const = 0;  // storage buffers and images that shaders write; OpenGL 4.3
     virtual uint32_t max_texture_size() const = 0;
     virtual uint32_t max_storage_bytes() const = 0;        // of a storage buffer
-    virtual uint32_t uniform_block_alignment() const = 0;  // offsets of bound blocks are its multiples
+    virtual uint32_t uniform_block_alignment() const = 0;  // bound blocks begin at multiples of it
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
-    // Texels have the formats from Rgb5A1 to Rgba8, R8U or R16U, pictures Rgba8 and all others.
+    // Textures can have the formats from Rgb5A1 to Rgba8, R8U and R16U; pictures, Rgba8 and all others.
     virtual HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) = 0;
     HostTexture make_texture(TexelFormat format, uint32_t width, uint32_t height, const void* texels) {
         const TextureLevel level = {.texels = texels, .width = width, .height = height};
         return make_texture(format, {&level, 1});
     }
     virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
-    // None where the card has no room for it. A player's filter is dropped then.
+    // For a player's filter, which is dropped if the card has no room: the result is None then.
     virtual HostTexture make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
     virtual void write_texture(HostTexture texture, const void* texels) = 0;  // all of the first level
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
     virtual HostSampler make_sampler(const SamplerDesc& desc) = 0;
     virtual void forget_sampler(HostSampler sampler) = 0;
-    // The areas may differ in size; the nearest texel is taken, or a linear mixture. Depth goes into a
-    // picture of the same format.
+    // The areas may differ in size; the nearest texel is taken, or a linear mixture. Depths can only be
+    // copied to a picture of the same format.
     virtual void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
                               Filter filter = Filter::Nearest) = 0;
-    // Red, green, blue, alpha, bottom row first. Waits for the card. Not of whole numbers, nor of depths.
+    // Red, green, blue, alpha, bottom row first. Waits for the card. Not for pictures of whole numbers or
+    // depths.
     virtual std::vector<uint8_t> read_picture(HostTexture picture) = 0;
 
     // --- Buffers
     virtual HostBuffer make_buffer(BufferUse use, size_t bytes) = 0;
-    // New contents, of any size. Draws that came before still see the old ones.
+    // Replaces the contents, whatever their size. Earlier draws still see the old ones.
     virtual void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) = 0;
     virtual void forget_buffer(HostBuffer buffer) = 0;
-    // Between the pass whose shaders have stored something and the one that reads it.
+    // Call this between a pass whose shaders store something and the pass that reads it.
     virtual void storage_barrier() = 0;
     // A number in a storage buffer, read without holding up the card.
     virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;  // the readback's id
-    virtual uint32_t readback_result(uint32_t readback) = 0;  // waits if it must; the id is free again
+    virtual uint32_t readback_result(uint32_t readback) = 0;  // waits if it must, and frees the id
 
     // --- Programs
-    virtual void set_program_cache(const std::string& folder) = 0;  // empty: none
+    virtual void set_program_cache(const std::string& folder) = 0;  // empty: no cache
     virtual HostProgram make_program(const ProgramText& text) = 0;
-    // Whole texts of a player's filter, with loose uniforms; "VertexCoord" is attribute 0 and "TexCoord" 1.
-    // None, after one error line, when the card refuses them.
+    // From the whole texts of a player's filter, with loose uniforms; "VertexCoord" is attribute 0 and
+    // "TexCoord" 1. The result is None, after one error line, if the card refuses them.
     virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
                                             const std::string& fragment) = 0;
-    // 1 to 4 numbers or a matrix of 16; a texture takes its slot as a whole number. False when the uniform
-    // is of another kind; one that the program lacks is no trouble.
+    // 1 to 4 numbers or a matrix of 16; a texture takes its slot as a whole number. False if the uniform has
+    // another type. Uniforms that the program lacks are ignored.
     virtual bool set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
     virtual bool set_uniform(HostProgram program, const std::string& name, int32_t value) = 0;
     virtual bool has_uniform(HostProgram program, const std::string& name) const = 0;
@@ -258,11 +258,12 @@ public:
     virtual void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
                               uint32_t instances = 1) = 0;
 
-    // Whether any sample was drawn between the two; only where there are no fragment lists.
+    // Whether any sample is drawn between the two calls. Only for cards without fragment lists.
     virtual void begin_occlusion_query() = 0;
     virtual uint32_t end_occlusion_query() = 0;           // its id
-    virtual bool any_samples_passed(uint32_t query) = 0;  // waits; the id is free again
-    // Until the next call the card leaves out all draws and clears if nothing was counted. None: it draws.
+    virtual bool any_samples_passed(uint32_t query) = 0;  // waits, and frees the id
+    // Until the next call, the card skips all draws and clears if the query found no samples. Empty: it
+    // always draws.
     virtual void draw_only_if_passed(std::optional<uint32_t> query) = 0;
 
     // --- Time on the card

@@ -52,7 +52,7 @@ bool FragmentLists::grow_fragment_lists(uint32_t wanted) {
         size_fragment_lists(next, capacity_);
         if (wanted <= next) return true;
     }
-    // Fragments are never spread evenly.
+    // Fragments are never spread evenly, so this may take several calls.
     const uint64_t bands = room_.bands * (uint64_t{wanted} / room_.fragments + 1);
     if (room_.bands < most_bands_) {
         room_.bands = static_cast<uint32_t>(std::min<uint64_t>(bands, most_bands_));
@@ -78,7 +78,7 @@ std::vector<Area> FragmentLists::bands_of(const Area& area) const {
 void FragmentLists::gather(HostTexture picture, const std::function<void()>& draw) {
     constexpr std::array<uint8_t, sizeof(uint32_t)> zero{};
     drawing_.write_buffer(counter_, zero);
-    drawing_.storage_barrier();  // of what was blended before
+    drawing_.storage_barrier();  // after what was blended before
     drawing_.begin_pass({.colour = {picture}});
     drawing_.bind_storage(0, nodes_);
     drawing_.bind_storage(1, counter_);

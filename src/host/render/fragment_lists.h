@@ -1,5 +1,5 @@
-// Translucent polygons where shaders can store what they like: all fragments are gathered, a list for each
-// pixel, and then blended in order.
+// Translucent polygons on cards whose shaders can write to memory: all fragments are gathered, in a list for
+// each pixel, and then blended in order.
 //
 //     for (const Area& band : lists.bands_of(area)) {
 //         lists.gather(picture, [&] { draw what is in the band });
@@ -19,8 +19,8 @@
 
 namespace ivra {
 
-// For translucent fragments: so many at a time. A card that cannot hold those of a whole picture gets it in
-// so many bands.
+// How many translucent fragments fit at a time. If those of a whole picture don't fit, it is drawn in several
+// bands.
 struct FragmentRoom {
     uint32_t fragments = 0, bands = 1;
 
@@ -31,7 +31,7 @@ class FragmentLists {
 public:
     struct Kind {
         const char* sorting;  // the shader that blends a pixel's fragments, without ".frag"
-        uint32_t node_bytes;  // what it keeps of each
+        uint32_t node_bytes;  // memory for each fragment
     };
 
     FragmentLists(Drawing& drawing, const Kind& kind);
@@ -39,15 +39,16 @@ public:
     void set_size(uint32_t width, uint32_t height);
 
     const FragmentRoom& room() const { return room_; }
-    // Without bands. `most`: what the card is taken to have room for.
+    // Makes room for so many fragments, in a single band. `most`: a limit below the card's own.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
-    // For a band that had so many fragments. False when it cannot be made smaller.
+    // Makes more room, or more bands, after a band had `wanted` fragments. False if neither is possible.
     bool grow_fragment_lists(uint32_t wanted);
 
     std::vector<Area> bands_of(const Area& area) const;
-    // What `draw` draws, in a pass of the picture's size.
+    // Gathers the fragments that `draw` draws, in a pass of the picture's size.
     void gather(HostTexture picture, const std::function<void()>& draw);
-    // Asks how many fragments there were, room or not. Returns an id for Drawing::readback_result().
+    // Asks how many fragments there were, including those without room. Returns an id for
+    // Drawing::readback_result().
     uint32_t request_count();
     void blend(HostTexture picture, const Area& area);
 
@@ -58,7 +59,7 @@ private:
     Owned<HostBuffer> nodes_;
     const Owned<HostBuffer> counter_;
     ResizablePicture heads_, below_;
-    uint32_t most_bands_ = 1;  // a row each
+    uint32_t most_bands_ = 1;  // one for each row
     FragmentRoom room_;
     uint32_t capacity_ = 0;  // of the card
     bool no_room_told_ = false;

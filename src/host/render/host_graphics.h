@@ -1,5 +1,5 @@
-// The graphics interface of a window: it makes the Drawing and shows what was drawn. Each has a
-// GraphicsInterface by which it is found: OpenGL's stands in host/gl/gl_graphics.h.
+// The graphics interface of a window: it makes the Drawing and shows what was drawn. Each interface is
+// described by a GraphicsInterface: OpenGL's is in host/gl/gl_graphics.h.
 #pragma once
 
 #include <SDL3/SDL_video.h>
@@ -28,14 +28,14 @@ public:
 
     // On any thread.
     virtual const char* api_name() const = 0;          // "OpenGL" or "Vulkan"
-    virtual const std::string& card_name() const = 0;  // as the driver tells it
+    virtual const std::string& card_name() const = 0;  // as the driver spells it
 
     // The main thread calls these too, before the drawing thread's first job and after its last.
     virtual void make_current() = 0;
     virtual void release_current() = 0;
 
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
-    // At first no frame waits. False, and SDL has the error, when it is refused.
+    // At first no frame waits. False if the driver refuses: SDL_GetError() then says why.
     virtual bool set_wait(const DisplayWait& wait) = 0;
     virtual void present(bool late) = 0;  // shows the window's picture, of a frame that is late or on time
     // The window's picture before it is shown: red, green, blue, bottom row first.
@@ -43,11 +43,11 @@ public:
 };
 
 struct GraphicsInterface {
-    const char* name = "";  // as api_name() tells it
+    const char* name = "";  // the same as api_name()
     SDL_WindowFlags window_flags = 0;
     void (*set_window_attributes)() = [] {};  // before SDL makes the window
-    // Current on the calling thread; it goes before the window does. None, after one error line, when this
-    // computer lacks something.
+    // Makes the interface current on the calling thread. Destroy it before the window. Null, after one error
+    // line, if this computer lacks something.
     std::function<std::unique_ptr<HostGraphics>(SDL_Window* window)> make;
 };
 

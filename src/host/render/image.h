@@ -17,14 +17,14 @@ struct Image {
     bool operator==(const Image&) const = default;
 };
 
-// None, after one error line, when the PNG file cannot be read or a side is larger than `largest`. `purpose`
-// begins the line.
+// Reads a PNG file. Empty, after one error line, if that fails or a side is larger than `largest`. The line
+// begins with `purpose`.
 std::optional<Image> read_png(const std::string& file, uint32_t largest, const char* purpose);
 
 // Half as wide and half as high, but never less than a pixel.
 Image half_size(const Image& image);
 
-// With all its smaller copies, for Filter::Trilinear.
+// A texture with all smaller copies of the image, for Filter::Trilinear.
 HostTexture make_texture(Drawing& drawing, const Image& image);
 
 }  // namespace ivra

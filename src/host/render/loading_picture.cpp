@@ -12,7 +12,7 @@ namespace {
 
 constexpr int32_t grid_width = screen_width, grid_height = screen_height;
 
-// Of the text, not counting the gap after the last letter.
+// The width without the gap after the last letter.
 int32_t text_width(std::string_view text, int32_t scale) {
     return text.empty() ? 0 : (static_cast<int32_t>(text.size() * (glyph_columns + 1)) - 1) * scale;
 }
@@ -50,7 +50,7 @@ void add_progress(std::vector<GreyArea>& areas, uint32_t done, uint32_t total) {
     areas.push_back({{bar.x, bar.y, static_cast<int32_t>(width), bar.height}, 1});
 }
 
-// From the grid into the window. Sides that meet there also meet here.
+// Scales an area from the grid to the window. Areas that touch in the grid also touch in the window.
 Area placed(const Area& area, const Area& place) {
     const int32_t left = area.x * place.width / grid_width;
     const int32_t right = (area.x + area.width) * place.width / grid_width;

@@ -16,7 +16,7 @@ struct GreyArea {
     bool operator==(const GreyArea&) const = default;
 };
 
-// The later ones lie over the earlier ones. `place` is where the picture, 640 by 480, goes in the window.
+// Later areas lie over earlier ones. `place` is where the picture, 640 by 480, goes in the window.
 std::vector<GreyArea> loading_picture(std::string_view title, uint32_t done, uint32_t total,
                                       const Area& place);
 

@@ -50,7 +50,7 @@ void MenuPainter::take(std::shared_ptr<const MenuPicture> picture) {
 HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) {
     const auto known = std::ranges::find(textures_, image, &KeptTexture::image);
     if (known != textures_.end()) return known->texture;
-    Image smaller;  // where the card has no room for it
+    Image smaller;  // if the image is too large for the card
     const Image* shown = &image->image;
     while (std::max(shown->width, shown->height) > drawing_.max_texture_size())
         shown = &(smaller = half_size(*shown));
@@ -64,7 +64,7 @@ HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) 
 
 void MenuPainter::draw() {
     if (!picture_) return;
-    // In a window that was resized since, it stays in the corner until there is a new one.
+    // If the window was resized, the menu stays in the corner until its next picture.
     draw(whole_area(picture_->window.width, picture_->window.height), std::identity());
 }
 

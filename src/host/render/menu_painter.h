@@ -20,10 +20,10 @@ class MenuPainter {
 public:
     explicit MenuPainter(Drawing& drawing);
 
-    // None: nothing is drawn. The same one again costs nothing.
+    // Null: nothing is drawn. Taking the same picture again costs nothing.
     void take(std::shared_ptr<const MenuPicture> picture);
     void draw();
-    ResizablePicture draw_apart();  // the same on black; none where there is nothing
+    ResizablePicture draw_apart();  // the same on black; empty without a menu
 
 private:
     struct KeptTexture {
@@ -41,9 +41,9 @@ private:
     Drawing& drawing_;
     const Owned<HostProgram> program_;
     const Owned<HostBuffer> vertices_, indices_, block_;
-    const Owned<HostSampler> samplers_[3];  // by Filter
+    const Owned<HostSampler> samplers_[3];  // indexed by Filter
     std::vector<KeptTexture> textures_;
-    std::vector<Binding> bindings_;  // of the picture's images, by their numbers
+    std::vector<Binding> bindings_;  // for the picture's images, in their order
     std::shared_ptr<const MenuPicture> picture_;
 };
 

@@ -1,5 +1,5 @@
-// What the menu shows at one moment: a finished thing that nobody changes. host/menu_kit makes it on the main
-// thread; MenuPainter draws it on any Drawing, whenever and as often as it is shown.
+// What the menu shows at one moment. It never changes: host/menu_kit makes it on the main thread, and
+// MenuPainter draws it on any Drawing as often as it is shown.
 #pragma once
 
 #include <array>
@@ -13,8 +13,8 @@
 
 namespace ivra {
 
-// Letters, or a picture that a page shows. It stays on the card while anybody holds it, so whoever shows it
-// again keeps it, and a changed one is a new one.
+// Letters, or a picture that a page shows. It stays on the card while a page holds its pointer, so keep that
+// to show the image again. To change an image, make a new one.
 struct MenuImage {
     Image image;
     Filter filter = Filter::Linear;

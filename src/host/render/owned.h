@@ -1,9 +1,9 @@
-// What was made on the graphics card, with an owner who forgets it:
+// Owns something on the graphics card, and frees it when destroyed:
 //
 //     Owned block(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(Block)));
 //     drawing.bind_uniform_block(0, block, 0, sizeof(Block));
 //
-// The owner goes between passes, and before the Drawing does.
+// Destroy the owner between passes, and before the Drawing.
 #pragma once
 
 #include <utility>
@@ -16,12 +16,12 @@ namespace ivra {
 template <class Handle>
 class Owned {
 public:
-    Owned() = default;  // nothing
+    Owned() = default;  // empty
     Owned(Drawing& drawing, Handle handle) : drawing_(&drawing), handle_(handle) {}
     ~Owned() {
         try {
             reset();
-        } catch (const RendererFailed&) {  // it is told, and whoever draws next meets it, too
+        } catch (const RendererFailed&) {  // already printed; the next draw fails, too
         }
     }
     Owned(Owned&& other) noexcept
@@ -34,7 +34,7 @@ public:
     }
 
     operator Handle() const& { return handle_; }
-    operator Handle() const&& = delete;  // it would be forgotten at once
+    operator Handle() const&& = delete;  // a temporary would free it at once
 
     void reset() {
         if (handle_ != Handle::None) forget(std::exchange(handle_, Handle::None));

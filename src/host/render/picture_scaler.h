@@ -1,4 +1,4 @@
-// Shows a finished picture in any size. Larger ones keep sharp pixels, smaller ones lose none.
+// Shows a finished picture in any size. Enlarging keeps the pixels sharp, shrinking averages them.
 #pragma once
 
 #include "host/render/board_picture.h"
@@ -11,9 +11,9 @@ class PictureScaler {
 public:
     explicit PictureScaler(Drawing& drawing);
 
-    // The rest of the window becomes black.
+    // Draws the picture at `place`. The rest of the window becomes black.
     void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
-    // Into an area of another picture, whose rest stays as it is.
+    // Draws into an area of another picture, and leaves the rest of that picture as it is.
     void copy(const PictureInfo& from, HostTexture to, const Area& place);
 
 private:

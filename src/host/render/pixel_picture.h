@@ -1,4 +1,4 @@
-// The pictures that a board has drawn itself, as large as what the graphics card would draw for it.
+// The pictures that a board has drawn itself, enlarged to the size that the graphics card would draw.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ class PixelPicture : public BoardPicture {
 public:
     void take(std::shared_ptr<const BoardScene> scene) override;
     void prepare(Drawing& drawing, const Progress& progress) override;
-    // Black where there was no scene yet.
+    // Black until the first scene.
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override;
     void release(Drawing& drawing) override;
 

@@ -13,7 +13,7 @@ bool is_wide(const WindowSize& window) {
     return window.height * 4 < window.width * 3;
 }
 
-// How many of the window's pixels one of the bezel's takes.
+// The size of a bezel's pixel, in pixels of the window.
 double bezel_scale(const WindowSize& window, const BezelHole& bezel) {
     return std::min(window.height / bezel.bezel_height, window.width / bezel.bezel_width);
 }
@@ -39,7 +39,7 @@ Area hole_area(const WindowSize& window, const BezelHole& hole) {
     const double top =
         (window.height - bezel_height) / 2 + hole.top * bezel_height + (hole_height - height) / 2;
 
-    // Rounding must not carry it over the window's edge.
+    // Rounding must not carry the area over the window's edge.
     const auto side = [](double start, double length, uint32_t window_length) {
         const long first = std::clamp<long>(std::lround(start), 0, window_length);
         return std::pair(static_cast<int32_t>(first),
@@ -55,7 +55,7 @@ Area hole_area(const WindowSize& window, const BezelHole& hole) {
 uint32_t widening(uint32_t board_columns, double width_by_height) {
     if (board_columns == 0) return 0;
     const double missing = std::max(0.75 * board_columns * width_by_height - board_columns, 0.0);
-    // A whole number of the board's columns, eight by eight.
+    // The board's columns are added in groups of eight.
     return static_cast<uint32_t>(std::lround(4.0 * std::lround(missing / 8) * screen_width / board_columns));
 }
 
@@ -72,7 +72,7 @@ Area picture_area(const WindowSize& window, const Placement& placement) {
 Area bezel_area(const WindowSize& window, const BezelHole& bezel) {
     const double scale = bezel_scale(window, bezel);
     const double width = bezel.bezel_width * scale, height = bezel.bezel_height * scale;
-    // Rounded as the picture in its hole is.
+    // Rounded in the same way as the picture in the hole.
     const auto whole = [](double value) { return static_cast<int32_t>(std::lround(value)); };
     return {whole((window.width - width) / 2), whole((window.height - height) / 2), whole(width),
             whole(height)};

@@ -26,29 +26,29 @@ struct BezelHole {
 
 struct Placement {
     uint32_t widen = 0;              // columns added on each side of the 640
-    std::optional<BezelHole> bezel;  // left out where the picture is widened
+    std::optional<BezelHole> bezel;  // not shown if the picture is widened
 
     bool operator==(const Placement&) const = default;
 };
 
-// Columns to add on each side of a picture of 640, so that one that is drawn with `board_columns` fills a
-// display of this shape.
+// Columns to add on each side of the 640, so that a board's picture of `board_columns` fills a display of
+// this shape.
 uint32_t widening(uint32_t board_columns, double width_by_height);
 
 // Whether the bezel is seen: only a window wider than 4:3 has room for it.
 bool shows_bezel(const WindowSize& window, const Placement& placement);
 
-// The game's picture.
+// Where the game's picture goes.
 Area picture_area(const WindowSize& window, const Placement& placement);
 
-// All of the bezel, as large as the window allows.
+// Where the whole bezel goes, as large as the window allows.
 Area bezel_area(const WindowSize& window, const BezelHole& bezel);
 
-// An area as shaders find it in their block Place: its corner, then its size.
+// An area for the shaders' uniform block Place: its corner, then its size.
 using PlaceBlock = std::array<float, 4>;
 PlaceBlock place_block(const Area& place);
 
-// The four bars of a border within an area's edges; fewer where it is too small for them.
+// The four bars of a border within an area's edges; fewer if the area is too small for them.
 std::vector<Area> border_bars(const Area& area, int32_t thickness);
 
 }  // namespace ivra

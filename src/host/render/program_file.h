@@ -2,7 +2,7 @@
 //
 // The file holds "ivra program 1\n", five little-endian numbers of 32 bits (the binary's format, then the
 // lengths of all that follows), the compiler's identity, the vertex and geometry shaders' texts, the fragment
-// shader's text and the binary. It counts only while identity and texts are the same as now.
+// shader's text and the binary. It is used only if the identity and the texts are still the same.
 #pragma once
 
 #include <array>
@@ -20,7 +20,7 @@ struct ProgramBinary {
     std::vector<uint8_t> bytes;
 };
 
-// The identity, then the texts.
+// The compiler's identity, then the shaders' texts.
 using ProgramTexts = std::array<std::string_view, 3>;
 
 std::optional<ProgramBinary> read_program_file(const std::string& path, const ProgramTexts& texts);

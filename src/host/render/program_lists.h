@@ -1,7 +1,7 @@
-// Which shader programs a game needs is known from lists, so that they are built before it starts.
+// Lists of the shader programs that a game needs, so that they are built before it starts.
 //
-// A list is a header line, then a program's key a line, 16 hexadecimal digits. One that is missing or has
-// another header names no programs; other lines are passed over.
+// A list is a header line, then a line for each program with its key, 16 hexadecimal digits. A missing file,
+// or one with another header, counts as empty; other lines are skipped.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@
 
 namespace ivra {
 
-// Files, of which either may be missing or have no place.
+// Paths, which may be empty, of files that may be missing.
 struct ProgramLists {
     std::string shipped;  // came with Ivra
     std::string user;     // the player's own, which grows while the game runs
@@ -32,7 +32,7 @@ public:
     using IsKey = std::function<bool(uint64_t key)>;
     ListedPrograms(Drawing& drawing, const std::string& kind, IsKey is_key);
 
-    // Builds what the lists name after what is needed in any case, each key once.
+    // Builds the programs of `keys`, which are needed in any case, then those of the lists, each only once.
     using Build = std::function<void(uint64_t key)>;
     void prepare(std::vector<uint64_t> keys, const std::vector<std::string>& lists,
                  const BoardPicture::Progress& progress, const Build& build);

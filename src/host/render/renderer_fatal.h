@@ -1,13 +1,13 @@
-// The end of the program where the graphics card, or what draws on it, is in trouble that no picture
-// survives.
+// Ends the program if the graphics card, or the code that draws on it, fails so badly that drawing cannot go
+// on.
 #pragma once
 
 #include <exception>
 
 namespace ivra {
 
-// Ends what was being drawn. The main thread meets it where it waits for the picture, and ends the program
-// once the cabinet's memories are safe.
+// Ends what was being drawn. The main thread catches it while waiting for the picture, saves the cabinet's
+// memories, and ends the program.
 struct RendererFailed : std::exception {
     const char* what() const noexcept override { return "the graphics card is in trouble"; }
 };

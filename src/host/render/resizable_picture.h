@@ -10,7 +10,8 @@ class ResizablePicture {
 public:
     ResizablePicture(Drawing& drawing, TexelFormat format) : drawing_(drawing), format_(format) {}
 
-    // False: it has this size already, and shows what it did. A new one may hold anything.
+    // False if the picture has this size already: it then keeps its contents. A new picture may hold
+    // anything.
     bool set_size(uint32_t width, uint32_t height) {
         if (texture_ != HostTexture::None && width == width_ && height == height_) return false;
         texture_.reset();  // first, as the card may have no room for both

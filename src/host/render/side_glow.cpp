@@ -12,7 +12,7 @@ namespace {
 
 constexpr float sides_width = 384, sides_height = 216;
 
-// As in glow.glsl.
+// The uniform block of glow.glsl.
 struct GlowBlock {
     std::array<float, 4> picture;
     std::array<float, 2> band, window;

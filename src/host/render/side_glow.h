@@ -23,7 +23,7 @@ private:
 
     Drawing& drawing_;
     const Owned<HostProgram> near_means_, far_means_, sides_program_, show_program_;
-    const Owned<HostTexture> near_, far_, sides_;  // small pictures, from the game's to what is shown
+    const Owned<HostTexture> near_, far_, sides_;  // small pictures: mean colours, then the glow
     const Owned<HostSampler> smooth_;
     const Owned<HostBuffer> block_;
 };

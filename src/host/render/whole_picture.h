@@ -16,13 +16,13 @@ inline Owned<HostProgram> whole_picture_program(Drawing& drawing, const std::str
                 {.name = name, .defines = defines, .vertex = "whole_picture.vert", .fragment = fragment})};
 }
 
-// Drivers finish a program only when it draws. So it does early, into a picture that nobody sees.
+// Drivers finish a program only when it first draws. So this draws with it early, into a hidden picture.
 inline void finish_early(Drawing& drawing, HostProgram whole_picture_program) {
     constexpr size_t largest_block = 16384;
     const Owned unseen(drawing, drawing.make_picture(TexelFormat::Rgba8, 1, 1));
     const Owned block(drawing, drawing.make_buffer(BufferUse::Blocks, largest_block));
     drawing.begin_pass({.colour = {unseen, LoadOp::Clear}});
-    drawing.bind_uniform_block(0, block, 0, largest_block);  // some drivers do not bear a missing one
+    drawing.bind_uniform_block(0, block, 0, largest_block);  // some drivers fail without a block
     drawing.set_scissor(Area{});
     drawing.draw({.program = whole_picture_program}, 0, 3);
     drawing.end_pass();

@@ -76,7 +76,7 @@ private:
         pieces_.ranges.push_back({static_cast<uint32_t>(first), count, see_through, hides_all});
     }
 
-    // Of two triangles, unless it lies beside the picture.
+    // Adds a piece as two triangles, unless it lies beside the picture.
     void add_piece(double top, Ends at_top, double bottom, Ends at_bottom) {
         if (std::max(at_top.right, at_bottom.right) <= picture_.left ||
             std::min(at_top.left, at_bottom.left) >= picture_.right)
@@ -98,7 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Up to where a polygon reaches that fills the board's own picture.
+    // Blackens the sides that a wider picture adds, up to the edge of a polygon that fills the board's own
+    // picture.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -146,7 +147,7 @@ private:
         add_rim(polygon.bottom, 0.5, polygon.bottom == middle_line + 1 - picture_lines, edges);
     }
 
-    // Between two heights, and all edges go from one to the other.
+    // Cuts the part between two heights, where all edges go from one height to the other.
     void cut_slab(double top, double bottom) {
         if (top <= bottom || across_.empty()) return;
         cuts_ = {top, bottom};
@@ -171,8 +172,8 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // The board fills the pixels that an edge touches. So the outermost ones are filled up to the picture's
-    // rim, and with wide edges all are.
+    // The board fills every pixel that an edge touches. So an edge in an outermost pixel moves out to the
+    // picture's rim, and any other by half a pixel if the player chose wide edges.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;

@@ -12,15 +12,15 @@
 
 namespace ivra::gaelco3d {
 
-// The board's picture has 576 by 432 pixels where the finished one has 640 by 480, times its scale.
+// Converts pixels of a 640 by 480 picture to those of the board's, which has 576 by 432.
 constexpr double board_pixels(double pixels) {
     return pixels * 9 / 10;
 }
 
 // A corner of a piece with all of its polygon's terms.
 struct Vertex {
-    // Besides the palette's bank.
-    static constexpr uint32_t whole_pixels = 0x100;  // it covers whole pixels of the board
+    // Flags in `look`, above the palette's bank.
+    static constexpr uint32_t whole_pixels = 0x100;  // the piece covers whole pixels of the board
     static constexpr uint32_t empty = 0x200;         // black, behind everything
 
     float x, y;  // pixels of the board from its picture's top left
@@ -37,7 +37,7 @@ struct Pieces {
         bool see_through;
         bool hides_all;  // whatever its depth is
     };
-    // Several times as many as the board has time to compute.
+    // Several times more than the board has time to compute.
     static constexpr size_t most_vertices = 1 << 18;
 
     std::vector<Vertex> vertices;

@@ -19,7 +19,7 @@ constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, offsetof(Ver
                                           {4, VertexFormat::UInt2, offsetof(Vertex, texel)}};
 constexpr VertexLayout layout = {sizeof(Vertex), attributes};
 
-// As in gaelco3d.glsl.
+// The uniform block of gaelco3d.glsl.
 struct Block {
     float left, step;
     uint32_t lines, unmasked, last_texel;

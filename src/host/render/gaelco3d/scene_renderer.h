@@ -17,7 +17,7 @@ class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
 
-    // Over what the frames before have left, as the board does. The first one draws all lines.
+    // Draws over what earlier frames have left, as the board does. The first frame draws all lines.
     void draw(const Scene& scene, const PictureSettings& settings);
     PictureInfo picture();  // of all that was drawn
     void forget_pictures();
@@ -34,7 +34,7 @@ private:
     std::shared_ptr<const TextureRoms> roms_;  // those on the card
     std::shared_ptr<const std::vector<uint16_t>> palette_;
 
-    // As large as the finished picture. What they hold stays from frame to frame.
+    // All have the finished picture's size, and keep their contents from frame to frame.
     ResizablePicture shown_, see_through_, depths_, picture_;
     bool are_empty_ = true;
 };

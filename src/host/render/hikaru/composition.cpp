@@ -6,7 +6,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-// A picture is a display list's, or one of the layers if the word's upper bit is set.
+// One of the two chosen pictures: a display list's, or a layer if the upper bit is set.
 struct Choice {
     explicit Choice(uint32_t choice) : layer(bit(choice, 1)), number(bits(choice, 0, 1)) {}
 

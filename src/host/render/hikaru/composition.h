@@ -1,5 +1,5 @@
-// How the board makes its finished picture of the display lists' pictures, the two layers of plain pixels and
-// the clear colour. Games choose it with two words: one combines pictures, the other blends them.
+// How the board makes its finished picture from the display lists' pictures, the two layers of plain pixels
+// and the clear colour. Games choose it with two words: one combines pictures, the other blends them.
 #pragma once
 
 #include <array>
@@ -11,16 +11,16 @@
 
 namespace ivra::hikaru {
 
-// What becomes of a display list's picture. There are two that a game can keep.
+// What becomes of a display list's picture. A game can keep two pictures.
 struct KeepRule {
     uint32_t keep_into = 0;              // replaces this kept picture in the next frame
-    std::optional<uint32_t> merge_from;  // first it is mixed with this one
+    std::optional<uint32_t> merge_from;  // mixed with this kept picture first
     uint32_t merge_mode = 0;             // 0 to 255: how much of the kept one is in the mixture
 };
 KeepRule keep_rule(const Scene& scene);
 
-// A front and a back picture become one, which the layers then cover or show behind. It lies in the shader's
-// block (host/shaders/compose.frag) as it lies here.
+// A front and a back picture become one, which the layers then cover or show behind. The uniform block in
+// host/shaders/compose.frag has the same layout.
 struct alignas(16) Composition {
     enum class Source : uint32_t { List, Layer1, Layer2 };
 
@@ -30,8 +30,8 @@ struct alignas(16) Composition {
     float mult_f = 1, mult_b = 1;       // layers of 32 bits use a quarter of their range
     float mult_1 = 0, mult_2 = 0;       // 0: this layer neither covers nor shows behind
     uint32_t keyed_1 = 0, keyed_2 = 0;  // covers only where its alpha is set
-    uint32_t keyed_3d = 0;              // the same of the front and back, where something was drawn
-    uint32_t above_1 = 0, above_2 = 0;  // them, or else below
+    uint32_t keyed_3d = 0;              // front and back cover only where something was drawn
+    uint32_t above_1 = 0, above_2 = 0;  // the front and back, or else below
     uint32_t scale = 1, widen = 0;      // layers lie in the middle of a widened picture
 };
 

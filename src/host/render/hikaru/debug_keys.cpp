@@ -6,7 +6,7 @@ namespace {
 
 struct Key {
     char key;
-    int32_t first, last;  // values; everything is there at the first one
+    int32_t first, last;  // values; the first one removes nothing
     void (*take_away)(PictureSwitches& from, int32_t value);
 };
 

@@ -1,8 +1,8 @@
-// Keys that take parts of the Hikaru's picture away, to see what it is made of: each press is a step.
+// Keys that remove parts of the Hikaru's picture, to see what it is made of. Each press is a step.
 //
 //     1, 2  a layer             t  textures         a  the viewports' ambient light
 //     3     the display lists   u  smaller levels   d  the lights' colours
-//     y     all polygons but those of one type      l  lighting     g  fog
+//     y     all polygons except those of one type   l  lighting     g  fog
 #pragma once
 
 #include <array>

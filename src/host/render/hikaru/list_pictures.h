@@ -17,7 +17,7 @@ public:
 
     explicit ListPictures(Drawing& drawing);
 
-    // The pictures take on the new size. They become black when they are widened.
+    // Scales the pictures to the new size, or blackens them if they become wider or narrower.
     void set_size(const SceneSize& size);
 
     HostTexture list(uint32_t number) const { return pictures_[kept + number]; }
@@ -26,7 +26,7 @@ public:
     HostTexture unmixed();
     void merge(uint32_t list, uint32_t kept_one, uint32_t rate);
 
-    // A state's, in the board's own size: first the kept ones.
+    // The pictures of a saved state, in the board's own size: first the kept ones.
     void save(SavedPictures& pictures);
     void load(const SavedPictures& pictures);
 

@@ -106,7 +106,7 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // Once it has replaced the picture that it is mixed with, it cannot be drawn again.
+    // A list that replaces the very picture it was mixed with cannot be drawn again later.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 
@@ -193,14 +193,14 @@ std::unique_ptr<ScreenPictures> Picture::pictures(Drawing&) {
     finish_newest();
     auto saved = std::make_unique<SavedPictures>();
     card_->pictures.save(*saved);
-    // Every scene was drawn, so none is ready besides.
+    // Every scene has been drawn, so none is left that is ready: the last counter is 0.
     saved->counters = {lists_drawn_, shown_, next_shown_.value_or(no_picture), 0};
     return saved;
 }
 
 void Picture::restore(Drawing&, const PictureSettings& settings, const ScreenPictures* pictures) {
     newest_ = nullptr;
-    apply(settings);  // first, as another size may take the pictures away
+    apply(settings);  // first, because a new size may blacken the pictures
     for (uint32_t bank = 0; bank < 2; ++bank) card_->textures.drop_bank(bank);
     if (!pictures) return;
     const auto& saved = dynamic_cast<const SavedPictures&>(*pictures);

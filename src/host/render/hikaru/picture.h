@@ -1,7 +1,7 @@
 // The Hikaru's finished picture, frame by frame.
 //
-// The board draws a display list into one of three pictures and shows it two lists later. In the meantime a
-// list may be mixed with a picture that the game has kept, and its own is kept in turn. What is shown is
+// The board draws a display list into one of three pictures and shows it two lists later. In the meantime,
+// the picture may be mixed with one that the game has kept, and is kept in turn. The shown picture is
 // combined with two layers of plain pixels.
 #pragma once
 
@@ -40,8 +40,8 @@ public:
     void restore(Drawing& drawing, const PictureSettings& settings, const ScreenPictures* pictures) override;
 
 private:
-    // A display list that has a picture. How many translucent fragments it has is known a frame later; it may
-    // have to be drawn again then.
+    // A display list with its picture. The number of its translucent fragments is known a frame later: if
+    // there was no room for them, the list is drawn again.
     struct DrawnList {
         uint32_t number = 0;  // of its picture
         KeepRule rule;

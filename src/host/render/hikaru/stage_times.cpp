@@ -30,7 +30,7 @@ uint64_t now() {
     return static_cast<uint64_t>(std::chrono::nanoseconds(time).count());
 }
 
-// In milliseconds, and 0 of no frames.
+// Milliseconds for each frame; 0 without frames.
 double average(uint64_t nanoseconds, uint64_t frames) {
     return frames ? static_cast<double>(nanoseconds) / 1e6 / static_cast<double>(frames) : 0;
 }
@@ -60,7 +60,7 @@ void StageTimes::begin_frame() {
     end_frame();
     newest_ = (newest_ + 1) % frames_in_flight;
     std::vector<Mark>& marks = marks_[newest_];
-    // A frame that the card has not finished by now is not waited for.
+    // Never waits: a frame that the card has not finished by now is left out.
     if (card_timing_ && !marks.empty() && drawing_.stamp_ready(marks.back().stamp)) read_card_times(marks);
     forget_stamps(marks);
     marks.clear();

@@ -6,7 +6,7 @@
 //     ...
 //     times.end_frame();
 //
-// Switched off it does nothing.
+// Does nothing if it is switched off.
 #pragma once
 
 #include <array>
@@ -31,27 +31,27 @@ enum class Stage : uint32_t {
     Layers,
     Composed,
     ToWindow,    // brought to the window's size
-    HandedOver,  // what stands around it, until the window is shown
+    HandedOver,  // what is drawn around the picture, until the window is shown
     None         // between frames
 };
 
 class StageTimes {
 public:
     StageTimes(Drawing& drawing, bool on);
-    ~StageTimes();  // reports, while the drawing is still there
+    ~StageTimes();  // prints the report; the Drawing must still exist
     StageTimes(const StageTimes&) = delete;
     StageTimes& operator=(const StageTimes&) = delete;
 
     void begin_frame();
     void end_frame();
-    Stage mark(Stage stage);  // the stage until now; outside a frame nothing happens
+    Stage mark(Stage stage);  // returns the stage until now; does nothing outside a frame
 
     void count_meshes(uint32_t meshes, uint32_t triangles);  // drawn in this stage
-    void count_fragments(uint32_t fragments);                // translucent ones that a list wanted
+    void count_fragments(uint32_t fragments);                // translucent ones of a list
 
 private:
     static constexpr size_t stages = static_cast<size_t>(Stage::None);
-    static constexpr size_t frames_in_flight = 4;  // the card's times are read so much later
+    static constexpr size_t frames_in_flight = 4;  // the card's times are read this many frames later
 
     struct Mark {
         Stage stage;

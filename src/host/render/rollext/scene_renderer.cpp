@@ -18,7 +18,7 @@ constexpr VertexAttribute attributes[] = {
     {4, VertexFormat::UInt2, offsetof(Vertex, texel)}, {5, VertexFormat::UInt2, offsetof(Vertex, clip)}};
 constexpr VertexLayout layout = {sizeof(Vertex), attributes};
 
-// As in d3plus.glsl.
+// The uniform block of d3plus.glsl.
 struct Block {
     std::array<float, 2> step;
     float half_width;
@@ -27,7 +27,7 @@ struct Block {
 
 constexpr Blending by_opacity = {.source = Factor::SourceAlpha, .target = Factor::OneMinusSourceAlpha};
 
-// All tables in a row, cut into rows of this length.
+// The texture holds all tables one after the other, cut into rows of this length.
 constexpr uint32_t table_texture_side = 2048;
 
 // The snapshots one after the other, with room for as many as a scene may have.

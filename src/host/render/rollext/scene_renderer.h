@@ -1,8 +1,8 @@
-// Draws the 3D chip's pictures at the host's scale. The card finds at each pixel what the chip would find
+// Draws the 3D chip's pictures at the host's scale. At each pixel, the card computes what the chip would show
 // there.
 //
-// First come all pieces that are drawn at once, then the late ones, which are mixed with what was there
-// before any of them, then panels, which leave alone what they lie on.
+// Late pieces, which are translucent and sorted, come after all others, and are mixed with the picture as it
+// was before any of them. Panels come last, and leave out the pixels where they lie directly on something.
 #pragma once
 
 #include <cstdint>
@@ -37,14 +37,14 @@ private:
     const Owned<HostProgram> program_, late_program_, panels_program_;
     const Owned<HostBuffer> vertices_, block_;
 
-    // The memories on the card, and of which snapshots they are.
+    // The chip's memories on the card, and the snapshots that they were copied from.
     const Owned<HostTexture> palette_texture_, table_texture_;
     Owned<HostTexture> sheet_texture_;
     std::shared_ptr<const ZeroedVector<uint8_t>> sheet_;
     std::vector<PaletteSnapshot> palettes_;
     std::vector<TableSnapshot> tables_;
 
-    // As large as the finished picture.
+    // All have the finished picture's size.
     ResizablePicture picture_, before_late_, depths_, unsorted_depths_;
 };
 

@@ -11,9 +11,9 @@ namespace ivra::rollext {
 
 // A corner with all of its piece's terms.
 struct Vertex {
-    // Besides the row among those of all palettes.
+    // Bits in `look`, above the palette's row.
     static constexpr uint32_t opacity_bit = 10, table_bit = 14;
-    static constexpr uint32_t whole_pixels = 1 << 17;  // it covers whole pixels of the board
+    static constexpr uint32_t whole_pixels = 1 << 17;  // the piece covers whole pixels of the board
 
     float x, y;
     Plane q;
@@ -28,7 +28,7 @@ static_assert(sizeof(Vertex) == 64);
 enum class DrawKind : uint8_t {
     Sorted,         // hides what is not nearer
     Unsorted,       // hides everything, and lends its depth to what comes later
-    UnsortedMixed,  // is mixed with everything
+    UnsortedMixed,  // is mixed with whatever is there
     Late,
     Panel
 };
@@ -38,7 +38,7 @@ struct Triangles {
         uint32_t first, count;  // vertices
         DrawKind kind;
     };
-    // Several times as many as the chip has time for in a frame.
+    // Several times more than the chip has time for in a frame.
     static constexpr size_t most_vertices = 1 << 18;
 
     std::vector<Vertex> vertices;
@@ -46,7 +46,8 @@ struct Triangles {
     bool complete = true;       // otherwise the last pieces are missing
 };
 
-// With more columns on each side. Flat pieces may cover whole pixels of the board, as it draws them.
+// `wide_columns` are added on each side of the picture. `whole_pixels`: flat pieces cover whole pixels, as on
+// the board.
 Triangles triangles_of(const Scene& scene, uint32_t wide_columns, bool whole_pixels);
 
 }  // namespace ivra::rollext
