@@ -15,9 +15,9 @@
 
 namespace ivra {
 
-// What the games list says of a chip; nothing when it says it wrongly.
+// A chip's entry in the games list. Empty if it is not valid.
 std::optional<ChipEntry> chip_entry(const json_t* chip, std::string_view cloneof);
-std::string chip_fault(const json_t* chip);  // what it says wrongly
+std::string chip_fault(const json_t* chip);  // why it is not valid
 
 class ChipLoader {
 public:
@@ -31,8 +31,8 @@ public:
     // Reads chips that were found, in the order of their files, while other threads unpack and check them.
     void read_ahead(const std::vector<const json_t*>& chips);
 
-    // The chip's bytes, once. Nothing for a chip that is not there and, after one error line, for a damaged
-    // one.
+    // The chip's bytes, which can be taken only once. Empty for a missing chip and, after one error line, for
+    // a damaged one.
     std::optional<std::vector<uint8_t>> load(const json_t* chip);
 
 private:

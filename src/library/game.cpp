@@ -64,7 +64,7 @@ bool check_ids(const Game& game) {
     return true;
 }
 
-// With what it can be on the game's board.
+// Refuses "grounded", and prints what it can be on the game's board.
 bool refuse_grounded(const json_t* entry, const Game& game, const char* why) {
     refuse(place_of(game.name), "\"grounded\" is not %s", why);
     const std::string right = machine_traits(game.mach).has_ports
@@ -121,9 +121,9 @@ void tell_shared_inputs(const Game& game) {
     }
 }
 
-// The cabinets' controls too: each names inputs of the board.
+// Checks the cabinets' controls, too: each names inputs of the board.
 bool check_inputs(const json_t* entry, const Game& game) {
-    if (machine_traits(game.mach).name.empty()) return true;  // nobody knows what its inputs can take
+    if (machine_traits(game.mach).name.empty()) return true;  // an unknown board's inputs are unknown, too
     const std::string place = place_of(game.name);
     if (!check_controls(game, game.controls, place)) return false;
     for (const GameCabinet& cabinet : game.cabinets)

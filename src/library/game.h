@@ -1,5 +1,4 @@
-// Everything the program knows of a game besides the games list's own text: checked once, here, for all who
-// read it.
+// Everything that the program knows of a game. It is read from the games list and checked only once, here.
 #pragma once
 
 #include <array>
@@ -121,8 +120,8 @@ struct GameControl {
     bool operator==(const GameControl&) const = default;
 };
 
-// What the settings call a control as a whole, and what pushes it to its low and its high end. Empty where
-// they have no line for that.
+// The key in the settings for a control as a whole, or for what pushes it to its low or high end. Empty if
+// the settings have no line for that.
 enum class ControlPart : uint8_t { Whole, LowEnd, HighEnd };
 std::string control_key(const GameControl& control, ControlPart part);
 
@@ -203,15 +202,15 @@ struct Game {
     std::string cloneof;  // the set whose files it shares
     std::string io = "837-13551";
 
-    bool is_played = true;              // not the library's, where keys mean nothing but hotkeys
-    std::vector<GameControl> controls;  // none: the usual ones
+    bool is_played = true;              // false in the library, where only hotkeys work
+    std::vector<GameControl> controls;  // empty: the usual ones
     std::vector<GameOutput> outputs;
     std::vector<JvsSwitch> grounded;
     std::vector<PortBit> grounded_ports;
     std::vector<uint8_t> grounded_analog;
     std::vector<GameCabinet> cabinets;
     std::string cabinet = "standard";          // the one chosen
-    std::string default_cabinet = "standard";  // the one the settings choose when they say nothing
+    std::string default_cabinet = "standard";  // chosen if the settings name no cabinet
 
     std::vector<uint8_t> mie_eeprom;
     uint32_t eprom_mb = 0;
@@ -242,16 +241,16 @@ struct Game {
 
 class GameList;
 
-// Nothing, after at most one error line, when the list has no sound game of that name.
+// Empty, after at most one error line, if the list has no valid game of that name.
 std::optional<Game> game_description(const GameList& list, std::string_view name);
 
-// Applies a variant of the cabinet. False when the game has no cabinet of that id.
+// Applies a variant of the cabinet. False if the game has no cabinet of that id.
 bool cabinet_choose(Game& game, std::string_view id);
 
-// The first loaded ROM section of that name, or nothing.
+// The first loaded ROM section of that name. Empty if there is none.
 std::span<const uint8_t> game_section_data(const Game& game, std::string_view section);
 
-// For that player, or for any.
+// Whether the game has a control with that role, for one player or for any.
 bool has_control(const Game& game, ControlRole role, std::optional<size_t> player = {});
 
 // Whether there is more for a second player than a service button.

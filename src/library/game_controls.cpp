@@ -24,7 +24,7 @@ constexpr std::array control_low_names = {"left", "right", "up", "down", "releas
 constexpr std::array ball_axis_names = {"", "side", "forward"};
 constexpr std::array output_role_names = {"lamp", "lock", "coin_lock", "rumble", "mute", "counter"};
 
-// A row a kind: the key that makes a control of that kind, and the roles it can play.
+// A row for each kind: the key that makes a control of that kind, and the roles it can play.
 struct KindRow {
     const char* key;
     ControlRole first;

@@ -1,5 +1,5 @@
-// How an entry of the games list becomes a Game. A reader that takes the Game gives false, after an error
-// line, at the first thing that is not right; the others give nothing, and tell in `fault` what it is.
+// Turns an entry of the games list into a Game. Readers that take the Game return false, after an error line,
+// at the first thing that is wrong. The others say in `fault` what is wrong.
 #pragma once
 
 #include <optional>
@@ -12,19 +12,20 @@
 
 namespace ivra {
 
-// Prints an error line of what is wrong in a place of the list, and gives false.
+// Prints an error line about a place in the list, and returns false.
 [[gnu::format(printf, 2, 3)]] bool refuse(const std::string& place, const char* format, ...);
 std::string place_of(std::string_view game);
 std::string place_of_cabinet(std::string_view game, std::string_view id);
 
-// The same of a part of it that is not valid, with a line of its own for why.
+// The same for a part of the place that is not valid, with a second line that says why.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
-void tell_fault(const std::string& place, const std::string& fault);  // that line alone
+void tell_fault(const std::string& place, const std::string& fault);  // the second line alone
 
-// Notes what is wrong with a member, and what it can be. Gives false.
+// Writes into `fault` what is wrong with a member, and what it can be. Returns false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
 
-// Reads each element of a list that may be missing, with a reader that gives nothing for a wrong one.
+// Reads each element of a list that may be missing, with a reader that returns an empty optional for a wrong
+// one.
 template <class Item, class Reader>
 bool read_list(const std::string& place, const json_t* entry, const char* key, const char* element,
                std::vector<Item>& items, Reader read) {
@@ -46,7 +47,7 @@ bool read_flag(const Game& game, const json_t* entry, const char* key, Bool& fla
            refuse(place_of(game.name), "\"%s\" is not true or false", key);
 }
 
-// Fills both. An id is of small letters, digits and "_".
+// Fills `name` and `id`. An id has only small letters, digits and "_".
 bool name_and_id(const json_t* entry, std::string& name, std::string& id, std::string& fault);
 
 // A list of names such as "1P START".
@@ -59,10 +60,10 @@ std::optional<PortBit> port_bit_from_text(const json_t* text);
 std::optional<GameControl> control_entry(const json_t* entry, std::string& fault);
 std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
 
-// Why the inputs of the game's board cannot take a control. Empty where they can.
+// Why the inputs of the game's board cannot take a control. Empty if they can.
 std::string board_fault(const GameControl& control, std::string_view mach);
 
-// A line for each control that has the switch or the channel of one before it, and so plays that, too.
+// A line for each control with the switch or the channel of an earlier one: the two move together.
 std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls);
 
 // What a switch can be called.
@@ -71,7 +72,7 @@ inline constexpr const char* right_switch =
 
 const GameCabinet* find_cabinet(const Game& game, std::string_view id);
 
-// In this order, after the game's controls and switches: sound parts name cabinets.
+// Call these in this order, after the game's controls and switches are read: sound parts name cabinets.
 bool cabinets_entry(const json_t* entry, Game& game);
 bool sound_parts_entry(const json_t* entry, Game& game);
 bool boards_entry(const json_t* entry, Game& game);

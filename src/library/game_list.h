@@ -16,11 +16,11 @@ namespace ivra {
 class GameList {
 public:
     // Replaces what the list held with the player's list. False, after one error line and with an empty list,
-    // when the file is not right.
+    // if the file is not right.
     bool load(const std::string& path);
     bool has_players_list() const { return has_players_list_; }
 
-    // Adds the games of another list, but for those that this one names. False, after one error line, when
+    // Adds the games of another list, except those that this one already has. False, after one error line, if
     // the file is not right.
     bool add(const std::string& path);
 
@@ -36,7 +36,7 @@ public:
         std::string mach;
         std::string parent;
     };
-    // What an entry says, by whoever reads it first. So what is wrong with it is told once.
+    // What a game's entry says. Only the first call reads it, so that its faults are printed once.
     using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
     std::optional<Game> description(std::string_view name, Reader read) const;
 

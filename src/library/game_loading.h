@@ -1,8 +1,8 @@
-// Reads a game's chips on a thread of its own. Sets can be large and their disk slow, so nobody has to wait
-// for it, not even the end of the program.
+// Reads a game's chips on a thread of its own. Sets can be large and disks slow, so nothing has to wait for
+// this thread, not even the end of the program.
 //
 //     GameLoading loading(games, "race", {run.rom_dir, run.bios_dir, run.opened_dir});
-//     while (!loading.has_ended(16ms)) ...  // or it is left
+//     while (!loading.has_ended(16ms)) ...  // the player may also leave
 //     std::optional<Game> game = loading.take();
 #pragma once
 
@@ -26,18 +26,18 @@ struct GameFolders {
 class GameLoading {
 public:
     GameLoading(const GameList& list, std::string_view name, const GameFolders& folders);
-    ~GameLoading();  // the thread reads no more files, and says nothing any more
+    ~GameLoading();  // the thread then reads no more files and prints nothing more
     GameLoading(const GameLoading&) = delete;
     GameLoading& operator=(const GameLoading&) = delete;
 
     bool has_ended(std::chrono::milliseconds patience) const;
 
-    // What game_load_roms gives. Waits for it.
+    // Waits for the result of game_load_roms(), and returns it.
     std::optional<Game> take() { return game_.get(); }
 
 private:
     struct Work;
-    const std::shared_ptr<Work> work_;  // the thread's, too
+    const std::shared_ptr<Work> work_;  // shared with the thread
     std::future<std::optional<Game>> game_;
 };
 

@@ -47,7 +47,7 @@ inline std::string_view json_text(const json_t* object, const char* key) {
 // Two digits a byte, nothing between them.
 std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 
-// The number that a string of exactly so many bytes (1 to 4) in hexadecimal gives, the highest first.
+// The value of a hexadecimal string of exactly that many bytes (1 to 4), the highest first.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
 
 // What is not right about a member, and what it can be: "\"size\" is \"4 MB\"; it can be a number of bytes".
@@ -59,12 +59,12 @@ std::string name_choices(std::span<const char* const> names);
 // A whole number from 0 to the maximum.
 std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum);
 
-// The same of a member, or `otherwise` where the key is not there.
+// The same for a member, or `otherwise` if the key is missing.
 std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
                                         uint32_t maximum);
 
-// Fills a bool or an optional one, and leaves it alone where the key is not there. False when the value is
-// neither true nor false.
+// Fills a bool or an optional bool, and leaves it alone if the key is missing. False if the value is neither
+// true nor false.
 template <class Bool>
 bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
     const json_t* value = json_object_get(object, key);
@@ -73,11 +73,11 @@ bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
     return true;
 }
 
-// A list of one or more texts, none empty. False when the key holds anything else; without the key nothing is
+// A list of one or more texts, none empty. False if the key holds anything else; without the key nothing is
 // changed.
 bool json_texts_member(const json_t* object, const char* key, std::vector<std::string>& texts);
 
-// The enumerator whose name the string is. One that no text names has an empty name.
+// The enumerator with that name. One whose name is empty cannot be chosen.
 template <class Enum, size_t Count>
 std::optional<Enum> json_choice(const json_t* value, const std::array<const char*, Count>& names) {
     const std::string_view text = json_text(value);

@@ -21,12 +21,11 @@ struct MachineTraits {
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;          // controls are bits of its input ports; others number them as JVS does
     bool has_network_board = false;  // for the link. Its games start again by themselves to take their seat
-    bool has_woofer_filter = false;  // whatever the cabinet has
+    bool has_woofer_filter = false;  // even without a woofer in the game's entry
     bool has_volume_dial = false;
 };
 
-// A machine that is not known has nothing out of the ordinary, and is called as the games list calls it: its
-// title lasts as long as the text that was asked for.
+// An unknown machine has nothing special, and its name as its title, which is only valid as long as `name`.
 MachineTraits machine_traits(std::string_view name);
 
 std::string machine_choices();  // all that are known: "hikaru, gaelco3d or rollext"

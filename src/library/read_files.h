@@ -1,10 +1,11 @@
-// What was read of files, for who looks at them again and again. Only those that have changed are read anew:
+// Remembers what was read from files, for code that needs it again and again. Only files that have changed
+// are read again:
 //
 //     ReadFiles<std::optional<uint32_t>> checksums;
 //     checksums.get(path, [&] { return checksum_of(path); });  // reads the file
 //     checksums.get(path, ...);                                // does not even look at it
 //     checksums.look_again();
-//     checksums.get(path, ...);                                // reads it if it is another one now
+//     checksums.get(path, ...);                                // reads it again if it has changed
 #pragma once
 
 #include <map>
@@ -19,7 +20,7 @@ namespace ivra {
 template <class Content>
 class ReadFiles {
 public:
-    // Lives until the file is read anew. `read` is also asked where there is no file.
+    // Valid until the file is read again. `read` is also called if there is no file.
     template <class Read>
     const Content& get(const std::string& path, Read read) {
         File& file = files_[path];

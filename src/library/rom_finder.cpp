@@ -43,7 +43,7 @@ bool is_closed(const fs::path& folder) {
     return error == std::errc::permission_denied;
 }
 
-// What lies where `path` would, and has its name but for capitals.
+// The file or folder beside `path` whose name differs only in capitals. Empty if there is none.
 std::string named_alike(const fs::path& path) {
     const std::string wanted = lower_ascii(path.filename().string());
     std::error_code error;
@@ -70,7 +70,7 @@ std::string size_and_crc(const ChipEntry& chip) {
 
 std::optional<std::vector<uint8_t>> read_file_exact(const std::string& path, uint64_t size) {
     auto bytes = has_size(path, size) ? read_file(path) : std::nullopt;
-    if (bytes && bytes->size() != size) bytes.reset();  // it was written meanwhile
+    if (bytes && bytes->size() != size) bytes.reset();  // it has just changed
     return bytes;
 }
 

@@ -34,22 +34,22 @@ public:
     // An empty folder is not searched. `opened_dir`: where the player has opened this game's archive.
     RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
-    // By name in the game's folder and archives, then in the chip's sets, and last by content in their
+    // Looks by name in the game's folder and archives, then in the chip's sets, and last by content in their
     // folders.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
-    // For chips that were not found, a line each: what lies under a chip's name with another size or CRC,
-    // where the search looked, and what is not there or is called otherwise.
+    // Lines that say why chips were not found: files with a chip's name but another size or CRC, the places
+    // that were searched, and those that are missing or have another name.
     std::vector<std::string> explain(std::string_view game, const std::vector<ChipEntry>& missing);
 
-    // Why archives that are there could not be opened, a line for each. Told once.
+    // Why existing archives could not be opened, a line for each that was not returned before.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Ends the search, for another one later. That reads only files which have changed until then: what it
-    // finds in any other archive is known to be there, but cannot be read any more.
+    // Ends the search, so that another one can follow. That one reads only files that have changed since: it
+    // still finds the chips in other archives, but cannot read them any more.
     void end_search();
 
-    // From any thread: no more files are read, and what is not found yet is not found.
+    // For any thread: no more files are read, and nothing more is found.
     void stop() { stops_ = true; }
     bool stops() const { return stops_; }
 
@@ -69,7 +69,7 @@ private:
     std::string rom_dir_;
     std::string bios_dir_;
     std::string opened_dir_;
-    std::string own_dir_;  // of the games that Ivra brings itself
+    std::string own_dir_;  // of the games that come with Ivra
     ArchiveCache archives_;
     ReadFiles<std::optional<uint32_t>> crcs_;  // of plain files
     std::atomic<bool> stops_ = false;

@@ -25,14 +25,14 @@ bool are_of_size(const json_t* chips, json_int_t size) {
     return true;
 }
 
-// Why no chips could ever make the section that the list describes; nothing when they can.
+// Why no chips could ever make up the section that the list describes. Empty if they could.
 std::string section_fault(const json_t* section) {
     const std::string_view type = json_text(section, "type");
     const json_t* chips = json_object_get(section, "data");
     if (json_text(section, "name").empty()) return "no \"name\"";
     if (json_array_size(chips) == 0) return "\"data\" is not a list of chips";
     if (type == "alternative") {
-        // Else they would not be copies of each other.
+        // Alternatives are copies of the same data, so their sizes are equal.
         const json_int_t size = json_integer_value(json_object_get(json_array_get(chips, 0), "size"));
         return are_of_size(chips, size) ? "" : "alternatives of different sizes";
     }
@@ -55,7 +55,7 @@ bool eproms_fit(const Game& game, const json_t* section) {
     return refuse(place_of(game.name), "an EPROM is not %u MB", game.eprom_mb);
 }
 
-// The description of a game that the right files can make whole. Nothing after an error line.
+// The description of a game, if the right files could complete it. Empty, after an error line, if not.
 std::optional<Game> check_entry(const GameList& list, std::string_view name) {
     const json_t* sections = json_object_get(list.find(name), "sections");
     auto game = game_description(list, name);
@@ -159,7 +159,7 @@ void tell_troubles(RomFinder& finder) {
 // A line for each missing chip, and for each archive that could not be read.
 void tell_missing_chips(const GameList& list, RomFinder& finder, const std::string& game) {
     const std::vector<ChipEntry> missing = game_missing_chips(list.find(game), finder);
-    if (finder.stops()) return;  // who stopped it misses nothing
+    if (finder.stops()) return;  // after stop(), chips only seem to be missing
     tell_troubles(finder);
     for (const ChipEntry& chip : missing)
         std::fprintf(stderr, "ERROR: '%s': %s (%s) is missing; MAME keeps it in %s.zip\n", game.c_str(),

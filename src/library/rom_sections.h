@@ -12,12 +12,12 @@
 
 namespace ivra {
 
-// The game with its ROM sections. Reads and checks every chip. Nothing when a section that the game needs
-// cannot be loaded, after error lines that tell the player why.
+// The game with its ROM sections. Reads and checks every chip. Empty, after error lines that say why, if a
+// section that the game needs cannot be loaded.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
 // The chips that a game needs and the player does not have, by its entry in the list. Prints nothing, and
-// reads files only to know a chip by its content.
+// reads files only to recognise a chip by its content.
 std::vector<ChipEntry> game_missing_chips(const json_t* game, RomFinder& finder);
 
 }  // namespace ivra

@@ -524,7 +524,7 @@ TEST(Game, ControlsThatPlayEachOtherAreToldAndStay) {
     }
 }
 
-// And on the Hikaru two buttons may share one.
+// On the Hikaru, two buttons may share a switch without an error line.
 TEST(Game, ASharedSwitchIsToldOnceForAllCabinets) {
     const auto controls = [](const std::string& more) {
         const std::string button = R"("name": "A", "switch": "1P PUSH1", "role": "button1")" + more;

@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// Without a name where a chip is missing.
+// Its name is empty if a chip is missing.
 inline Game listed_game(const std::string& list, const std::string& folder, const std::string& name) {
     GameList games;
     if (!games.load(list)) return {};

@@ -5,7 +5,8 @@
 namespace ivra {
 namespace {
 
-// The places are filled one after the other, the last first: what was found before must give way.
+// Fills the places one after the other, the last first: each new file must be found instead of the one
+// before.
 TEST(RomFinder, PlacesInTheirOrder) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

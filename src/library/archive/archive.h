@@ -16,7 +16,7 @@
 namespace ivra {
 
 struct ArchiveEntry {
-    std::string name;  // as stored, with any folder; a 7z may store none
+    std::string name;  // as stored, with its folder if it has one; a 7z may store no name
     uint64_t size = 0;
     std::optional<uint32_t> crc;  // a 7z need not store one
     uint32_t block = 0;           // entries of one block unpack together
@@ -28,7 +28,7 @@ class Archive {
 public:
     using Bytes = std::vector<uint8_t>;
 
-    // Null when there is no such file. A file that is no sound archive gives null and says why.
+    // Null if there is no such file, or if it is no sound archive: then `trouble` says why.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
 
@@ -38,9 +38,8 @@ public:
     // The first entry of that size with that CRC or, where one of the two CRCs is not known, of that name.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
-    // Reads some entries of one block, still packed. What it gives is called once, on any thread while the
-    // archive lives, and unpacks them: the whole content of each, or nothing when that is not of the stored
-    // size and CRC.
+    // Reads some entries of one block, still packed. The returned function unpacks them: call it once, on any
+    // thread, while the archive exists. An entry is empty if its size or CRC is not the stored one.
     using Unpacking = std::function<std::vector<std::optional<Bytes>>()>;
     virtual Unpacking fetch(const std::vector<size_t>& entries) = 0;
 
@@ -56,10 +55,11 @@ class ArchiveCache {
 public:
     Archive* get(const std::string& path);
 
-    // From here on those that have changed are opened again. Of the others only the entries are known.
+    // Closes all archives. After this, get() opens those that have changed again, and knows only the entries
+    // of the others.
     void close();
 
-    // Why files that are there could not be opened, a line for each. Told once.
+    // Why existing files could not be opened, a line for each that was not returned before.
     std::vector<std::string> take_troubles() { return std::exchange(troubles_, {}); }
 
 private:

@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// Null when the file is damaged.
+// Null if the file is damaged.
 std::unique_ptr<Archive> open_zip(const std::string& path);
 std::unique_ptr<Archive> open_seven_zip(const std::string& path);
 

@@ -15,7 +15,7 @@ namespace {
 using Bytes = Archive::Bytes;
 
 Bytes inflate_all(Bytes packed, uint64_t size) {
-    // An entry may claim any size, but deflate makes no more than this of a byte.
+    // An entry may claim any size, but deflate unpacks a byte to no more than this.
     constexpr uint64_t most = 1032;
     if (size / most > packed.size() || size > std::numeric_limits<uInt>::max()) return {};
     Bytes bytes(size);
