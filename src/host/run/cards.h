@@ -11,8 +11,8 @@
 
 namespace ivra {
 
-// Called before a game starts. Gives the reader the folder of the cards' files, and the player the card that
-// the settings name. With an empty `folder`, new cards are lost.
+// Call this before a game starts. Gives the reader the folder of the cards' files, and the player the card
+// that the settings name. With an empty `folder`, new cards are lost.
 void hand_out_card(CardReader* reader, const std::string& folder, const Settings& settings,
                    const std::string& game);
 

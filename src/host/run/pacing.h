@@ -10,8 +10,8 @@ public:
     // True if the next frame is already due when this one is ready.
     bool is_late(int64_t now, int64_t period) const { return now - due_ > period; }
 
-    // How long to wait before the next frame. Called after each frame, with that frame's period. Time lost in
-    // a stall of more than two frames is not made up for.
+    // How long to wait before the next frame. Call this after each frame, with that frame's period. Time lost
+    // in a stall of more than two frames is not made up for.
     int64_t wait_for_next(int64_t now, int64_t period);
 
 private:

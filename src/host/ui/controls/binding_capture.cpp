@@ -23,7 +23,7 @@ constexpr uint64_t time_to_skip = second;
 constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;
 constexpr int axis_step = 0x1000;              // an eighth of a wheel's way to one side
-constexpr int further_pushed = 2 * axis_step;  // than an axis was held, which may tremble by a step
+constexpr int further_pushed = 2 * axis_step;  // beyond where an axis was held, as it may tremble by a step
 constexpr float far_moved = 0.2f;              // of the window
 
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
@@ -83,7 +83,7 @@ BindingCapture::Owner BindingCapture::owner() {
     return {game_.game().name, player, players_[player].plays_with};
 }
 
-// The present one is bound, or its time is over.
+// Called when the current control is bound or skipped.
 void BindingCapture::go_on(uint64_t now) {
     asked_.reset();
     pointer_.reset();
@@ -200,8 +200,8 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// Alt+Tab takes the keyboard away from the window, and SDL then makes up the release of Alt: without the
-// keyboard's own code for the key, or while the modifier still counts as held.
+// With Alt+Tab the window loses the keyboard, and SDL makes up the release of Alt. It then lacks the raw code
+// of the key, or comes while the modifier still counts as held.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
@@ -235,7 +235,7 @@ void BindingCapture::take_click(uint8_t button, uint64_t now) {
     take_switch({.kind = Kind::Mouse, .number = button - 1u}, now);
 }
 
-// --- Axes. Each counts only from where it rests.
+// --- Axes. Only movement counts, not where an axis was when the player was asked.
 
 void BindingCapture::note_axes() {
     axes_.clear();
@@ -254,8 +254,8 @@ void BindingCapture::note_axes() {
     }
 }
 
-// Each step gives the player more time: a slow push would answer the next question. A foot may rest on a
-// pedal, which is then pushed further.
+// Each step gives the player more time, since a slow push would otherwise answer the next question. A foot
+// may rest on a pedal, which must then be pushed further.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, held] = axes_[{device, axis}];
     const int far = std::abs(push);
@@ -267,8 +267,8 @@ BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, 
     return is_push ? Step::Push : Step::Move;
 }
 
-// A wheel goes round more than once, so a short turn steers. It is also turned by the way: while all are
-// asked for, that answers for no pedal and no button.
+// A wheel can turn more than once, so a short turn is enough to bind steering. It is also easily turned by
+// accident, so it never binds a pedal or a button while all controls are asked for.
 bool BindingCapture::is_answer(const Joystick& joystick, size_t axis, uint64_t now) {
     const int push = joystick.push_of(axis);
     const Push way = {joystick.device().id, axis, push < 0};
@@ -286,7 +286,8 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// Who turns a wheel to one side turns it to the other side next. Two pedals may share an axis.
+// After turning a wheel to one side, the player turns it back to the other: that is no new answer. But two
+// pedals may share an axis.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
@@ -317,7 +318,7 @@ void BindingCapture::take_hotkey_button(const SDL_GamepadButtonEvent& event) {
 void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
     const uint8_t hotkey_button = Hotkeys::load(choices_.settings()).pad_button;
     if (event.button == held_button(event.which, hotkey_button)) return take_hotkey_button(event);
-    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // only together with others
+    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // bound only together with another button
     if (event.down) hotkey_button_alone_ = 0;
     const bool is_held_press =
         held_press_ && held_press_->pad == event.which && held_press_->button == event.button;
@@ -343,7 +344,7 @@ void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
 // --- Joysticks
 
 void BindingCapture::take_joystick(const SDL_Event& event) {
-    const SDL_JoystickID id = event.jdevice.which;  // which all of these events have there
+    const SDL_JoystickID id = event.jdevice.which;  // all of these events have it at the same place
     const auto& joysticks = controls_.devices().joysticks();
     const auto found = std::ranges::find(joysticks, id, [](const auto& one) { return one->device().id; });
     if (found == joysticks.end()) return;
@@ -411,14 +412,16 @@ void BindingCapture::bind(const Binding& binding, uint64_t now) {
     editor_.bind(place, binding);
 }
 
-// What it plays depends on which joystick is the player's own, so that one stays theirs at the next start.
+// What a binding plays depends on which joystick is the player's own, so the settings keep that one for the
+// next start.
 void BindingCapture::keep_joystick(const Binding& binding) {
     const ChosenDevices& chosen = players_.settings().devices[owner_.player];
     const auto& joysticks = players_.joysticks();
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // One of another kind is found without that, and who steers may yet plug in a wheel.
+    // A joystick of another model is found by its GUID. In a driving game, the player may yet plug in a
+    // wheel.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(

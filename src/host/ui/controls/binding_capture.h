@@ -1,14 +1,14 @@
 // Asks the player for bindings: what they press, push or move next plays the control that was asked for.
 //
-//     capture.start_capture({steer, gas}, now);  // one after the other; or start_capture_of_all(), with a
-//     time for each while (capture.asked()) {
+//     capture.start_capture({steer, gas}, now);  // one after the other
+//     while (capture.asked()) {
 //         capture.take_event(event);
 //         ...
 //         capture.look(now);  // once a frame
 //     }
 //
-// Who steers with keys or buttons is asked for both directions. Escape ends it, as do the pad's hotkey button
-// when it is pressed alone, and another game, player or device.
+// If the player steers with keys or buttons, each direction is asked for. The capture ends with Escape, with
+// the pad's hotkey button when that is pressed alone, and with a change of game, player or device.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -36,29 +36,29 @@ public:
                    Controls& controls)
         : editor_(editor), players_(players), game_(game), choices_(choices), controls_(controls) {}
 
-    // Times are in ns. Asking for what is asked for already ends it, or goes on to the next of all.
+    // Times are in ns. Asking for the same control again cancels, or skips it while all are asked for.
     void start_capture(const Places& places, uint64_t now);
     void start_capture_of_all(const Places& places, uint64_t now);
     void stop();
     const std::optional<BindingPlace>& asked() const { return asked_; }
-    uint32_t refused_key() const { return refused_key_; }  // the last answer, a hotkey's; 0: none
+    uint32_t refused_key() const { return refused_key_; }  // the last answer, if that was a hotkey; else 0
 
-    // Takes every event. False: it is for the menu.
+    // Call this for every event. False: the event is for the menu.
     bool take_event(const SDL_Event& event);
-    // A click is the menu's where it hits something. Whoever knows that it did not brings it here.
+    // Mouse buttons: call this only for a click that hit nothing in the menu.
     void take_click(uint8_t button, uint64_t now);
     void look(uint64_t now);
 
-    // --- While all are asked for
+    // --- While all controls are asked for, each for a limited time
     bool asks_for_all() const { return !all_.empty(); }
-    size_t number() const { return number_; }  // of the present one, from 0
+    size_t number() const { return number_; }  // of the current control, from 0
     size_t count() const { return all_.size(); }
     uint64_t time_left(uint64_t now) const;
-    double skip_held(uint64_t now) const;  // 0 to 1: as long as the pad's button must be held for that
+    double skip_held(uint64_t now) const;  // how far the pad's button has been held to skip, 0 to 1
     void skip(uint64_t now);
 
 private:
-    struct HeldPress {  // of the button that also presses things in the menu
+    struct HeldPress {  // the button also presses things in the menu
         SDL_JoystickID pad;
         uint8_t button;
         uint64_t since;
@@ -78,8 +78,8 @@ private:
         auto operator<=>(const Push&) const = default;
     };
     struct Axis {
-        int place;  // followed in steps
-        int held;   // how far it is pushed already, to either side
+        int place;  // where it was at its last step
+        int held;   // how far it is already pushed, to either side
     };
     enum class Step : uint8_t { None, Move, Push };  // of an axis
 
@@ -119,19 +119,18 @@ private:
     Owner owner_;  // while something is asked for
     Places all_;
     size_t number_ = 0;
-    uint64_t began_ = 0;  // the present one
-    uint64_t moved_ = 0;  // when the player last moved or pressed something, or it began
+    uint64_t began_ = 0;  // when the current control was asked for
+    uint64_t moved_ = 0;  // when the player last moved or pressed something, or `began_`
 
     std::map<std::pair<SDL_JoystickID, size_t>, Axis> axes_;
-    std::set<Push> taken_pushes_;  // each was an answer, and is none to what is asked for next
-    std::optional<std::pair<float, float>> pointer_;  // where it was when the present one was asked for
-    std::optional<uint32_t> swept_;                   // the mouse's axis that the control before was given
+    std::set<Push> taken_pushes_;  // have bound a control already, so they don't bind the next one
+    std::optional<std::pair<float, float>> pointer_;  // where the mouse first moved for the current control
+    std::optional<uint32_t> swept_;  // the mouse's axis that was bound to the previous control
     std::optional<HeldPress> held_press_;
-    std::optional<SDL_KeyboardEvent> held_modifier_;  // no other key was pressed after it
-    std::optional<std::pair<Binding, uint64_t>>
-        last_switch_;                         // the last key or button, and when it was held last
-    bool is_slanted_ = false;                 // the D-pad of a joystick
-    SDL_JoystickID hotkey_button_alone_ = 0;  // the pad on which no other went down after it
+    std::optional<SDL_KeyboardEvent> held_modifier_;           // pressed, with no other key since
+    std::optional<std::pair<Binding, uint64_t>> last_switch_;  // the last key or button, and when last held
+    bool is_slanted_ = false;                                  // a joystick's D-pad is held diagonally
+    SDL_JoystickID hotkey_button_alone_ = 0;                   // a pad with only its hotkey button held
     uint32_t refused_key_ = 0;
 };
 

@@ -10,7 +10,7 @@ constexpr uint64_t undo_time = 5'000'000'000;  // ns
 const BindingEditor::Kinds all_kinds = {Binding::Kind::Key, Binding::Kind::Pad, Binding::Kind::Mouse,
                                         Binding::Kind::Joystick};
 
-// What a section says of a key, as far as it is one line.
+// The value of a key in a section. If the key has several lines, the last one counts.
 std::optional<std::string> line_of(const SettingPairs& lines, std::string_view key) {
     const auto found = std::ranges::find(lines.rbegin(), lines.rend(), key, &SettingPairs::value_type::first);
     return found == lines.rend() ? std::nullopt : std::optional(found->second);
@@ -52,7 +52,7 @@ void BindingEditor::set_defaults(size_t player) {
     reset(places_of(player), all_kinds, true);
 }
 
-// Leaves out what no page shows.
+// Leaves out the controls that no page shows.
 std::vector<BindingPlace> BindingEditor::places_of(size_t player) {
     std::vector<BindingPlace> places;
     for (size_t i = 0; i < table().size(); ++i) {
@@ -75,7 +75,7 @@ void BindingEditor::reset(const std::vector<BindingPlace>& places, const Kinds& 
     keep(changed, places);
 }
 
-// Writes what the section does not say yet. False: there was nothing to write.
+// Writes the lines that the section does not have yet. False if there were none.
 bool BindingEditor::keep(const BindingTable& changed, std::span<const BindingPlace> places) {
     const SettingPairs lines = choices_.settings().section(section());
     std::vector<SettingChange> changes;
@@ -102,7 +102,7 @@ void BindingEditor::clear_all(size_t player, uint64_t now) {
     if (keep(changed, places))
         cleared_ = std::move(before);
     else if (cleared_ && cleared_->game == before.game && cleared_->player == player)
-        cleared_->offered_from = now;  // who wanted "Undo" was a moment too late
+        cleared_->offered_from = now;  // the player may have pressed "Undo" a moment too late
 }
 
 bool BindingEditor::can_undo(uint64_t now) const {

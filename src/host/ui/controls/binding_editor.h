@@ -1,13 +1,13 @@
-// Any game's bindings, for whoever shows or changes them. It draws nothing.
+// Reads and changes any game's bindings. It draws nothing.
 //
 //     BindingEditor editor(world.edited, world.choices, world.cleared);
 //     ...
 //     const BoundControl& bound = editor.table()[place.control];
-//     editor.bind(place, binding);  // holds at once, and is written at once
+//     editor.bind(place, binding);  // applies at once, and is written at once
 //     editor.clear_all(player);
 //     if (editor.can_undo(now)) editor.undo();
 //
-// Who asks the player for a binding: BindingCapture. What is held right now: ControlTest.
+// BindingCapture asks the player for a binding, and ControlTest shows what is held right now.
 #pragma once
 
 #include <cstddef>
@@ -23,14 +23,14 @@
 
 namespace ivra {
 
-// One list of bindings: what is chosen, asked for and shown as a whole.
+// One list of bindings. The menu selects it, asks for it and shows it as a whole.
 struct BindingPlace {
     size_t control = 0;  // in the table
     size_t list = MainList;
     bool operator==(const BindingPlace&) const = default;
 };
 
-// A player's bindings as "Clear all" found them.
+// A player's bindings before "Clear all".
 struct ClearedBindings {
     std::string game;
     size_t player = 0;
@@ -40,22 +40,22 @@ struct ClearedBindings {
 
 class BindingEditor {
 public:
-    // `cleared`: outlives the editor, for others to take back.
+    // `cleared` outlives the editor, so that another editor can still undo "Clear all".
     BindingEditor(EditedGame& game, Choices& choices, std::optional<ClearedBindings>& cleared)
         : game_(game), choices_(choices), cleared_(cleared) {}
 
-    // The controls of the edited game with what plays them now. Empty without a game.
+    // The controls of the edited game with their present bindings. Empty without a game.
     const BindingTable& table();
 
-    // --- Edits. Each is one write, and ends the offer to take "Clear all" back.
-    // In place of what the list has of that kind, or of that one joystick.
+    // --- Edits. Each is one write, and ends the offer to undo "Clear all".
+    // Replaces the list's bindings of the same kind; for a joystick, only those of that joystick.
     void bind(const BindingPlace& place, const Binding& binding);
     using Kinds = std::vector<Binding::Kind>;
     void set_default(const BindingPlace& place, const Kinds& kinds);  // the bindings of these kinds
     void clear(const BindingPlace& place, const Kinds& kinds);
     void set_defaults(size_t player);
 
-    // --- All of a player's bindings, and back again for a few seconds. `now` in ns.
+    // --- Clears all of a player's bindings, which can be undone for a few seconds. `now` in ns.
     void clear_all(size_t player, uint64_t now);
     bool can_undo(uint64_t now) const;
     void undo();

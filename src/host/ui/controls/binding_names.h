@@ -1,4 +1,4 @@
-// How the menu calls bindings: "LB", "L stick ↑", "Button 3", "Enter".
+// The menu's names for bindings: "LB", "L stick ↑", "Button 3", "Enter".
 #pragma once
 
 #include <cstddef>
@@ -14,9 +14,9 @@ namespace ivra {
 // What the names depend on.
 struct BindingNaming {
     int pad_kind = 0;
-    SDL_JoystickID pad = 0;  // that pad
+    SDL_JoystickID pad = 0;  // the player's
     std::span<const ListedDevice> joysticks = {};
-    std::span<const std::string> numbered = {};  // joysticks, by GUID, as the page's header numbers them
+    std::span<const std::string> numbered = {};  // GUIDs of joysticks, as the page's header numbers them
 };
 std::string binding_label(const Binding& binding, const BindingNaming& naming);
 
@@ -24,7 +24,7 @@ std::string binding_label(const Binding& binding, const BindingNaming& naming);
 std::string joystick_label(const std::string& guid, std::span<const ListedDevice> joysticks);
 std::string circled_number(size_t index);  // "①" for 0
 
-// Several controls that one part of a device plays: "STEER" for its left and its right, or "BRAKE LEFT ·
+// The label of a part that plays several controls: "STEER" for its left and its right, or "BRAKE LEFT ·
 // RIGHT".
 std::string joined_labels(const std::vector<std::string>& labels);
 

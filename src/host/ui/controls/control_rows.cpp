@@ -37,7 +37,7 @@ private:
         return row;
     }
 
-    // Only of known wheels is it known which axis is "Gas".
+    // Ivra knows only for some wheels which axis is "Gas".
     bool is_there(const Binding& binding) const {
         const bool is_own_part = binding.part == Binding::Part::Wheel && binding.joystick.empty();
         return !is_own_part || !wheel_ || wheel_->state().wheel_parts[binding.number];

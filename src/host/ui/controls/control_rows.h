@@ -19,7 +19,7 @@ struct ControlRow {
     BindingList bindings = {};  // of the player's device
     bool is_lit = false;
     bool is_mappable = true;   // this device can play it
-    bool is_optional = false;  // another row already plays it all, so it is not asked for by itself
+    bool is_optional = false;  // another row already covers all of the control, so this one is not asked for
 };
 using ControlRows = std::vector<ControlRow>;
 ControlRows control_rows(const BindingTable& table, size_t player, const EditedPlayer& plays,
@@ -37,14 +37,14 @@ struct ControlGroup {
 std::vector<ControlGroup> control_groups(const BindingTable& table, const ControlRows& rows,
                                          const ControlTest& test, const std::optional<BindingPlace>& marked);
 
-// What is asked for when they are all to be bound.
+// The bindings to ask for, if the player wants to bind all rows.
 BindingCapture::Places places_to_ask_for(const ControlRows& rows);
 BindingCapture::Places places_to_ask_for(const ControlRows& rows, const ControlGroup& group);
 
-// Joysticks that the rows name, by GUID, in their order.
+// GUIDs of the joysticks in the rows' bindings, without repeats.
 std::vector<std::string> named_joysticks(const ControlRows& rows);
 
-// "LB, Button 3", "-" where nothing plays it, and "press..." where that is asked for.
+// "LB, Button 3"; "-" without a binding; "press..." while the player is asked for one.
 std::string bindings_label(const ControlRow& row, const std::optional<BindingPlace>& asked,
                            const BindingNaming& naming);
 

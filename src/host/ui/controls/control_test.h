@@ -1,7 +1,7 @@
-// What the players press and move right now, as the edited game's controls would have it.
+// What the players press and move right now, as values of the edited game's controls.
 //
 //     test.look(editor.table(), players);  // once a frame
-//     if (test.is_lit(place)) ...          // that list of bindings is played
+//     if (test.is_lit(place)) ...          // one of that list's bindings is held
 #pragma once
 
 #include <cstdint>
@@ -17,11 +17,11 @@ namespace ivra {
 
 class ControlTest {
 public:
-    // `levers`: as the running game has them, if it is about that one.
+    // `levers`: those of the running game, if that is the edited one.
     explicit ControlTest(const std::vector<Lever>& levers = {});
     void look(const BindingTable& table, const EditedPlayers& players);
 
-    // Control by control, as in the table.
+    // One value for each control in the table.
     const std::vector<ControlValue>& values() const { return values_; }
     // Any part of an analog control lights all of it.
     bool is_lit(const BindingPlace& place) const {
@@ -34,8 +34,8 @@ public:
 private:
     struct Tested {
         std::vector<bool> held;  // list by list
-        bool is_lever = false;   // whose lists are controls of their own
-        float axis = 0;          // when it moved last
+        bool is_lever = false;   // each of its lists lights up by itself
+        float axis = 0;          // when it last moved
         Lever lever;
         uint64_t moved = 0;
     };

@@ -127,7 +127,7 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
     own_.emplace_back("keep calibration");
 }
 
-// Behind the last choice comes the first one again.
+// After the last choice comes the first one again.
 void DeviceOptions::draw_rotation(WidgetContext& widgets) {
     constexpr std::string_view key = "wheel_rotation";
     const bool is_changed = rows_->choice(
@@ -141,7 +141,7 @@ void DeviceOptions::draw_rotation(WidgetContext& widgets) {
     rows_->put(key, widgets.focus->right > 0 ? choices.front() : choices.back());
 }
 
-// Controls that the player wants the other way round.
+// Lets the player invert controls.
 void DeviceOptions::draw_turned(WidgetContext& widgets, const InputContext& input) {
     const Game& game = input.world.edited.game();
     std::vector<std::string> turned = read_invert_list(input.world.choices.settings(), game.name);

@@ -16,7 +16,7 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// What stands beside a part of the picture: the controls that it plays.
+// The text beside a part of the picture: the controls that the part plays.
 struct Callout {
     DevicePart::Kind kind;  // a stick has one for its directions, and one for its click
     size_t part;
@@ -51,7 +51,7 @@ struct Callouts {
 
 constexpr uint32_t first_trigger = SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
 
-// Which part of a pad a binding is about.
+// The part of a pad that a binding uses.
 std::pair<DevicePart::Kind, uint8_t> part_of(const Binding& binding) {
     const auto number = static_cast<uint8_t>(binding.number);
     if (binding.part != Part::Button)
@@ -134,7 +134,7 @@ Callouts gun_callouts(const InputContext& input, const DevicePicture& picture, c
                 found.add(input, i, part->kind, static_cast<size_t>(part - picture.parts.begin()), row.label,
                           state.held[own]);
             } else if (is_usual && binding.kind != Kind::Mouse) {
-                continue;  // another device's, not the gun's
+                continue;  // a default for another device
             } else {
                 found.unseen.lines.push_back({i, row.label + " · " + binding_label(binding, input.naming())});
             }
@@ -188,7 +188,7 @@ private:
         return (pitch_ + static_cast<float>(callout.lines.size() - 1) * ImGui::GetFontSize()) / 2;
     }
 
-    // A line for each control where they are too long for one, and all of them have room.
+    // If the labels are too long for one line, each gets its own, as long as the column has room.
     void write_lines(std::vector<Callout*>& column) const {
         const float width = side_ - widgets_.scaled(10);
         float height = 0;
@@ -203,7 +203,7 @@ private:
         }
     }
 
-    // As near to their parts as they can be without touching each other.
+    // Places the callouts as near to their parts as they fit without touching each other.
     void spread(std::vector<Callout*>& column) const {
         std::ranges::stable_sort(column, {}, &Callout::y);
         float free = area_.min.y;

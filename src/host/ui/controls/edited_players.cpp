@@ -30,7 +30,7 @@ std::vector<Binding::Kind> EditedPlayer::kinds() const {
     using Kind = Binding::Kind;
     if (plays_with == DeviceKind::Pad) return {Kind::Pad};
     if (plays_with == DeviceKind::Joystick) return {Kind::Joystick};
-    // The buttons of a light gun may come as any of them.
+    // A light gun may report its buttons as any of these.
     if (gun) return {Kind::Key, Kind::Mouse, Kind::Joystick, Kind::Pad};
     return has_mouse ? std::vector{Kind::Key, Kind::Mouse} : std::vector{Kind::Key};
 }
@@ -67,7 +67,7 @@ bool EditedPlayers::have_changed() {
 }
 
 Aims EditedPlayers::aims_now() {
-    if (width_ <= 0) return {};  // a mouse that is a gun would stay in its corner
+    if (width_ <= 0) return {};  // a mouse that is used as a gun would stay in the corner
     const PictureGeometry::Area window = {0, 0, width_, height_};
     return controls_.pointers().aims_at_rest(
         {.window_width = width_, .window_height = height_, .picture = window, .display = window});

@@ -1,5 +1,5 @@
-// Who plays the edited game with what. The players of the running game hold what they hold; those of any
-// other will hold what its next start gives them.
+// The players of the edited game, and their devices: those in use if the game is running, or else those that
+// its next start would give them.
 #pragma once
 
 #include <array>
@@ -24,10 +24,10 @@ struct EditedPlayer {
     int pad_kind = 0;  // 0: no pad
     const Joystick* joystick = nullptr;
     std::optional<PointerDevice> gun;  // a light gun, or a mouse of their own
-    bool has_mouse = false;            // or a gun. The system's mouse plays for player 1 alone
+    bool has_mouse = false;            // or a gun; the system's mouse belongs to player 1
     std::optional<Aim> aim;
 
-    // Of the device that is shown: the bindings that it can have.
+    // The kinds of bindings that the player's device can have.
     std::vector<Binding::Kind> kinds() const;
 };
 
@@ -36,27 +36,27 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Looks around. What is told below holds until the next event. The players aim with the guns of the
-    // edited game until leave().
+    // Updates all that follows, which is valid until the next event. Until leave(), the players aim with the
+    // guns of the edited game.
     void look();
     void leave() { controls_.pointers().lend({}); }
-    bool have_changed();  // since then: the window system may know nothing of a light gun
+    bool have_changed();  // since look(); a light gun may cause no window event
     void set_window(float width, float height) { width_ = width, height_ = height; }  // that they point at
 
     const EditedPlayer& operator[](size_t player) const { return players_[player]; }
     const PlayerSettings& settings() const { return settings_; }
-    PlayerDevices devices(size_t player) const;  // for their bindings
+    PlayerDevices devices(size_t player) const;  // to read bindings from
 
-    // All that are plugged in, each with the player of the edited game whose it is.
+    // All that are plugged in, each with the player of the edited game who has it.
     const std::vector<ListedDevice>& pads() const { return pads_; }
     const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
-    const std::vector<ListedGun>& guns() const { return guns_; }  // also those that are not plugged in
+    const std::vector<ListedGun>& guns() const { return guns_; }  // including unplugged ones
 
     bool has_control(ControlRole role, std::optional<size_t> player = {}) const;
     bool has_two() const { return has_two_; }  // players
 
 private:
-    struct Seen {  // what all this follows from
+    struct Seen {  // what the results of look() depend on
         std::string game;
         uint32_t choices = 0, guns = 0;
         std::vector<uint32_t> devices;

@@ -64,7 +64,8 @@ public:
     float room() const { return std::max(right_ - x_, 0.0f); }
     float text_top() const { return std::round(middle_ - ImGui::GetFontSize() / 2); }
 
-    // Over several lines where one is too short. `reserved`: for what follows.
+    // Wraps a text that is too long for one line, or shortens it if there is no room for more lines.
+    // `reserved`: width to leave for what follows.
     void text(Colour colour, std::string_view text, float reserved = 0) {
         const float width = std::max(room() - reserved, 0.0f), height = wrapped_height(text, width);
         if (text_width(text) > width && height <= height_) {
@@ -79,7 +80,7 @@ public:
         widgets_.draw_keycap({x_, std::round(middle_ - size.y / 2)}, text);
         x_ += size.x + widgets_.scaled(4);
     }
-    // `filled`: how much of it, up to 1.
+    // `filled`: how much of the button, up to 1.
     bool button(std::string_view label, double filled = 0) {
         const ImVec2 size = widgets_.button_size(label), place = {x_, std::round(middle_ - size.y / 2)};
         const bool clicked = widgets_.draw_button(label, place);

@@ -31,7 +31,7 @@ public:
     float footer_height(const WidgetContext& widgets) const override {
         const ImVec2 window = ImGui::GetIO().DisplaySize;
         const bool is_same = window.x == footer_window_.x && window.y == footer_window_.y;
-        const float lines = window.x < 1.5f * window.y ? 3 : 1;  // that the longest question takes
+        const float lines = window.x < 1.5f * window.y ? 3 : 1;  // for the longest question
         return std::max(
             {widgets.button_size("").y, lines * ImGui::GetFontSize(), is_same ? footer_height_ : 0});
     }
@@ -48,7 +48,7 @@ public:
     void leave() override;
 
 private:
-    // What stands below the players' devices.
+    // What the page shows below the players' devices.
     enum class View : uint8_t { Controls, Options, Cabinet };
 
     void look();
@@ -76,13 +76,13 @@ private:
     DeviceOptions options_;
 
     View view_ = View::Controls;
-    std::string game_;                     // whose controls the test knows
+    std::string game_;                     // the game that the test is about
     std::optional<InputContext> drawn_;    // in the last frame
     std::optional<BindingPlace> focused_;  // in this frame
     InputFooter footer_;
-    float footer_height_ = 0;  // stays with what it says, so that no button moves away from the pointer
-    ImVec2 footer_window_;     // whose size it was measured for
-    std::optional<ImVec2> asked_at_;  // of the last click in the footer, until the mouse moves away
+    float footer_height_ = 0;         // never shrinks, so that no button moves away from the pointer
+    ImVec2 footer_window_;            // the window's size when it was measured
+    std::optional<ImVec2> asked_at_;  // the last click in the footer, until the mouse moves away
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for it beside the controls
     float controls_end_ = 0;      // below it are buttons and the footer
@@ -160,7 +160,7 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
 }
 
 void InputPage::take_rows(InputContext& input) {
-    editor_.table();  // read anew where it was just changed
+    editor_.table();  // reads the table again if it was just changed
     input.marked = capture_.asked() ? capture_.asked() : focused_;
     input.rows = control_rows(input.table, input.player, input.plays(), test_);
     input.groups = control_groups(input.table, input.rows, test_, input.marked);
@@ -202,7 +202,7 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // A pad's buttons lead through the menu, but not in a test. In the options all keys do something else.
+    // Outside a test, a pad's buttons lead through the menu. In the options, so do all keys.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -235,7 +235,7 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
             is_pressed |= test_.values()[i].is_on;
             if (is_marked) state.highlight = name;
         };
-        // Player 2's are not on the panel.
+        // The panel has no such buttons for player 2.
         if (control.role == ControlRole::Coin1)
             look(state.coin, "coin");
         else if (control.role == ControlRole::Service && control.player == 0)
@@ -247,7 +247,7 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    frame.takes_clicks = !gun || !gun->mouse.is_absolute;  // a light gun's shot at it is an answer
+    frame.takes_clicks = !gun || !gun->mouse.is_absolute;  // a light gun's shot at it can be a binding
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
     if (chosen) world_.choices.change({{section, "cabinet", *chosen == usual ? std::nullopt : chosen}});
@@ -276,7 +276,8 @@ void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const
     toolbar(widgets, input, {area.min.x + margin, rule}, width, true);
 }
 
-// Where the cabinet and the controls take turns. With the gaps beside it.
+// The width of the button that switches between cabinet and controls, if there is one, with the gaps beside
+// it.
 float InputPage::cabinet_button_width(const WidgetContext& widgets) const {
     const float gap = widgets.scaled(6);
     return hides_cabinet_ ? gap + widgets.button_size(cabinet_button(), Icon::Swap).x + gap : gap;
@@ -327,7 +328,7 @@ void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const B
                   "Test mode");
         left += size.x + widgets.scaled(8);
     }
-    // Each joystick leaves room for those behind it.
+    // Each joystick leaves room for the next ones.
     const std::vector<std::string> joysticks = named_joysticks(input.rows);
     for (size_t i = 0; i < joysticks.size(); ++i) {
         const float room = (right - left) / static_cast<float>(joysticks.size() - i) - widgets.scaled(12);
@@ -339,7 +340,7 @@ void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const B
     }
 }
 
-// Returns its height. It goes on below where it is too narrow.
+// Returns the toolbar's height. Its buttons wrap if it is too narrow.
 float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width,
                          bool acts) {
     const float gap = widgets.scaled(5);
@@ -381,12 +382,13 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 
 // --- The footer
 
-// With what is asked for, has the focus, was moved or is under the pointer.
+// True while a control is asked for, has the focus, was moved or is under the pointer.
 bool InputPage::fills_footer() const {
     if (!drawn_) return false;
-    // Who clicks there once more means "Skip" or "Stop", which may just have gone, and no way out.
+    // Another click there is meant for "Skip" or "Stop", which may just have disappeared, and must not close
+    // the menu.
     if (capture_.asked() || asked_at_) return true;
-    // A mouse that plays the game lights up its control also while it clicks on a way out.
+    // A mouse that plays the game also lights up its control when it clicks a button that closes the menu.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -400,12 +402,14 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         asked_at_ = mouse;
-    // A click puts the pad aside, but its button stays named until the click ends: "Stop" must not move.
+    // After a click the pad no longer counts as in use, but its button stays in the footer until the click
+    // ends, so that "Stop" does not move.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // A click that hits nothing of the menu is the answer to what is asked for. Only now can that be told.
-    // Among buttons it was meant for one that has just moved or gone, and beside an open list it closes that.
+    // A click that hits nothing in the menu can be a binding, which is only known once all is drawn. Among
+    // the buttons, it was meant for one that has just moved or disappeared; beside an open list, it closes
+    // the list.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

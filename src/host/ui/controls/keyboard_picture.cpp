@@ -52,7 +52,7 @@ std::vector<Cap> lower_caps(const Hotkeys& hotkeys) {
     return caps;
 }
 
-// A row of them; a long one goes on below.
+// A row of caps. A long one wraps.
 class CapRow {
 public:
     CapRow(WidgetContext& widgets, const std::vector<Cap>& caps, float width) : widgets_(widgets) {
@@ -115,7 +115,7 @@ void draw_keyboard_picture(WidgetContext& widgets, const PageColumns& columns, c
     const float width = columns.picture_width(), gap = widgets.scaled(8);
     std::vector<Cap> upper = upper_caps(hotkeys);
     const std::vector<Cap> lower = lower_caps(hotkeys);
-    // Where the whole row of a keyboard is too wide, only Ivra's keys stand there.
+    // If the whole row of a keyboard is too wide, only Ivra's keys are shown.
     if (CapRow(widgets, upper, width).lines() > 1) {
         std::erase_if(upper, [](const Cap& cap) { return !cap.is_ivras; });
         for (Cap& cap : upper) cap.begins_group = false;

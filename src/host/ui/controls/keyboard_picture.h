@@ -1,4 +1,4 @@
-// The keys that are Ivra's, as caps that light up while they are held.
+// Ivra's own keys, drawn as caps that light up while they are held.
 #pragma once
 
 #include <SDL3/SDL_keycode.h>
@@ -17,7 +17,7 @@ namespace ivra {
 std::string cap_name(uint32_t key);
 
 struct ModifierCap {
-    uint16_t bits;  // of either key, in SDL's modifier state
+    uint16_t bits;  // of both keys, in SDL's modifier state
     uint32_t key, right_key;
     std::string_view name;
 };
@@ -26,7 +26,7 @@ inline constexpr ModifierCap modifier_caps[] = {{SDL_KMOD_CTRL, SDLK_LCTRL, SDLK
                                                 {SDL_KMOD_SHIFT, SDLK_LSHIFT, SDLK_RSHIFT, "Shift"},
                                                 {SDL_KMOD_GUI, SDLK_LGUI, SDLK_RGUI, "Gui"}};
 
-// `button`: the name of the pad's button that hotkeys are held with.
+// `button`: the name of the pad's hotkey button.
 void draw_keyboard_picture(WidgetContext& widgets, const PageColumns& columns, const Hotkeys& hotkeys,
                            const Keyboard& keyboard, std::string_view button);
 

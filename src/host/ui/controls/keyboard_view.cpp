@@ -15,7 +15,7 @@ namespace {
 constexpr float unit = 28, keyboard_width = 546, width_with_mouse = 640, picture_height = 178;
 constexpr ImVec2 picture_corner = {0, 110};
 
-// The keys stand where the player's are, and have the names that their layout gives them.
+// Keys are known by their place on the keyboard. Their names come from the player's layout.
 struct Key {
     SDL_Scancode place;
     float width = 1;
@@ -98,7 +98,7 @@ public:
         const Box keyboard = {at({6, 120}), at({540, 278})};
         widgets_.draw_box(keyboard, widgets_.scaled(4), colours.body, colours.strong_outline);
         for (const PlacedKey& key : placed_keys()) draw_key(key);
-        // Who clicks a key here means that one, and not the mouse's button.
+        // A click on the keyboard means a key, and is never taken as the mouse's button.
         ImGui::SetCursorScreenPos(keyboard.min);
         ImGui::InvisibleButton("keyboard", keyboard.size());
         if (input_.plays().has_mouse) draw_mouse();
@@ -213,7 +213,7 @@ private:
     const ImVec2 origin_;
 };
 
-// Rows that the mouse plays, or no key of the picture.
+// Rows that the mouse plays, or a key that is not in the picture.
 UnseenControls unseen_controls(const InputContext& input) {
     std::vector<uint32_t> keys;
     for (const PlacedKey& placed : placed_keys()) keys.push_back(key_at(placed.key.place));

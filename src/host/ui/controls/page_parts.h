@@ -22,7 +22,7 @@ struct InputContext {
     const BindingTable& table;
 
     uint64_t now;   // ns
-    size_t player;  // whose controls are shown; another one may be chosen
+    size_t player;  // whose controls are shown; a part may choose another player
     ControlRows rows = {};
     std::vector<ControlGroup> groups = {};
     std::optional<BindingPlace> marked = {};  // is asked for, or has the focus
@@ -41,7 +41,7 @@ struct InputContext {
     }
 };
 
-// --- Who plays with what. They return where the next part may begin.
+// --- The players' devices. Both functions return the y at which the next part may begin.
 float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
 float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
 
@@ -51,7 +51,7 @@ std::optional<size_t> draw_control_list(WidgetContext& widgets, const InputConte
 void draw_keyboard(WidgetContext& widgets, const InputContext& input, const Box& area);
 void draw_device_view(WidgetContext& widgets, const InputContext& input, const Box& area);  // a pad or a gun
 
-// What a picture of a device does not show stands below it.
+// Controls that the picture of a device does not show. They are listed below it.
 struct UnseenControls {
     struct Line {
         size_t row;
@@ -60,7 +60,7 @@ struct UnseenControls {
     std::vector<Line> lines;
     std::vector<size_t> unmapped;  // rows that nothing on the device plays
 };
-// From the area's lower edge upwards, and never over more than half of it: many of them scroll.
+// The list's height at the bottom of the area: half of it at most, since a long list scrolls.
 float unseen_height(const WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
                     const ImVec2& area);
 void draw_unseen(WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
@@ -70,18 +70,18 @@ void draw_unseen(WidgetContext& widgets, const InputContext& input, const Unseen
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;
-    std::string_view lights_up = {};  // "Press a control": how it does so; empty: nothing does here
+    std::string_view lights_up = {};  // "Press a control to see it light up."; empty: none does here
     std::string_view to_change = {};  // "Click a name": what changes a control
-    std::string cancel_button = {};   // "Guide": ends a question; empty: no pad is in hand
+    std::string cancel_button = {};   // "Guide": cancels the question; empty: no pad is in use
 };
 std::string input_hint(const InputFooter& footer);
 void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,
                        const InputFooter& footer);
 
-// --- What belongs to the player's device, in place of the controls
+// --- Options of the player's device, which replace the controls while they are open
 class DeviceOptions {
 public:
-    // False: it is closed.
+    // False if the player has closed them.
     bool draw(WidgetContext& widgets, InputContext& input, const Box& area);
 
 private:

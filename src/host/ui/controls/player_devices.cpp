@@ -75,7 +75,7 @@ void take_device(const InputContext& input, size_t player, size_t item) {
     input.world.choices.change(changes);
 }
 
-// Where the lists of a player stand. With two players, their numbers stand before them.
+// Where a player's lists are. With two players, the player's number is to the left of them.
 struct Column {
     float left, list, right;
 };
@@ -87,7 +87,7 @@ Column column_of(const WidgetContext& widgets, const InputContext& input, size_t
     return {start, start + text_width("P1") + widgets.scaled(8), start + own};
 }
 
-// Chooses whose controls are shown.
+// Draws "P1" or "P2". A click on it shows that player's controls.
 void draw_player_number(WidgetContext& widgets, InputContext& input, size_t player, const Box& box) {
     const std::string text = "P" + std::to_string(player + 1);
     const bool has_focus = widgets.focus_item("number", box, 0);

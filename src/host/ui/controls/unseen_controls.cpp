@@ -13,7 +13,7 @@ constexpr std::string_view title = "NOT MAPPED";
 class Flow {
 public:
     struct Item {
-        std::optional<size_t> row;  // none: the title
+        std::optional<size_t> row;  // empty: the title
         std::string text;
         bool is_chip = false;
         float width = 0;

@@ -21,7 +21,7 @@ float length(const ImVec2& way) {
     return std::hypot(way.x, way.y);
 }
 
-// From 0 to 1.
+// How far a part is pressed, from 0 to 1.
 float pressure(const DeviceState& state, const DevicePart& part) {
     constexpr uint8_t first_stick_button = 7;
     switch (part.kind) {
@@ -153,7 +153,7 @@ private:
         write_between(level, max.y, colours_.on_accent);
     }
 
-    // Never smaller than it can be read.
+    // Never too small to read.
     void write(const ImVec2& middle, std::string_view text, float size, Colour colour) {
         if (canvas_.zoom() <= 0) return;  // no room for the picture
         const TextStyle style = {.size = std::max(size * canvas_.zoom(), 0.6f * ImGui::GetFontSize())};

@@ -1,5 +1,5 @@
-// What a player holds: a pad of any kind, or a light gun. Its sticks lean, its triggers fill up, and what is
-// pressed lights up. Names are written around it by whoever shows it:
+// The picture of a pad or a light gun. Its sticks lean, its triggers fill up, and what is pressed lights up.
+// The caller writes the names around it:
 //
 //     const PlacedDevice device = place_device(pad_picture(kind), room);
 //     draw_device(widgets, device, state, highlighted);
@@ -22,14 +22,14 @@ namespace ivra {
 
 // Something on a device that can be pressed or moved.
 struct DevicePart {
-    // The ring around a stick shows where it leans; names for its directions point there. Without a ring they
-    // point at the stick.
+    // The ring around a stick shows which way it leans. Lines for its directions lead to the ring, or to the
+    // stick if there is no ring.
     enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
 
     Kind kind;
-    uint8_t index;  // of SDL's pad button or axis; 0 for a pad's left stick and 1 for the right one; on a gun
-                    // that of its binding, see light_gun_bindings()
-    float travel = 0;      // how far it moves when it is pressed or pushed all the way
+    uint8_t index;     // SDL's number of a pad's button or axis; 0 for a pad's left stick and 1 for the right
+                       // one; on a gun, the index in light_gun_bindings()
+    float travel = 0;  // how far it moves when it is pressed or pushed all the way
     bool shrinks = false;  // when it is pressed
     Box box{};             // around it, in the picture's units
 };
@@ -41,17 +41,17 @@ struct DeviceOutline {
     enum Role : uint8_t {
         Body,     // the housing
         Hollow,   // in the housing
-        Surface,  // of a part, which lights up with it, or of something else on the housing
+        Surface,  // of a part that lights up, or of something else on the housing
         Detail,   // a line
     };
 
     Path points;
     Role role;
     bool is_closed = true;
-    int8_t part = no_part;  // that it belongs to
+    int8_t part = no_part;  // the index of its part
 };
 
-// Written on a part.
+// A text on a part.
 struct DeviceMark {
     ImVec2 middle;
     float size;
@@ -68,8 +68,8 @@ struct DevicePicture {
     std::optional<size_t> part(DevicePart::Kind kind, uint8_t index) const;
 };
 
-// They live as long as the program.
-const DevicePicture& pad_picture(int kind);  // as pad_kind() tells it; 0 where there is no pad
+// Both last as long as the program.
+const DevicePicture& pad_picture(int kind);  // `kind`: from pad_kind(), or 0 without a pad
 const DevicePicture& gun_picture(LightGunKind kind);
 
 // What is pressed and moved on the device.
@@ -85,10 +85,10 @@ struct PlacedDevice {
 
     Box part_box(size_t part) const;  // in pixels
 };
-// In the middle of the room, as large as it can be.
+// Places the picture in the middle of the room, as large as it fits.
 PlacedDevice place_device(const DevicePicture& picture, const Box& room);
 
-using DeviceParts = std::bitset<32>;  // by their place in DevicePicture::parts
+using DeviceParts = std::bitset<32>;  // by index in DevicePicture::parts
 void draw_device(const WidgetContext& widgets, const PlacedDevice& device, const DeviceState& state,
                  const DeviceParts& highlighted = {});
 

@@ -14,7 +14,7 @@ namespace ivra {
 
 // A round shape that touches the middle of each edge. Corners that are given twice stay sharp.
 Path smooth(const Path& polygon);
-// The same with half of a polygon, which begins and ends at x = 0, and its reflection.
+// The same for a symmetrical polygon. Its right half begins and ends at x = 0.
 Path smooth_both(const Path& right_half);
 Path capsule(const ImVec2& middle, const ImVec2& size);
 Path moved(Path path, const ImVec2& by);
@@ -33,12 +33,12 @@ public:
         add(std::move(outline), DeviceOutline::Detail, is_closed);
     }
 
-    // Its marks and details are those that follow.
+    // Adds a part. The marks and details that follow belong to it.
     void part(const DevicePart& part, Path surface);
     void mark(std::string text, float size);
     void part_detail(Path outline, bool is_closed = true);
 
-    // Four arms around a middle; the first index is that of up, then come down, left and right.
+    // Four arms around a middle. The upper arm has the first index, then come down, left and right.
     struct Cross {
         ImVec2 middle;
         float reach, width;

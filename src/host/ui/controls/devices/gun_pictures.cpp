@@ -6,8 +6,8 @@ namespace ivra {
 
 namespace {
 
-// Guns point to the left, or upwards where the picture is high; they are sketched as if they pointed to the
-// left. Parts have the numbers of light_gun_bindings().
+// Guns are sketched as if they pointed to the left. In a picture that is higher than wide, they point up
+// instead. Parts are numbered as in light_gun_bindings().
 class GunSketch : public DeviceSketch {
 public:
     explicit GunSketch(const Box& bounds)
@@ -26,7 +26,7 @@ public:
         for (const Path& path : paths) detail(there(path));
     }
 
-    // Both before the housing, which hides their upper ends.
+    // Call both before housing(), which hides the upper ends.
     void guard(const ImVec2& front, const ImVec2& back, float depth) {
         const Path bow = curve(front, {front.x - 6, front.y + depth}, {back.x - 40, back.y + depth}, back);
         body(there(thick(bow, 8)));
@@ -39,7 +39,7 @@ public:
         part({.kind = Kind::Button, .index = 0, .shrinks = shrinks}, there(blade));
     }
 
-    // Where the hand holds it: from the upper front corner on.
+    // The handle. Its corners begin with the upper front one.
     void grip(const Path& corners) {
         plate(corners, 20);
         const auto between = [](const ImVec2& a, const ImVec2& b, float part) {

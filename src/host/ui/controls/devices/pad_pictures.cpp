@@ -11,7 +11,7 @@ namespace {
 enum Button : uint8_t { South, East, West, North, Back, Guide, Start, LeftShoulder = 9, RightShoulder, Up };
 enum Axis : uint8_t { LeftTrigger = 4, RightTrigger };
 
-// X counts from the pad's middle. What a pad has twice is given as its right one.
+// X counts from the pad's middle. Only the right one of a pair, such as the triggers, is given.
 class PadSketch : public DeviceSketch {
 public:
     PadSketch(int kind, const Box& bounds)

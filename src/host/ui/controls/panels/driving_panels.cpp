@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace {
 
-// All lengths from its middle; of the spokes only the right and the lower one, as the left one mirrors.
+// All lengths are from the wheel's middle. The left spoke mirrors the right one.
 struct WheelShape {
     ImVec2 middle;
     float outer_radius, inner_radius;

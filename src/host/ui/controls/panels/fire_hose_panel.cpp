@@ -9,7 +9,7 @@ namespace {
 
 constexpr ImVec2 screen_corner = {112, 196}, screen_size = {476, 357};
 
-// Standing beside the screen; drawn as if it lay along the x axis.
+// The nozzle points up beside the screen. It is drawn along the x axis, and turned.
 void draw_nozzle(Panel& panel, const std::string& player, float x) {
     const std::string fog = player + "_fog", water = player + "_water";
     const Canvas::Kept place = panel.keep_place();
@@ -89,7 +89,7 @@ void draw_braveff_panel(Panel& panel) {
         std::string_view caption;
         float x, start_x;
         Canvas::Align start_align;
-        ImVec2 note;  // when the player aims past the screen
+        ImVec2 note;  // where it says that the player aims past the screen
     } players[] = {{"1p", "1P", 56, 86, Canvas::Left, {588, 585}},
                    {"2p", "2P", 644, 614, Canvas::Right, {588, 621}}};
     for (const auto& [player, caption, x, start_x, start_align, note] : players) {

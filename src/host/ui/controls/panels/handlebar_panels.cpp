@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// What turns with the bar is drawn until its place ends. `height`: of the bar's middle, at x = 290.
+// Turns what follows with the bar, until the caller's keep_place() ends. `height`: of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }
@@ -23,7 +23,7 @@ void draw_grip(Panel& panel, float x, float y) {
     panel.ridges(x + 12, y + 6, 18, 5, 10);
 }
 
-// With the left grip and its brake.
+// Also draws the left grip and its brake.
 void draw_bar(Panel& panel, float height, std::string_view brake) {
     panel.set_look_of("handlebar");
     Path bar = {{118, height + 16}};

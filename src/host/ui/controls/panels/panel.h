@@ -1,5 +1,5 @@
-// A canvas that knows what the player does with the game's controls, and how those look that many cabinets
-// have. A panel's drawing asks it for each control, whether the game has that or not:
+// A canvas that knows what the player does with the game's controls, and can draw those that many cabinets
+// have. A panel's drawing may ask about any control, whether the game has it or not:
 //
 //     panel.set_look_of("gear");  // what follows lights up with it
 //     panel.shape(rounded_box({426, 168}, {120, 164}, 14), Panel::Body);
@@ -22,7 +22,7 @@ public:
 
     // --- Controls by their ids; "coin", "service" and "test" are the cabinet's own. While the picture is
     // measured all of them are at rest, so its size does not change with what moves.
-    const GameControl* control(std::string_view id) const;  // none: the game lacks it
+    const GameControl* control(std::string_view id) const;  // null: the game lacks it
     bool has(std::string_view id) const { return control(id) != nullptr; }
     ControlValue value(std::string_view id) const;
     bool is_pressed(std::string_view id) const { return value(id).is_on; }
@@ -34,7 +34,8 @@ public:
     void set_look_of_any(std::initializer_list<std::string_view> ids);
     void reset_look() { set_look({}); }
 
-    // --- What many panels have. These look away at their end, and leave out buttons that the game lacks.
+    // --- Controls that many panels have. These functions reset the look at the end, and leave out buttons
+    // that the game lacks.
     enum Side : uint8_t { Above, Below, Beside };
     void round_button(std::string_view id, const ImVec2& middle, float size, std::string_view label,
                       Side side);
@@ -43,13 +44,13 @@ public:
     void hand_lever(std::string_view id, const ImVec2& start, float length);
     void kick_ball(const std::string& prefix, const ImVec2& middle, float top);
     void service_buttons(const ImVec2& first);
-    float service_buttons_middle() const;  // how far it is from the first of them
+    float service_buttons_middle() const;  // distance from the first one
 
-    // --- These light up with what is looked at.
+    // --- These light up with the control that set_look_of() named.
     void pedal(const Box& box, float amount, std::string_view label);      // 0 to 1
     void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // of a button
     void ridges(float x, float y, float height, int count, float step);    // of a grip
-    // "TRIGGER" and "TURBO", each with the mark that the picture has for it.
+    // "TRIGGER" and "TURBO", each with its mark from the picture.
     void trigger_legend(const ImVec2& middle, std::string_view trigger, std::string_view button);
 
 private:

@@ -3,7 +3,7 @@
 //
 //     const PanelState state = {.values = values, .coin = ..., .highlight = "gas_pedal"};
 //     if (const auto cabinet = draw_panel_picture(widgets, room, game, state))
-//         ...  // the player chose that one
+//         ...  // the player chose that cabinet
 #pragma once
 
 #include <cstddef>
@@ -19,7 +19,7 @@ namespace ivra {
 
 // What the player does with a control at this moment.
 struct ControlValue {
-    bool is_on = false;    // it is pressed, or was moved from its rest
+    bool is_on = false;    // it is pressed, or moved away from its rest
     float axis = 0;        // -1 left or up, 1 right or down; pedals have 0 to 1
     size_t position = 0;   // where a lever stands
     bool is_down = false;  // a lever is pushed there now
@@ -35,12 +35,12 @@ struct PanelState {
 struct PanelFrame {
     bool is_titled = true;      // in a frame, with the game's title or its cabinets above
     bool awaits_reset = false;  // the game runs in another cabinet than the one that is chosen
-    float beside_cabinets = 0;  // room that is taken at the right of their choice
-    bool takes_clicks = true;   // on the drawing: they mean what is drawn, and answer nothing
+    float beside_cabinets = 0;  // room to leave free to the right of their choice
+    bool takes_clicks = true;   // clicks on the drawing are never taken as a binding
 };
 
-// `game`: in the cabinet that is chosen. Some have no panel; then only the title and the choice are drawn.
-// Returns the id of another cabinet that the player chose just now.
+// `game`: with the chosen cabinet. If it has no panel, only the title and the choice are drawn. Returns the
+// id of another cabinet if the player has just chosen it.
 std::optional<std::string> draw_panel_picture(WidgetContext& widgets, const Box& room, const Game& game,
                                               const PanelState& state, const PanelFrame& frame = {});
 

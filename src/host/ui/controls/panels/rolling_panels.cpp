@@ -25,7 +25,7 @@ void tinted(Panel& panel, const Tint& tint, const Path& outline, Canvas::Style s
     panel.tint(0, 0);
 }
 
-// A button of a colour.
+// A coloured button.
 void tinted_cap(Panel& panel, const Tint& tint, std::string_view id, const Path& outline,
                 const ImVec2& middle) {
     panel.tint(tint.colour, tint.amount);
@@ -33,7 +33,7 @@ void tinted_cap(Panel& panel, const Tint& tint, std::string_view id, const Path&
     panel.tint(0, 0);
 }
 
-// A lever that bows outward, and comes nearer while it is pulled.
+// A lever that bows outward, and moves inward while it is pulled.
 void draw_finger_lever(Panel& panel, const Tint& tint, std::string_view id, const ImVec2& start, float side) {
     const bool is_pulled = panel.is_pressed(id);
     const float in = is_pulled ? 9 : 0;
@@ -50,7 +50,7 @@ struct Caption {
     ImVec2 control;  // where its line ends
 };
 
-// Beside the picture. What turns with the player is told where it is now.
+// Texts beside the picture. For a control that turns with the player, the caller gives its present place.
 void draw_captions(Panel& panel, std::span<const Caption> captions) {
     constexpr float middle_of_text = 19.6129f, line_height = 67.742f;
     for (const auto& [id, text, place, control] : captions) {

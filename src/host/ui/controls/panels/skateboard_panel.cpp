@@ -8,14 +8,14 @@ namespace ivra {
 
 namespace {
 
-// To the right, towards the nose, and up.
+// X points to the right, y towards the nose, z up.
 struct Point {
     float x, y, z;
 };
 
 constexpr float ground = -2.2f, board_height = 0.22f;
 
-// From where the player stands.
+// The point as the player sees it.
 ImVec2 project(const Point& point) {
     constexpr float cos_tilt = 0.9393727f, sin_tilt = 0.3428978f, focus = 1700;
     const float away = point.y + 5.5f;
@@ -36,7 +36,7 @@ public:
             {x2 * std::cos(yaw_) + y1 * std::sin(yaw_), y1 * std::cos(yaw_) - x2 * std::sin(yaw_), z});
     }
 
-    // The outline of an end, which rises: 1 the nose, -1 the tail.
+    // The outline of an end, which rises. `side`: 1 for the nose, -1 for the tail.
     Path end(float side, float lift, const ImVec2& size = {1, 1}) const {
         Path path;
         for (const ImVec2& on_arc : arc({0, 0}, 1, side > 0 ? -180 : 0, side > 0 ? 0 : 180)) {

@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// With eight corners, as a stick's gate has them.
+// An octagon, like the gate of a stick.
 Path gate(const ImVec2& middle, float radius) {
     Path path;
     for (float angle = 22.5f; angle < 360; angle += 45)
