@@ -1,4 +1,4 @@
-// Runs of decoded instructions, found by the address of their first.
+// Blocks of decoded instructions, found by the address of the first one.
 #pragma once
 
 #include <array>
@@ -13,12 +13,12 @@
 namespace ivra {
 
 struct Sh4Block {
-    uint32_t start = 1;       // PC of the first instruction; never odd but where there is no block
+    uint32_t start = 1;       // PC of the first instruction; odd only if there is no block
     uint32_t count = 0;       // instructions, without the delay slot of the last
-    uint64_t generation = 0;  // of the core when the code was last compared with memory
+    uint64_t generation = 0;  // the core's, when the code was last compared with memory
     const Sh4Op* ops = nullptr;
     std::span<const uint8_t> code;     // in the board's memory, delay slot included
-    const uint8_t* decoded = nullptr;  // the same bytes as they were decoded
+    const uint8_t* decoded = nullptr;  // a copy of these bytes, as they were decoded
 };
 
 class Sh4Blocks {
@@ -30,9 +30,8 @@ public:
     // The block that starts at an address, or an empty one that starts nowhere.
     Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
 
-    // Decodes at most `most` instructions and puts their block in the place of an older one. The code may
-    // hold one halfword more, for the delay slot of the last. Null when a branch comes first and its slot is
-    // missing.
+    // Decodes at most `most` instructions into a block, which replaces an older one. `code` may hold one more
+    // halfword, for the last delay slot. Null if the first instruction is a branch whose slot is missing.
     Sh4Block* add(uint32_t pc, std::span<const uint8_t> code, size_t most);
 
     size_t count() const { return blocks_.size(); }

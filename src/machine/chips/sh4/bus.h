@@ -11,16 +11,16 @@ class Sh4Bus {
 public:
     virtual ~Sh4Bus() = default;
 
-    // Devices and what else the board did not map into the core: 1, 2, 4 or 8 bytes, little-endian.
-    // Nothing, or false, when nothing answers there.
+    // Devices, and all else that the board did not map into the core: 1, 2, 4 or 8 bytes, little-endian.
+    // Empty, or false, if nothing answers there.
     virtual std::optional<uint64_t> read(uint32_t address, uint32_t size) = 0;
     virtual bool write(uint32_t address, uint32_t size, uint64_t value) = 0;
 
     // An access that nothing answered, with the address as the program gave it. The board logs it once.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Host memory from an address on, for the DMA controller; empty where there is none. After it wrote
-    // there, the board tells the cores that may run code from that memory (Sh4Core::memory_changed).
+    // Host memory from an address on, for the DMA controller; empty if there is none. After a write it calls
+    // written(): the board then calls Sh4Core::memory_changed() for cores that may run code there.
     virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
     virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
     virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}

@@ -22,12 +22,12 @@ bool on_external_bus(uint32_t address) {
 
 // --- The registers
 
-// Channel 0 is the board's while DDT is set: nothing that the program writes there counts.
+// Channel 0 belongs to the board while DDT is set: the program's writes there are ignored.
 bool Sh4OnChip::is_dma_register_of_board(uint32_t address) const {
     return address - sar.address < sar.stride && get(dmaor) & dmaor_ddt;
 }
 
-// A channel that runs writes to its own registers only by mistake.
+// A running channel only writes to DMA registers by mistake.
 void Sh4OnChip::check_dma_stands(uint32_t address, unsigned channel) const {
     if (dma_running_[channel])
         core_.fatal("DMAC register written while the channel runs", 0xFF000000 | address);
@@ -68,7 +68,7 @@ bool Sh4OnChip::dma_request() const {
            get(dmatcr[0]) != 0;
 }
 
-// Runs the whole transfer of a channel that is set up and waits for no request.
+// Runs a channel's whole transfer, if it is set up and doesn't wait for a request.
 void Sh4OnChip::run_dma(unsigned channel) {
     const uint32_t control = get(chcr[channel]);
     if (!(control & chcr_de) || !(get(dmaor) & dmaor_dme)) return;
@@ -115,8 +115,8 @@ void Sh4OnChip::run_dma(unsigned channel) {
     update_dma_interrupts();
 }
 
-// Copies the units that lie together in the host's memory on both sides, and tells how many. None where a
-// device takes part or the target overlaps what is still to be read.
+// Copies the units that are contiguous in the host's memory on both sides, and returns their number: 0 if a
+// device takes part, or if the target overlaps what is still to be read.
 uint32_t Sh4OnChip::copy_units(uint32_t from, uint32_t to, uint32_t unit, uint32_t most) {
     constexpr uint32_t page = 0x1000, physical = 0x1FFFFFFF;
 

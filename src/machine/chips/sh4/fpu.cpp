@@ -28,7 +28,7 @@ void check_single(const Sh4Core& core, const char* message) {
     if (double_precision(core)) core.fatal(message, core.regs.pc);
 }
 
-// --- Registers as numbers: FRn, and DRn whose upper half is the even one
+// --- Registers as numbers: FRn, and DRn, whose upper half is the even register
 
 template <class T>
 T get(const Sh4Core& core, unsigned n);
@@ -50,7 +50,7 @@ void set(Sh4Core& core, unsigned n, double value) {
     core.regs.fr[n | 1] = static_cast<uint32_t>(bits);
 }
 
-// --- The host's arithmetic. Of two NaNs the first operand's goes on, so the compiler must not exchange them.
+// --- The host's arithmetic. Of two NaNs, the result is the first: the compiler must not swap operands.
 
 float add(float a, float b) {
     return _mm_cvtss_f32(_mm_add_ss(_mm_set_ss(a), _mm_set_ss(b)));
@@ -70,7 +70,7 @@ float square_root(float a) {
 double square_root(double a) {
     return _mm_cvtsd_f64(_mm_sqrt_sd(_mm_set_sd(a), _mm_set_sd(a)));
 }
-// What does not fit becomes 0x80000000, on the host as in FTRC.
+// Numbers that don't fit become 0x80000000, on the host as in FTRC.
 uint32_t truncate(float a) {
     return static_cast<uint32_t>(_mm_cvttss_si32(_mm_set_ss(a)));
 }
@@ -291,8 +291,8 @@ Sh4Flow fsca(Sh4Core& core, const Sh4Op& op) {
     return Sh4Flow::Next;
 }
 
-// --- Moves. With SZ set they are of pairs: an odd number names one of the other bank, and in memory the even
-// register comes first.
+// --- Moves. With SZ set, they move pairs: an odd number means a pair of the other bank, and in memory the
+// even register comes first.
 
 namespace {
 

@@ -1,4 +1,4 @@
-// The FPU's instructions, one function a row of the instruction table.
+// The FPU's instructions, one function for each row of the instruction table.
 #pragma once
 
 #include "machine/chips/sh4/instruction.h"
@@ -8,7 +8,7 @@ namespace ivra::sh4 {
 using Execute = Sh4Flow(Sh4Core&, const Sh4Op&);
 
 Execute lds_fpul, ldsl_fpul, sts_fpul, stsl_fpul;
-Execute lds_fpscr, ldsl_fpscr, sts_fpscr, stsl_fpscr;  // a write returns Stop: what follows is decoded afresh
+Execute lds_fpscr, ldsl_fpscr, sts_fpscr, stsl_fpscr;  // a write returns Stop: what follows is decoded again
 Execute fschg, frchg;
 Execute fsts, flds, float_fpul, ftrc, fneg, fabs, fsqrt, fsrra, fldi0, fldi1, fcnvsd, fcnvds;
 Execute fipr, fsca, ftrv;

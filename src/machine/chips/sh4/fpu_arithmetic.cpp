@@ -14,13 +14,13 @@ namespace {
 
 template <auto fmac>
 float fipr(const Vector& x, const Vector& y) {
-    float sum = -0.0f;  // leaves the first product as it is, a zero's sign too
+    float sum = -0.0f;  // leaves the first product as it is, even the sign of a zero
     for (const unsigned i : order_of_products) sum = fmac(x[i], y[i], sum);
     return sum;
 }
 
-// --- With FMA. Of several NaNs a's goes on, then b's, then c's: that depends on the instruction's form,
-// which a compiler chooses as it likes.
+// --- With FMA. The result is the first NaN of a, b and c. That depends on the instruction's form, so it
+// isn't left to the compiler.
 
 float fused_fmac(float a, float b, float c) {
     asm("vfmadd231ss %2, %1, %0" : "+x"(c) : "x"(a), "x"(b));
@@ -36,7 +36,7 @@ void fused_ftrv(Vector& vector, const Matrix& matrix) {
     _mm_storeu_ps(vector.data(), sums);
 }
 
-// --- Without
+// --- Without FMA
 
 float nan_of(float a, float b, float c) {
     constexpr uint32_t quiet = 0x00400000, invalid_operation = 0xFFC00000;

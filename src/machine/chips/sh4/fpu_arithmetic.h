@@ -1,5 +1,5 @@
-// The FPU's sums of products. Every step of one is rounded once, as the host's FMA does it; a host without it
-// gets the same results by exact arithmetic.
+// The FPU's sums of products. Each product is added with a single rounding, as by the host's FMA
+// instructions. Hosts without them get the same results by exact arithmetic.
 #pragma once
 
 #include <array>

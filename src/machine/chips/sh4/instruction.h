@@ -40,7 +40,7 @@ enum class Sh4Kind : uint8_t {
     Branch,         // BF, BT
     SlottedBranch,  // BF/S, BT/S: the slot runs in either case
     Jump,           // always taken, with a delay slot
-    EndsBlock,      // allowed in a slot; what follows must be looked at afresh
+    EndsBlock,      // allowed in a slot; the next instruction starts a new block
 };
 
 constexpr bool sh4_has_slot(Sh4Kind kind) {
@@ -53,7 +53,7 @@ constexpr bool sh4_allowed_in_slot(Sh4Kind kind) {
     return kind == Sh4Kind::Ordinary || kind == Sh4Kind::EndsBlock;
 }
 
-// What a step comes to when its function returns.
+// How a step goes on after its function.
 enum class Sh4Flow : uint8_t {
     Next,      // the next instruction
     Stop,      // the next instruction, after the run loop has looked at interrupts, code and time
@@ -61,7 +61,7 @@ enum class Sh4Flow : uint8_t {
     SlotJump,  // the same, but the delay slot runs first
 };
 
-// A decoded instruction: operands taken out, PC-relative addresses absolute.
+// A decoded instruction: operands extracted, PC-relative addresses made absolute.
 struct Sh4Op {
     uint32_t imm;
     uint8_t n;
@@ -94,14 +94,14 @@ struct Sh4Instruction {
     const char* name;  // "MOV.L Rm,@(disp,Rn)"
     Sh4Form form;
     Sh4Kind kind;
-    Sh4Effects effects;  // with operand registers by their role; sh4_effects names them
+    Sh4Effects effects;  // operand registers by their role; sh4_effects() puts in the actual ones
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // While one operand moves in one direction and keeps its sign, the result moves in one direction too, at
-    // most this many times as far. 0: it may jump about.
+    // While one operand only rises or only falls, and keeps its sign, the result also moves in one direction
+    // only, at most this many times as far. 0: it may jump about.
     uint32_t stretch = 0;
 };
 
-// The first row that matches a word is its instruction. The last row matches what no other does.
+// The first row that matches a word is its instruction. The last row matches all other words.
 std::span<const Sh4Instruction> sh4_instructions();
 
 Sh4Op sh4_decode(uint16_t word, uint32_t address);

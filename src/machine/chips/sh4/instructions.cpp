@@ -248,7 +248,7 @@ constexpr std::array table = std::to_array<Sh4Instruction>({
     {0x0000, 0x0000, "INVALID", None, EndsBlock, {0, 0}, invalid},
 });
 
-// For every word the row that it belongs to.
+// The row of every instruction word.
 std::array<uint8_t, 0x10000> sort_words() {
     std::array<uint8_t, 0x10000> rows;
     for (uint32_t word = 0; word < rows.size(); ++word) {
@@ -335,7 +335,7 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
     const uint64_t writes = place_operands(roles.writes, op, fpscr);
-    // Of a bank that stands for all its registers, the others keep their values.
+    // A bank counts as a whole. A write to one of its registers keeps the others, so it also reads the bank.
     return {place_operands(roles.reads, op, fpscr) | (writes & (reg_bank | reg_xf)), writes};
 }
 
@@ -343,7 +343,7 @@ Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
 
 namespace {
 
-// One switch that holds the short instructions themselves is 1.6 times as fast as a call for each.
+// A switch with the short instructions inlined is 1.6 times as fast as a call for each.
 [[gnu::always_inline]] inline Sh4Flow execute(Sh4Core& core, const Sh4Op& op) {
     switch (op.row) {
 #define ROW(n) \
@@ -407,7 +407,7 @@ void Sh4Core::step_instruction() {
     finish_step(pc, flow, nullptr);
 }
 
-// After the instruction at pc, if need be with its delay slot, which is fetched when it is not given.
+// Finishes the step of the instruction at pc. Runs its delay slot, too, which is fetched if `slot` is null.
 [[gnu::noinline]] void Sh4Core::finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op* slot) {
     --budget_;
     if (flow == Sh4Flow::Jump) return;

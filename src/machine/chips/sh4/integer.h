@@ -1,4 +1,4 @@
-// Instructions of the integer unit. Their bodies stand here so that the interpreter's loop holds them all.
+// Instructions of the integer unit. They are in a header so that the interpreter's loop can inline them.
 #pragma once
 
 #include <bit>
@@ -25,7 +25,7 @@ Sh4Flow on_n_and_m(Sh4Core& core, const Sh4Op& op) {
     return Sh4Flow::Next;
 }
 
-// Without an operand n, that is R0.
+// Instructions without an operand n work on R0.
 template <Binary result>
 Sh4Flow on_n_and_imm(Sh4Core& core, const Sh4Op& op) {
     core.regs.r[op.n] = result(core.regs.r[op.n], op.imm);
@@ -99,7 +99,7 @@ constexpr uint32_t shift_right(uint32_t n) {
     return n >> count;
 }
 
-// A negative count shifts right; its low five bits 0 mean 32 places.
+// A negative count shifts right, by 32 places if its low five bits are 0.
 constexpr uint32_t shad(uint32_t n, uint32_t m) {
     if (static_cast<int32_t>(m) >= 0) return n << (m & 31);
     return static_cast<uint32_t>(static_cast<int32_t>(n) >> (~m & 31) >> 1);
@@ -377,7 +377,7 @@ constexpr Sh4Flow both(Sh4Flow a, Sh4Flow b) {
     return a == Sh4Flow::Next ? b : a;
 }
 
-// A byte at @(R0,GBR) joined with an immediate, read and written as two accesses.
+// Combines the byte at @(R0,GBR) with an immediate. Its read and its write are two accesses.
 template <Binary result>
 Sh4Flow change_byte(Sh4Core& core, const Sh4Op& op) {
     const uint32_t address = core.regs.r[0] + core.regs.gbr;

@@ -28,14 +28,15 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-// Calls a function with every page of the program's addresses that shows a physical one, and its entry.
+// Calls a function for every page of the program's addresses that shows a physical page, with its entry in
+// Sh4Lookups.
 void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
         set(address / page_size, memory ? reinterpret_cast<uintptr_t>(memory) - address : 0);
     }
 }
 
-// Calls a function with the words of Frame::code that tell of some halfwords, and the bits in them.
+// Calls a function for the words of Frame::code that stand for some halfwords, with their bits in each word.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);
@@ -167,7 +168,7 @@ const Sh4Block* Sh4Core::block_at(uint32_t pc) {
     return renew_block(pc, block);
 }
 
-// Null where the code has to be fetched through the bus.
+// Null if the next instruction has to be fetched on its own, for example through the bus.
 const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
     if (pc & 1) return nullptr;
     Sh4Block* block = &old;
@@ -189,7 +190,7 @@ const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
     return block;
 }
 
-// From now on this core's stores into decoded code are noticed.
+// Makes sure that this core's stores into decoded code are noticed.
 void Sh4Core::guard_code(uint32_t address, uint32_t bytes) {
     const uint32_t end = address + bytes;
     for (uint32_t at = address; at != end;) {
@@ -213,7 +214,7 @@ bool Sh4Core::Frame::has_code_at(uint32_t offset, uint32_t bytes) const {
     return found != 0;
 }
 
-// What is there of it now is marked again when it runs.
+// Forgets which halfwords are code: they are marked again when they run.
 void Sh4Core::code_changed(Frame& frame) {
     frame.code = {};
     frame.has_code = false;

@@ -14,7 +14,7 @@ namespace {
 constexpr uint8_t scssr1_ready = 0x84;
 constexpr uint16_t scfsr2_ready = 0x0060;
 
-// By the codes in FRQCR; 0: none.
+// By their codes in FRQCR; 0: no such code.
 constexpr uint8_t clock_dividers[8] = {1, 2, 3, 4, 6, 8}, peripheral_dividers[8] = {2, 3, 4, 6, 8};
 
 }  // namespace
@@ -60,7 +60,7 @@ struct Sh4OnChip::Row {
     Sh4OnChipPlace place;
     uint8_t read_sizes;  // sums of 1, 2, 4 and 8
     uint8_t write_sizes;
-    uint32_t refused = 0;  // written bits that end the program
+    uint32_t refused = 0;  // writing one of these bits ends the program
     void (Sh4OnChip::*write)(unsigned channel, uint32_t value) = nullptr;
     uint32_t (Sh4OnChip::*read)(unsigned channel) = nullptr;
 };
@@ -160,7 +160,7 @@ bool Sh4OnChip::write(uint32_t address, uint32_t size, uint64_t value) {
 
 // --- Clocks and the bus
 
-// Which ratio is there depends on the clocks that somebody asks for.
+// CPU cycles per cycle of the clock whose code is at `lowest_bit` in FRQCR.
 uint32_t Sh4OnChip::clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const {
     const uint32_t setting = get(frqcr);
     const unsigned cpu = clock_dividers[bits(setting, 6, 3)], other = dividers[bits(setting, lowest_bit, 3)];
@@ -181,8 +181,8 @@ void Sh4OnChip::write_frqcr(unsigned, uint32_t value) {
     peripheral_clock();
 }
 
-// Only areas with a multiplexed bus take time. WCR2's fields for areas 1 and 2 are taken a bit higher than
-// the manual has them: the boards' timing rests on that.
+// Only areas with a multiplexed bus take time. WCR2's fields for areas 1 and 2 are read one bit higher than
+// the manual has them: the boards' timing depends on that.
 uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     const uint32_t control = get(bcr1);
     const uint32_t dram_type = bits(control, 2, 3);

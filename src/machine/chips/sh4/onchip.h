@@ -1,7 +1,7 @@
 // The SH-4's on-chip modules behind their registers: clock ratios, interrupt controller, three timers, four
-// DMA channels, bus state controller, port A and performance counters. Registers lie in an image that the
-// board owns. Timers and counters are worked out from the core's time when somebody looks at them; a DMA
-// transfer is over with the write that starts it.
+// DMA channels, bus state controller, port A and performance counters. Registers are kept in an image that
+// the board owns. Timers and counters are computed from the core's time when they are needed; a DMA transfer
+// is finished by the write that starts it.
 #pragma once
 
 #include <array>
@@ -26,7 +26,7 @@ public:
     void reset();
     std::optional<uint64_t> read(uint32_t address, uint32_t size);
     bool write(uint32_t address, uint32_t size, uint64_t value);
-    void accept_serial(bool on) { serial_ = on; }             // SCI and SCIF registers are answered
+    void accept_serial(bool on) { serial_ = on; }             // whether SCI and SCIF registers answer
     uint32_t bus_cycles(uint32_t address, bool write) const;  // of one access to external memory
     uint32_t store_queue_target(uint32_t address) const;      // where a store queue's area leads
 
@@ -35,14 +35,15 @@ public:
     void set_irl_pin(unsigned pin, bool low);        // pins 0 to 3, each an interrupt of its own
     void update_interrupts();                        // after a source, SR.BL or SR.IMASK changed
     std::optional<unsigned> next_interrupt() const;  // the source chosen, 0 to 44, whatever SR.IMASK says
-    bool interrupt_due() const;                      // and its priority exceeds SR.IMASK
-    uint32_t take_interrupt();  // while SR is still the old one: sets INTEVT; the vector's offset from VBR
+    bool interrupt_due() const;                      // there is one, and its priority exceeds SR.IMASK
+    // Call this before SR changes. Sets INTEVT and returns the vector's offset from VBR.
+    uint32_t take_interrupt();
 
     // --- timers.cpp: times are the core's cycles
-    uint64_t next_underflow() const;                // of a timer that interrupts; far away when there is none
-    void sync_timers(uint64_t time);                // brings all that counts up to a time
-    void set_time(uint64_t time);                   // without counting what lies between
-    uint32_t timer_period(unsigned channel) const;  // cycles a count
+    uint64_t next_underflow() const;  // of a timer that interrupts; the highest number if there is none
+    void sync_timers(uint64_t time);  // brings timers and counters up to a time
+    void set_time(uint64_t time);     // without counting the cycles in between
+    uint32_t timer_period(unsigned channel) const;                   // cycles per count
     uint32_t timer_count_at(unsigned channel, uint64_t time) const;  // without changing anything
     bool timer_counts(unsigned channel) const { return timer_on_[channel]; }
 
@@ -53,7 +54,7 @@ public:
     void visit_state(Visitor& v);
 
 private:
-    // In the order of their urgency where priorities are equal.
+    // In order of urgency, which decides between equal priorities.
     enum Source {
         Nmi = 0,
         IrlLevel = 1,
@@ -92,7 +93,7 @@ private:
         store_le<T>(&image_[sh4_image_offset(reg.address)], value);
     }
     uint32_t clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const;
-    uint32_t bus_clock() const;  // CPU cycles in one of its
+    uint32_t bus_clock() const;  // CPU cycles in a bus cycle
     uint32_t peripheral_clock() const;
     void write_frqcr(unsigned, uint32_t value);
     void write_qacr(unsigned queue, uint32_t value);

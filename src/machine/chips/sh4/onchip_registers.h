@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// Where a register lies, or one for each of several channels.
+// The address of a register, or of one for each channel.
 struct Sh4OnChipPlace {
     uint32_t address;
     uint32_t channels = 1;
@@ -28,7 +28,7 @@ struct Sh4OnChipRegister : Sh4OnChipPlace {
     constexpr Sh4OnChipRegister operator[](unsigned channel) const { return part(channel, 1); }
 };
 
-// The register image leaves out the two digits in the middle, which are 0 but for SDMR2 and SDMR3.
+// The register image leaves out the address's two middle digits, which are 0 except for SDMR2 and SDMR3.
 constexpr uint32_t sh4_image_offset(uint32_t address) {
     return (address >> 8 & 0xFF00) | (address & 0xFF);
 }

@@ -1,4 +1,4 @@
-// The register file of an SH-4, as 70 words in a row: translated code and the idle-loop analysis count them.
+// The register file of an SH-4, as 70 words in a row, which translated code and idle-loop analysis index.
 #pragma once
 
 #include <array>

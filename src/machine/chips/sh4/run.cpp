@@ -97,7 +97,7 @@ void Sh4Core::set_hook(std::optional<uint32_t> address) {
 void Sh4Core::set_time(uint64_t cycles) {
     slice_end_ = cycles + static_cast<uint64_t>(int64_t{budget_});
     onchip.set_time(cycles);
-    close_store_queues();  // a loaded state has registers of its own
+    close_store_queues();  // a loaded state may lead them to another address
     look_soon();
 }
 
@@ -115,7 +115,7 @@ Sh4Statistics Sh4Core::statistics() const {
     return statistics;
 }
 
-// --- A slice: no timer that interrupts passes its end
+// --- A slice ends at the latest when a timer interrupts
 
 void Sh4Core::begin_slice(int32_t cycles) {
     const uint64_t now = slice_end_;
@@ -171,7 +171,7 @@ bool Sh4Core::handle_pending() {
     return true;
 }
 
-// What the board changes here is looked at after one instruction, not after a block.
+// Only one instruction runs after the hook, not a block, so that the board's changes take effect soon.
 bool Sh4Core::call_hook() {
     if ((regs.pc & 0x1FFFFFFF) != hook_) [[likely]]
         return false;

@@ -1,17 +1,16 @@
 // Hitachi SH-4 (SH7750): processor, FPU and on-chip modules, without MMU and caches.
 //
-// A board builds a core on its Sh4Bus, maps its memory into it page by page, tells what it can promise of its
-// devices, and runs the core for a number of cycles. What others write to the core's memory it tells with
-// memory_changed(). After a state was loaded it calls set_time().
+// A board builds a core on its Sh4Bus, maps its memory into it page by page, says what it can promise about
+// its devices, and runs the core for a number of cycles. It calls memory_changed() when others wrote to the
+// core's memory, and set_time() after loading a state.
 //
-// Every instruction costs one cycle. What a program sees does not depend on how it is run
-// (interpreted, translated, with waiting loops skipped or not), because all ways keep to instruction
-// boundaries, a delayed branch and its slot being one step:
-//   - a slice ends at the first boundary where its cycles are used up; what was run beyond is taken off the
-//     next;
-//   - after an access that went to the bus or to an on-chip register, interrupts are looked at before the
-//     next step;
-//   - changed code is noticed before the next step, but for code that others write on pages not marked as
+// Every instruction costs one cycle. A program does the same however it is run (interpreted, translated, with
+// idle loops skipped or not), because all ways follow the same rules. A delayed branch and its slot are one
+// step:
+//   - a slice ends after the step that uses up its cycles; what it took beyond is taken off the next slice;
+//   - after an access that went to the bus or to an on-chip register, interrupts are checked before the next
+//     step;
+//   - changed code is noticed before the next step, except for code that others write on pages not marked as
 //     shared.
 #pragma once
 
@@ -40,13 +39,13 @@ class Sh4Translator;
 
 struct Sh4Statistics {
     uint64_t instructions_run = 0;  // as of the last slice's end
-    uint64_t cycles_skipped = 0;    // of waiting loops
+    uint64_t cycles_skipped = 0;    // of idle loops
     uint64_t blocks_decoded = 0;
     uint64_t blocks_kept = 0;
-    uint64_t drops = 0;  // of all decoded code
+    uint64_t drops = 0;  // of all decoded or translated code
     uint64_t regions_translated = 0;
     uint64_t host_code_bytes = 0;
-    uint64_t far_calls = 0;  // in host code, out of direct reach
+    uint64_t far_calls = 0;  // in translated code, out of direct reach
 };
 
 class Sh4Core {
@@ -58,7 +57,7 @@ public:
     };
     enum class RunState : uint32_t { Running, Held, Sleeping };
 
-    // The register image is 64 KiB of the board's, so that the board can save it.
+    // `onchip_image`: the on-chip registers, in 64 KiB that the board owns and can save.
     Sh4Core(Sh4Bus& bus, std::span<uint8_t> onchip_image, Config config);
     Sh4Core(const Sh4Core&) = delete;
     ~Sh4Core();
@@ -66,25 +65,26 @@ public:
     // --- run.cpp
     void reset();
     uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after end_run()
-    void step();                   // run(1) the plain way: the instruction is fetched and decoded anew
+    void step();                   // like run(1), but fetches and decodes the instruction again
     void end_run();                // after the step being run
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
-    // Into host code, from now on or no more. Off at first, and where the system gives no executable memory.
+    // Whether to translate the program into host code. Off at first, and if the system gives no executable
+    // memory.
     void set_translation(bool on);
     bool translates() const { return translator_ != nullptr; }
-    // Cycles at the instruction being run.
+    // The time in cycles, at the instruction being run.
     uint64_t time() const { return slice_end_ - static_cast<uint64_t>(int64_t{budget_}); }
     void set_time(uint64_t cycles);
-    // Until run() ends or a timer interrupts, with the instruction being run.
+    // Cycles until run() ends or a timer interrupts, including the instruction being run.
     int32_t cycles_left() const { return budget_ + held_back_; }
     Sh4Statistics statistics() const;
 
-    // --- idle/: loops that only wait are passed over. No switch changes what a program does.
+    // --- idle/: skips idle loops. These switches never change what a program does.
     void set_idle_skip(bool on);
     void set_timer_idle_skip(bool on) { timer_idle_skip_ = on; }  // also those that wait for a timer
-    void skip_cycles(int32_t cycles);  // for a board that takes rounds of a loop by itself, at the hook
+    void skip_cycles(int32_t cycles);  // for a board that skips rounds of a loop itself, at the hook
 
     // --- memory.cpp: the board's memory map, in pages of 4 KiB. Areas 0 to 6 all show the same physical
     // memory.
@@ -92,16 +92,17 @@ public:
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
 
-    // What a board promises of its devices. map() and unmap() forget it.
-    // An access never changes memory that this core runs code from, or the board tells it.
+    // Promises about the board's devices, which map() and unmap() forget. Quiet: an access never changes
+    // memory that this core runs code from, unless the board calls memory_changed().
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
-    // A read has no effect and gives the same until run() returns or the program writes to a device, so it
-    // may be repeated or left out: loops that wait there are skipped.
+    // Repeatable: a read has no effect, and returns the same until run() returns or the program writes to a
+    // device. So loops that wait for such a device can be skipped.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
-    // Memory that others write code to and tell nobody: compared in every slice.
+    // For memory that others write code to without calling memory_changed(): the code is compared in every
+    // slice.
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);
-    // Others wrote there, or anywhere: code that was there is compared before it runs again.
+    // Call this when others wrote there, or anywhere: the code there is then compared before it runs again.
     void memory_changed(uint32_t address, uint32_t bytes);
     void memory_changed();
 
@@ -109,14 +110,14 @@ public:
     uint64_t read(uint32_t address, uint32_t size);
     void write(uint32_t address, uint32_t size, uint64_t value);
 
-    // Host memory from an address to the end of its 4 KiB page; null where a device answers.
+    // Host memory from an address to the end of its 4 KiB page; null if a device answers.
     const uint8_t* memory_at(uint32_t address) const;
-    uint8_t* writable_memory_at(uint32_t address);  // whoever writes there calls memory_changed()
+    uint8_t* writable_memory_at(uint32_t address);  // call memory_changed() after writing there
 
     template <class Visitor>
     void visit_state(Visitor& v);  // 1,056 bytes
 
-    // --- For instructions. An access tells how the step goes on: Next or Stop.
+    // --- For instructions. An access returns how the step goes on: Next or Stop.
     template <class T>
     struct Loaded {
         T value;
@@ -132,7 +133,7 @@ public:
     Sh4Bus& bus() { return bus_; }
     void interrupts_changed() { attention_ = true; }
     void timers_changed();      // the slice may have to end earlier
-    void close_store_queues();  // they lead elsewhere
+    void close_store_queues();  // when they lead to another address
 
     // Ends the program: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
@@ -168,7 +169,7 @@ private:
     uint32_t finish_slice();
     void run_code();
     bool ready();           // false when no more instructions run in this slice
-    bool handle_pending();  // at what only changes when a step sets attention_
+    bool handle_pending();  // checks what only changes when attention_ is set
     bool call_hook();
     void take_interrupt();
 
@@ -221,22 +222,23 @@ private:
     Sh4Bus& bus_;
 
     RunState run_state_ = RunState::Running;
-    int32_t budget_ = 0;     // cycles left in the slice before the instruction being run
-    int32_t held_back_ = 0;  // and not in it while translated code runs, up to the next look for a loop
-    int32_t slice_ = 0;      // what the slice began with
+    int32_t budget_ = 0;  // cycles left in the slice before the instruction being run
+    // Cycles taken off budget_ while translated code runs, so that it stops in time for next_look_.
+    int32_t held_back_ = 0;
+    int32_t slice_ = 0;  // cycles that the slice began with
     uint32_t overrun_ = 0;
     uint64_t slice_end_ = 0;
     uint32_t hook_;
-    bool attention_ = true;  // ready() must look around before the next step
+    bool attention_ = true;  // ready() must call handle_pending() before the next step
     bool slice_over_ = false;
     bool run_over_ = false;
 
     bool idle_skip_ = true;
     bool timer_idle_skip_ = true;
-    Watching watching_ = Watching::Nothing;  // otherwise all accesses take the slow path
+    Watching watching_ = Watching::Nothing;  // unless Nothing, all accesses take the slow path
     Sh4IdlePlaces idle_places_;
     uint32_t look_pause_ = 0;  // cycles
-    uint64_t next_look_ = 0;   // the time at which run() looks for a waiting loop
+    uint64_t next_look_ = 0;   // the time at which run() looks for an idle loop
     Sh4IdleRound round_;
     Sh4IdleLoop idle_loop_;
     Sh4Statistics statistics_;
@@ -248,7 +250,7 @@ private:
 
     Sh4Blocks blocks_;
     std::unique_ptr<Sh4Translator> translator_;
-    // Moves when memory may have changed; blocks of an older one are compared first.
+    // Goes up when memory may have changed. Blocks of an older generation are compared before they run.
     uint64_t generation_ = 1;
     bool drop_blocks_ = false;
     bool ran_shared_code_ = false;
