@@ -12,8 +12,7 @@
 // Time is counted in cycles. It passes in slices of at most 16, in which the MP, PP0, PP1 and the TC take
 // turns. Each processor keeps its own time, and accesses the board with the time at which its instruction
 // began. A slice also ends when a packet arrives, when the timer may interrupt and when the board changes by
-// itself, so the order within a slice doesn't matter. While all processors wait, a slice stands
-// for many.
+// itself, so the order within a slice doesn't matter. While all processors wait, a slice stands for many.
 //
 // Not emulated: caches, the debugging registers, suspended packets, VRAM, guided and transparent transfers.
 #pragma once

@@ -1,4 +1,4 @@
-// Instructions that compute with whole numbers.
+// Instructions that calculate with integers.
 #pragma once
 
 #include <bit>
@@ -13,7 +13,8 @@ namespace ivra::c82_mp {
 
 // --- Logic and arithmetic
 
-// The opcode's lowest bits are a truth table: of both, of the operand alone, of the register alone, of none.
+// The opcode's lowest bits say which bits become 1: those set in both inputs, only in the operand, only in
+// the register, or in neither.
 template <uint32_t table>
 void logic(Mp& mp, uint32_t word, uint32_t operand) {
     const uint32_t a = mp.regs.r[field_n(word)], b = operand;
@@ -63,7 +64,7 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, of which a mask lets through some bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the other bits become
-// Bits below the end; of these those that were moved round, or those that were not.
+// The bits below the end; of these, only those that wrapped around; or only those that did not.
 enum class ShiftMask : uint8_t { End, Moved, Kept };
 
 struct Rotation {
@@ -90,7 +91,7 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // What lies above an inner bit takes its value: a carry runs through where that is one.
+        // Bits outside the mask copy the nearest mask bit below them; the sum's carry spreads it.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

@@ -98,7 +98,8 @@ void C82::Mp::write_control(uint32_t number, uint32_t value) {
     }
 }
 
-// Where a control register that only holds a value has it; null, with a message, where there is none.
+// The value of a control register that only holds one. Null for others, with a line in the log if the
+// register is unknown.
 uint32_t* C82::Mp::plain_control(uint32_t number) {
     if (const C82MpControl* const control = find_c82_control(c82_mp_controls, number))
         return control->value_in(regs, number);
@@ -147,7 +148,7 @@ void C82::Mp::command(uint32_t word) {
 
 // --- The timer
 
-// Only who looks at INTPEN needs to know that the timer ran out.
+// Sets the timer's bit in INTPEN if the timer ran out. Called only before that bit matters.
 void C82::Mp::update_timer(uint64_t now) {
     if (now < regs.timer_due) return;
     const uint64_t period = uint64_t{regs.tscale} + 1;

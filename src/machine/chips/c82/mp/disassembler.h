@@ -9,7 +9,7 @@ namespace ivra {
 // The next word is the operand of long instructions.
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address);
 
-// What a letter in an instruction's name stands for. An assembler looks for the bits that give its text.
+// The text that a letter in an instruction's name stands for. An assembler searches for the bits behind it.
 std::string c82_mp_operand(char letter, uint32_t word, uint32_t next, uint32_t address);
 
 }  // namespace ivra

@@ -16,7 +16,7 @@ using Type = SoftFloat::Type;
 
 constexpr unsigned fpst_keep_denormals = 19, fpst_at_once = 21;
 
-// False when the unit is off, or an exception was not dealt with yet.
+// False if the unit is off, or if an exception was not dealt with yet.
 bool begin(Mp& mp) {
     if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
     mp.take_exception(exception_floats_off);
@@ -33,7 +33,7 @@ SoftFloat unit_of(const Mp& mp) {
     };
 }
 
-// False when an exception keeps the result back.
+// False if an exception holds the result back.
 bool raise(Mp& mp, const SoftFloat& unit) {
     uint32_t raised = 0;
     constexpr unsigned interrupts[] = {int_inexact, int_underflow, int_overflow, int_zero_divisor,
@@ -48,7 +48,7 @@ bool raise(Mp& mp, const SoftFloat& unit) {
     return !bit(raised, int_zero_divisor) && (!bit(raised, int_invalid) || unit.limited);
 }
 
-// Tells FPST about an operation, and whether its result is to be kept.
+// Updates FPST after an operation. True if the result is to be written.
 inline bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, Type type) {
     mp.regs.fpst = (mp.regs.fpst & fpst_kept) | unit.flags | uint32_t{unit.product_too_large} << 5 |
                    uint32_t{unit.exponent_extension} << 11 | unit.flags << fpst_raised |
@@ -80,7 +80,7 @@ bool is_signalling(Operand x) {
     return std::isnan(value_of(x, false)) && !(x.bits >> (x.type == SoftFloat::Single ? 22 : 51) & 1);
 }
 
-// The same conditions as for whole numbers, then whether x lies from 0 to y, and between them.
+// The same conditions as for integers, then whether x lies between 0 and y, with and without these ends.
 uint64_t compare(SoftFloat& unit, Operand x, Operand y) {
     const double a = value_of(x, unit.flush), b = value_of(y, unit.flush);
     if (std::isnan(a) || std::isnan(b)) {
@@ -113,7 +113,7 @@ void access_memory(Mp& mp, uint32_t word) {
 
 // --- Operations
 
-// What the host is sure of, or else the exact way.
+// The host's result if it is sure, or else that of SoftFloat.
 template <class Exactly>
 uint64_t quick_or(quick_floats::Quick quick, Exactly exactly) {
     return quick.is_sure ? quick.bits : exactly();
@@ -138,7 +138,7 @@ inline uint64_t calculate(SoftFloat& unit, uint32_t operation, Operand x, Operan
     }
 }
 
-// Where a vector instruction puts its result, and as what.
+// Where a vector instruction puts its result, and as which type.
 struct Target {
     Type type;
     bool is_accumulator;
@@ -205,7 +205,7 @@ template <ScalarOperation operation>
 void scalar_operation(Mp& mp, uint32_t word, uint32_t operand) {
     if (!begin(mp)) return;
     constexpr Types singles{SoftFloat::Single, SoftFloat::Single, SoftFloat::Single};
-    if (bits(word, 5, 6) == 0)  // as most programs have it
+    if (bits(word, 5, 6) == 0)  // singles, as in most programs
         calculate_scalar<operation>(mp, word, operand, singles);
     else
         calculate_scalar<operation>(mp, word, operand,

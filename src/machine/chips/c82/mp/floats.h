@@ -9,15 +9,14 @@
 
 namespace ivra::c82_mp {
 
-// With one of these interrupts let through, or this bit of FPST set, an operation may become an exception.
+// An operation may become an exception if one of these interrupts is enabled, or this bit of FPST is set.
 constexpr uint32_t float_interrupts =
     1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
 constexpr unsigned fpst_unsettled = 20;
 
-// FPST also tells how to round, which operation was the last one, and its flags. It keeps those that were
-// ever raised.
+// FPST also has the rounding mode, the last operation with its flags, and all flags that were ever raised.
 constexpr unsigned fpst_rounding = 17, fpst_raised = 22;
-constexpr uint32_t fpst_kept = 0x07FE0000;  // by an operation
+constexpr uint32_t fpst_kept = 0x07FE0000;  // bits that an operation leaves alone
 constexpr uint32_t last_operation(uint32_t word, SoftFloat::Rounding rounding, SoftFloat::Type type,
                                   uint32_t destination) {
     const uint32_t vector = bit(word, 17) ? 0 : 8;
@@ -25,7 +24,7 @@ constexpr uint32_t last_operation(uint32_t word, SoftFloat::Rounding rounding, S
            destination << 27;
 }
 
-// By the lowest bits of the opcode.
+// The values are the opcode's lowest bits.
 enum ScalarOperation { Add, Subtract, Multiply, Divide, Convert, Compare, SquareRoot = 7 };
 template <ScalarOperation operation>
 void scalar_operation(C82::Mp& mp, uint32_t word, uint32_t operand);
@@ -35,7 +34,7 @@ enum VectorOperation {
     VectorAdd,
     VectorSubtract,
     VectorMultiply,
-    SubtractSum,  // an accumulator
+    SubtractSum,  // subtracts an accumulator
     VectorConvert,
     ConvertWhole,
     MultiplyAdd,

@@ -28,9 +28,9 @@ constexpr auto sign = Outside::Sign;
 // mask's width, i the word. In a mnemonic, f stands for a rotation to the right and an inverted mask, p for a
 // trap that keeps its place, t for types of numbers.
 //
-// Vector instructions have types, too: x, or z for the result and a missing accumulator. Theirs are the
-// accumulator l, the results o, v and u, of which the last two leave out an accumulator, and m, what is
-// loaded or stored meanwhile.
+// Vector instructions have types, too: x, or z for the result and a missing accumulator. In their names, l is
+// the accumulator, o, v and u are results (the last two are empty for an accumulator), and m is a load or
+// store at the same time.
 constexpr C82MpInstruction table[] = {
     {in_short, all_bits, 0, ".WORD i", illegal},
     {in_two, all_bits, 127, ".WORD i", illegal},

@@ -1,6 +1,6 @@
 // One table of the master processor's instructions. Execution, translator, disassembler and assembler read
 // its rows: a new instruction is a row, and its function in arithmetic.h, moves.h, control.h or floats.h.
-// Where that is called often, translator_forms.cpp may have host code in its place.
+// For functions that are called often, translator_forms.cpp may have host code.
 //
 // A word has three forms. In the short one the operand is a number of 15 bits, in the others it is a register
 // or the next word:
@@ -17,7 +17,7 @@
 
 namespace ivra {
 
-// The operand is that of the form, not yet a pair of registers.
+// `operand` is the form's 32-bit value, even if the instruction works on pairs of registers.
 using C82MpFunction = void (*)(C82::Mp&, uint32_t word, uint32_t operand);
 
 namespace c82_mp {
@@ -55,13 +55,13 @@ struct C82MpInstruction {
     }
 };
 
-// The first row that matches a word. The last row matches what no other does.
+// The first row that matches a word. The last row matches every word.
 const C82MpInstruction& c82_mp_instruction(uint32_t word);
 
-// The same by form and opcode, to be carried out.
+// What it takes to run an instruction, by form and opcode.
 struct C82MpCode {
     C82MpFunction function;
-    uint32_t sign;  // bit of the short form's number
+    uint32_t sign;  // sign bit of the short form's number; 0: unsigned
 
     uint32_t small_operand(uint32_t word) const { return ((word & 0x7FFF) ^ sign) - sign; }
 };

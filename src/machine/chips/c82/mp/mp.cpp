@@ -17,8 +17,7 @@ namespace {
 constexpr uint32_t reset_address = 0xFFFFFFF8;
 constexpr uint32_t vector_address = 0x01010180;
 
-// Bits of FLTOP, which tells about a refused access. The last one: its instruction is long or behind a
-// branch.
+// Bits of FLTOP, which describes a refused access. The last one: its instruction is long or in a delay slot.
 constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400, fault_apart = 0x200;
 
 }  // namespace
@@ -50,7 +49,7 @@ void C82::Mp::run_until(uint64_t time) {
     }
 }
 
-// At least one step. Long instructions leave out a word.
+// Runs at least one step, and goes on until a jump. A long instruction moves pc by one word more.
 void C82::Mp::run_to_jump(uint64_t time) {
     uint32_t following;
     do {
@@ -132,7 +131,7 @@ void C82::Mp::set_pair(uint32_t number, uint64_t value) {
 
 // --- Waiting
 
-// Nobody looks at the timer while the processor waits, so its time is no part of a round.
+// The timer's time changes from round to round, but a waiting program doesn't look at it.
 C82MpRegisters C82::Mp::keep() const {
     C82MpRegisters kept = regs;
     kept.timer_due = 0;
@@ -146,7 +145,7 @@ void C82::Mp::take(const C82MpRegisters& kept) {
     if (idle_skip_.round().reads_timer()) update_timer(idle_skip_.round().last_timer_read());
 }
 
-// The timer, where INTPEN would tell of it, or it interrupts.
+// When the timer next interrupts, or next sets its bit in INTPEN if the loop reads that.
 uint64_t C82::Mp::next_change() const {
     if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;
@@ -175,7 +174,7 @@ std::optional<T> C82::Mp::load_aligned(uint32_t address) {
     return value;
 }
 
-// Each byte of what lies across a boundary has a place of its own.
+// Unaligned data is read byte by byte.
 template <class T>
 std::optional<T> C82::Mp::load_anywhere(uint32_t address, uint32_t data_register, bool is_unsigned) {
     std::optional<T> value;
@@ -220,7 +219,7 @@ void C82::Mp::store_aligned(uint32_t address, T value) {
                     unsigned{sizeof(T)}, address);
 }
 
-// Taken as an exception before the next instruction.
+// The fault becomes an exception before the next instruction.
 void C82::Mp::report_fault(uint32_t address, uint32_t kind, uint32_t data_register, uint64_t data) {
     regs.fltadr = address;
     regs.fltop = data_register << 27 | kind | fault_in_data | (in_slot_ || is_long_ ? fault_apart : 0);

@@ -22,8 +22,8 @@ public:
     ~Mp();
 
     // --- mp.cpp
-    void set_translation(bool on);  // into code of this computer, where that gives memory for it
-    void program_moved();           // the board shows the chip other memory
+    void set_translation(bool on);  // into host code, if the host allows that
+    void program_moved();           // the board has mapped other memory
     void reset();
     void run_until(uint64_t time);  // the last instruction may end later
     uint64_t time() const { return time_; }
@@ -39,7 +39,7 @@ public:
 
     template <class Visitor>
     void visit_state(Visitor& v) {
-        auto ahead = static_cast<uint8_t>(time_ - chip_.time());  // by the end of its last instruction
+        auto ahead = static_cast<uint8_t>(time_ - chip_.time());  // at the end of its last instruction
         if (v.keeps()) idle_skip_.wake();
         v(regs, ahead, message_delay_);
         if (v.keeps()) time_ = chip_.time() + ahead;
@@ -48,7 +48,7 @@ public:
     C82MpRegisters regs;
 
     // --- For instructions
-    uint32_t address() const { return address_; }  // of the one that runs
+    uint32_t address() const { return address_; }  // of the running instruction
     void set(uint32_t number, uint32_t value) {
         if (number != 0) regs.r[number] = value;
     }
@@ -61,8 +61,8 @@ public:
 
     void take_exception(unsigned number) { take_exception(number, address_, regs.pc); }
 
-    // Data of 1, 2, 4 or 8 bytes at any address. What finds no memory becomes an exception before the next
-    // instruction; `data_register` is told to it.
+    // Data of 1, 2, 4 or 8 bytes at any address. If there is no memory, an exception comes before the next
+    // instruction, with `data_register` in FLTOP.
     template <class T>
     std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
         const uint8_t* const bytes = chip_.readable_at(address, mp_reach);
@@ -84,7 +84,7 @@ private:
     // --- mp.cpp
     void step();
     void run_to_jump(uint64_t time);
-    bool must_look() const {  // before the next instruction
+    bool must_look() const {  // an exception may come before the next instruction
         const uint32_t due = regs.intpen & regs.ie & ~c82_mp::interrupts_on;
         return regs.fault_pending || message_delay_ != 0 || ((regs.ie & c82_mp::interrupts_on) && due != 0);
     }
@@ -125,13 +125,13 @@ private:
     uint64_t time_ = 0;
     uint8_t message_delay_ = 0;  // instructions until a message to itself arrives
 
-    // Of the instruction that runs.
+    // About the running instruction.
     uint64_t began_ = 0;
     uint32_t address_ = 0;
     bool in_slot_ = false;
     bool is_long_ = false;
 
-    std::unique_ptr<C82MpTranslator> translator_;  // or none
+    std::unique_ptr<C82MpTranslator> translator_;  // null: interpreted
 };
 
 }  // namespace ivra

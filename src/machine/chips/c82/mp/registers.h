@@ -15,13 +15,13 @@ struct C82MpRegisters {
     uint32_t pc = 0, next_pc = 0;           // of the next instruction and of the one after it
     bool user = false;                      // control registers of the system are out of reach
 
-    bool slot_follows = false;   // the next instruction stands behind a branch
-    bool fault_pending = false;  // an access was refused; the next thing is an exception
-    uint64_t timer_due = 0;      // INTPEN may not know yet that it was
+    bool slot_follows = false;   // the next instruction is in a branch's delay slot
+    bool fault_pending = false;  // an access was refused; an exception comes next
+    uint64_t timer_due = 0;      // may be past: INTPEN is updated late
 
     // --- Control registers
-    uint32_t epc = 0, eip = 0;    // an exception's way back: the instruction it came before, and the next
-    uint32_t intpen = 0, ie = 0;  // interrupts that wait, and those let through
+    uint32_t epc = 0, eip = 0;    // EIP: where an exception came; EPC: the instruction after that
+    uint32_t intpen = 0, ie = 0;  // pending and enabled interrupts
     uint32_t config = 0, fpst = 0, pktreq = 0;
     uint32_t tscale = 0;                                                 // the timer's period less one
     uint32_t fltop = 0, fltadr = 0, flttag = 0, fltdtl = 0, fltdth = 0;  // the last refused access

@@ -1,7 +1,7 @@
-// Translates the master processor's code into x86-64 code, where its words need no bus.
+// Translates the master processor's program into x86-64 code, except words that need the bus.
 //
-// Slices are short, so code can be entered at each instruction. Nobody tells it of stores: every instruction
-// looks first whether its words are still the same.
+// Slices are short, so the code can be entered at each instruction. Stores into the program are not reported:
+// each instruction first checks that its words are still the same.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ class C82MpTranslator final : public jit::Translator<uint64_t> {
 public:
     explicit C82MpTranslator(C82& chip);
 
-    // False: the next instruction is to be carried out the plain way.
+    // False if the next instruction has to be interpreted.
     bool run_until(uint64_t time);
 
 private:

@@ -77,7 +77,7 @@ void C82MpCodeWriter::write_block(const C82MpPlace& begin, RunRow run_row, Links
     }
 }
 
-// As long as instructions follow each other and have no code yet.
+// Writes instructions as long as they follow each other and have no code yet.
 void C82MpCodeWriter::write_run(C82MpPlace place) {
     std::optional<uint32_t> following = place.pc;
     while (place.pc && place.pc == following) {
@@ -148,7 +148,7 @@ void C82MpCodeWriter::compare_word(uint32_t address, uint32_t word, Label& diffe
 
 // --- Ways out
 
-// The jump behind what isn't known here looks itself at the cycles.
+// Leaves translated code if no cycles are left. For an unknown address, the shared jump checks that itself.
 void C82MpCodeWriter::pay(uint32_t cycles, const C82MpPlace& next) {
     sub(cycles_left, cycles);
     if (next.pc) jcc(Cond::LessEqual, exit_to(next));
@@ -161,7 +161,7 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    if (!place.is_known()) return jmp(exit_to(place));  // to a slot elsewhere, with a jump behind it
+    if (!place.is_known()) return jmp(exit_to(place));  // a delay slot elsewhere, then a jump
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));
     links_->send_later(place.key(), last_jump());

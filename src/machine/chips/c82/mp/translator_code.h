@@ -1,6 +1,6 @@
 // Writes a block of the master processor's code as x86-64 code.
 //
-// What has no short form here calls the instruction table's function.
+// Instructions without an inline form call their function from the instruction table.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@
 
 namespace ivra {
 
-// The next instruction and the one after it. What is only known when the program runs is in R14 then.
+// The next instruction and the one after it. An address that is only known while the program runs is in R14.
 struct C82MpPlace {
     std::optional<uint32_t> pc, next_pc;
     bool in_slot = false;
@@ -36,16 +36,16 @@ struct C82MpFrame {
 
     int32_t cycles_left = 0;
     uint64_t end = 0;                   // of the run
-    uint64_t changed_place = no_place;  // where a word is no longer what the code was made from
+    uint64_t changed_place = no_place;  // whose words are no longer those that its code was made from
     C82::Mp* mp = nullptr;
     jit::BlockLookupCache<uint64_t, no_place, 4, 1024> lookup_cache;
 };
 
 // Written once, for all blocks.
 struct C82MpSharedCode {
-    const uint8_t* memory = nullptr;        // of the board, near to which most of the program lies
-    const uint8_t* leave = nullptr;         // the registers tell the place then
-    const uint8_t* leave_called = nullptr;  // the same when the frame knows the cycles left
+    const uint8_t* memory = nullptr;        // of the board, near most of the program
+    const uint8_t* leave = nullptr;         // after pc and next_pc were stored
+    const uint8_t* leave_called = nullptr;  // the same if the frame has the cycles left
     const uint8_t* jump = nullptr;          // to the address in R14
 };
 
@@ -54,7 +54,7 @@ public:
     using RunRow = int32_t (*)(C82MpFrame&, C82MpFunction, uint32_t word, uint32_t operand, uint32_t address,
                                int32_t cycles_left);
     using Links = jit::Translator<uint64_t>::Links;
-    // What the address of a called instruction has in its lowest bits.
+    // Flags in the lowest bits of the address that a RunRow gets.
     static constexpr uint32_t slot_bit = 1, long_bit = 2;
 
     C82MpCodeWriter(jit::CodeBuffer& buffer, C82& chip, const C82MpSharedCode& shared)
@@ -88,7 +88,7 @@ public:
     bool store();
     template <bool modifies>
     bool address();
-    bool call_quietly();  // a function that only changes the registers
+    bool call_quietly();  // calls a function that only changes the registers
     bool calculate();
     bool calculate_vector();
 
@@ -127,7 +127,7 @@ private:
     jit::Label& exit_to(const C82MpPlace& place, std::optional<uint64_t> changed = {});
     void jump_to(const C82MpPlace& place);
     void keep_place(const C82MpPlace& place);
-    jit::Label& slow_call();  // where an inline form goes when it does not fit after all
+    jit::Label& slow_call();  // where an inline form jumps if it does not fit after all
     void write_call(SlowCall& call);
 
     // --- translator_forms.cpp
@@ -166,7 +166,7 @@ private:
 
     uint32_t instructions_ = 0;  // so far
     C82MpPlace place_;           // of this one
-    uint64_t renewed_ = 0;       // the place whose code is made anew when the words differ
+    uint64_t renewed_ = 0;       // the place whose code is made again if the words differ
     uint32_t word_ = 0;
     jit::Value operand_;
     uint32_t cycles_ = 0;

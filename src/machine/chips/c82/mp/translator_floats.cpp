@@ -1,4 +1,4 @@
-// Inline forms of the master processor's floating point. What is not about singles is a call.
+// Inline forms of the master processor's floating point, mostly for singles. Others call the row's function.
 #include <cstddef>
 
 #include "machine/chips/c82/mp/floats.h"
@@ -13,7 +13,7 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// Numbers without their signs, moved up by one bit.
+// The bits of a single or double, shifted to the left by one, so that the sign is gone.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
 }
@@ -21,7 +21,7 @@ static constexpr uint64_t double_power_of_2(int exponent) {
     return static_cast<uint64_t>(exponent + 1023) << 53;
 }
 
-// Without exceptions, floats are quiet.
+// Leaves operations that may become exceptions to the row's function.
 void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
     and_(eax, float_interrupts | interrupts_on);
@@ -40,7 +40,7 @@ bool C82MpCodeWriter::calculate() {
     return true;
 }
 
-// Between singles and signed numbers. False: there is no short form.
+// Converts between singles and signed integers. False if there is no inline form.
 bool C82MpCodeWriter::convert() {
     constexpr Gp32 whole = esi;
     const auto from = static_cast<SoftFloat::Type>(bits(word_, 5, 2)),
@@ -100,7 +100,7 @@ bool C82MpCodeWriter::calculate_vector() {
     return true;
 }
 
-// The vector instruction without its access to memory. False: there is no short form.
+// The vector instruction without its access to memory. False if there is no inline form.
 bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     const uint32_t operation = bits(word_, 13, 3), d = field_d(word_), n = field_n(word_);
     if (bit(word_, 5)) return false;  // a double
@@ -111,7 +111,7 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
         calculate_singles(operation, subtracts ? y : x, subtracts ? x : y, n);
         return true;
     }
-    // Doubles have a pair of registers, or else an accumulator.
+    // A double goes to a pair of registers, or else to an accumulator.
     const size_t number = bits(word_, 16, 1) << 1 | bits(word_, 11, 1);
     const Mem<64> accumulator =
         qword[rbx + static_cast<int64_t>(offsetof(C82MpRegisters, accumulator) + 8 * number)];
@@ -142,14 +142,14 @@ void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     jcc(Cond::Below, slow_call());
 }
 
-// EDX becomes FPST, for an operation that rounds to the nearest.
+// Loads FPST into EDX. If it doesn't round to the nearest, the row's function takes over.
 void C82MpCodeWriter::load_status() {
     mov(edx, fpst);
     test(edx, 3u << fpst_rounding);
     jcc(Cond::NotZero, slow_call());
 }
 
-// With 1 in ECX for an inexact result.
+// Updates FPST, whose old value is in EDX. ECX is 1 for an inexact result.
 void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, SoftFloat::Rounding rounding) {
     neg(ecx);
     and_(ecx, SoftFloat::inexact | SoftFloat::inexact << fpst_raised);
@@ -159,8 +159,8 @@ void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, So
     mov(fpst, edx);
 }
 
-// Tiny and huge results are left out, too: where the host's is right, and which flags there are, is certain
-// for all others.
+// Tiny and huge results are left to the row's function, too: the host's result and flags are certain only for
+// others.
 void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, const Value& b,
                                         uint32_t destination) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
@@ -172,7 +172,7 @@ void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, cons
     movaps(result, x);
     mov(is_inexact, 0);
     if (operation <= Subtract) {
-        // An exact sum less one operand is the other one.
+        // If the sum is exact, the sum less one operand is the other one.
         const bool adds = operation == Add;
         alu_ss(adds ? FloatAlu::Add : FloatAlu::Sub, result, y);
         movaps(other, adds ? result : x);
@@ -221,7 +221,8 @@ void C82MpCodeWriter::widen(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// A product of singles, which a double holds, and a double. Gives RSI, and 1 in ECX when that is inexact.
+// Adds a product of singles, which is exact as a double, to a double, or subtracts it. The result goes to
+// RSI, and ECX is 1 if it is inexact.
 void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
     constexpr Gp64 limit = rdi;
@@ -244,7 +245,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
 
     movaps(result, y);
     alu_sd(subtracts ? FloatAlu::Sub : FloatAlu::Add, result, x);
-    // An exact sum less one operand is the other one.
+    // If the sum is exact, the sum less one operand is the other one.
     movaps(other, subtracts ? y : result);
     subsd(other, subtracts ? result : y);
     ucomisd(other, x);
@@ -257,7 +258,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// What does not lie between these powers of 2 is left to the row's function.
+// Results outside these powers of 2 are left to the row's function.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));
@@ -278,7 +279,7 @@ void C82MpCodeWriter::keep_double(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// As a single, toward zero.
+// Keeps the result as a single, rounded toward zero.
 void C82MpCodeWriter::keep_cut(uint32_t number) {
     constexpr uint32_t cut_off = (1 << 29) - 1;
     expect_size(-124, 126);

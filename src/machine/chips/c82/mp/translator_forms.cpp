@@ -1,4 +1,4 @@
-// The inline forms of the master processor's translator: what most programs are made of.
+// The inline forms of the master processor's translator, for the instructions that most programs consist of.
 #include <array>
 #include <bit>
 
@@ -190,9 +190,9 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// For the address in EAX, or the row's function takes over.
+// The host's address for the one in EAX. If there is none, the row's function takes over.
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
-    if (writes) {  // users reach less
+    if (writes) {  // user programs can't write everywhere
         cmp(byte[rbx + offsetof(C82MpRegisters, user)], 0);
         jcc(Cond::NotZero, slow_call());
     }
@@ -229,7 +229,7 @@ bool C82MpCodeWriter::address() {
     return true;
 }
 
-// The register that the instruction names, or its pair; memory is big-endian.
+// Loads the register that the instruction names, or its pair. Memory is big-endian.
 template <class T>
 void C82MpCodeWriter::load_register(Address place) {
     if constexpr (sizeof(T) == 8) {
