@@ -1,4 +1,4 @@
-// What each SH-4 reaches at which address, besides its own devices.
+// What each SH-4 finds at which address, apart from its own devices.
 #include <algorithm>
 #include <cinttypes>
 #include <unordered_set>
@@ -13,14 +13,14 @@ using namespace hikaru;
 
 namespace {
 
-constexpr uint32_t onchip = 0x1F000000;  // from here on each SH-4 answers itself
+constexpr uint32_t onchip = 0x1F000000;  // from here on lie each SH-4's own devices
 
-// Sizes of accesses, each a bit of its own.
+// Sets of access sizes. Each size in bytes is a bit.
 constexpr uint8_t any = 15, up_to_4 = 7, pairs = 6, four = 4;
 
 }  // namespace
 
-// What reads and writes of devices do.
+// Handles reads and writes of devices.
 struct Hikaru::Devices {
     static std::optional<uint64_t> read_bank(Hikaru& board, Side side, uint32_t address, uint32_t size) {
         return board.read_bank(board.controllers_[side].bank_address(address), size);
@@ -34,7 +34,7 @@ struct Hikaru::Devices {
     }
     static bool write_gpu(Hikaru& board, Side, uint32_t address, uint32_t size, uint64_t value) {
         const bool answered = board.gpu_.write(address, size, value);
-        if (board.gpu_.take_start()) board.cores_[Master].end_run();  // nobody else reaches the chips
+        if (board.gpu_.take_start()) board.cores_[Master].end_run();  // only the master reaches the chips
         board.update_irl();
         return answered;
     }
@@ -97,7 +97,8 @@ struct Hikaru::Devices {
         return true;
     }
 
-    // Some chip's configuration space that only the slave reaches: it is known, and otherwise without effect.
+    // The configuration space of some chip, which only the slave reaches: an identity, and writes without
+    // effect.
     static std::optional<uint64_t> read_configuration(Hikaru&, Side, uint32_t address, uint32_t size) {
         constexpr uint32_t identity = 0x17C311DB;
         if (address != 0x14000800) return {};
@@ -122,17 +123,17 @@ struct Hikaru::Devices {
     }
 };
 
-// A memory, or a device that somebody answers for. `any` and so on are the sizes that get an answer.
+// A memory or a device at an SH-4's addresses. Only accesses of the given sizes get an answer.
 struct Hikaru::Area {
     using Memory = Memories::Bytes Memories::*;
-    // Where a device lacks one of them, nothing answers.
+    // Without one of them, such accesses get no answer.
     using Read = std::optional<uint64_t> (*)(Hikaru&, Side, uint32_t address, uint32_t size);
     using Write = bool (*)(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t value);
 
-    // How whole pages of a memory are reached, and whether others put programs there.
+    // How whole pages of a memory are reached, and whether other chips write programs there.
     enum class Pages : uint8_t { OverBus, Rom, Ram, SharedRam };
-    // Whether a program may wait at a device: its reads have no effect, and what they give changes only
-    // between two slices.
+    // Whether idle loops may poll a device: reads have no side effects, and their values change only between
+    // two slices.
     enum class Waiting : bool { No, Yes };
 
     uint32_t first, last;
@@ -159,7 +160,7 @@ struct Hikaru::Area {
     static std::span<const Area> all(Side side);
     static const Area* find(Side side, uint32_t address, uint32_t size);
 
-    // The whole pages in it.
+    // The whole pages within the area.
     uint32_t first_page() const { return (first + page_bytes - 1) / page_bytes * page_bytes; }
     uint32_t pages_end() const { return (last + 1) / page_bytes * page_bytes; }
 };
@@ -225,7 +226,7 @@ void Hikaru::map_memories(Side side) {
             core.map(begin, shown);
         core.mark_shared_code(begin, bytes, area.pages == Area::Pages::SharedRam);
     }
-    // Whatever changes memory that an SH-4 runs programs from tells it.
+    // The board reports every change to memory that an SH-4 runs programs from.
     core.mark_quiet(0, onchip, true);
     for (const Area& area : Area::all(side)) {
         const uint32_t begin = area.first / page_bytes * page_bytes;
@@ -233,8 +234,8 @@ void Hikaru::map_memories(Side side) {
     }
 }
 
-// A program may wait at the ROM board and at a sound board's memory, but not at RAM: it can be written past
-// the bank.
+// Idle loops may poll the ROM board and a sound board's memory, but not RAM: that is also written without
+// going through its bank.
 void Hikaru::mark_banked_area(uint32_t area) {
     const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
     const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;
@@ -244,7 +245,7 @@ void Hikaru::mark_banked_area(uint32_t area) {
 
 // --- Accesses over the bus
 
-// What an SH-4 sees of the board besides the memory mapped into it.
+// What an SH-4 sees of the board, apart from the memory that is mapped into it.
 class Hikaru::Bus : public Sh4Bus {
 public:
     Bus(Hikaru& board, Side side) : board_(board), side_(side) {}
@@ -264,7 +265,7 @@ private:
 
     Hikaru& board_;
     const Side side_;
-    std::unordered_set<uint64_t> told_;  // accesses that nothing answered
+    std::unordered_set<uint64_t> told_;  // unanswered accesses that were logged
 };
 
 std::unique_ptr<Sh4Bus> Hikaru::make_bus(Side side) {
@@ -302,14 +303,14 @@ void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, 
 
 // --- The SH-4's own transfers, which reach memory in the banked areas
 
-// Nothing outside of them.
+// Empty outside the banked areas.
 std::optional<uint32_t> Hikaru::Bus::bank_address(uint32_t address) const {
     const Area* area = Area::find(side_, address, 1);
     if (!area || area->read != &Devices::read_bank) return {};
     return board_.controllers_[side_].bank_address(address);
 }
 
-// The memory may go on past what the area shows of it.
+// The memory up to the end of the bank, though it may go on behind it.
 template <class Memory>
 static Memory shown(Memory memory, uint32_t address) {
     return memory.first(std::min(memory.size(), size_t{bank_bytes - address % bank_bytes}));

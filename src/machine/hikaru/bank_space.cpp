@@ -13,16 +13,16 @@ namespace {
 
 constexpr uint32_t mib = 1 << 20;
 
-// Bit 31 counts here only: the kind of the main sound board.
+// Reads here give the kind of the main sound board. Bit 31 counts at no other address.
 constexpr uint32_t sound_board_kind = 0x8C000000;
 
 constexpr uint32_t network_board_place = 64 << 10;
 
 }  // namespace
 
-// What reads and writes in banks do.
+// Handles reads and writes in the banks.
 struct Hikaru::BankDevices {
-    // --- Memories, which are reached from there on
+    // --- Memories, from the address on
 
     static PlainMemory texture_ram(Hikaru& board, uint32_t address) {
         return {.read = memory_from(board.memories_.texture_ram[bank_number(address) == 0x06], address)};
@@ -47,7 +47,7 @@ struct Hikaru::BankDevices {
         return {ram, ram};
     }
 
-    // --- Those who have more to do than memory
+    // --- Accesses that do more than reach memory
 
     static bool write_texels(Hikaru& board, uint32_t address, uint32_t size, uint64_t value) {
         board.gpu_.write_texels(bank_number(address) == 0x06, address % bank_bytes, size, value);
@@ -76,7 +76,7 @@ struct Hikaru::BankDevices {
         return false;
     }
 
-    // Programs look for the board, so where it could be somebody answers in any cabinet.
+    // Programs look for the network board, so part of its bank answers even in cabinets without it.
     static std::optional<uint64_t> read_network_board(Hikaru& board, uint32_t address, uint32_t size) {
         const uint32_t offset = address % bank_bytes;
         if (!board.link_.has_board())
@@ -136,7 +136,8 @@ struct Hikaru::BankDevices {
     }
 };
 
-// Who answers in some banks, and in how many bytes of each. `read` and `write` stand before `memory`.
+// What answers in some banks, and in how many bytes of each. `read` and `write` take precedence over
+// `memory`.
 struct Hikaru::Bank {
     uint8_t first = 0, last = 0;
     uint32_t answering = bank_bytes;
@@ -208,7 +209,7 @@ void Hikaru::invalidate_code(uint32_t address, size_t bytes) {
 
 // --- Transfers of the memory controllers
 
-// Tells how many words it took: no more than lie in one page on both sides.
+// Copies up to `most` words, but not past the end of a page on either side. Returns how many.
 uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const uint32_t left = page_bytes - std::max(from % page_bytes, to % page_bytes);
     const uint32_t words = std::clamp(left / 4, 1u, most);
@@ -216,7 +217,7 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const auto target = bank_memory(to).write;
     const bool plain_source = source.size() / 4 >= words;
     if (plain_source && target.size() / 4 >= words) {
-        // Word after word, also where the target lies in what is still to be read.
+        // Word by word, even if that overwrites what is still to be read.
         for (uint32_t i = 0; i < words; ++i)
             store_le<uint32_t>(&target[size_t{4} * i], load_le<uint32_t>(&source[size_t{4} * i]));
         invalidate_code(to, size_t{4} * words);
@@ -228,7 +229,8 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
             word = load_le<uint32_t>(&source[size_t{4} * i]);
         else if (word)
             word = read_bank(from + 4 * i, 4);
-        // Where nobody answers, nobody is asked again in that page.
+        // After an unanswered write the rest of the page is skipped; after an unanswered read it is filled
+        // with 0.
         if (!write_bank(to + 4 * i, 4, word.value_or(0))) break;
     }
     return words;

@@ -1,4 +1,4 @@
-// A frame: who runs when, and who interrupts and resets whom.
+// Runs a frame: in which order the parts run, interrupts and resets.
 #include <cstdio>
 
 #include "base/fatal.h"
@@ -12,7 +12,7 @@ using namespace hikaru;
 
 namespace {
 
-// What the MIE's port D means. Whatever is not said to run is held in reset.
+// Bits of the MIE's port D. A part is held in reset while its bit is 0.
 constexpr uint8_t video_31khz = 0xC0, sound_runs = 0x20, display_runs = 0x10, slave_runs = 0x04,
                   chips_run = 0x02;
 constexpr uint8_t unknown_resets = 0x09;
@@ -43,7 +43,7 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     if (seat_waits_) look_for_seat();
 }
 
-// The game has written its settings for the first time.
+// Writes the seat once the game has made its settings.
 void Hikaru::look_for_seat() {
     if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
     seat_waits_ = false;
@@ -58,12 +58,12 @@ uint64_t Hikaru::line_cycles() const {
     return uint64_t{line_pixels} * options_.sh4_clock / pixel_clock + 1;
 }
 
-// What a line lasts is no whole number of cycles.
+// A line does not last a whole number of cycles: line_rest_ carries the remainder over.
 void Hikaru::schedule_line() {
     line_end_ += convert_cycles(line_pixels, pixel_clock, options_.sh4_clock, line_rest_);
 }
 
-// All run for as long as the master did. It stops early when it starts the graphics chips.
+// All parts run for as long as the master did, which stops early when it starts the graphics chips.
 void Hikaru::run_slice(uint32_t cycles) {
     const Gpu::CommandRun commands = gpu_.run_commands(cycles);
     if (commands.ended) cycles = commands.executed;
@@ -99,7 +99,7 @@ void Hikaru::run_slice(uint32_t cycles) {
     ++slices_;
 }
 
-// The MIE's own request reaches the master with the next slice, or with the next change of another's.
+// The MIE's own request reaches the master only after the slice, or when another part's request changes.
 void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);
@@ -113,12 +113,12 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// The display mode is among the game's settings.
+// True if the game's settings ask for the 24 kHz screen, which ends the program.
 bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }
 
-// The MIE's port D: the video clock and the reset lines, which hold while they are 0.
+// The MIE's port D: the video clock and the reset lines, which hold chips in reset while they are 0.
 void Hikaru::on_mie_port_d(uint8_t value) {
     const uint8_t held = ~value & port_d_, released = value & ~port_d_;
     port_d_ = value;

@@ -16,7 +16,7 @@ namespace {
 constexpr uint32_t boot_rom_bytes = 2 << 20, mie_rom_bytes = 2048;
 constexpr uint32_t eeprom_writes_a_second = 250;
 
-// The boot program's name and version, as far as it is text.
+// Prints the boot program's name and version, up to the first byte that is not text.
 void print_banner(std::span<const uint8_t> boot_rom) {
     std::string banner;
     for (const uint8_t character : boot_rom.subspan(212)) {
@@ -26,7 +26,7 @@ void print_banner(std::span<const uint8_t> boot_rom) {
     std::printf("%s\n", banner.c_str());
 }
 
-// As they are when the board is switched on.
+// The memories of a board that has just been switched on.
 Memories memories_of(const Game& game) {
     Memories memories;
     const auto boot_rom = game_section_data(game, "bootrom");
@@ -207,7 +207,7 @@ bool Hikaru::restore_memory(const KeptMemory& memory) {
     return memory.name == "clock" && restore_clock({memory.bytes.begin(), memory.bytes.end()});
 }
 
-// The file tells how many seconds the board's clock is before the host's.
+// The file says how many seconds the board's clock is ahead of the host's.
 bool Hikaru::restore_clock(const std::string& text) {
     char* end = nullptr;
     const auto lead = static_cast<int32_t>(std::strtol(text.c_str(), &end, 10));

@@ -43,7 +43,7 @@ namespace ivra {
 
 class Hikaru : public Board {
 public:
-    // False, after one error line, for a game whose chips do not make a Hikaru.
+    // False, after one error line, if the game's chips do not make a complete Hikaru.
     static bool can_run(const Game& game);
 
     Hikaru(const Game& game, const hikaru::Options& options);
@@ -65,14 +65,14 @@ public:
     CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    int32_t clock_lead() const { return clock_lead_; }  // seconds before the host's, as the game set it
+    int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's, as the game set it
     bool wants_restart() const override { return wants_restart_; }
 
-    // Writes the cabinet's seat among the game's settings. False while the game has none; then it can be
-    // written when they are there, whereupon the board wants to be switched off and on.
+    // Writes the cabinet's seat into the game's settings. False if the game has not made them yet: after
+    // wait_for_seat() the board writes the seat once they exist, and then wants a restart.
     bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
-    // Where nothing is kept a new run would begin without those settings, so the board does it itself.
+    // If no memories are kept, a new run would lose those settings: the board then restarts by itself.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {
@@ -80,10 +80,10 @@ public:
         std::span<const uint8_t> bytes;
     };
     std::vector<NamedMemory> memories() const;         // for dumps
-    std::vector<uint8_t> network_board_state() const;  // for these too; empty without one
+    std::vector<uint8_t> network_board_state() const;  // for dumps, too; empty without such a board
 
     // --- frame.cpp
-    // The only screen there is: 31 kHz.
+    // The only supported screen, 31 kHz.
     static constexpr uint32_t pixel_clock = 25'947'290;  // Hz
     static constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = screen_height;
     void run_frame(const FrameInputs& inputs) override;
@@ -100,11 +100,11 @@ private:
 
     // --- hikaru.cpp
     hikaru::CabinetSetup cabinet_setup(const Game& game);
-    void switch_on();  // with empty memories
+    void switch_on();  // expects cleared memories
     bool restore_clock(const std::string& text);
     void set_clock_lead(int32_t seconds);
 
-    // --- address_map.cpp: who answers an SH-4 at which address
+    // --- address_map.cpp: what each SH-4 finds at which address
     struct Devices;
     struct Area;
     class Bus;
@@ -114,14 +114,14 @@ private:
     static constexpr std::array<uint32_t, 4> banked_areas = {0x02, 0x03, 0x16, 0x17};  // of 16 MiB
     void mark_banked_area(uint32_t area);
 
-    // --- bank_space.cpp: who answers behind the memory controllers
+    // --- bank_space.cpp: what lies behind the memory controllers
     struct BankDevices;
     struct Bank;
     struct PlainMemory {
         std::span<const uint8_t> read = {};
         std::span<uint8_t> write = {};
     };
-    PlainMemory bank_memory(uint32_t address);  // from there on; empty where accesses are somebody's matter
+    PlainMemory bank_memory(uint32_t address);  // from there on; empty if a device handles accesses
     std::optional<uint64_t> read_bank(uint32_t address, uint32_t size);
     bool write_bank(uint32_t address, uint32_t size, uint64_t value);
     void invalidate_code(uint32_t address, size_t bytes);
@@ -132,7 +132,7 @@ private:
     static constexpr uint32_t slave_loop = 0x0C002030;
     void skip_slave_loop();
 
-    // --- frame.cpp: who runs when, and who interrupts and resets whom
+    // --- frame.cpp: in which order the parts run, interrupts and resets
     uint64_t time() const { return cores_[Master].time(); }  // since the board was reset
     void run_slice(uint32_t cycles);
     void look_for_seat();
@@ -146,12 +146,13 @@ private:
     bool is_free_of_others(const char* action) const;
     bool list_state(StateFile& file, std::unique_ptr<hikaru::SavedPictures>& pictures);
 
-    // --- report.cpp: what is printed of the board while it runs
+    // --- report.cpp: what is printed about the board while it runs
     static constexpr uint32_t times_frames = 60;  // between two reports of the parts' times
     std::string core_state_text(Side side) const;
     std::string board_state_text() const;
-    [[gnu::format(printf, 2, 3)]] void report_core(const char* format, ...) const;  // with the SH-4 that runs
-    [[gnu::format(printf, 2, 3)]] void report_board(const char* format, ...) const;  // with both
+    // Print an error once, with the state of the running SH-4 or of the whole board.
+    [[gnu::format(printf, 2, 3)]] void report_core(const char* format, ...) const;
+    [[gnu::format(printf, 2, 3)]] void report_board(const char* format, ...) const;
     void trace_access(const char* part, char kind, uint32_t address, uint32_t size, uint64_t value) const;
     void trace_cpu(Side side);
     void report_times();
@@ -161,7 +162,7 @@ private:
     const hikaru::Options options_;
 
     hikaru::Memories memories_;
-    const uint64_t boot_fingerprint_;  // of the boot ROM: states are the same game's
+    const uint64_t boot_fingerprint_;  // of the boot ROM, to refuse states of another version
     hikaru::RomBoard rom_board_;
     std::array<hikaru::MemCtl, 2> controllers_;
     hikaru::CommunicationBox box_;
@@ -173,20 +174,20 @@ private:
     hikaru::Cabinet cabinet_;
     const std::span<uint8_t, 128> mie_eeprom_;
     hikaru::NetworkLink link_;
-    const LinkSeat seat_;  // where the game keeps its own
+    const LinkSeat seat_;  // where the game keeps its seat
     bool seat_waits_ = false, wants_restart_ = false, restarts_itself_ = false;
 
     std::array<uint16_t, 2> port_a_{};  // as the SH-4s last set it
     uint8_t port_d_ = 0xFF;             // as the MIE last set it
     uint8_t interrupts_ = 0;            // bit 0: graphics chips, bit 4: sound boards
     int32_t clock_lead_ = 0;
-    std::string clock_text_ = "0\n";  // the same, as it is kept
+    std::string clock_text_ = "0\n";  // clock_lead_ as it is kept
 
     uint32_t frame_count_ = 0;
     uint64_t line_end_ = 0;   // of the video line being shown
-    uint32_t line_rest_ = 0;  // what the division by the pixel clock left
+    uint32_t line_rest_ = 0;  // the division's remainder, in 1/pixel_clock cycles
 
-    // What was told, so that it is told once.
+    // Already logged, so that each is logged only once.
     std::array<bool, 2> unmapped_registers_{};
     uint64_t empty_sockets_ = 0;  // of the ROM board, a bit each
 

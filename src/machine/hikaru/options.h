@@ -1,4 +1,4 @@
-// How a Hikaru is run, apart from the game: what the IVRA_... variables of the environment choose.
+// How to run a Hikaru, whatever the game: what the IVRA_... variables of the environment choose.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@ struct Options {
 
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool translate_sh4 = true;
-    bool skip_waiting = true;    // loops in which any of the board's programs only waits
+    bool skip_waiting = true;    // idle loops of all programs on the board
     std::string sh4_trace = {};  // "-m.txt" and "-s.txt" follow; empty: none
 
     bool trace_commands = false;  // of the graphics chips, on the standard output
@@ -27,27 +27,27 @@ struct Options {
     bool translate_arm7 = true;
     std::string arm7_trace = {};  // as sh4_trace
 
-    bool imitate_io_board = false;  // though its program is there
+    bool imitate_io_board = false;  // even if its program is available
     bool imitate_drive_board = false;
     std::string mie_trace = {};  // a file; empty: none
     uint32_t mie_trace_steps = 300'000;
     uint16_t mie_trace_start = 0;  // the Z80's address at which it begins
 
-    std::optional<bool> card_reader = {};  // nothing: as the games list says
+    std::optional<bool> card_reader = {};  // empty: as the games list says
     std::string card_file = {};
     bool trace_card_reader = false;
 
     NetLinkSettings link = {};  // the network board, if the cabinet has one
 
-    // Kept memories that lie elsewhere than in the game's folder.
+    // Files of kept memories outside the game's folder; empty: in it.
     std::string mie_eeprom_file = {};
     std::string clock_file = {};
 
-    // The file of one of Hikaru::kept_memories(); empty when there is none.
+    // The file of one of Hikaru::kept_memories(); empty if it has none.
     std::string kept_file(std::string_view folder, std::string_view memory) const;
 };
 
-// As the environment has it, with an error line for what makes no sense.
+// Reads the options from the environment. An unknown IVRA_CARD gets an error line.
 Options read_options(bool verbose);
 
 }  // namespace ivra::hikaru

@@ -1,4 +1,4 @@
-// What is printed of the board while it runs.
+// What is printed about the board while it runs.
 #include <cinttypes>
 #include <cstdarg>
 #include <cstdio>
@@ -16,7 +16,7 @@ namespace {
 
 constexpr char letters[] = {'M', 'S'};
 
-// Each text once, with what the board was doing.
+// Prints each text only once, with the board's state at that moment.
 template <class StateText>
 void report(const char* format, std::va_list arguments, StateText state) {
     char text[256];
@@ -63,7 +63,7 @@ void Hikaru::trace_access(const char* part, char kind, uint32_t address, uint32_
     std::printf("\n");
 }
 
-// A line a slice, so that two runs can be compared.
+// Writes a line for each slice, so that two runs can be compared.
 void Hikaru::trace_cpu(Side side) {
     std::FILE* const file = core_traces_[side].get();
     if (!file) return;
@@ -79,7 +79,7 @@ void Hikaru::trace_cpu(Side side) {
 
 // --- Statistics
 
-// Milliseconds a frame, over the last frames. The first time only sets what the next is compared with.
+// Prints milliseconds per frame since the last report. The first call only sets the starting point.
 void Hikaru::report_times() {
     const PartTimes last = std::exchange(reported_times_, part_times_);
     if (last.total() == 0) return;

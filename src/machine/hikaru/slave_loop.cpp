@@ -1,5 +1,5 @@
-// The slave's program counts while it waits for a flag. Such rounds are no use to run one by one, and the
-// SH-4's own skipping does not take them, since each leaves another count.
+// Skips an idle loop in which the slave's program counts while it waits for a flag. The SH-4's own skipping
+// of idle loops cannot do that, because each round changes the count.
 #include <algorithm>
 
 #include "base/bytes.h"

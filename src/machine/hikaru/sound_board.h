@@ -1,8 +1,8 @@
-// One of the Hikaru's two sound boards: an AICA and its ARM7 on 8 MiB of wave RAM. Of the main board's time
-// it makes 44,100 pairs of samples a second, with 512 cycles of the ARM7 for each.
+// One of the Hikaru's two sound boards: an AICA and its ARM7 with 8 MiB of wave RAM. It makes 44,100 pairs of
+// samples a second of the main board's time, and runs the ARM7 for 512 cycles with each.
 //
 // The main board lends the RAM, passes on what the SH-4s read and write, and runs the optional board before
-// the main one, which hears it:
+// the main one, which mixes in its sound:
 //
 //     option.run(cycles);                        // or run_silent(), while the MIE holds both in reset
 //     main.run(cycles, option.samples());
@@ -19,7 +19,7 @@
 
 namespace ivra::hikaru {
 
-// How many samples a stretch of the main board's time holds. What is left over counts next time.
+// Converts the main board's time into samples, and carries the remainder over to the next call.
 class SampleTime {
 public:
     explicit SampleTime(uint32_t clock_rate) : clock_rate_(clock_rate) {}
@@ -42,11 +42,11 @@ public:
     SoundBoard(uint32_t clock_rate, std::span<uint8_t> wave_ram);
     SoundBoard(const SoundBoard&) = delete;
 
-    // --- The 16 MiB window of the SH-4s. Nothing, or false: nothing answers at that offset.
+    // --- The 16 MiB window of the SH-4s. Empty, or false, if nothing answers at that offset.
     static constexpr uint32_t window_ram = 0x800000;  // from here on wave RAM, below it registers
     std::optional<uint64_t> read(uint32_t offset, uint32_t bytes);
     bool write(uint32_t offset, uint32_t bytes, uint64_t value);
-    // Wave RAM as it lies in a row from an offset on, for copies; empty where there is none.
+    // Wave RAM from an offset on, as far as it lies in one piece, for copies; empty below window_ram.
     std::span<uint8_t> ram_from(uint32_t offset);
 
     // --- A frame, in cycles of the main board
@@ -62,7 +62,7 @@ public:
     static uint32_t host_clock();
     uint32_t clock() const { return aica_.clock(); }
     void set_clock(uint32_t seconds) { aica_.set_clock(seconds); }
-    bool take_clock_change();  // whether an SH-4 set the clock since this was last asked
+    bool take_clock_change();  // true if an SH-4 has set the clock since the last call
 
     // 37,664 bytes. The time that passed in silence is a part of its own.
     template <class Visitor>
@@ -96,7 +96,7 @@ private:
     std::span<uint8_t> ram_;
     Aica aica_;
     Arm7Core arm_{*this};
-    uint32_t arm_ram_mask_ = 0;  // as the ARM7 knows it
+    uint32_t arm_ram_mask_ = 0;  // of the RAM now mapped into the ARM7
     int32_t arm_ahead_ = 0;      // cycles that its last instruction went beyond its samples
     bool arm_restarts_ = true;   // it was held in reset since it last ran
 

@@ -11,7 +11,7 @@ using namespace hikaru;
 
 namespace {
 
-// The board's time, and when events are due. Only a video line's end ever is.
+// The board's time, and when events are due. Only the end of a video line ever is.
 struct Schedule {
     static constexpr uint64_t none = ~uint64_t{0};
 
@@ -46,7 +46,7 @@ struct Silences {
     }
 };
 
-// What is the same in every state.
+// A value that is the same in every state.
 struct Constant {
     uint32_t value;
 
@@ -125,7 +125,7 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
     return true;
 }
 
-// The other cabinets would go on from where they are.
+// False, after an error line, if other cabinets are linked: they would go on from where they are.
 bool Hikaru::is_free_of_others(const char* action) const {
     if (!link_.is_ring()) return true;
     std::fprintf(stderr, "ERROR: %s state: not with the network board linked to other cabinets\n", action);

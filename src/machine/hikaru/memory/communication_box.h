@@ -1,4 +1,4 @@
-// Where the two SH-4s leave each other words: what one writes the other reads.
+// Lets the two SH-4s exchange words: what one writes, the other reads.
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@ namespace ivra::hikaru {
 
 class CommunicationBox {
 public:
-    // Nothing, or false, where no port is. A port accessed with another size ends the program.
+    // Empty, or false, if there is no such port. An access of the wrong size ends the program.
     std::optional<uint64_t> read(uint32_t address, uint32_t size) const;
     bool write(uint32_t address, uint32_t size, uint64_t value);
 

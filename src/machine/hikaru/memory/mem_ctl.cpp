@@ -13,7 +13,7 @@ constexpr uint32_t status = 0x04, status_done = 1 << 12, status_fixed = 0xE000;
 constexpr uint32_t from_register = 0x30, to_register = 0x34, control = 0x38;
 constexpr uint32_t control_start = 1 << 24, control_words = 0xFFFFFF;
 
-// Registers that take one size only. All others are kept as they are written.
+// Registers that accept one access size only. All others accept any.
 struct Register {
     uint32_t offset;
     uint32_t size;
@@ -27,7 +27,7 @@ constexpr Register registers[] = {
     {control, 4, "the transfer registers are 32 bits wide"},
 };
 
-// Where the banks of areas of 16 MiB stand, by the upper byte of the first one's address.
+// The registers with the banks of `count` areas of 16 MiB. `area`: the upper byte of the first one's address.
 struct BankRegisters {
     uint32_t area;
     uint32_t offset;

@@ -1,5 +1,5 @@
 // The memory controller of one of the SH-4s: 64 bytes of registers, which choose what the banked areas show
-// and start copies from bank to bank. The bank space behind it, and the copying, are the board's.
+// and start copies from bank to bank. The board itself does the copying, and knows what lies in the banks.
 #pragma once
 
 #include <array>
@@ -22,9 +22,9 @@ public:
 
     // An access of a size that a register does not take ends the program.
     uint64_t read(uint32_t offset, uint32_t size) const;
-    Effect write(uint32_t offset, uint32_t size, uint64_t value);  // what the board has to see to
+    Effect write(uint32_t offset, uint32_t size, uint64_t value);  // what the board has to do now
 
-    // What a banked area of 16 MiB shows: 0x02, 0x03, 0x16 or 0x17.
+    // The bank that a 16 MiB area shows. `area`: the upper byte of its addresses, such as 0x02.
     uint8_t bank_of(uint32_t area) const;
     uint32_t bank_address(uint32_t address) const;
 
@@ -33,7 +33,7 @@ public:
         uint32_t words = 0;         // of 32 bits
     };
     Transfer transfer() const;
-    void end_transfer(uint32_t from, uint32_t to);  // where it came to
+    void end_transfer(uint32_t from, uint32_t to);  // the addresses that it reached
     bool interrupt() const;                         // a transfer has ended
 
     template <class Visitor>

@@ -1,5 +1,5 @@
 // All memories of the Hikaru, which its main board owns and lends to its chips. Their sizes are powers of
-// two, so that an address without its upper bits is a place in them.
+// two, so that an address without its upper bits is an index into them.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ struct Memories {
     Bytes boot_rom = Bytes(2 * mib);
 
     Bytes master_ram = Bytes(32 * mib);
-    Bytes slave_ram = Bytes(32 * mib);  // where the graphics chips read, too
+    Bytes slave_ram = Bytes(32 * mib);  // the graphics chips read it, too
     Bytes command_ram = Bytes(4 * mib);
     Bytes framebuffer = Bytes(8 * mib);
     std::array<Bytes, 2> texture_ram = {Bytes(4 * mib), Bytes(4 * mib)};
@@ -30,13 +30,13 @@ struct Memories {
     void clear();  // all but the ROM and the backup RAM
 };
 
-// What a memory holds from an address on.
+// The memory's bytes from an address on.
 inline std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t address) {
     return memory.subspan(address % memory.size());
 }
 
-// A number of 1 to 8 bytes in memory, which is given from the address on. One that goes past the end ends the
-// program.
+// Reads or writes 1 to 8 bytes at the start of `memory`, which begins at `address`. Going past its end ends
+// the program.
 uint64_t bounded_read(std::span<const uint8_t> memory, uint32_t address, uint32_t size);
 void bounded_write(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value);
 [[noreturn]] void memory_range_error(const char* message, uint32_t address, uint32_t size);

@@ -10,14 +10,14 @@ namespace ivra::hikaru {
 
 class RomBoard {
 public:
-    explicit RomBoard(const Game& game);  // whose chips it goes on reading
+    explicit RomBoard(const Game& game);  // must outlive the board
 
     uint64_t read(uint32_t bank_address, uint32_t size) const;
-    // The chip's bytes from an address to the end of what its bank shows of it; empty where no chip is.
+    // The chips' bytes from an address on, as far as they lie in one piece; empty if there is no chip.
     std::span<const uint8_t> bytes_from(uint32_t bank_address) const;
     bool has_socket(uint32_t bank_address) const;
 
-    // Two boards are the same when these are. 48 bytes.
+    // 48 bytes, which only refuse the state of a different board.
     template <class Visitor>
     void visit_state(Visitor& v) {
         v.range(present_, present_, present_);
@@ -39,7 +39,7 @@ private:
     struct Place {
         std::span<const uint8_t> chips;
         size_t position = 0;
-        size_t left = 0;  // of what the bank shows; 0 where no socket is
+        size_t left = 0;  // bytes until the bank ends or repeats; 0: no socket
     };
     Place place(uint32_t bank_address) const;
 
