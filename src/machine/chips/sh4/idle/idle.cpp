@@ -12,7 +12,7 @@ namespace {
 constexpr uint64_t never = std::numeric_limits<int64_t>::max();
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;  // cycles between two looks
 constexpr int32_t worthwhile = 320;                                    // cycles to skip
-constexpr unsigned most_doubts = 8;  // whether a loop waits in which something changes
+constexpr unsigned most_doubts = 8;  // rounds that change something, until the program counts as busy
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;
@@ -31,7 +31,8 @@ void Sh4Core::look_soon() {
     next_look_ = idle_skip_ ? time() : never;
 }
 
-// Reading a device takes as long as much translated code, so who does it often is looked at earlier.
+// Reading a device takes as long as a lot of translated code, so programs that do it often are looked at
+// earlier.
 void Sh4Core::look_earlier() {
     constexpr uint64_t cycles = 100;
     next_look_ = std::max(next_look_, cycles) - cycles;
@@ -54,7 +55,7 @@ void Sh4Core::look_at_known_place() {
     }
 }
 
-// Programs that work are looked at more and more seldom.
+// Looks for an idle loop. While a program is busy, the looks become rarer and rarer.
 void Sh4Core::look_for_waiting() {
     if (budget_ < worthwhile) {
         next_look_ = slice_end_;
@@ -62,12 +63,12 @@ void Sh4Core::look_for_waiting() {
     }
     const uint32_t pc = regs.pc;
     const bool whole_slice = budget_ == slice_;
-    const bool known = idle_places_.has(pc);  // and so found again without a look
+    const bool known = idle_places_.has(pc);  // slices that begin here look for the loop anyway
     if (skip_what_waits()) {
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
     } else if (budget_ <= 0 && !whole_slice) {
-        next_look_ = slice_end_;  // there was too little of it to tell
+        next_look_ = slice_end_;  // too little of the slice was left to tell
         return;
     } else {
         look_pause_ = std::clamp(2 * look_pause_, shortest_pause, longest_pause);
@@ -76,30 +77,31 @@ void Sh4Core::look_for_waiting() {
     next_look_ = time() + look_pause_;
 }
 
-// Interprets the program until it has gone round, and takes the cycles of the rounds that would go alike.
+// Interprets the program until it has completed a round, and skips rounds that would go the same way. False
+// if the program is busy.
 bool Sh4Core::skip_what_waits() {
     unsigned doubts = 0;
     uint32_t home = begin_round();
     while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
         if (round_.timer_pc().value_or(home) != home) {
-            // What follows from a timer is only settled where it is read.
+            // A round must begin where a timer is read: before that, registers still depend on the old count.
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            doubts += regs.pr == round_.start().pr;  // or it is a subroutine with other callers
+            doubts += regs.pr == round_.start().pr;  // if PR differs, it is a subroutine with several callers
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);
             enter_idle_loop(length);
             return true;
         } else if (const int32_t alike = count_alike(length); alike * length > worthwhile) {
-            round_.count_on(regs, alike - 1);  // the last one runs
+            round_.count_on(regs, alike - 1);  // the last round runs
             skip_rounds(length, alike - 1);
             return true;
         } else if (alike == 0) {
             ++doubts;
         } else {
-            // A short delay, maybe within a longer round, which begins behind it.
+            // A short delay, maybe within a longer round, which then begins after the delay.
             doubts += most_doubts / 2;
             if (!record_for((alike + 1) * length)) return false;
             home = begin_round();
@@ -158,7 +160,8 @@ bool Sh4Core::is_in_idle_loop() {
 
 // --- Rounds
 
-// False when the program does not get there or does more than compute and wait.
+// Records steps until PC is `end`. False if the program does not get there, or does more than compute and
+// wait.
 bool Sh4Core::record_until(uint32_t end) {
     do {
         if (!record_step()) return false;
@@ -208,7 +211,7 @@ Sh4Flow Sh4Core::load_watched(uint32_t address, uint32_t size, uint64_t& value) 
         const auto timer = timer_at(address);
         if (timer && onchip.timer_counts(*timer)) timer_period = onchip.timer_period(*timer);
         const bool waits = timer ? timer_idle_skip_ : page(address).repeatable;
-        // Any access of a device asks for a look around; here only what the look would find counts.
+        // Any access to a device sets attention_. Here it stays set only if there is a reason to stop.
         attention_ = !waits || slice_over_ || drop_blocks_ || run_state_ != RunState::Running ||
                      onchip.interrupt_due();
     }

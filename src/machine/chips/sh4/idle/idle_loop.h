@@ -1,5 +1,5 @@
-// A program that goes round and round without changing anything. Where it was left it is found again, so the
-// next slice need not look at a round once more.
+// The idle loop in which a slice ended. If nothing has changed when the next slice begins, that slice skips
+// rounds without looking at one again.
 #pragma once
 
 #include <cstdint>
@@ -13,13 +13,13 @@ struct Sh4IdleLoop {
     struct Place {
         uint32_t address;
         uint32_t size;
-        uint64_t value;  // when the program was left
+        uint64_t value;  // when the slice ended
         bool operator==(const Place&) const = default;
         auto operator<=>(const Place&) const = default;
     };
-    int32_t round = 0;          // cycles; 0: the program is not known to stand still
-    uint64_t generation = 0;    // of the core, which tells whether its code may have changed
-    Sh4Registers regs{};        // as the program was left
+    int32_t round = 0;          // cycles; 0: not in a known idle loop
+    uint64_t generation = 0;    // the core's; another one means that code may have changed
+    Sh4Registers regs{};        // when the slice ended
     std::vector<Place> places;  // that a round reads or writes
 };
 

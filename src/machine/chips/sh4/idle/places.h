@@ -1,4 +1,4 @@
-// The places of a program that were seen in waiting loops, the latest of them.
+// Addresses at which a program was lately seen in an idle loop.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@ class Sh4IdlePlaces {
 public:
     bool has(uint32_t pc) const { return at(pc).pc == pc && at(pc).trust > 0; }
     void add(uint32_t pc) { at(pc) = {pc, full_trust}; }
-    void doubt(uint32_t pc) {  // it did not wait this time
+    void doubt(uint32_t pc) {  // the program did not wait there this time
         if (has(pc)) --at(pc).trust;
     }
 

@@ -43,7 +43,8 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
     return found;
 }
 
-// Whether the result moves in one direction too while an operand does, and does not go round.
+// True if the result moves in one direction, without wrapping, while an operand moves from one value to
+// another.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
     const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };
@@ -92,7 +93,7 @@ void Sh4IdleRound::end_step(uint32_t pc) {
     if (!timer_pc_ && !accesses_.empty() && accesses_.back().timer_period != 0) timer_pc_ = pc;
 }
 
-// --- The rounds after it
+// --- The rounds after the recorded one
 
 bool Sh4IdleRound::closes(const Sh4Registers& now) const {
     return !differ(kept() & ~counters(), start_, now) &&
@@ -124,8 +125,8 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     astray_ = false;
 }
 
-// Whether a later round goes the same way, and every one before it. That is sure when whatever differs has
-// moved in one direction.
+// True if a later round goes the same way, and all rounds before it. That is certain if every value that
+// differs has moved in one direction.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
@@ -147,12 +148,13 @@ bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (astray_ || moved > 1) return false;
         if (moved == 0) continue;
-        // The result must be one number, and all of it. DT also sets T, which its number tells.
+        // The result must be a single register, and all of it. DT also sets T, but that follows from its
+        // register.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;
     }
-    bool turns = false;  // from one sign to the other
+    bool turns = false;  // true if a counter has changed its sign
     for_each_single(counters(), [&](int n) { turns |= (core.regs.r[n] ^ end_.r[n]) >> 31; });
     return !turns && !differ(kept() & ~counters(), core.regs, end_);
 }
@@ -164,7 +166,7 @@ uint64_t Sh4IdleRound::load_later(uint32_t address) {
     if (load.timer_period != 0) {
         const uint64_t counts =
             (load.time + cycles_later_) / load.timer_period - load.time / load.timer_period;
-        astray_ |= counts > value;  // it has begun again at the top
+        astray_ |= counts > value;  // the timer has underflowed
         value -= counts;
     }
     for (const Access& store : std::span(accesses_).first(next_access_ - 1)) {
@@ -183,7 +185,7 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     astray_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
-    // A load that comes before the store finds the last round's.
+    // A load before the store finds the previous round's value.
     astray_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }

@@ -1,4 +1,5 @@
-// Instructions that a program ran in a row, and whether they are a round that others like it follow.
+// Records instructions that a program runs, and finds out whether they are a round of a loop that goes on in
+// the same way.
 #pragma once
 
 #include <array>
@@ -20,16 +21,16 @@ public:
         uint64_t value;
         const uint8_t* memory;  // null for a device
         bool stores = false;
-        uint32_t timer_period = 0;  // cycles a count, for a load of a running timer's
+        uint32_t timer_period = 0;  // cycles per count, if this reads a running timer
         uint64_t time = 0;          // of that load
-        bool finds_old = false;     // a load of what the round has not stored before
+        bool finds_old = false;     // a load of a value from before the round
         uint64_t later_value = 0;
     };
 
     // --- Recording
     void begin(const Sh4Registers& regs, uint64_t time);
     bool full() const { return step_count_ + 1 >= steps_.size(); }
-    // Returns the instruction as it is kept. Registers are those before it.
+    // Returns the decoded instruction. `regs`: the registers before it runs.
     const Sh4Op& add_instruction(uint16_t code, uint32_t pc, const Sh4Registers& regs);
     void add_access(Access access);
     void end_step(uint32_t pc);
@@ -37,25 +38,25 @@ public:
     // --- What was recorded
     const Sh4Registers& start() const { return start_; }
     int32_t length(uint64_t now) const { return static_cast<int32_t>(now - start_time_); }
-    std::optional<uint32_t> timer_pc() const { return timer_pc_; }  // of the first step that reads one
+    std::optional<uint32_t> timer_pc() const { return timer_pc_; }  // of the first step that reads a timer
     std::span<const Access> accesses() const { return accesses_; }
     template <class Function>
     void for_each_pc(Function function) const {
         for (size_t i = 0; i < step_count_; ++i) function(steps_[i].pc);
     }
 
-    // Whether the next round begins with all that this one began with, but for registers that count.
+    // True if the next round starts from the same values as this one, except for registers that count.
     bool closes(const Sh4Registers& now) const;
-    // Whether all rounds after one that closes are the same, as long as nobody else changes memory.
+    // True if all rounds after one that closes are the same, as long as others don't change memory.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
-    // How many of the next rounds, at most `most`, go the same way and change nothing but what the last of
-    // them writes anew, and what counts. Registers are those at the round's end; instructions run on the core
-    // to find out.
+    // How many of the next rounds, at most `most`, go the same way and change nothing except counters and
+    // what the last of them writes again. Runs instructions on the core, whose registers must be those at the
+    // round's end.
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
-    // Memory while that is found out: a later round comes to the same accesses.
+    // These replace memory while count_alike() runs a later round, which makes the same accesses.
     uint64_t load_later(uint32_t address);
     void store_later(uint32_t address, uint64_t value);
 
@@ -75,18 +76,18 @@ private:
     uint64_t start_time_ = 0;
     std::array<Step, 513> steps_;  // the last may be a delay slot
     size_t step_count_ = 0;
-    std::vector<uint32_t> operands_;  // of all steps, those in single registers
+    std::vector<uint32_t> operands_;  // values of the single registers that the steps read
     std::vector<Access> accesses_;
     std::optional<uint32_t> timer_pc_;
-    // Registers that the round reads before it writes to them, that a constant is added to, and that are
-    // written in any other way.
+    // Sets of registers: those that the round reads before it writes to them, those that it adds a constant
+    // to, and those that it writes in any other way.
     uint64_t read_first_ = 0, counted_ = 0, calculated_ = 0;
 
     // --- The later round
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
-    unsigned moved_loads_ = 0;  // that gave another value
-    bool astray_ = false;       // nothing can be said about the rounds between
+    unsigned moved_loads_ = 0;  // with another value than in the recorded round
+    bool astray_ = false;       // nothing can be said about the rounds in between
 };
 
 }  // namespace ivra

@@ -35,7 +35,7 @@ const Sh4InlineForm* form_of(const Sh4Op& op) {
     return sorted[op.row];
 }
 
-// The T with which a conditional branch is taken; nothing for other instructions.
+// The T with which a conditional branch is taken; empty for other instructions.
 std::optional<bool> taken_with(const Sh4Op& op) {
     const auto execute = row_of(op).execute;
     if (execute == sh4::branch_if<true> || execute == sh4::slotted_branch_if<true>) return true;
@@ -45,7 +45,7 @@ std::optional<bool> taken_with(const Sh4Op& op) {
 
 constexpr uint64_t general_registers = 0xFFFF;
 
-// Bytes behind the start of a line of code, measured as best for loops of 40 to 90 bytes.
+// Where in a line of code loops begin, in bytes: measured as best for loops of 40 to 90 bytes.
 constexpr uint32_t place_of_loops = 16;
 
 }  // namespace
@@ -88,8 +88,8 @@ const uint8_t* Sh4CodeWriter::write_door() {
     return code;
 }
 
-// Processors fetch code in lines of 64 bytes, and run short loops up to a third slower where a line cuts them
-// badly.
+// Processors fetch code in lines of 64 bytes, and run short loops up to a third slower if a line's end cuts
+// them badly.
 void Sh4CodeWriter::skip_to(uint32_t place_in_line) {
     constexpr uint32_t line = 64;
     uint32_t gap = (place_in_line - static_cast<uint32_t>(reinterpret_cast<uintptr_t>(here()))) % line;
@@ -170,7 +170,8 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// The row finds done what waits for its branch. That does it again, so a register that it changed goes back.
+// A comparison that waits for its branch is done before the row's function, which may leave translated code.
+// It is done again at the branch, so a register that it changed is restored.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));
@@ -197,7 +198,8 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// When the host's flags tell that an access is to other memory, or not aligned, it takes a slow path.
+// The host address in main memory. If `other` holds, the access is to other memory or not aligned, and takes
+// a slow path.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
@@ -205,8 +207,8 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// Sums that pass 4 GiB are caught here, since the host's address would be wrong: in 64 bits they cannot lie
-// in main memory, and where its start takes 32 bits only those find their way back into it that are right.
+// Sums beyond 4 GiB must not count as main memory: the host address would be wrong. If main memory starts
+// below 2 GiB, a test of 64 bits finds them. Otherwise 32 bits do: sums that wrap end far below it.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
@@ -269,7 +271,7 @@ void Sh4CodeWriter::pop(const Sh4Op& op, Mem<32> to) {
     add(r(op.n), 4);
 }
 
-// Accesses to other memory are the same instructions once more.
+// For accesses to other memory, the instruction is written a second time.
 void Sh4CodeWriter::write_slow_paths() {
     for (SlowPath& slow_path : slow_paths_) {
         const uint8_t* const resume = shared_.calls[slow_path.call].resume;
@@ -318,7 +320,7 @@ bool Sh4CodeWriter::keeps_flags(const Sh4Op& op) const {
     return sh4_slot_runs_first(op) || (loads_literal && core_.memory_at(op.imm));
 }
 
-// Whether what sets T can be done right before the conditional branch that it decides.
+// True if an instruction that sets T can wait until right before the conditional branch that it decides.
 bool Sh4CodeWriter::can_wait_for_branch(const Sh4Op& op) const {
     const auto [reads, writes] = sh4_effects(op, core_.regs.fpscr);
     const uint64_t n = 1ull << op.n;
@@ -336,7 +338,7 @@ bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
     return !(other_writes & (reads | writes)) && !(other_reads & writes);
 }
 
-// When the host's flags can last from a comparison to a conditional branch: the T with which that is taken.
+// The T with which the branch after a comparison is taken. Empty if the host's flags don't last until there.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
@@ -347,13 +349,14 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// What is written next sets T. Given the T with which a branch is taken, that follows and uses the flags.
+// Called before an instruction that sets T is written. If a branch then uses the host's flags, `t_when_taken`
+// is the T with which it is taken.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);
 }
 
-// When a run leads back to itself: the T with which it does.
+// The T with which a run jumps back to itself; empty if it doesn't.
 std::optional<bool> Sh4CodeWriter::t_of_next_round(const Sh4Region::Run& run) const {
     const auto branch =
         std::ranges::find_if(run_, [](const Sh4Op& op) { return taken_with(op).has_value(); });

@@ -1,13 +1,13 @@
 // Writes the x86-64 code of a region.
 //
-// Before a run of instructions begins, its cycles are taken off those that are left; when they do not
-// suffice, translated code is left. T is in memory, but for the way from a comparison to its branch, on which
-// the host's flags hold it; where they would not last, the comparison waits for its branch. Accesses to
-// memory are made in place. All others, and the instructions that have no inline form, are left to the
+// Before a run of instructions begins, its cycles are taken off the cycles left; if there are too few,
+// translated code is left. T is in memory, except between a comparison and its branch: there the host's flags
+// hold it. If other instructions would change these flags, the comparison waits until just before its branch.
+// Memory is accessed directly. Accesses to devices, and instructions without an inline form, are left to the
 // functions of the instruction table.
 //
-// A run that leads back to itself is written twice. The second time is for all rounds but the first: their T
-// is known, so it is put in its place only on the ways out that need it there.
+// A run that jumps back to itself is written twice. The second copy is for all rounds except the first: their
+// T is known, so it is only stored on exits that need it in memory.
 #pragma once
 
 #include <cstdint>
@@ -24,9 +24,9 @@ namespace ivra {
 // Where T is at a point of translated code.
 class Sh4TNow {
 public:
-    constexpr Sh4TNow() = default;                                  // in its place
+    constexpr Sh4TNow() = default;                                  // in memory
     constexpr Sh4TNow(jit::Cond set_when) : in_flags_(set_when) {}  // in the host's flags
-    constexpr Sh4TNow(bool value) : known_(value) {}                // nowhere: it is known
+    constexpr Sh4TNow(bool value) : known_(value) {}                // known, and stored nowhere
 
     std::optional<jit::Cond> in_flags() const { return in_flags_; }
     std::optional<bool> known() const { return known_; }
@@ -43,7 +43,7 @@ struct Sh4RowCall {
     Sh4Op op;
     uint32_t pc;
     uint32_t next;  // PC after the step; for a delay slot the jump's target
-    int32_t paid;   // cycles taken off already for it and what follows it in its run
+    int32_t paid;   // cycles taken off already for it and the rest of its run
     uint32_t region;
     const uint8_t* resume;
 };
@@ -64,15 +64,15 @@ struct Sh4Door {
     const uint8_t* inside;
 };
 
-// Memory with most of the program's data, which the host has in one piece, too.
+// The memory with most of the program's data, contiguous on the host, too.
 struct Sh4MainMemory {
     uint32_t start = 0;
     uint32_t bytes = 0;  // a power of two
 };
 
-// What all regions share, and their ways back.
+// The code that all regions share, and their calls, exits and doors.
 struct Sh4SharedCode {
-    static constexpr uint32_t computed_exit = 0;  // PC is in its place already
+    static constexpr uint32_t computed_exit = 0;  // PC is stored already
 
     const uint8_t* leave = nullptr;        // EAX: the exit
     const uint8_t* call_row = nullptr;     // EAX: the call
@@ -104,7 +104,7 @@ public:
     Sh4CodeWriter(const Sh4Core& core, jit::CodeBuffer& buffer, Sh4SharedCode& shared,
                   const Sh4Region& region, uint32_t region_number);
 
-    bool write();  // false: the buffer is full, and all translations have to go
+    bool write();  // false: the buffer is full, and all translations must be dropped
     const std::vector<Run>& runs() const { return runs_; }
     const std::vector<Source>& sources() const { return sources_; }
 
@@ -113,9 +113,8 @@ public:
     void call_row(const Sh4Op& op);
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
-    // Where the host has the memory at an address, until RAX, RCX or the address's register changes. When the
-    // access cannot be made in place the row's function does the whole instruction, so nothing may have
-    // changed yet.
+    // The host address for a guest address, valid until RAX, RCX or the address's register changes. Without
+    // direct access, the row's function runs the whole instruction, so nothing may have changed yet.
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 
@@ -123,10 +122,10 @@ public:
     void pop(const Sh4Op& op, jit::Mem<32> to);     // from @Rn+
 
     template <class T>
-    std::optional<uint32_t> literal(uint32_t address);  // nothing where there is no memory
-    std::optional<uint32_t> constant_in(unsigned n);    // when the run has put it there
+    std::optional<uint32_t> literal(uint32_t address);  // empty if there is no memory
+    std::optional<uint32_t> constant_in(unsigned n);    // empty unless the run has loaded one
 
-    void set_t(jit::Cond cond);  // to what the host's flags tell
+    void set_t(jit::Cond cond);  // to a condition of the host's flags
     bool t_in_flags() const { return t_now_.in_flags().has_value(); }
 
     bool double_precision() const { return mode_ & sh4_mode(sh4::fpscr_pr); }
@@ -189,7 +188,7 @@ private:
     const size_t first_exit_;
 
     std::span<const Sh4Op> run_;
-    size_t in_run_ = 0;  // the instruction's place
+    size_t in_run_ = 0;  // the instruction's index
     uint32_t pc_ = 0;
     uint32_t next_ = 0;  // PC after the step
     int32_t paid_ = 0;   // cycles taken off already for the instruction and what follows it
@@ -199,7 +198,7 @@ private:
     Sh4TNow t_now_;
     jit::Label* next_round_ = nullptr;  // of a run that leads back to itself
     bool next_round_follows_ = false;
-    const Sh4Op* waiting_ = nullptr;  // for its branch, to set T
+    const Sh4Op* waiting_ = nullptr;  // a comparison that waits for its branch
 };
 
 // The inline form of an instruction, found by its row's function.

@@ -1,4 +1,4 @@
-// The inline forms of the FPU's instructions, written for the FPSCR.PR and SZ that the translation is for.
+// The inline forms of the FPU's instructions, written for one setting of FPSCR.PR and SZ.
 #include "machine/chips/sh4/fpu.h"
 #include "machine/chips/sh4/fpu_arithmetic.h"
 #include "machine/chips/sh4/fsca_table.h"
@@ -14,7 +14,7 @@ namespace {
 
 // --- Operands
 
-// The program ends where an instruction finds the FPU disabled.
+// If the FPU is disabled, the row's function ends the program.
 void check_fpu_enabled(W& w, const Sh4Op& op) {
     w.test(w.control(&Regs::sr), sh4::sr_fd);
     w.call_row_if(Cond::NotZero, op);
@@ -26,7 +26,7 @@ void get_double(W& w, Xmm to, unsigned n) {
     w.insertps(to, w.fr(n & ~1u), 0x10);
 }
 
-// DRn in XMM0, DRm in XMM1.
+// Loads DRn into XMM0 and DRm into XMM1.
 void get_doubles(W& w, const Sh4Op& op) {
     get_double(w, xmm0, op.n);
     get_double(w, xmm1, op.m);
@@ -38,7 +38,7 @@ void set_double(W& w, unsigned n, Xmm from) {
     w.move_float(w.fr(n & ~1u), from);
 }
 
-// What FMOV calls FRn: with SZ set a pair, of the other bank when the number is odd.
+// What FMOV calls FRn. With SZ set, that is a pair, which belongs to the other bank if the number is odd.
 XmmOrMem<32> moved(const W& w, unsigned n, unsigned half) {
     if (!w.moves_pairs()) return w.fr(n);
     if (n & 1) return w.xf((n & ~1u) + half);
@@ -114,7 +114,7 @@ void fmov_store_r0(W& w, const Sh4Op& op) {
 
 // --- One register
 
-// What follows is of another mode.
+// The code after it is written for the other setting of SZ.
 void fschg(W& w, const Sh4Op& op) {
     if (w.double_precision()) return w.call_row(op);
     w.xor_(w.control(&Regs::fpscr), sh4::fpscr_sz);
@@ -151,7 +151,7 @@ void ftrc(W& w, const Sh4Op& op) {
     w.mov(w.control(&Regs::fpul), eax);
 }
 
-// XMM0 gets the sign bit of each of its floats.
+// Sets only the sign bit of each float in XMM0.
 void set_signs(W& w) {
     w.pcmpeqd(xmm0, xmm0);
     w.pslld(xmm0, 31);
@@ -251,7 +251,7 @@ void fcmp_eq(W& w, const Sh4Op& op) {
     w.set_t(Cond::NotZero);
 }
 
-// --- Sums of products, in the order and with the operands' places that fpu_arithmetic.cpp gives them
+// --- Sums of products, with the order and the operands' positions of fpu_arithmetic.cpp
 
 void fmac(W& w, const Sh4Op& op) {
     if (w.double_precision() || !sh4::use_fma) return w.call_row(op);

@@ -1,4 +1,4 @@
-// The inline forms of integer instructions that stay among registers.
+// The inline forms of integer instructions that only use registers.
 #include <bit>
 
 #include "machine/chips/sh4/integer.h"
@@ -99,7 +99,7 @@ void shift(W& w, const Sh4Op& op) {
     w.shift(direction, w.r(op.n), count);
 }
 
-// A negative count shifts right; its low five bits 0 mean 32 places.
+// A negative count shifts right, by 32 places if its low five bits are 0.
 template <Shift right>
 void shift_by_register(W& w, const Sh4Op& op) {
     Label to_right, done;
@@ -138,8 +138,8 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// A byte of 0 borrows from the next when 1 is taken from it, and only there a top bit that was clear gets
-// set.
+// Equal bytes leave a byte of 0 in the XOR. Only then does subtracting 1 from every byte set a top bit that
+// was clear.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));
@@ -218,7 +218,7 @@ void mulu_w(W& w, const Sh4Op& op) {
     w.mov(w.control(&Regs::macl), eax);
 }
 
-// Of the numbers in RAX and RCX.
+// Sets MACH and MACL to the product of RAX and RCX.
 void multiply_long(W& w) {
     w.imul(rax, rcx);
     w.mov(w.control(&Regs::macl), eax);
@@ -262,9 +262,9 @@ void div0u(W& w, const Sh4Op& op) {
     set_t<false>(w, op);
 }
 
-// The divisor is added to the remainder when Q and M differ, and taken off otherwise: that is added, too, but
-// to the inverted remainder. Then Q and M differ when one and only one of the bits leaves the top that the
-// shift and the sum can carry out.
+// If Q and M differ, the divisor is added to the remainder. Otherwise it is subtracted, by adding it to the
+// inverted remainder. Afterwards Q and M differ if either the shift or the addition carried a bit out, but
+// not both.
 void div1(W& w, const Sh4Op& op) {
     t_to_carry(w);
     w.mov(eax, w.r(op.n));
@@ -275,7 +275,7 @@ void div1(W& w, const Sh4Op& op) {
     w.shr(ecx, q_place);
     w.test(cl, 3);
     w.setcc(Cond::Parity, ecx);
-    w.neg(ecx);  // every bit, when they are equal
+    w.neg(ecx);  // all ones if they are equal
     w.xor_(eax, ecx);
     w.combine(Alu::Add, eax, w.r(op.m));
     w.adc(w.t(), 0);

@@ -36,7 +36,7 @@ void store(W& w, const Sh4Op& op, unsigned m, W::GuestAddress address) {
     w.mov(Mem<bits>{memory}, Gp<bits>(w.value(m, ecx)));
 }
 
-// --- The ways to an address
+// --- Addressing modes
 
 template <class T>
 void load_at_m(W& w, const Sh4Op& op) {

@@ -66,7 +66,7 @@ private:
         }
     }
 
-    // RTE changes too much at once, and what must not stand in a delay slot ends the program.
+    // RTE changes too much at once, and an instruction that is not allowed in a delay slot ends the program.
     bool can_translate(const Sh4Op& branch, uint32_t pc) const {
         const bool returns_from_interrupt = row_of(branch).effects.writes & sh4::reg_sr;
         return !returns_from_interrupt && has(pc + 2) && sh4_allowed_in_slot(row_of(decode(pc + 2)).kind);

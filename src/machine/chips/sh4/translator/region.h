@@ -11,7 +11,7 @@
 namespace ivra {
 
 struct Sh4Region {
-    // Entered at its start only, and left behind its last instruction, which alone may be a branch.
+    // Instructions that are only entered at the first and left after the last. Only the last may be a branch.
     struct Run {
         uint32_t start;
         uint32_t first_op;
@@ -26,19 +26,19 @@ struct Sh4Region {
     const Run* run_at(uint32_t pc) const;
 };
 
-// Memory around the entry of a region, as far as it lies in one piece and the hook is not reached.
+// Memory around a region's entry, as far as it is contiguous on the host, too, and only up to the hook.
 struct Sh4CodeAround {
     uint32_t start;
     std::span<const uint8_t> bytes;
 };
 
-// The region that is entered at an address; it has no runs when the first instruction cannot be translated.
-// What is translated already is left out of it.
+// The region that is entered at an address, without code that is translated already. It has no runs if the
+// first instruction cannot be translated.
 Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 
-// The delay slot of a conditional branch that is not taken runs as the next instruction. One that leaves T
-// and the host's flags alone is run before the branch is decided, which serves both ways.
+// True if a conditional branch's delay slot can run before the branch is decided, since it leaves T and the
+// host's flags alone. It runs in either case: if the branch is not taken, as the next instruction.
 bool sh4_slot_runs_first(const Sh4Op& slot);
 
 }  // namespace ivra

@@ -4,7 +4,7 @@
 //   ESI EDI EDX R8D to R12D   R0 to R7
 //   R13D                      R15
 //   XMM2 to XMM15             FR0 to FR13
-//   RBX                       the place of all other registers
+//   RBX                       the address of all other registers
 //   RBP                       Sh4Lookups
 //   R14                       the entry of main memory's pages in Sh4Lookups::read
 //   R15D                      cycles left
@@ -40,7 +40,7 @@ public:
     jit::Mem<32> control(uint32_t Sh4Registers::*reg) const { return place(core_.regs.*reg); }
     jit::Mem<8> t() const { return {control(&Sh4Registers::t).address}; }
 
-    // A member of the core, from RBX on. Most registers are so near that their displacement fits a byte.
+    // A member of the core, addressed from RBX. Most registers are so near that the displacement is a byte.
     template <class T>
     jit::Mem<8 * sizeof(T)> place(const T& member) const {
         return {jit::rbx + (reinterpret_cast<const char*>(&member) - origin(core_))};
@@ -52,11 +52,11 @@ public:
     static jit::Gp32 home(unsigned n, jit::Gp32 otherwise) {
         return in_host_register(n) ? jit::Gp32(host_registers[n]) : otherwise;
     }
-    // The same with the register's value in it.
+    // The same, with the guest register's value loaded into it.
     jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
     jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
 
-    // An address of the program's. It may take ECX.
+    // An address in the program's memory. It may use ECX.
     struct GuestAddress {
         jit::Gp32 base;
         int32_t displacement = 0;
@@ -69,7 +69,7 @@ public:
     void move_float(jit::XmmOrMem<32> to, jit::XmmOrMem<32> from);
     void combine(jit::Alu op, jit::GpOrMem<32> to, jit::GpOrMem<32> from);
 
-    // Goes on when the door was opened in the core's present generation.
+    // Jumps to `closed` unless the door was opened in the core's current generation.
     void pass_door(uint32_t door, const uint64_t& generation, jit::Label& closed);
 
     void load_registers();

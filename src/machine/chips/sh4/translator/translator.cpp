@@ -18,7 +18,7 @@ constexpr uint32_t visits_before_translation = 32, most_doublings = 10;
 constexpr uint32_t runs_before_other_main_memory = 1000;
 constexpr uint64_t no_key = ~uint64_t{0};
 
-// Joins what lies side by side on a page.
+// Joins sources that touch or overlap on the same page.
 std::vector<Sh4CodeWriter::Source> merge(std::vector<Sh4CodeWriter::Source> sources) {
     std::ranges::sort(sources, {}, &Sh4CodeWriter::Source::address);
     std::vector<Sh4CodeWriter::Source> merged;
@@ -66,7 +66,7 @@ bool Sh4Translator::run() {
     if (shared_.main_memory.bytes == 0) return false;
     const Translation* translation = find_or_translate(core_.regs.pc);
     if (!translation) return false;
-    // The run loop looks for a loop that waits at a time of its own.
+    // Translated code has to stop in time for the next look for an idle loop.
     const uint64_t end = std::min(core_.slice_end_, core_.next_look_);
     const auto held_back = static_cast<int32_t>(core_.slice_end_ - end);
     if (core_.budget_ - held_back < translation->cycles) return false;
@@ -99,7 +99,7 @@ Sh4Translator::Translation& Sh4Translator::at(uint32_t pc) {
 Sh4Translator::Translation* Sh4Translator::find_or_translate(uint32_t pc) {
     Translation& known = at(pc);
     if (is_valid(known)) return &known;
-    const bool slice_begins = core_.budget_ == core_.slice_;  // anywhere, which tells nothing of the program
+    const bool slice_begins = core_.budget_ == core_.slice_;  // at any PC, so this is no visit
     if (slice_begins) return nullptr;
     const uint32_t enough = visits_before_translation << std::min(known.changes, most_doublings);
     if (++known.visits < enough) return nullptr;
@@ -131,7 +131,8 @@ bool Sh4Translator::is_unchanged(Region& region) {
 
 // --- Translating
 
-// The memory with the stack, once that has been there for a while; at first also the one with the code.
+// Main memory is the one with the stack, once the stack has been there for a while. At first it may also be
+// the one with the code.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
     const bool none_yet = shared_.main_memory.bytes == 0;
@@ -170,13 +171,14 @@ bool Sh4Translator::translate(uint32_t pc) {
     return true;
 }
 
-// When there is no more room.
+// Drops all translations when there is no more room.
 void Sh4Translator::begin_anew() {
     drop_all();
     ++core_.statistics_.drops;
 }
 
-// The pages around an address that lie side by side, without the hook and what is on its other side.
+// The page of an address, with its neighbours if they are contiguous on the host, too, but only up to the
+// hook.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
     const uint8_t* memory = core_.memory_at(start);
@@ -214,7 +216,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Sends the jump by which translated code was left to the translation of PC, if it can. False: no room.
+// Links the jump by which translated code was left to the translation of PC, if it can. False if there is no
+// more room.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
@@ -280,8 +283,7 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
     return translator.after_step(call, next);
 }
 
-// Looks at what the run loop looks at after such a step. If the program just goes on, so does its
-// translation.
+// Checks what the run loop checks after such a step. If the program just goes on, so does its translation.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;
@@ -329,7 +331,7 @@ void Sh4Translator::write_shared_code() {
     shared_.open_door = write_call(&open_door);
 }
 
-// A call of a function, with EAX as its second argument, and a jump to where it says.
+// Code that calls a function, with EAX as its second argument, and jumps to the address that it returns.
 template <class Function>
 const uint8_t* Sh4Translator::write_call(Function function) {
     Sh4Emitter e(buffer_, core_);

@@ -1,11 +1,11 @@
 // Translates SH-4 code that runs often into x86-64 code.
 //
-// The run loop offers every PC that it comes to. Once one has come by often enough, the region around it
-// (region.h) is written as host code (code.h). Regions lead to each other through doors, which are open while
-// what is behind them was compared with memory in the core's present generation.
+// The run loop calls run() at every PC that it comes to. Once a PC has come up often enough, the region
+// around it (region.h) is translated (code.h). Regions jump to each other through doors. A door is open if
+// the code behind it has been compared with memory in the core's current generation.
 //
-// Translated code itself only looks at the cycles left. Whatever else ends a slice, calls for an interrupt or
-// changes code happens in the instruction table's functions, which it calls for that.
+// Translated code itself only checks the cycles left. Whatever else ends a slice, causes an interrupt or
+// changes code happens in the instruction table's functions, which translated code calls.
 #pragma once
 
 #include <array>
@@ -23,7 +23,7 @@ public:
     explicit Sh4Translator(Sh4Core& core);
     explicit operator bool() const { return static_cast<bool>(buffer_); }  // false: no executable memory
 
-    // Runs translated code from PC on. False: there is none, or too few cycles are left to begin.
+    // Runs translated code from PC on. False if there is none, or if too few cycles are left to begin.
     bool run();
     void drop_all();
     const jit::CodeBuffer& code() const { return buffer_; }
@@ -36,15 +36,15 @@ private:
         std::vector<Sh4CodeWriter::Source> sources;
         std::vector<uint8_t> copy;  // of all sources, as they were translated
         std::vector<Key> entries;
-        uint64_t generation;  // of the core, when the sources were last like their copy
+        uint64_t generation;  // the core's, when the sources last matched their copy
     };
     struct Translation {
         const uint8_t* code = nullptr;  // null: none
-        int32_t cycles = 0;             // that it takes at least
+        int32_t cycles = 0;             // the least that it takes
         uint32_t region = 0;
         const uint8_t* door = nullptr;  // null: none
         uint32_t visits = 0;            // without a translation
-        uint32_t changes = 0;           // of the code, which made a translation useless
+        uint32_t changes = 0;           // of the code after it was translated
     };
     struct Recent {
         Key key;
@@ -65,7 +65,7 @@ private:
     bool link_last_exit();
     const uint8_t* door_to(Translation& translation, uint32_t pc);
 
-    // Called by translated code; they return where it goes on.
+    // Called by translated code. They return the code to go on with.
     static const uint8_t* run_row(Sh4Translator& translator, uint32_t call, uint32_t jump_target);
     static const uint8_t* open_door(Sh4Translator& translator, uint32_t door);
     const uint8_t* after_step(const Sh4RowCall& call, Key next);
