@@ -1,4 +1,4 @@
-// How a Hikaru's cabinet is set up before it is switched on. Its MIE keeps that in an EEPROM.
+// Sets up a Hikaru's cabinet before it is switched on. Its MIE keeps the settings in an EEPROM.
 #pragma once
 
 #include <cstdint>
@@ -13,14 +13,14 @@ namespace ivra::hikaru {
 
 using MieEeprom = std::span<uint8_t, 2 * settings_page_bytes>;
 
-// Gives a cabinet that was never switched on what the games list says.
+// For a cabinet that was never switched on: writes the settings from the games list.
 void set_up_new_cabinet(MieEeprom eeprom, const Game& game);
 
-// Tells the game which place its cabinet has in the link.
+// Writes the cabinet's role in the link: none, master or slave.
 void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link);
 
-// The same where the game keeps a seat of its own. A game that was never switched on has first to write its
-// settings, and to be switched on again; so they must be kept.
+// For games that also keep a seat of their own in the link. A game that was never switched on must first
+// write its settings and be switched on again, so they must be kept.
 void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings);
 
 }  // namespace ivra::hikaru

@@ -65,7 +65,8 @@ private:
         board_.restore_memory({"mie_eeprom", eeprom});
     }
 
-    // The system gives memory when it is first looked at, which would hold up the game at its first state.
+    // Reads all memories once. The system only provides them at their first use, which would hold up the game
+    // at its first save state.
     void touch_memories() const {
         constexpr size_t page = 4096;
         volatile uint8_t seen = 0;
@@ -74,7 +75,7 @@ private:
         static_cast<void>(seen);
     }
 
-    // Into the current folder.
+    // Writes the board's memories into the current folder.
     void write_dumps() const {
         for (const Hikaru::NamedMemory& memory : board_.memories())
             write_file_replacing(game_.name + "-" + memory.name + ".bin", memory.bytes);

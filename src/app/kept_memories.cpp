@@ -14,10 +14,9 @@ using namespace std::chrono_literals;
 
 constexpr auto between_looks = 1s;
 constexpr auto quiet = 3s;          // a game often writes many times in a row
-constexpr auto longest_wait = 25s;  // also where it never rests
+constexpr auto longest_wait = 25s;  // for a game that never stops writing
 
-// Moves a file that is of no use to a name beside it that is free. False, after an error line, when that is
-// not possible.
+// Renames an unusable file to a free name beside it. False, after an error line, if that is not possible.
 bool set_aside(const std::string& path) {
     std::error_code error;
     std::string aside = path + ".bad";
@@ -33,7 +32,7 @@ bool set_aside(const std::string& path) {
     return true;
 }
 
-// Waits for nobody.
+// Never blocks.
 bool lock_folder(const std::string& folder, std::optional<FolderLock>& lock) {
     std::error_code error;
     std::filesystem::create_directories(folder, error);

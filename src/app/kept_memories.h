@@ -29,34 +29,34 @@ class KeptMemories {
 public:
     using Time = std::chrono::steady_clock::time_point;
 
-    // Gives the board what the files hold. Of several runs at a time only the first keeps anything in
-    // `folder`, the game's own. A memory without a path is not kept.
+    // Loads the files into the board. `folder` is the game's own: if several runs use it at the same time,
+    // only the first keeps anything. A memory without a path is not kept.
     KeptMemories(Board& board, const std::string& folder,
                  const std::function<std::string(const std::string& memory)>& path_of);
 
     bool keeps() const { return keeps_; }  // otherwise another run has the folder
     bool was_loaded(std::string_view memory) const;
 
-    // Called after each frame: writes what has changed, some seconds after it did or at once.
+    // Call this after each frame. Writes what has changed, at once or after some seconds.
     void watch(Time now, bool at_once);
 
-    // Writes what is left. False, after an error line, when something could not be kept.
+    // Writes what is left. False, after an error line, if something could not be kept.
     [[nodiscard]] bool finish();
 
-    // --- Where the program ends in the middle of the run. On any thread.
-    void keep_last_frame();  // writes what is left of what the memories held after it
-    void put_back();         // makes the files what they were before this run
+    // --- For a program that ends in the middle of the run. On any thread.
+    void keep_last_frame();  // writes what is left, as it was after the last frame
+    void put_back();         // restores the files as they were before this run
 
 private:
     using Bytes = std::vector<uint8_t>;
     struct File {
         std::string memory;
         std::string path;
-        std::optional<Bytes> before;  // this run; nothing: there was none that could be used
+        std::optional<Bytes> before;  // the file before this run; empty: no usable one
         Bytes sent;                   // to the disk
-        bool arrived = false;         // the worker's while it is busy, as the next
-        bool failed = false;          // to be written: it is tried again with each look, and told once
-        Bytes seen;                   // after the last frame
+        bool arrived = false;         // only for the worker while it is busy, like `failed`
+        bool failed = false;  // to be written: each look tries again; only the first failure is logged
+        Bytes seen;           // after the last frame
         Time last_change;
         std::optional<Time> first_change;  // since it was sent
     };

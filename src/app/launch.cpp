@@ -118,7 +118,7 @@ RunEnd run_machine(const GameStart& start) {
                     .wide_columns = start.game.widescreen ? machine->picture_columns() : 0});
     const RunEnd end = run_board(start, board, kept);
     machine->ended();
-    const bool is_kept = kept.finish();  // while nothing that draws can end the program
+    const bool is_kept = kept.finish();  // now, while nothing is drawn that could end the program
     display.detach();
 
     if (is_kept || !board.wants_restart()) return end;

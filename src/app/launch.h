@@ -1,4 +1,4 @@
-// From a game's name to its end: files, cabinet, machine, kept memories, run.
+// Runs a game, from its name to its end: files, cabinet, machine, kept memories, run.
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@ namespace ivra {
 // NotStarted comes after error lines that say why.
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name);
 
-// The last of these steps. The board's picture is attached to the display.
+// The last of these steps. The board's picture must be attached to the display before it.
 RunEnd run_board(const GameStart& start, Board& board, KeptMemories& kept);
 
 }  // namespace ivra

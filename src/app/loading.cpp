@@ -17,7 +17,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Games that are there sooner start without it.
+// Games that load faster start without the loading picture.
 constexpr auto until_picture = 300ms;
 
 class LoadingScreen {
@@ -30,7 +30,7 @@ public:
           menus_({host.games, host.choices, host.display, host.keyboard, controls_, host.dialog, &no_game_}) {
     }
 
-    // Takes what the player does, and waits a moment. How they left, if they did.
+    // Handles what the player does, and waits a moment. Returns how they left, if they did.
     std::optional<RunEnd> rest() {
         using What = Request::What;
         for (Request request; (request = menus_.next()).what != What::Frame;) {
@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    // With the name of the last game, so that everybody keeps their pads when that starts again.
+    // No game, but with the name of the last one, so that all players keep their pads if that starts again.
     static Game nothing_after(const std::string& last) {
         Game game;
         game.name = last;
@@ -63,7 +63,7 @@ private:
     Menus menus_;
 };
 
-// Else a misspelt one would only be missed.
+// Logs sections that the board does not know. A misspelt one would otherwise only be missing.
 void tell_unknown_sections(const Game& game) {
     const auto memories = machine_traits(game.mach).memories;
     for (const auto& [section, bytes] : game.roms) {

@@ -1,5 +1,5 @@
-// From a game's name to its chips. They are read on a thread of their own, while the window lives: it can be
-// left, and shows the loading picture where it takes longer.
+// Loads a game's chips on a thread of their own. The player can leave before it is done, and sees the loading
+// picture if it takes longer.
 #pragma once
 
 #include <string>
@@ -10,7 +10,7 @@
 
 namespace ivra {
 
-// Or how it ended: the player has left, or it is NotStarted after error lines that say why.
+// The loaded game, or why there is none: the player left, or NotStarted after error lines.
 std::variant<Game, RunEnd> load_game(const Host& host, const RunOptions& options, const std::string& name);
 
 }  // namespace ivra

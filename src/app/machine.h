@@ -7,8 +7,8 @@
 //     ...                                        // the run
 //     machine->ended();
 //
-// A new one is a class in a file of its own, a function that makes it, and a row in machine.cpp. What the
-// games list's reader and the settings ask about it stands in library/machines.h.
+// A new kind needs a class in a file of its own, a function that makes it, and a row in machine.cpp. What the
+// games list's reader and the settings need to know of it is in library/machines.h.
 #pragma once
 
 #include <memory>
@@ -37,7 +37,7 @@ struct GameStart;
 
 struct MachineKind {
     std::string_view name;  // in the games list
-    // None, after one error line, when the game's chips do not make one.
+    // Null, after one error line, if the machine cannot run the game's chips.
     std::unique_ptr<Machine> (*make)(const GameStart& start);
 };
 std::span<const MachineKind> machine_kinds();
@@ -69,22 +69,22 @@ public:
     virtual Board& board() = 0;
 
     virtual std::unique_ptr<BoardPicture> picture(const Host& host) = 0;
-    virtual uint32_t picture_columns() const { return screen_width; }  // of the board's own
+    virtual uint32_t picture_columns() const { return screen_width; }  // of the board's own picture
 
     // Where one of the board's memories is kept, usually in the game's own folder. Empty: nowhere, as without
     // a folder.
     virtual std::string kept_file(const std::string& folder, const std::string& memory) const;
 
-    // Before the first frame, when the board has what was kept of its memories.
+    // Called before the first frame, when the board's kept memories are loaded.
     virtual void set_up(const KeptMemories&, const std::string& /*folder*/, const Host&) {}
-    // After the last one.
+    // Called after the last frame.
     virtual void ended() {}
 };
 
-// None, after one error line.
+// Null, after one error line, if that fails.
 std::unique_ptr<Machine> make_machine(const GameStart& start);
 
-// --- Those that there are
+// --- All machines
 
 std::unique_ptr<Machine> make_hikaru(const GameStart& start);
 std::unique_ptr<Machine> make_gaelco3d(const GameStart& start);

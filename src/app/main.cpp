@@ -58,7 +58,7 @@ int fail_to_start(const RunOptions& given, std::string reason) {
     return 1;
 }
 
-// With all its restarts.
+// Plays a game, with all its restarts.
 RunEnd play(const Host& host, const ChosenGame& game) {
     while (true) {
         RunOptions options = host.choices.run();
@@ -69,8 +69,8 @@ RunEnd play(const Host& host, const ChosenGame& game) {
     }
 }
 
-// The game of the command line and then those that a test wants to see too, each up to its last frame.
-// Nothing when the player goes on in the library, or else the program's status.
+// Plays the game of the command line and then those of IVRA_GAMES_TEST, each up to its last frame. Returns
+// the program's status, or empty if the player goes on in the library.
 std::optional<int> play_named_games(const Host& host, ChosenGame& played) {
     std::vector<std::string> names = {host.choices.run().game};
     const std::string more = env_text("IVRA_GAMES_TEST");
@@ -85,7 +85,7 @@ std::optional<int> play_named_games(const Host& host, ChosenGame& played) {
     return 0;
 }
 
-// Whatever ends a game that was chosen here leads back here.
+// Shows the library again after each game, until the player quits.
 int play_from_library(const Host& host, ChosenGame played) {
     std::string failed;
     while (true) {
@@ -107,7 +107,7 @@ int play_games(const Host& host) {
     return play_from_library(host, played);
 }
 
-// For the next start, where the player has changed it by hand.
+// Keeps the size that the player gave the window by hand, for the next start.
 void keep_window_size(Choices& choices, const WindowSize& size) {
     choices.change({{"display", "window", std::to_string(size.width) + "x" + std::to_string(size.height)}});
 }
@@ -158,6 +158,6 @@ int main(int count, char** arguments) {
             keep_window_size(choices, window);
         return status;
     } catch (const RendererFailed&) {
-        std::abort();  // while there is a display: it could not end what it draws
+        std::abort();  // a return would destroy the display, which could not finish its drawing
     }
 }

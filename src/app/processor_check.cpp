@@ -1,4 +1,5 @@
-// Ends the program with a clear word where its first newer instruction would end it without one.
+// Ends the program with a clear message if the processor is too old. Otherwise its first newer instruction
+// would end it without one.
 #include <SDL3/SDL.h>
 
 #include <cstdio>

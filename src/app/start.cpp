@@ -38,7 +38,7 @@ std::string whole_path(const std::string& path) {
     return error ? std::string() : whole.string();
 }
 
-// Where a games list of the player's own can be.
+// Prints where the player can put a games list of their own.
 void tell_places(const std::vector<std::string>& candidates) {
     std::string places;
     for (const std::string& candidate : candidates) {
@@ -94,7 +94,7 @@ bool find_game_list(GameList& games, std::string& trouble) {
         games.add(own);
     std::string left_out;
     for (const std::string& name : games.names()) {
-        game_description(games, name);  // tells what is wrong in it
+        game_description(games, name);  // prints what is wrong in it
         if (!json_object_get(games.find(name), "controls")) add_name(left_out, name);
     }
     if (!left_out.empty())

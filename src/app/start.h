@@ -9,16 +9,17 @@
 
 namespace ivra {
 
-// Starts the log where the settings or the environment want it. Its path, or empty when there is none.
+// Starts the log where the settings or the environment want it. Returns its path, or an empty one if there is
+// no log.
 std::string start_log(const RunOptions& command_line);
 
-// The player's list, from the current folder, from beside the program or from their home, and the games that
-// Ivra brings itself. False, after an error line, when there is none or the player's is not right; `trouble`
-// tells the player why.
+// Loads the player's list, from the current folder, from beside the program or from their home folder, and
+// the games that come with Ivra. False, after an error line, if there is no list or the player's is not
+// valid; `trouble` says why.
 bool find_game_list(GameList& games, std::string& trouble);
 
-// Reads the settings file into the store and completes it with every known setting. Its path, or empty when
-// there is none that can be used.
+// Reads the settings file into the store and completes it with every known setting. Returns its path, or an
+// empty one if there is no file that can be used.
 [[nodiscard]] std::string load_settings(Settings& settings, const RunOptions& command_line,
                                         const GameList& games);
 

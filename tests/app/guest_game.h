@@ -22,7 +22,7 @@ inline std::string guest_game(const std::string& board, const std::string& name)
     return "-R " + shell_word(IVRA_SOURCE_DIR "/tests/guest/" + board + "/roms") + " -u -r " + name;
 }
 
-// Of a frame soon after a new cabinet was switched on.
+// The picture soon after a new cabinet was switched on.
 inline Screenshot guest_picture(const std::string& board, const std::string& name_and_more,
                                 const std::string& settings = "") {
     const GuestFolder here(board);
@@ -34,7 +34,7 @@ inline Screenshot guest_picture(const std::string& board, const std::string& nam
     return Screenshot(here / "shot-000040.ppm");
 }
 
-// How far apart their colours are on average, of 255. The other one may be larger, and wider.
+// The average difference of the two pictures' colours, of 255. `large` may be larger, and wider.
 inline double difference(const Screenshot& small, const Screenshot& large) {
     const uint32_t scale = large.height() / small.height();
     const uint32_t side = (large.width() - scale * small.width()) / 2;

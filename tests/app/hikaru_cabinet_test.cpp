@@ -23,7 +23,7 @@ TEST(HikaruCabinet, ItsPlaceInTheLinkStandsInBothPages) {
         uint8_t before, after;
     } cases[] = {
         {Mode::Loop, 3, 2, 0, 1}, {Mode::Ring, 1, 4, 0, 1}, {Mode::Ring, 3, 4, 0, 2},
-        {Mode::None, 1, 4, 2, 0}, {Mode::None, 0, 4, 2, 2}, {Mode::Ring, 2, 0, 0, 0},  // the game links none
+        {Mode::None, 1, 4, 2, 0}, {Mode::None, 0, 4, 2, 2}, {Mode::Ring, 2, 0, 0, 0},  // the game has no link
     };
     for (const auto& [mode, cabinet, linked_cabinets, before, after] : cases) {
         Eeprom eeprom{};
@@ -59,7 +59,7 @@ TEST(HikaruCabinet, SeatIsWrittenOrToldWhyNot) {
         Game game = scripted_game({});
         game.link_cabinets = 2;
         game.link_seat = place;
-        Options options;  // without a network board, which it does not take
+        Options options;  // without a network board: set_up_seat() does not need one
         options.link.cabinet = cabinet;
         Hikaru board(game, options);
         options.link.board = NetBoardMode::Ring;

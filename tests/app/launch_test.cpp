@@ -14,7 +14,7 @@ struct Ended {};
 
 class Launch : public WindowTest {
 protected:
-    // Until the board or the screen ends it.
+    // Plays until the board or the screen ends it.
     void play(Board& board, KeptMemories& kept) {
         const GameList games;
         Settings settings;
@@ -35,7 +35,7 @@ protected:
     TestPicture::Calls screen_;
 };
 
-// Where the game has chosen a display mode that ends the program, it has kept that choice already.
+// If the game itself has chosen a display mode that ends the program, its memories hold that choice already.
 TEST_F(Launch, FatalEndKeepsTheMemoriesUnlessTheyCausedIt) {
     for (const bool is_spoilt : {false, true}) {
         const TemporaryFolder folder;

@@ -30,7 +30,7 @@ protected:
         ASSERT_TRUE(display_);
     }
 
-    // Each section is of the same chip.
+    // Each section has the same chip.
     std::variant<Game, RunEnd> load(const std::string& machine, const std::vector<std::string>& sections) {
         std::string rows;
         for (const std::string& section : sections)
@@ -64,7 +64,7 @@ TEST_F(Loading, IsLeftAtOnceWhileTheDiskHangs) {
                                                   {key_event(SDLK_Q, true, SDL_KMOD_LCTRL), RunEnd::Quit},
                                                   {key_event(SDLK_C, true, SDL_KMOD_LCTRL), RunEnd::Closed},
                                                   {key_event(SDLK_ESCAPE, true), RunEnd::Closed}};
-    SDL_Event held = key_event(SDLK_ESCAPE, true);  // since before
+    SDL_Event held = key_event(SDLK_ESCAPE, true);  // since before the game was chosen
     held.key.repeat = true;
     for (auto [event, end] : cases) {
         const FileLease hanging(chip_);
@@ -92,7 +92,7 @@ TEST_F(Loading, ShowsItsPictureAndKeepsNoKeyForTheGame) {
     EXPECT_THAT(told, HasSubstr("WINFP loading "));
     ASSERT_TRUE(std::holds_alternative<Game>(loaded));
     EXPECT_EQ(std::get<Game>(loaded).roms.size(), 1u);
-    EXPECT_TRUE(keyboard_.is_down(SDLK_RETURN));  // so it counts only after it was let go
+    EXPECT_TRUE(keyboard_.is_down(SDLK_RETURN));  // so it is ignored until released
 }
 
 TEST_F(Loading, NamesTheSectionThatItsBoardDoesNotKnow) {

@@ -1,4 +1,4 @@
-// A second kind of machine goes all the way that the known ones go.
+// Plays a game on a new kind of machine, from the launch to the end.
 #include "app/machine.h"
 
 #include <gmock/gmock.h>
@@ -51,9 +51,9 @@ protected:
         return run_game({games_, choices, display, keyboard, gamepads, dialog, next_game, machines}, options,
                         "small");
     }
-    // Of the last frame.
+    // The last frame's colour.
     uint32_t colour() { return Screenshot(here_ / "picture-000024.ppm").at(320, 240); }
-    // Those that began in the whole run.
+    // Counts the sound's waves in the whole run.
     unsigned waves() {
         const std::string sound = here_.read("sound.wav");
         unsigned count = 0;
@@ -111,7 +111,7 @@ TEST_F(MachineTest, UnknownOneIsRefused) {
         testing::HasSubstr("ERROR: failed to load 'small': its \"mach\" is \"small\"; it can be hikaru, "));
 }
 
-// Or the games list's reader and the menu take its games for a typing mistake's.
+// Otherwise the games list's reader and the menu would take the machine's name for a typing mistake.
 TEST(Machines, ThatRunHaveTheirRow) {
     for (const MachineKind& kind : machine_kinds()) EXPECT_EQ(machine_traits(kind.name).name, kind.name);
 }

@@ -33,7 +33,7 @@ TEST_F(MenuInProgram, GameIsChosenPlayedAndClosed) {
     EXPECT_EQ(program.end(), 0) << program.said();
 }
 
-// What is wrong with a picture is told when it is read.
+// A faulty picture is logged whenever it is read.
 TEST_F(MenuInProgram, LibraryLooksAgainWhenItsWindowIsActiveAgain) {
     std::filesystem::create_directories(here_ / "ivra/artwork");
     here_.write("ivra/artwork/lantern_title.png", "no picture");

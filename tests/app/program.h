@@ -34,7 +34,7 @@ public:
     Program(const Program&) = delete;
     Program& operator=(const Program&) = delete;
 
-    // Waits until it has said this. False when it ended before.
+    // Waits until the program has printed this. False if it ended before.
     bool says(const std::string& text) {
         while (said_.find(text) == std::string::npos) {
             const std::string line = read_line();
@@ -48,7 +48,7 @@ public:
         kill(process_, number);
     }
 
-    // Waits for its end. Its status, or -1 after a crash.
+    // Waits for the program's end. Returns its status, or -1 after a crash.
     int end() {
         if (!pipe_) return status_;
         for (std::string line; !(line = read_line()).empty();) said_ += line;
@@ -79,8 +79,7 @@ private:
     int status_ = -1;
 };
 
-// The fingerprints of the pictures from this frame on, as the program prints them where
-// IVRA_PICTURE_FP is 1.
+// The fingerprints of the pictures from this frame on, as the program prints them if IVRA_PICTURE_FP is 1.
 inline std::vector<std::string> pictures_from(unsigned frame, const std::string& said) {
     std::vector<std::string> pictures;
     std::istringstream lines(said);
@@ -96,8 +95,8 @@ inline bool can_press_keys() {
     return WindowManager::is_there() && is_installed("xdotool");
 }
 
-// False when no such window can be typed into.
-// The key is a call of its own, which lets it go even if the window has closed by then.
+// False if no such window can be typed into. The key is a call of its own, which releases it even if the
+// window has closed by then.
 inline bool press_key(const std::string& window, const std::string& key) {
     return std::system(("timeout 60 xdotool search --sync --onlyvisible --name '" + window +
                         "' windowactivate --sync && xdotool key " + key)

@@ -1,5 +1,5 @@
-// A machine with everything that one needs, and no more: a Z80 whose program shows a colour, beeps, and
-// counts its starts in a memory with a battery.
+// The smallest machine that has everything: a Z80 whose program shows a colour, beeps, and counts its starts
+// in a memory with a battery.
 #pragma once
 
 #include <algorithm>

@@ -125,7 +125,7 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
 
 TEST_F(Start, AnInstalledIvraHasItsGame) {
     const std::string place = here_ / "100% \"$HOME\"";
-    // All but the player's own list of what is installed.
+    // Everything that is installed, except the player's own list.
     ASSERT_TRUE(run_in(here_, "cmake --install " + shell_word(IVRA_BUILD_DIR) +
                                   " --component Unspecified --prefix " + shell_word(place)));
     const std::string player = "HOME='" + here_.path() + "' PLACE='" + place + "' ";
@@ -164,7 +164,7 @@ TEST_F(Start, ListOnADiskThatIsNotMountedIsNotPassedOver) {
     EXPECT_THAT(refused.said, HasSubstr("'./ivra-games.json' is a link that leads nowhere\n"));
 }
 
-// As from the desktop's menu, where nobody sees a terminal.
+// As from the desktop's menu, without a terminal.
 TEST_F(Start, FailureIsShownUntilThePlayerHasReadIt) {
     if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
     const std::string box = "IVRA_STOP_BOX=1 LC_ALL=C ";  // xdotool knows no title in UTF-8
@@ -175,7 +175,7 @@ TEST_F(Start, FailureIsShownUntilThePlayerHasReadIt) {
         Program program(here_, "", box + cause);
         ASSERT_TRUE(press_key("Ivra stopped", "Return"));
         EXPECT_EQ(program.end(), 1) << program.said();
-        // Nobody could close it here.
+        // There is no box if nobody could close it.
         EXPECT_EQ(run("-r lantern", box + cause).status, 1);
         EXPECT_EQ(run("", box + cause + "DISPLAY=").status, 1);
     }
