@@ -139,7 +139,7 @@ void Cabinet::run(uint32_t sh4_cycles) {
     }
     time_ahead_ = static_cast<uint32_t>(time_ - until);
 
-    constexpr uint32_t mie_cycles = Mie::clock / Drive838_13366::clock;  // in one of the drive board's
+    constexpr uint32_t mie_cycles = Mie::clock / Drive838_13366::clock;  // per cycle of the drive board
     if (drive_board_) run_drive_board(until / mie_cycles - from / mie_cycles);
 }
 
@@ -151,7 +151,8 @@ void Cabinet::run_drive_board(uint64_t cycles) {
     show_drive_board_status();
 }
 
-// It is wired to the four highest of both players' lower eight switches, which are on while it puts out 0.
+// The status is wired to the upper four of both players' lower eight switches. A bit that is 0 closes its
+// switch.
 void Cabinet::show_drive_board_status() {
     if (!drive_board_) return;
     for (unsigned number = 0; number < 8; ++number) {
@@ -186,8 +187,7 @@ void Cabinet::run_mie(uint64_t until) {
     if (time_ < until) time_ += board_.mie.run(static_cast<uint32_t>(until - time_));
 }
 
-// The I/O board goes ahead. The MIE follows at most to where it stands, and stops for everything that
-// arrives.
+// The I/O board runs ahead. The MIE never overtakes it, and stops for everything that arrives.
 void Cabinet::run_mie_with_io_board(uint64_t until) {
     while (time_ < until) {
         const uint64_t now = time_ * Mie::cycle;
@@ -231,7 +231,7 @@ std::optional<uint32_t> Cabinet::read(uint32_t offset, unsigned size) {
     uint32_t value = 0;
     for (unsigned byte = 0; byte < size; byte += 2) {
         const uint32_t at = offset + byte;
-        const uint32_t open = at < memory_begin ? 0xFFFF : 0;  // what the bus gives where the MIE is not
+        const uint32_t open = at < memory_begin ? 0xFFFF : 0;  // what the bytes without the MIE read as
         const uint32_t lane = at % 2 == 0 ? (open & 0xFF00) | read_lane(at) : open;
         value |= lane << 8 * byte;
     }

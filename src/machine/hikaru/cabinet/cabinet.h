@@ -1,5 +1,5 @@
-// What sits around the Hikaru's main board, owned and run as one: the MIE with its EEPROM, the I/O board on
-// its JVS line, the drive board and the card reader.
+// All boards around the Hikaru's main board: the MIE with its EEPROM, the I/O board on its JVS line, the
+// drive board and the card reader.
 //
 //     Cabinet cabinet(setup);
 //     cabinet.set_inputs(inputs.cabinet);      // once a frame
@@ -37,9 +37,9 @@ namespace ivra::hikaru {
 struct Options;
 
 struct DriveBoardSetup {
-    uint32_t first_output = 0;       // of the eight that give its command; 0: there is none
+    uint32_t first_output = 0;       // of the eight that carry its command; 0: no drive board
     std::optional<uint8_t> wheel{};  // the analog channel
-    std::span<const uint8_t> rom{};  // its program; without a whole one it does not run
+    std::span<const uint8_t> rom{};  // its program; if incomplete, the board is imitated
 };
 
 struct CardReaderSetup {
@@ -54,25 +54,25 @@ struct CabinetSetup {
 
     std::span<const uint8_t> mie_rom{};  // 2 KB; copied
     std::span<uint8_t> mie_memory{};     // 32 KB, which the main board owns, clears and saves
-    // Is told the video clock and the reset lines, as the MIE sets them.
+    // Called when the MIE sets the video clock and the reset lines.
     std::function<void(uint8_t)> port_d = [](uint8_t) {};
 
     std::string io_board = "837-13551";  // or "837-13741"
-    std::span<const uint8_t> io_rom{};   // its program; without a whole one the board is imitated
-    bool imitate_io_board = false;       // even then
+    std::span<const uint8_t> io_rom{};   // its program; if incomplete, the board is imitated
+    bool imitate_io_board = false;       // even if its program is complete
     std::vector<JvsSwitch> grounded{};   // switches that the cabinet holds on
 
     DriveBoardSetup drive_board{};
     CardReaderSetup card_reader{};
 
-    bool skips_waiting = true;  // loops in which the boards' programs only wait
+    bool skips_waiting = true;  // idle loops in the boards' programs
 
     std::string mie_trace{};  // the file to write; empty: none
     uint32_t mie_trace_steps = 300'000;
     uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
 };
 
-// As the game's cabinet has them, unless the player chose otherwise.
+// What the game's cabinet has, unless the player chose otherwise.
 DriveBoardSetup drive_board_of(const Game& game, const Options& options);
 CardReaderSetup card_reader_of(const Game& game, const Options& options);
 
@@ -85,31 +85,33 @@ public:
     void set_inputs(const CabinetInputs& inputs);
     void run(uint32_t sh4_cycles);
 
-    // --- The SH-4s' window on the MIE: its ports, and from 0x20000 on its Z80's memory, a byte every two.
-    // Nothing, or false, for sizes and offsets that the window has not.
+    // --- The SH-4s' window on the MIE: its ports, and from 0x20000 on its Z80's memory, with a byte at every
+    // second offset. Empty, or false, for sizes and offsets that the window does not have.
     std::optional<uint32_t> read(uint32_t offset, unsigned size);
     bool write(uint32_t offset, unsigned size, uint32_t value);
     void set_host_request(unsigned core, bool on);  // 0 the master, 1 the slave: asks for the Z80's bus
-    bool bus_granted();                             // the Z80 stands still
+    bool bus_granted();                             // true while the Z80 is stopped
 
     // --- Interrupts
-    // Bit 0: GPU, bit 4: sound boards. These and every run() change the line towards the master SH-4.
+    // Bit 0: GPU, bit 4: sound boards. This call and every run() may change interrupt(), the line to the
+    // master SH-4.
     void set_board_interrupts(uint8_t lines) { board_.interrupts = lines; }
     bool interrupt() const { return board_.interrupt(); }
     uint8_t port_d() const { return board_.port_d(); }  // as last given to setup.port_d; 0xFF while an input
 
     // --- What the player sees and keeps
     std::span<const uint8_t> outputs() const { return outputs_; }  // 4 bytes, the first output in bit 7
-    // -63 to 63, of the motor and as the game asks for it. None without a drive board.
+    // The motor's force, and the one that the game asks for: -63 to 63. Empty without a drive board.
     std::optional<int> wheel_force() const;
     std::optional<int> commanded_force() const;
-    CardReader* card_reader() { return card_reader_.get(); }  // or none
+    CardReader* card_reader() { return card_reader_.get(); }  // null: none
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
-    bool waits_soundly() const { return !io_board_ || io_board_->waits_soundly(); }  // of a loaded state
+    // Whether the times in a loaded state are possible.
+    bool waits_soundly() const { return !io_board_ || io_board_->waits_soundly(); }
     template <class Visitor>
     void visit_state(Visitor& v);  // 43,616 bytes, without the drive board
-    // A state has an item for the drive board only where there was one.
+    // A state has an item for the drive board only if that board ran its own program.
     [[nodiscard]] bool list_drive_board(StateFile& state);
 
 private:
@@ -124,7 +126,7 @@ private:
     uint8_t read_lane(uint32_t offset);
     void write_lane(uint32_t offset, uint8_t value);
 
-    // Each board has a place of fixed size in a state, whether it is there or not.
+    // Each board takes a fixed number of bytes in a state, even if the cabinet lacks it.
     template <class Visitor, class Part>
     static void visit_place(Visitor& v, size_t size, Part* part) {
         if (part) {
@@ -139,7 +141,7 @@ private:
     std::vector<uint8_t> mie_rom_;
     CabinetInputs inputs_;
     MieBoard board_;
-    // The board that runs its own program; none while it is imitated.
+    // The I/O board, if it runs its own program. All three are null if it is imitated.
     std::unique_ptr<Io837_13551> io_837_13551_;
     std::unique_ptr<Io837_13741> io_837_13741_;
     IoLineBoard* io_board_ = nullptr;
@@ -150,8 +152,8 @@ private:
     std::unique_ptr<CardReader> card_reader_;
 
     uint64_t time_ = 0;        // of the MIE since the last reset, in its cycles
-    uint32_t time_ahead_ = 0;  // how far its last instruction went beyond what it was to run
-    uint32_t time_rest_ = 0;   // what the conversion from the SH-4s' clock left
+    uint32_t time_ahead_ = 0;  // by how much its last instruction went beyond the run's end
+    uint32_t time_rest_ = 0;   // the remainder of the conversion from the SH-4s' clock
 
     CPointer<std::FILE, std::fclose> mie_trace_;
     bool traced_grant_ = false;
@@ -159,7 +161,7 @@ private:
 
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
-    // Of clocks only one is saved whole, so that the others cannot lie far from it.
+    // Only one clock is saved in full. The other is saved as its lead, so that the two cannot be far apart.
     constexpr int32_t longest_instruction = 5 * 0x10000;  // a Z80 that finds nothing but prefixes
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;

@@ -14,7 +14,8 @@ constexpr uint8_t motor_at_rest = 0x80;
 constexpr int full_force = 63;
 }  // namespace
 
-// With the highest bit the game pushes, from 0x80 hard to one side over nothing to 0xC0 hard to the other.
+// With bit 7 set the game pushes: from 0x80, full force to one side, down to 0 at 0xBF, and from 0xC0, full
+// force to the other side, down to 0 at 0xFF.
 int force_of_command(uint8_t command) {
     if (!bit(command, 7)) return 0;
     const int strength = command & 0x7F;

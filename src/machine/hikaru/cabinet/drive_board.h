@@ -24,7 +24,7 @@
 
 namespace ivra::hikaru {
 
-// How hard the motor turns at a command of the game, where the board's program is not there: -63 to 63.
+// The force that a command of the game asks of the motor: -63 to 63.
 int force_of_command(uint8_t command);
 
 class Drive838_13366 final : private Z80Bus {
@@ -32,7 +32,7 @@ public:
     static constexpr uint32_t clock = 8'000'000;  // Hz
     static constexpr size_t rom_bytes = 0x10000, state_bytes = 8264;
 
-    Drive838_13366(std::span<const uint8_t> rom, bool skips_idle_rounds);  // copied
+    Drive838_13366(std::span<const uint8_t> rom, bool skips_idle_rounds);  // copies `rom`
 
     void reset();
     void set_inputs(uint8_t command, uint8_t wheel);
@@ -97,7 +97,7 @@ private:
     Ports ports_;
 
     uint64_t time_ = 0;        // in cycles
-    uint64_t run_end_ = 0;     // when the present or last run is or was to end
+    uint64_t run_end_ = 0;     // when the current or last run is due to end
     uint64_t next_pulse_ = 0;  // of the timer; 0: none
     IdleLoopFinder<Z80Registers> idle_loop_finder_;
 };

@@ -19,7 +19,8 @@ class Io837_13741 final : public IoLineBoard, private MieHost {
 public:
     static constexpr size_t rom_bytes = 0x10000;
 
-    Io837_13741(std::span<const uint8_t> rom, const CabinetInputs& inputs, bool skips_idle_rounds);  // copied
+    // Copies `rom`.
+    Io837_13741(std::span<const uint8_t> rom, const CabinetInputs& inputs, bool skips_idle_rounds);
 
     uint64_t now() const override { return cycles_ * Mie::cycle; }
     void set_now(uint64_t time) override { cycles_ = time / Mie::cycle; }
@@ -32,7 +33,7 @@ public:
     }
 
 private:
-    // What the board's MIE sends to the main one.
+    // Takes what the board's MIE sends to the main one.
     struct ChipLine final : MieLine {
         explicit ChipLine(Io837_13741& owner) : board(owner) {}
         void push(uint8_t byte, uint64_t time) override;
@@ -58,7 +59,7 @@ private:
     Mie mie_{*this, rom_, ram_};
     ChipLine chip_line_{*this};
     D71054 timer_;
-    uint64_t cycles_ = 0;  // at the begin of the MIE's present run
+    uint64_t cycles_ = 0;  // at the start of the MIE's current run
 };
 
 }  // namespace ivra::hikaru

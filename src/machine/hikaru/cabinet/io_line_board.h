@@ -12,7 +12,7 @@
 
 namespace ivra::hikaru {
 
-// Where the inputs of a board come from: for bit 0 to 7 of ports 0 to 7 the number of a source.
+// What drives each input of a board: the number of a source for bits 0 to 7 of ports 0 to 7.
 struct IoBoardWiring {
     static constexpr uint8_t system(unsigned bit) { return static_cast<uint8_t>(bit); }
     static constexpr uint8_t player(unsigned number, unsigned bit) {
@@ -36,11 +36,11 @@ public:
     void add_coin(unsigned slot);  // 0 or 1
     void run(uint64_t until);
     virtual uint64_t now() const = 0;
-    virtual void set_now(uint64_t time) = 0;  // after a state was loaded, which has no time of its own
-    bool waits_soundly() const;  // nothing on the line or in a coin slot waits longer than it could
+    virtual void set_now(uint64_t time) = 0;  // after loading a state, which does not hold this time
+    bool waits_soundly() const;  // nothing on the line or in a coin slot waits longer than is possible
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 
-    // --- The line. What the MIE sends is timed from the last set_line_time on.
+    // --- The line. Times of what the MIE sends count from the last set_line_time().
     void set_line_time(uint64_t time) { line_time_ = time; }
     void push(uint8_t byte, uint64_t time) override;
     uint64_t next_due() const;  // when something reaches the MIE; all ones: nothing
@@ -79,7 +79,7 @@ private:
         }
     };
 
-    // In the order in which they are due.
+    // Entries in the order in which they are due.
     struct Queue {
         std::array<Entry, 16> entries;
         uint8_t count = 0;

@@ -31,7 +31,7 @@ namespace ivra::hikaru {
 
 class MieBoard : private MieHost {
 public:
-    // Everything stays with the cabinet. port_d is told what port 3 puts out.
+    // The memories and inputs must outlive the board. Calls `port_d` with what port 3 puts out.
     MieBoard(std::span<const uint8_t> rom, std::span<uint8_t> memory, const CabinetInputs& inputs,
              std::function<void(uint8_t)> port_d)
         : mie(*this, rom, memory), inputs_(inputs), port_d_written_(std::move(port_d)) {}
@@ -42,13 +42,13 @@ public:
     uint8_t port_d() const;  // 0xFF while it is an input
 
     template <class Visitor>
-    void visit_state(Visitor& v) {  // but for the MIE, which has a place of its own in a state
+    void visit_state(Visitor& v) {  // except the MIE, which is saved separately
         v(eeprom, jvs, interrupts, host_requests_);
     }
 
     Mie mie;
     Eeprom93c46 eeprom{Mie::clock / 250};
-    JvsChain jvs;            // without boards where one runs its own program
+    JvsChain jvs;            // empty if the I/O board runs its own program
     uint8_t interrupts = 0;  // of GPU and sound boards, as port 1 has them
 
 private:

@@ -1,6 +1,6 @@
-// How games that name their players protect new cards: a 64-bit block cipher of DES's shape in cipher
-// feedback mode, and a fixed new order of the bytes. The tables of both are the game's own. Nothing makes
-// such cards yet.
+// How games with players' names on their cards protect new ones: a 64-bit block cipher built like DES, in
+// cipher feedback mode, and a fixed permutation of the bytes. The tables of both come from the game. Nothing
+// makes such cards yet.
 //
 // Bits are counted from the highest of the first byte.
 #pragma once
@@ -25,17 +25,18 @@ struct CardKeySet {
     std::array<uint8_t, 8> key;
     std::array<uint8_t, 8> start;  // of the feedback
 
-    bool is_valid() const;  // every entry is one of the bits that there are
+    bool is_valid() const;  // every entry of the tables is in range
 };
 
-// In place. The buffer holds whole blocks of 8 bytes; the keys are valid.
+// Enciphers the buffer in place. It must hold whole blocks of 8 bytes, and the keys must be valid.
 void card_encipher(const CardKeySet& keys, std::span<uint8_t> buffer);
 
-// Byte i goes to place order[i]. Both are as long, and every place is in the buffer.
+// Moves byte i to index order[i]. `order` must be as long as the buffer, and its entries must be indices in
+// it.
 void card_data_order(std::span<const uint8_t> order, std::span<uint8_t> buffer);
 
-// The characters that a game's terminal takes in a name, from its four records of 16 bytes. Nothing when they
-// are none.
+// The characters that a game's terminal accepts in a name, from its four records of 16 bytes. Empty if these
+// are not valid.
 std::optional<std::string> card_name_characters(std::span<const uint8_t, 64> records);
 
 }  // namespace ivra

@@ -46,7 +46,7 @@ bool CardTrack::is_sound() const {
 std::optional<Card> read_card_file(const std::string& path) {
     const auto bytes = read_file(path);
     if (!bytes) return {};
-    const size_t size = std::min(bytes->size(), card_bytes + 1);  // longer ones are told alike
+    const size_t size = std::min(bytes->size(), card_bytes + 1);  // all larger files get the same error line
     if (size == card_bytes) return load_le<Card>(bytes->data());
     if (size == data_only_bytes) {
         Card card;
@@ -82,7 +82,7 @@ bool write_card_file(const std::string& path, const Card& card) {
     return replace_file(path, bytes_of(card.tracks)) || refuse(path, "not written");
 }
 
-// What some disk's file names cannot hold is written as its number.
+// Characters that some file systems refuse in names are written as % and their code.
 std::string card_file_path(std::string_view folder, std::string_view name) {
     constexpr std::string_view refused = "/\\:*?\"<>|\x7F";
     std::string file;

@@ -24,8 +24,8 @@ struct CardTrack {
     uint8_t end = 0;
     uint8_t check = 0;
 
-    static CardTrack with(std::span<const uint8_t> data);  // zeros follow where it is shorter
-    bool is_sound() const;                                 // as it was written
+    static CardTrack with(std::span<const uint8_t> data);  // shorter data is filled up with zeros
+    bool is_sound() const;                                 // its markers and check byte are right
     bool is_whole() const { return is_sound() || *this == CardTrack{}; }
 
     bool operator==(const CardTrack&) const = default;
@@ -42,16 +42,16 @@ struct Card {
     bool operator==(const Card&) const = default;
 };
 
-// Nothing when there is no such file, or after one error line when it holds no card.
+// Empty if there is no such file, or, after one error line, if it holds no card.
 std::optional<Card> read_card_file(const std::string& path);
 
 // The same, but the copy stands in for a file that is missing or damaged.
 std::optional<Card> load_card_file(const std::string& path);
 
-// False, after one error line, when the file is as it was. It never takes a damaged track for a good one.
+// False, after one error line, if the file is unchanged. Never replaces a good track with a damaged one.
 [[nodiscard]] bool write_card_file(const std::string& path, const Card& card);
 
-// The file of the card that the player knows by this name, always in that folder; empty without a folder.
+// The path for a card with this name, always inside the folder; empty without a folder.
 std::string card_file_path(std::string_view folder, std::string_view name);
 std::string card_name(const std::string& path);
 std::vector<std::string> card_names(const std::string& folder);  // of all cards in it, sorted

@@ -38,8 +38,8 @@ CardReader::Taken CardReader::take_card() {
     return std::exchange(is_new_, false) ? Taken::Lost : Taken::IntoHand;
 }
 
-// False when the card's file cannot be written. A new card has none yet. One that came with a loaded state
-// counts as new where its file holds something else by now, so that nothing is lost.
+// False if the card's file cannot be written. A new card has no file yet. A card from a loaded state counts
+// as new if its file has changed since, so that nothing is lost.
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);
@@ -52,10 +52,10 @@ bool CardReader::update_file() {
     return true;
 }
 
-// To a new card.
+// Writes a new card to a file of its own. False if that fails.
 bool CardReader::give_file() {
     if (card_folder_.empty()) return false;
-    // Other Ivras may give the same name.
+    // Another Ivra may choose the same name at the same time.
     const FolderLock lock = lock_for_change(card_file_path(card_folder_, "card"));
     std::error_code ignored;
     std::string path;
@@ -67,7 +67,7 @@ bool CardReader::give_file() {
     return true;
 }
 
-// Of what the card's file holds, and of its name.
+// A fingerprint of the card in card_file_ and of that file's name; 0: no such card.
 uint64_t CardReader::fingerprint_of(const std::optional<Card>& there) const {
     if (!there) return 0;
     Fingerprint fingerprint(there->tracks);

@@ -14,7 +14,7 @@ constexpr uint8_t enquiry = 0x05, acknowledged = 0x06, not_acknowledged = 0x15;
 constexpr size_t shortest_length = 6;  // of what the length byte counts
 constexpr size_t command_at = 2, data_at = 6, bytes_after_data = 2;
 
-// Of a frame without its check byte.
+// The check byte for a frame that lacks only that.
 uint8_t check_of(std::span<const uint8_t> frame) {
     return std::accumulate(frame.begin() + 1, frame.end(), uint8_t{0}, std::bit_xor<uint8_t>());
 }
@@ -102,7 +102,7 @@ void CardReader::take_frame(std::span<const uint8_t> frame) {
 
 // --- Answering
 
-// The game asks for the answer, or did not understand it.
+// Called when the game asks for the answer (`enquired`), or did not understand it.
 void CardReader::answer(bool enquired) {
     if (command_.count != 0) {
         if (waits_for_card_) return answer_while_waiting(enquired);
@@ -142,7 +142,7 @@ void CardReader::reply_with(const Reply& reply) {
 }
 
 void CardReader::send_reply() {
-    if (reply_sent_) reply_.result = Reply::done;  // what is asked for again tells how things stand now
+    if (reply_sent_) reply_.result = Reply::done;  // a repeated answer only reports the current status
     reply_sent_ = true;
 
     const std::span<const uint8_t> data = reply_.data;
@@ -161,7 +161,7 @@ void CardReader::send_control(uint8_t byte, const char* name) {
     trace_control("tx", name);
 }
 
-// The sensors along the card's way, and the slot's.
+// The sensors along the card's path, and that of the slot.
 uint8_t CardReader::status() {
     constexpr std::array<uint8_t, 5> card_sensors = {0x00, 0x01, 0x03, 0x1C, 0x18};
     constexpr uint8_t always = 0x20, slot_closed = 0x40, slot_open = 0x80;
@@ -169,7 +169,7 @@ uint8_t CardReader::status() {
     return always | card_sensors[static_cast<size_t>(position_)] | (slot_open_ ? slot_open : slot_closed);
 }
 
-// --- What is told
+// --- The log
 
 void CardReader::complain_of_frame(const char* format, unsigned value) {
     if (!complained_of_frame_) std::fprintf(stderr, format, value);

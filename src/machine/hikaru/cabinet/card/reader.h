@@ -8,10 +8,11 @@
 //
 // The game sends commands and fetches each answer with ENQ. Bytes outside frames: ENQ 05, ACK 06, NAK 15.
 //
-//     02 LEN command x x x data 03 BCC         from the game; what stands at x does not matter
+//     02 LEN command x x x data 03 BCC         from the game; x can be anything
 //     02 LEN command status S1 S2 data 03 BCC  the answer
 //
-// LEN counts what follows it; BCC is the XOR of LEN up to the 03. Characters stand for numbers.
+// LEN counts what follows it; BCC is the XOR of LEN up to the 03. Parameters and results are characters, such
+// as "1".
 #pragma once
 
 #include <array>
@@ -30,7 +31,7 @@ class CardReader final : public MieSerialDevice {
 public:
     explicit CardReader(bool trace = false) : trace_(trace) { reset(); }
     CardReader(const CardReader&) = delete;
-    ~CardReader() override;  // writes the card that is left in it; a new one gets its file
+    ~CardReader() override;  // writes the card that is left in it; a new card gets a file
 
     void reset();  // the card stays where it is
 
@@ -59,8 +60,8 @@ public:
 
     void set_card_folder(const std::string& folder) { card_folder_ = folder; }
     const std::string& card_folder() const { return card_folder_; }
-    bool set_card_in_hand(const std::string& path);  // false while the present one is in the reader
-    bool insert_from_hand();                         // false when it cannot be read, or does not go in
+    bool set_card_in_hand(const std::string& path);  // false while the current card is in the reader
+    bool insert_from_hand();                         // false if the card cannot be read, or does not go in
     Taken take_card();
 
     template <class Visitor>
@@ -115,7 +116,7 @@ private:
     void trace_control(const char* direction, const char* name) const;
     void trace_frame(const char* direction, std::span<const uint8_t> bytes) const;
 
-    // --- commands.cpp. A command is its own byte, then its data.
+    // --- commands.cpp. A command is a code of one byte, then its data.
     Reply reply_to(std::span<const uint8_t> command);
     Reply read_tracks(std::span<const uint8_t> data);
     bool write_tracks(std::span<const uint8_t> data);
@@ -140,7 +141,7 @@ private:
 
     Bytes<256> received_;          // of a frame
     Bytes<249> command_;           // acknowledged, to be run with the next ENQ
-    bool waits_for_card_ = false;  // to run it
+    bool waits_for_card_ = false;  // to run command_
     Bytes<11> command_meanwhile_;
     Reply reply_;
     bool reply_sent_ = false;

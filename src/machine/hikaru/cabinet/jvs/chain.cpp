@@ -15,7 +15,7 @@ constexpr uint8_t reset_key = 0xD9;
 enum Status : uint8_t { Fine = 1, UnknownCommand = 2, Damaged = 3 };
 constexpr uint8_t done = 1;
 
-// Node, length, data and sum, as they were before they went over the line.
+// Takes node, length, data and sum out of a packet.
 std::vector<uint8_t> unescape(std::span<const uint8_t> packet) {
     std::vector<uint8_t> bytes;
     for (size_t i = !packet.empty() && packet[0] == sync ? 1 : 0; i < packet.size(); ++i) {
@@ -32,7 +32,7 @@ uint8_t sum_of(std::span<const uint8_t> bytes) {
     return static_cast<uint8_t>(std::accumulate(bytes.begin(), bytes.end(), 0u));
 }
 
-// Nothing when the answer is longer than its length byte can tell.
+// Makes a packet. Empty if there is no data, or too much for the length byte.
 std::vector<uint8_t> frame(std::span<const uint8_t> data) {
     if (data.empty() || data.size() + 1 > 0xFF) return {};
     std::vector<uint8_t> bytes = {0, static_cast<uint8_t>(data.size() + 1)};
@@ -87,7 +87,7 @@ MieReply JvsChain::answer() {
 MieReply JvsChain::process(uint8_t node, std::span<const uint8_t> data) {
     if (data.size() == 2 && JvsCommand{data[0]} == JvsCommand::SetAddress) return set_address(data);
 
-    // Of several boards that answer to everybody, only the last is heard.
+    // If several boards answer a broadcast, only the last is heard.
     MieReply reply;
     for (JvsIoBoard& board : boards) {
         if (node == everybody && !board.model.answers_broadcasts) {
@@ -103,7 +103,7 @@ MieReply JvsChain::process(uint8_t node, std::span<const uint8_t> data) {
     return reply;
 }
 
-// The boards get their addresses from the far end on.
+// Each request gives an address to one board, from the far end of the line on.
 MieReply JvsChain::set_address(std::span<const uint8_t> data) {
     const auto without = [](const JvsIoBoard& board) { return board.address == JvsIoBoard::no_address; };
     const auto from_the_end = std::views::reverse(boards);

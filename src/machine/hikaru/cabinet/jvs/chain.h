@@ -1,7 +1,7 @@
 // Imitated I/O boards on the JVS line, and the packets that reach them.
 //
 // A packet is E0, node, length, data, sum. The length counts what follows it; the sum adds up all before it
-// but the E0. After the E0, a D0 or E0 goes over the line as D0 and one less.
+// except the E0. After the E0, a byte D0 or E0 is sent as D0 and the byte minus 1.
 #pragma once
 
 #include <array>
@@ -34,10 +34,10 @@ public:
     std::vector<JvsIoBoard> boards;
 
 private:
-    // Status and reports; no bytes: no answer.
+    // The answer's status and reports; no bytes: there is no answer.
     MieReply process(uint8_t node, std::span<const uint8_t> data);
     MieReply set_address(std::span<const uint8_t> data);
-    // Nothing when the board has forgotten its address instead.
+    // Empty if the request has reset the board, which then doesn't answer.
     static std::optional<MieReply> run_commands(JvsIoBoard& board, std::span<const uint8_t> data);
 
     std::array<uint8_t, 512> packet_{};

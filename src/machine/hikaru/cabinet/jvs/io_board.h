@@ -1,4 +1,4 @@
-// A JVS I/O board, imitated at the level of its commands. What tells the models apart is a row of data.
+// A JVS I/O board, imitated at the level of its commands. The models differ only in a row of data.
 #pragma once
 
 #include <array>
@@ -25,13 +25,13 @@ enum class JvsCommand : uint8_t {
     TakeCoins = 0x30,
     SetOutputs = 0x32,
     GiveCoins = 0x35,
-    Reset = 0xF0,  // these two are the line's: chain.cpp
+    Reset = 0xF0,  // these two are handled in chain.cpp
     SetAddress = 0xF1,
 };
 
 struct JvsModel {
     std::string_view name;      // as the games list writes it
-    std::string_view identity;  // as the board tells it
+    std::string_view identity;  // as the board sends it
     std::array<uint8_t, 16> features;
 
     uint8_t system_mask;           // of the byte before the switches
@@ -40,12 +40,12 @@ struct JvsModel {
 
     uint8_t most_output_bytes;
     uint8_t output_mask;
-    bool skips_refused_outputs;  // their bytes are no commands
+    bool skips_refused_outputs;  // false: runs their bytes as commands
 
     bool any_coin_slot;  // every slot above 1 is the second
     bool answers_broadcasts;
 
-    // In cycles of the MIE. A board without times answers when two bytes could have come.
+    // Answer times, in cycles of the MIE. If all are 0, the answer comes after the time of two bytes.
     uint32_t (*command_cycles)(std::span<const uint8_t> command, JvsResult result);
     uint32_t packet_cycles, cycles_per_received_byte, cycles_per_sent_byte;
     uint32_t bad_packet_cycles;
@@ -63,7 +63,7 @@ public:
     void add_coin(unsigned slot);  // 0 or 1
     std::span<const uint8_t> outputs() const { return outputs_; }
 
-    // Runs the command at the begin of a request and appends its report to the reply.
+    // Runs the command at the start of a request and appends its report to the reply.
     struct Outcome {
         JvsResult result;
         size_t taken;  // bytes of the request

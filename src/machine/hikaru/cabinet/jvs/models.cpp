@@ -1,4 +1,4 @@
-// The I/O boards of the Hikaru's cabinets, as they answer.
+// The models of I/O boards in the Hikaru's cabinets.
 #include "machine/hikaru/cabinet/jvs/io_board.h"
 
 namespace ivra::hikaru {
@@ -9,7 +9,7 @@ uint32_t no_time(std::span<const uint8_t>, JvsResult) {
     return 0;
 }
 
-// By command and parameters.
+// The cycles that the 837-13741 takes for a command.
 uint32_t control_bd2_time(std::span<const uint8_t> command, JvsResult result) {
     constexpr uint32_t unknown = 483;
     if (result == JvsResult::Unknown) return unknown;

@@ -64,7 +64,7 @@ void NetBoard837_13404::run(uint64_t until) {
     drop_old_frames();
 }
 
-// Until something happens.
+// Runs the 68000 until the next event, or `until`.
 void NetBoard837_13404::run_processor(uint64_t until) {
     const auto end = [&] { return std::min(until, next_event()); };
     if (!running_) {

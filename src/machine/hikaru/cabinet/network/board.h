@@ -8,7 +8,7 @@
 //     board.window_write(0x20000, 4, 0x0000);     // the SH-4s put a program into the RAM,
 //     board.window_write(0x10180, 4, 1);          // and start it
 //     board.run(now);
-//     board.deliver(frame, delay);                // a frame comes in
+//     board.deliver(frame, delay);                // a frame arrives
 #pragma once
 
 #include <array>
@@ -30,25 +30,26 @@ public:
 
     NetLink* link = nullptr;
 
-    // How long a frame of so many bytes is on the wire.
+    // How many cycles a frame with so many bytes takes on the wire.
     static constexpr uint64_t wire_time(uint64_t bytes) { return 8 * bytes + 16; }
 
     // --- board.cpp
     void reset();              // time goes on
     void run(uint64_t until);  // the last instruction may end later
-    // The frame is there so long after its end, and not before those that came earlier.
+    // The frame arrives `delay` cycles after its end, but never before an earlier frame.
     void deliver(NetFrame frame, uint64_t delay);
 
     uint64_t time() const { return core_.cycles; }
     uint64_t next_event() const;
-    // In the last run the program did more than to read its memory. The SH-4s may be waiting for an answer.
+    // True if in the last run the program did more than read its memory: the SH-4s may be waiting for an
+    // answer.
     bool is_busy() const { return busy_; }
 
     struct Counters {
         uint64_t sent = 0, received = 0;
-        uint64_t waited = 0;         // until the 68000 took them, or not
+        uint64_t waited = 0;         // because the 68000 was not ready
         uint64_t lost_in_reset = 0;  // while no program ran
-        uint64_t lost_waiting = 0;   // for too long
+        uint64_t lost_waiting = 0;   // after waiting too long
     };
     const Counters& counters() const { return counters_; }
 
@@ -56,7 +57,7 @@ public:
     uint32_t window_read(uint32_t offset, unsigned size) const;
     void window_write(uint32_t offset, unsigned size, uint32_t value);
 
-    // --- The state of all but the frames under way, in 197,272 bytes; and the state of these
+    // --- The state, 197,272 bytes, and separately that of the frames under way
     template <class Visitor>
     void visit_state(Visitor& v);
 
@@ -82,7 +83,7 @@ private:
 
     struct TimedFrame {
         std::vector<uint8_t> bytes;
-        uint64_t time;  // when it is there, or came
+        uint64_t time;  // when it will arrive, or has arrived
 
         template <class Visitor>
         void visit_state(Visitor& v);
@@ -134,24 +135,24 @@ private:
     std::array<uint8_t, 256> comm_registers_;  // the 68000's, as last written
     std::array<uint16_t, 128> host_registers_;
     std::array<uint16_t, 2> mailboxes_;
-    uint16_t control_;  // of no effect
+    uint16_t control_;  // has no effect
     uint32_t pending_;  // interrupts
 
     uint16_t receive_address_, receive_limit_, send_address_, send_length_;
     bool armed_;         // the next frame goes into the bank at once
     uint64_t send_end_;  // never: nothing is being sent
 
-    uint16_t timer_delay_;  // in each period, which count from `timer_base_`
+    uint16_t timer_delay_;  // from the start of each period; the first began at timer_base_
     bool timer_fired_;      // since it was restarted
     uint64_t timer_base_, timer_event_;
 
-    std::vector<TimedFrame> arrivals_, waiting_;  // on their way to this board, and there; the oldest first
+    std::vector<TimedFrame> arrivals_, waiting_;  // under way, and waiting for the 68000; the oldest first
     Counters counters_;
 };
 
 template <class Visitor>
 void NetBoard837_13404::visit_state(Visitor& v) {
-    // Of times only one is saved whole, so that the others cannot lie far from it.
+    // Only one time is saved in full, and the others as differences, so that they cannot be far off.
     bool sending = send_end_ != never;
     uint64_t send_left = sending ? send_end_ - time() : 0;
     uint64_t timer_age = time() - timer_base_, timer_left = timer_event_ - time();
@@ -183,7 +184,7 @@ void NetBoard837_13404::TimedFrame::visit_state(Visitor& v) {
     time = static_cast<uint64_t>(from_now);
 }
 
-// Their times count from the board's, for the same reason.
+// Saves times as differences from the board's, for the same reason.
 template <class Visitor>
 void NetBoard837_13404::visit_frames(Visitor& v) {
     shift_frames(0 - time());

@@ -13,17 +13,17 @@ Area area_of(uint32_t address) {
     return static_cast<Area>(address >> 18 & 3);
 }
 
-// Of the control area.
+// Offsets in the control area.
 constexpr uint8_t bank_select = 0x00, end_timer_interrupt = 0x40, control_word = 0x80,
                   end_mailbox_interrupt = 0xA0, timer_delay = 0xC0, timer_restart = 0xE0;
 
-// Of the 68000's registers: a transfer begins when its port is ready and told to go.
+// Register numbers as the 68000 sees them. A transfer begins when its port is `ready` and then gets `go`.
 constexpr uint8_t receiver = 0x15, receiver_go = 0x17, sender = 0x1B, sender_go = 0x1D;
 constexpr uint8_t ready = 0x80, go = 0x8C;
 constexpr uint8_t receive_status = 0x11, send_status = 0x19, always_idle = 0x05, always_clear = 0x83;
 constexpr uint8_t first_mailbox = 0x88, last_mailbox = 0x8B;
 
-// Of the SH-4s'.
+// Register numbers as the SH-4s see them.
 constexpr unsigned host_mailbox = 0x44, host_run = 0x60;
 
 bool is_mailbox(uint8_t number) {

@@ -47,7 +47,7 @@ void NetworkLink::join_ring(const NetworkLinkSetup& setup, const HostPort& next)
     std::printf("network board: 837-13404, linked to other cabinets\n");
 }
 
-// The board no longer sends when the cable ends, and the cable no longer brings anything when the rest does.
+// The board must stop sending before the cable is destroyed, and the cable, the last member, before the rest.
 NetworkLink::~NetworkLink() {
     if (runner_) runner_->stop();
 }
@@ -61,7 +61,7 @@ void NetworkLink::pass(uint32_t sh4_cycles) {
     time_ += convert_cycles(sh4_cycles, sh4_clock_, NetBoard837_13404::clock, time_rest_);
 }
 
-// The board as it is now, and nobody else's until the lock is given up.
+// Brings the board up to the present, and keeps other threads off it while the lock is held.
 std::unique_lock<std::mutex> NetworkLink::hold_board() const {
     if (runner_) return runner_->hold_board();
     if (board_) board_->run(time_);

@@ -1,6 +1,6 @@
-// A Hikaru's place among linked cabinets: its network board, if it has one, and where that one's frames go.
-// In a ring they go to other cabinets, and the board runs on a thread of its own. In a loop they come back,
-// and the board goes by the SH-4s' time.
+// A Hikaru's network board, if it has one, and its link to other cabinets. In a ring, frames go to the next
+// cabinet, and the board runs on a thread of its own. In a loop, frames come back, and the board follows the
+// SH-4s' time.
 #pragma once
 
 #include <cstdint>
@@ -32,7 +32,7 @@ private:
 
 struct NetworkLinkSetup {
     std::string game;
-    uint32_t cabinets = 0;  // that the game links
+    uint32_t cabinets = 0;  // in the whole ring
     NetLinkSettings settings = {};
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool skips_waiting = true;
@@ -40,7 +40,7 @@ struct NetworkLinkSetup {
 
 class NetworkLink {
 public:
-    explicit NetworkLink(const NetworkLinkSetup& setup);  // without a board after an error line
+    explicit NetworkLink(const NetworkLinkSetup& setup);  // after an error line there is no board
     ~NetworkLink();
 
     bool has_board() const { return board_ != nullptr; }
@@ -48,7 +48,7 @@ public:
     LinkStatus status() const;
 
     // --- For the main board
-    void pass(uint32_t sh4_cycles);  // the board follows when somebody looks at it
+    void pass(uint32_t sh4_cycles);  // the board catches up when it is next accessed
     void catch_up() const { hold_board(); }
 
     // --- Only with a board
@@ -58,7 +58,7 @@ public:
     NetBoard837_13404::Counters counters() const;
     std::vector<uint8_t> board_state() const;
 
-    // Its items in a state, with a board or without. Not in a ring.
+    // The link's items in a state, with a board or without. Not for a ring.
     bool list_state(StateFile& state);
     template <class Visitor>
     void visit_state(Visitor& v);  // 197,288 bytes
@@ -68,8 +68,8 @@ private:
     void join_ring(const NetworkLinkSetup& setup, const HostPort& next);
 
     const uint32_t sh4_clock_;
-    uint64_t time_ = 0;       // as the board counts it
-    uint64_t time_rest_ = 0;  // what the conversion from the SH-4s' clock left
+    uint64_t time_ = 0;       // in cycles of the board
+    uint64_t time_rest_ = 0;  // the remainder of the conversion from the SH-4s' clock
     bool failed_ = false;
 
     std::unique_ptr<NetBoard837_13404> board_;

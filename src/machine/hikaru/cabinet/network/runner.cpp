@@ -9,10 +9,10 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Between two runs of the board: while its program exchanges something with the SH-4s, and otherwise.
+// Pauses between two runs of the board: while its program exchanges data with the SH-4s, and otherwise.
 constexpr auto busy_wait = 100us, quiet_wait = 250us;
 
-// A board that is behind, because the program had stopped, catches up in steps of so many cycles.
+// A board that is behind, because Ivra was stopped, catches up in steps of so many cycles.
 constexpr uint64_t longest_step = 1000;
 
 }  // namespace
@@ -26,7 +26,8 @@ uint64_t SenderClock::begin_of(uint64_t start, uint64_t arrived) {
 
     std::vector<int64_t> sorted(offsets_.begin(), offsets_.end());
     std::ranges::sort(sorted);
-    // How much later than the fastest frame one came. Any two numbers may be in a stranger's frames.
+    // How much later than the fastest frame another one arrived. Unsigned, since a stranger's frames may hold
+    // any numbers.
     const auto lateness = [&](int64_t of) {
         return static_cast<uint64_t>(of) - static_cast<uint64_t>(sorted[0]);
     };
@@ -47,7 +48,7 @@ void NetBoardRunner::stop() {
     if (thread_.joinable()) thread_.join();
 }
 
-// The thread comes back at once, and would often have the lock again before the one who waits is awake.
+// Without the queue, the board's thread would often have the lock again before a waiting thread is awake.
 std::unique_lock<std::mutex> NetBoardRunner::hold_board() {
     const std::lock_guard next(board_queue_);
     return std::unique_lock(board_lock_);
@@ -86,7 +87,7 @@ void NetBoardRunner::translate_times(Arrival& arrival) {
     frame.end = frame.start + duration;
 }
 
-// It begins now at the earliest.
+// Delivers a frame that begins now at the earliest.
 void NetBoardRunner::deliver(NetFrame frame) {
     const uint64_t late = std::max(board_.time(), frame.start) - frame.start;
     board_.deliver(std::move(frame), late);

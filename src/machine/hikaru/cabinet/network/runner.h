@@ -1,6 +1,6 @@
-// Runs the network board of a cabinet in a ring, on a thread of its own. The other cabinets' clocks are not
-// this one's, so the board goes by the host's clock, and what comes from the previous cabinet is put where it
-// would have come on a real cable.
+// Runs the network board of a cabinet in a ring, on a thread of its own. Each cabinet has its own clock, so
+// the board follows the host's, and frames from the previous cabinet are delivered when they would have
+// arrived over a real cable.
 #pragma once
 
 #include <chrono>
@@ -15,13 +15,13 @@
 
 namespace ivra::hikaru {
 
-// Finds out how far another board's clock is from this one's, by the frames that took the shortest way.
+// Estimates the offset between another board's clock and this one's, from the frames that arrived fastest.
 class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;
 
-    // When a frame begins here that began at `start` there and has arrived. Up to `longest_delay` later, so
-    // that the times between frames stay as they were sent.
+    // The time at which a frame begins here, if it began at `start` there. Up to `longest_delay` after
+    // `arrived`, so that the intervals between frames stay as they were sent.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:
@@ -40,7 +40,8 @@ public:
     }
     void stop();  // for good
 
-    // While this is held the board is nobody else's. Never for long: who waits next gets it next.
+    // Keeps other threads off the board while the lock is held. Never hold it for long. A waiting thread gets
+    // it next.
     [[nodiscard]] std::unique_lock<std::mutex> hold_board();
 
     void begin_connection() override { add({.begins_connection = true}); }
@@ -61,7 +62,7 @@ private:
     void run();
     void translate_times(Arrival& arrival);  // from the sender's clock
     void deliver(NetFrame frame);
-    Clock::time_point run_board(std::vector<Arrival> arrived);  // tells when it is to run again
+    Clock::time_point run_board(std::vector<Arrival> arrived);  // returns when to run it again
     uint64_t board_time(Clock::time_point time) const;
     Clock::time_point host_time(uint64_t time) const;
 

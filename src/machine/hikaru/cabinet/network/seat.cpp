@@ -9,10 +9,10 @@ namespace ivra::hikaru {
 
 namespace {
 
-// In the backup RAM: the check word and the size of the settings, then these, then a copy of them.
+// Offsets in the backup RAM: the settings' check word and size, then the settings, then a copy of them.
 constexpr size_t check_word = 1020, size_word = 1022, first_byte = 1024;
 
-// Empty where they are not there, or not sound.
+// The game's settings; empty if they are missing or damaged.
 template <class Byte>
 std::span<Byte> settings_in(std::span<Byte> ram) {
     if (ram.size() < first_byte) return {};

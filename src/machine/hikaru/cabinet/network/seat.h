@@ -1,4 +1,4 @@
-// Games that link cabinets keep among their own settings which one they run on: their seat.
+// The seat: which of the linked cabinets a game runs on. Games keep it among their own settings.
 #pragma once
 
 #include <cstdint>
@@ -18,11 +18,11 @@ struct SeatMemories {
 // From 1 on. 0: the cabinet keeps the seat that it had.
 unsigned seat_number(const NetLinkSettings& link);
 
-// Writes the seat, 1 for the first cabinet, and tells so. False, with nothing changed, while the game has not
-// written its settings, and where they have no such place.
+// Writes the seat, 1 for the first cabinet, and logs it. False, with nothing changed, if the game has not
+// written its settings yet, or if they hold no seat.
 bool write_seat(const LinkSeat& place, unsigned seat, SeatMemories memories);
 
-// The game has written all its settings, and is not about to do so.
+// True if the game has written all its settings, and is not in the middle of it.
 bool has_whole_settings(std::span<const uint8_t> backup_ram);
 
 }  // namespace ivra::hikaru
