@@ -8,12 +8,12 @@ namespace {
 constexpr std::string_view introduction =
     R"(# The settings of Ivra
 
-Ivra keeps its settings in `ivra.ini`, in Ivra's folder: `~/.config/ivra`, or the program's own folder when that
-holds an `ivra.ini` or a `portable.txt`. To change one, take away the `#` before it and give it another value; it
-counts from the next start. A line that Ivra cannot use is named in the log and changes nothing.
+Ivra keeps its settings in the file `ivra.ini` in Ivra's folder. That is `~/.config/ivra`, or the program's own folder if
+it contains an `ivra.ini` or a `portable.txt`. To change a setting, remove the `#` in front of it and write another
+value. Changes take effect at the next start. If Ivra cannot use a line, it says so in the log and ignores the line.
 
-Settings of one game stand in sections that end in the game's short name, here `GAME`. A game that is a variant
-of another one shares its settings. Ivra writes into the file those that the game's cabinet has a use for.
+The settings of a single game are in sections that end in the game's short name, here `GAME`. Variants of a game share
+their parent's settings. Ivra writes only those that the game's cabinet uses.
 )";
 
 std::string standard_cell(const KnownSetting& known) {

@@ -215,8 +215,8 @@ std::string held_button_names() {
 KnownSection hotkeys_section(uint8_t hotkey_button) {
     KnownSection section{
         "hotkeys",
-        "Shortcuts to Ivra itself: up to two keys and a pad button for each, or `none`. `pad:guide+a` is the "
-        "button A while the hotkey button is held, `pad:guide` the hotkey button alone.",
+        "Shortcuts for Ivra itself: up to two keys and a pad button for each, or `none`. `pad:guide+a` is "
+        "the button A while the hotkey button is held, and `pad:guide` the hotkey button alone.",
         {}};
     for (const auto& [key, standard] : hotkey_defaults(hotkey_button)) {
         const auto hotkey = std::ranges::find(hotkey_table, key, &HotkeyInfo::key);
@@ -228,7 +228,8 @@ KnownSection hotkeys_section(uint8_t hotkey_button) {
             row(key,
                 {is_button ? held_button_names() : "keys and a pad button, as in `Ctrl+P, pad:guide+a`",
                  standard, is_right},
-                is_button ? "The pad button that the others are held with" : hotkey->label));
+                is_button ? "The hotkey button: the pad button to hold while you press another one"
+                          : hotkey->label));
     }
     return section;
 }
@@ -246,25 +247,27 @@ SettingValue menu_step(MenuStep step, const char* standard) {
 KnownSection game_controls_section(const Game& game, BindingTexts& texts) {
     KnownSection section{
         "controls." + game.name,
-        "What plays each control of the cabinet: keys, pads, mouse buttons and joysticks, parted by commas, "
-        "as in `key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. Empty: nothing does.\n\n"
-        "A setting is called as its control in the games list. A wheel or stick has two more for its keys, "
-        "`wheel_left` and `wheel_right` or `stick_up` and `stick_down`, and a gear lever `gear_up` and "
-        "`gear_down`. Ivra writes all of a game's into the file.\n\n"
-        "- `key:` and what stands on the key: `A` to `Z`, `0` to `9`, `F1` to `F12`, `Up`, `Down`, `Left`, "
+        "The bindings of each control: keys, pads, mouse buttons and joysticks, separated by commas, such as "
+        "`key:Left Ctrl, pad:a, pad:-leftx, mouse:left, joy:button3`. If a setting is empty, nothing plays "
+        "the control.\n\n"
+        "Each setting has the `id` of its control in the games list. A wheel or stick also has two settings "
+        "for keys, `wheel_left` and `wheel_right` or `stick_up` and `stick_down`, and a gear lever has "
+        "`gear_up` and `gear_down`. Ivra writes all settings of a game into the file.\n\n"
+        "- `key:` and the name of the key: `A` to `Z`, `0` to `9`, `F1` to `F12`, `Up`, `Down`, `Left`, "
         "`Right`, `Space`, `Return`, `Escape`, `Tab`, `Backspace`, `Left Ctrl`, `Right Shift`, `Left Alt`, "
-        "`Keypad 1`, `Keypad Enter`, `Comma`. A key that plays the game is no hotkey there.\n"
+        "`Keypad 1`, `Keypad Enter`, `Comma`. While a key plays a game, it does not work as a hotkey there.\n"
         "- `pad:` and a button (`a`, `b`, `x`, `y`, `back`, `start`, `guide`, `leftshoulder`, "
         "`rightshoulder`, `leftstick`, `rightstick`, `dpup`, `dpdown`, `dpleft`, `dpright`), a trigger "
-        "(`lefttrigger`, `righttrigger`), a stick (`leftx`, `lefty`, `rightx`, `righty`, and the other way "
-        "round `leftx:invert`) or half of its way (`-leftx` is left, `+leftx` right).\n"
+        "(`lefttrigger`, `righttrigger`), an axis of a stick (`leftx`, `lefty`, `rightx`, `righty`, or "
+        "reversed as in `leftx:invert`), or half of it (`-leftx` is left, `+leftx` right).\n"
         "- `mouse:` and `left`, `middle`, `right`, `side`, `extra`, `x`, `y` or `off` (outside the "
         "picture).\n"
         "- `joy:` and a part of a joystick or wheel, counted from 0: `button0`, `axis1`, `axis1:invert`, "
-        "`-axis1`, `hat0_up`; of a wheel that Ivra knows also `gas`, `brake`, `paddle_left`, "
-        "`paddle_right`, `start` and `select`. A pedal that falls as it is pressed has `:invert`.\n"
+        "`-axis1`, `hat0_up`. Wheels that Ivra knows also have `gas`, `brake`, `paddle_left`, "
+        "`paddle_right`, `start` and `select`. Use `:invert` for a pedal whose value falls when you press "
+        "it.\n"
         "- `joy@ID:` and a part of the joystick with this id, even if it is the other player's. Player 2 "
-        "needs this where both players' buttons are on one encoder, as in `joy@ID:button9`. The log has the "
+        "needs this if both players' buttons are on one encoder, as in `joy@ID:button9`. The log shows the "
         "id after `plugged`: 32 digits and letters.",
         {}};
     SettingPairs defaults = control_defaults(game, texts);
@@ -308,57 +311,57 @@ KnownSection display_section() {
              choice(
                  &Display::upscale_mode,
                  {{"raw", UpscaleMode::Raw}, {"snap", UpscaleMode::Snap}, {"native", UpscaleMode::Native}}),
-             "Flat pieces (text, gauges) in a finer picture: drawn like the 3D, with their corners on the "
-             "cabinet's pixels, or covering the same pixels as on the cabinet"),
+             "How text and gauges are drawn at a higher `scale`: like the 3D, with their corners on the "
+             "cabinet's pixels, or on the same pixels as on the cabinet"),
          row("anisotropy", unless('a', &Run::anisotropy_given, whole_number(&Display::anisotropy, 1, 16)),
-             "Sharpens distant textures, such as roads. The cabinet has none"),
+             "Anisotropic filtering: sharpens distant textures, such as roads. The cabinet has none"),
          row("window",
              unless('w', &Run::window_given,
                     {"1 to 6, or a size such as `1280x720`", "", read_window, write_window}),
-             "How many times 640 by 480 the window is, or its size, from 640x480 on", {},
-             "`1`, or more where the desktop is enlarged"),
+             "The window's size: a multiple of 640 by 480, or a size of at least 640x480", {},
+             "`1`, or more if the desktop is enlarged"),
          row("fullscreen", unless('f', &Run::fullscreen_given, on_off(&Display::fullscreen)),
-             "Takes the whole display"),
+             "Starts in full screen"),
          row("vsync",
              choice(&Display::vsync, {{"off", Vsync::Off}, {"on", Vsync::On}, {"adaptive", Vsync::Adaptive}}),
-             "Whether frames wait for the display. Adaptive: a late one does not"),
+             "Whether frames wait for the display. With `adaptive`, late ones don't"),
          row("bezel",
              choice(&Display::bezel, {{"off", Bezel::Off}, {"blur", Bezel::Blur}, {"image", Bezel::Image}}),
-             "What fills the sides of a wide window: nothing, the game's edges blurred, or its "
-             "bezel, `GAME_bezel.png` in the artwork folder, whose middle is transparent"),
+             "What fills the sides of a wide window: nothing, the game's blurred edges, or its bezel. That "
+             "is `GAME_bezel.png` in the artwork folder, with a transparent middle"),
          row("unthrottled", unless('u', &Run::unthrottled_given, on_off(&Run::unthrottled)),
              "Runs as fast as the computer can, without sound"),
          row("show_speed", on_off(&Display::show_speed), "Shows frames per second in the window's title"),
          row("filter",
              by_default("none", parsed("`none`, `sharp`, `tube`, `scanlines` or a filter of your own",
                                        &Display::filter, parse_filter)),
-             "Imitates a cabinet's screen. Your own filter is `filters/NAME.glslp` in "
-             "`~/.local/share/ivra`, or beside the program; those in the program's `data/filters` show how "
-             "one is made"),
+             "Imitates a cabinet's screen. Put a filter of your own into `filters/NAME.glslp` in "
+             "`~/.local/share/ivra`, or next to the program. `data/filters` has examples"),
          row("api", choice(&Display::vulkan, {{"opengl", false}, {"vulkan", true}}),
-             "What draws the picture"),
+             "The graphics interface"),
          row("gpu",
              parsed("a name", &Display::gpu, [](auto text) { return std::optional(std::string(text)); }),
-             "The graphics card that draws, with Vulkan. Empty: the fastest kind"),
+             "The graphics card to use with Vulkan. Empty: the fastest kind"),
          row("gaelco3d_fields",
              choice(&Display::gaelco3d_board_fields, {{"one_picture", false}, {"board", true}}),
-             "Gaelco 3D: both fields of the picture as the board keeps them, or one picture of them"),
+             "Gaelco 3D: shows the picture's two fields as the board does, or combines them into one "
+             "picture"),
          row("gaelco3d_edges", choice(&Display::gaelco3d_wide_edges, {{"fine", false}, {"wide", true}}),
-             "Gaelco 3D, in a finer picture: wide edges hide seams between polygons"),
+             "Gaelco 3D, at a higher `scale`: wide edges hide seams between polygons"),
          row("aspect",
              choice(&Display::aspect,
                     {{"4:3", Aspect::Standard}, {"16:9", Aspect::Wide}, {"screen", Aspect::Screen}}),
-             "Opens the view of some games to the sides; `screen` is the shape of your display")}};
+             "Widescreen, for games that support it. `screen` is the shape of your display")}};
 }
 
 KnownSection sound_section() {
     return {"sound",
-            "What you hear of every game.",
+            "The sound of all games.",
             {row("device", some_text("a name", &RunOptions::sound_device),
-                 "The audio device. Without one, the system's choice"),
+                 "The audio device. Empty: the system's choice"),
              row("volume", whole_number(&RunOptions::volume, 0, 100), "Ivra's own volume, in percent"),
              row("background", choice(&RunOptions::sound_in_background, {{"on", true}, {"off", false}}),
-                 "Whether the sound goes on while another window is active")}};
+                 "Whether you hear the game while another window is active")}};
 }
 
 KnownSection network_section() {
@@ -369,18 +372,18 @@ KnownSection network_section() {
         return static_cast<uint8_t>(*number);
     };
     return {"network",
-            "Cabinets linked in a ring, each an Ivra on a computer of its own.",
+            "Linked cabinets. Each one is an Ivra on its own computer, and together they form a ring.",
             {row("board",
                  choice(&Link::board, {{"none", NetBoardMode::None},
                                        {"loop", NetBoardMode::Loop},
                                        {"ring", NetBoardMode::Ring}}),
-                 "No link, a cable back to the same cabinet, or a ring"),
+                 "No link, a cable from the cabinet to itself, or a ring"),
              row("port", parsed("1 to 65535", &Link::port, parse_port),
-                 "Where the cabinet before this one connects"),
+                 "The port to which the previous cabinet connects"),
              row("next", parsed("`address` or `address:port`", &Link::next, parse_next_cabinet),
                  "The next cabinet. Empty: this computer"),
              row("cabinet", parsed("1 to 8", &Link::cabinet, parse_cabinet),
-                 "This cabinet's place. Cabinet 1 leads the others")}};
+                 "This cabinet's number. Cabinet 1 is the master")}};
 }
 
 KnownSection paths_section() {
@@ -393,51 +396,50 @@ KnownSection paths_section() {
     };
     return {
         "paths",
-        "Where things lie: whole paths, such as `/home/me/games` or `~/games`. `~/` is your home folder.",
+        "Folders. Write whole paths, such as `/home/me/games` or `~/games`.",
         {row("roms", unless('R', &Run::rom_dir_given, folder(&Run::rom_dir)),
-             "The games. Without one, `roms` beside the program"),
+             "The games. Empty: `roms` next to the program"),
          row("bios", unless('B', &Run::bios_dir_given, folder(&Run::bios_dir)),
-             "The board programs. Without one, `bios` beside the program"),
+             "The boards' own programs, such as `hikaru.zip`. Empty: `bios` next to the program"),
          row("saves", folder(&Run::saves_dir, env_path("IVRA_SAVES", {}, "saves")),
-             "What the cabinets keep: operator settings, records and cards", {}, "`saves` in Ivra's folder"),
+             "The memories of the cabinets: operator settings, records and cards", {},
+             "`saves` in Ivra's folder"),
          row("states", folder(&Run::states_dir, states_folder()), "Saved states", {},
              "`states` in Ivra's folder"),
          row("artwork", folder(&Run::artwork_dir, env_path("IVRA_ARTWORK", {}, "artwork")),
              "Pictures of the games: `GAME_title.png`, `GAME_logo.png` and `GAME_bezel.png`", {},
              "`artwork` in Ivra's folder"),
-         row("log", folder(&Run::log_dir, config_dir()), "Ivra's messages since it started", {},
-             "Ivra's folder")}};
+         row("log", folder(&Run::log_dir, config_dir()), "The log file, `ivra.log`", {}, "Ivra's folder")}};
 }
 
 KnownSection log_section() {
     return {"log",
             "The log file.",
             {row("verbose", unless('v', &RunOptions::verbose_given, on_off(&RunOptions::verbose)),
-                 "Tells what the boards do, for those who look into a game. It is so much that the game runs "
-                 "slower")}};
+                 "Logs every detail of what the boards do. This slows the game down")}};
 }
 
 KnownSection library_section() {
     using Library = LibrarySettings;
-    return {"library",
-            "The list of games that Ivra starts with.",
-            {row("owned_only", on_off(&Library::owned_only), "Leaves out the games that you do not have"),
-             row("variants", on_off(&Library::variants), "Shows the other versions of a game too"),
-             row("systems", parsed("names, parted by commas", &Library::systems, parse_systems),
-                 "The boards whose games are shown, as `mach` in [the games list](GAMES.md) names them. "
-                 "Empty: all"),
-             row("size",
-                 choice(&Library::size, {{"auto", LibrarySize::Auto},
-                                         {"large", LibrarySize::Large},
-                                         {"huge", LibrarySize::Huge}}),
-                 "How large the games are shown")}};
+    return {
+        "library",
+        "The library, which Ivra starts with.",
+        {row("owned_only", on_off(&Library::owned_only), "Hides games that you don't have"),
+         row("variants", on_off(&Library::variants), "Also shows other versions of a game"),
+         row("systems", parsed("names, parted by commas", &Library::systems, parse_systems),
+             "Shows only games for these boards, by their `mach` in [the games list](GAMES.md). Empty: all"),
+         row("size",
+             choice(
+                 &Library::size,
+                 {{"auto", LibrarySize::Auto}, {"large", LibrarySize::Large}, {"huge", LibrarySize::Huge}}),
+             "How large the games are shown")}};
 }
 
 KnownSection menu_section() {
     return {"menu",
-            "The menu, and what moves about in it.",
+            "The menu, and the keys and buttons that control it.",
             {row("classic", on_off(&MenuSettings::classic), "Shows the controls as a list, not as a picture"),
-             row("animations", on_off(&MenuSettings::animations), "Whether the menu moves"),
+             row("animations", on_off(&MenuSettings::animations), "Animates the menu"),
              row("theme",
                  choice(&MenuSettings::theme, {{"granite", "granite"},
                                                {"vellum", "vellum"},
@@ -448,14 +450,14 @@ KnownSection menu_section() {
              row("down", menu_step(MenuStep::Down, "key:Down, pad:dpdown, pad:+lefty"), "Down"),
              row("left", menu_step(MenuStep::Left, "key:Left, pad:dpleft, pad:-leftx"), "Left"),
              row("right", menu_step(MenuStep::Right, "key:Right, pad:dpright, pad:+leftx"), "Right"),
-             row("press", menu_step(MenuStep::Press, "key:Return, pad:a"), "Takes what is chosen"),
+             row("press", menu_step(MenuStep::Press, "key:Return, pad:a"), "Presses what is selected"),
              row("back", menu_step(MenuStep::Back, "pad:b"), "Back"),
              row("clear", menu_step(MenuStep::Clear, "key:Delete, pad:x"), "Clears a control's bindings"),
              row("default", menu_step(MenuStep::Default, "pad:y"), "Gives a control its default bindings"),
-             row("page_before", menu_step(MenuStep::PageBefore, "pad:leftshoulder"), "The page before"),
-             row("page_after", menu_step(MenuStep::PageAfter, "pad:rightshoulder"), "The page after"),
-             row("game_before", menu_step(MenuStep::GameBefore, "pad:lefttrigger"), "The game before"),
-             row("game_after", menu_step(MenuStep::GameAfter, "pad:righttrigger"), "The game after")}};
+             row("page_before", menu_step(MenuStep::PageBefore, "pad:leftshoulder"), "The previous page"),
+             row("page_after", menu_step(MenuStep::PageAfter, "pad:rightshoulder"), "The next page"),
+             row("game_before", menu_step(MenuStep::GameBefore, "pad:lefttrigger"), "The previous game"),
+             row("game_after", menu_step(MenuStep::GameAfter, "pad:righttrigger"), "The next game")}};
 }
 
 KnownSection game_sound_section(const Game& game) {
@@ -469,14 +471,14 @@ KnownSection game_sound_section(const Game& game) {
     };
     return {
         "sound." + game.name,
-        "The speakers of one game's cabinet.",
+        "The sound of one game.",
         {row("mode",
              by_default(game.optional_speakers || game.woofer ? "mix" : "main",
                         unless('o', &RunOptions::sound_mode_given,
                                choice(&GameSound::mode, {{"main", SoundMode::Main},
                                                          {"mix", SoundMode::Mix},
                                                          {"quad", SoundMode::Quad}}))),
-             "The speakers of the main board, all on two channels, or all on four",
+             "Plays only the main board, everything on two channels, or everything on four",
              {has_optional_board || game.woofer, "an optional sound board or a woofer"},
              "what the cabinet has"),
          row("option_level", level(!game.woofer, text_of(game.optional_level)),
@@ -489,7 +491,7 @@ KnownSection game_sound_section(const Game& game) {
                      by_default("120",
                                 choice(&GameSound::woofer_cutoff,
                                        {{"80", 80}, {"120", 120}, {"160", 160}, {"200", 200}, {"off", 0}}))),
-             "The highest tones that the woofer plays, in Hz", {has_woofer_filter, "a woofer"}),
+             "The highest frequency that the woofer plays, in Hz", {has_woofer_filter, "a woofer"}),
          row("start_volume",
              only_if(machine.has_volume_dial,
                      choice(&GameSound::start_volume,
@@ -500,19 +502,18 @@ KnownSection game_sound_section(const Game& game) {
 
 KnownSection outputs_section() {
     return {"outputs",
-            "The lamps and motors of the cabinet, for other programs.",
+            "The cabinet's lamps and motors, for other programs.",
             {row("network", on_off(&OutputSettings::network),
                  "Sends the cabinet's outputs to programs on this computer, at port 8000")}};
 }
 
 KnownSection gamepads_section() {
-    return {
-        "gamepads",
-        "Every pad. A section `[gamepad.ID]` with a pad's own id holds the same settings for that one alone.",
-        {row("dead_zone", whole_number(&PadTuning::dead_zone, 0, 30),
-             "Percent that a stick moves before it counts"),
-         row("trigger_threshold", whole_number(&PadTuning::trigger_threshold, 0, 50),
-             "Percent that a trigger is pressed before it counts as a button")}};
+    return {"gamepads",
+            "All pads. To change only one, put the same settings into a section `[gamepad.ID]` with its id.",
+            {row("dead_zone", whole_number(&PadTuning::dead_zone, 0, 30),
+                 "How far a stick must move to have an effect, in percent"),
+             row("trigger_threshold", whole_number(&PadTuning::trigger_threshold, 0, 50),
+                 "How far a trigger must be pressed to act as a button, in percent")}};
 }
 
 KnownSection game_players_section(const Game& game) {
@@ -545,28 +546,29 @@ KnownSection game_players_section(const Game& game) {
     };
     return {
         "players." + game.name,
-        "Who plays one game with what, and what its cabinet is like.",
+        "The players' devices in one game, and its cabinet.",
         {row("p1", device(0, &Devices::pad), "The pad of player 1"),
          row("p2", device(1, &Devices::pad), "The pad of player 2"),
          row("joy1", device(0, &Devices::joystick), "The joystick or wheel of player 1"),
          row("joy2", device(1, &Devices::joystick), "The joystick or wheel of player 2"),
-         row("p1_path", place(0, &Devices::pad_path), "Which pad player 1 has, of equal ones", unlisted),
-         row("p2_path", place(1, &Devices::pad_path), "Which pad player 2 has, of equal ones", unlisted),
-         row("joy1_path", place(0, &Devices::joystick_path), "Which joystick player 1 has, of equal ones",
+         row("p1_path", place(0, &Devices::pad_path), "Which of several identical pads player 1 has",
              unlisted),
-         row("joy2_path", place(1, &Devices::joystick_path), "Which joystick player 2 has, of equal ones",
+         row("p2_path", place(1, &Devices::pad_path), "Which of several identical pads player 2 has",
              unlisted),
+         row("joy1_path", place(0, &Devices::joystick_path),
+             "Which of several identical joysticks player 1 has", unlisted),
+         row("joy2_path", place(1, &Devices::joystick_path),
+             "Which of several identical joysticks player 2 has", unlisted),
          row("device1", kind(0), "What player 1 plays with. Empty: what is plugged in"),
          row("device2", kind(1), "What player 2 plays with. Empty: what is plugged in"),
          row("gun1", device(0, &Devices::gun, gun_id), "The light gun of player 1", gun),
          row("hide_cursor", by_default("on", on_off(&Player::hide_cursor)),
-             "Hides the mouse pointer over the window", {gun.is_there}, "`on` where the mouse plays"),
-         row("light_gun_mode", on_off(&Player::light_gun_mode), "What `hide_cursor` was called once",
-             unlisted),
+             "Hides the mouse pointer over the window", {gun.is_there}, "`on` if the mouse plays the game"),
+         row("light_gun_mode", on_off(&Player::light_gun_mode), "The old name of `hide_cursor`", unlisted),
          row("sinden_border", on_off(&SindenBorder::enabled),
-             "A white border, for a light gun that finds the screen by it", gun),
+             "Shows a white border, which some light guns need to find the screen", gun),
          row("sinden_border_style", choice(&SindenBorder::window_style, {{"game", false}, {"window", true}}),
-             "Whether the border goes round the game's picture or the window", gun),
+             "Whether the border surrounds the game's picture or the window", gun),
          row("sinden_border_size", whole_number(&SindenBorder::size, 2, 30), "The border's width, in pixels",
              gun),
          row("gun2", device(1, &Devices::gun, gun_id), "The light gun of player 2",
@@ -575,29 +577,29 @@ KnownSection game_players_section(const Game& game) {
          row("vibration_force", whole_number(&Player::vibration_force, 0, 200),
              "How hard the pad shakes, in percent", shaking),
          row("wheel_force", whole_number(&Player::wheel_force, 0, 200),
-             "How hard the wheel turns back, in percent, while `vibration` is on", wheel_motor),
+             "The force of the wheel, in percent, while `vibration` is on", wheel_motor),
          row("wheel_rotation",
              choice(&Player::wheel_rotation,
                     {{"0", 0}, {"270", 270}, {"360", 360}, {"540", 540}, {"900", 900}, {"1080", 1080}}),
-             "How far to turn a 900° wheel to steer all the way, in degrees. 0: as far as it goes", wheel),
+             "How far you turn a 900° wheel to steer fully, in degrees. 0: as far as it goes", wheel),
          row("keep_calibration", on_off(&Player::keep_calibration),
-             "Starts with the ranges of wheel and pedals that the game learned last time",
+             "Starts with the ranges of wheel and pedals that the game learned the last time",
              {game.learns_range, "wheel and pedals whose ranges it learns"}),
-         row("invert", elsewhere("controls, parted by commas", ""), "The controls that are turned round",
+         row("invert", elsewhere("controls, parted by commas", ""), "The controls that are reversed",
              invertible),
          row("cabinet",
              by_default(game.default_cabinet, parsed("a cabinet of the game", &Player::cabinet, any_name)),
-             "Which of its cabinets the game runs in", {!game.cabinets.empty(), "several cabinets"},
+             "The cabinet that the game runs in", {!game.cabinets.empty(), "several cabinets"},
              "the usual one"),
-         row("card", elsewhere("a card's name", ""), "The card in hand",
+         row("card", elsewhere("a card's name", ""), "The player's card",
              {!game.card_reader.empty(), "a card reader"})}};
 }
 
 KnownSection game_outputs_section(const Game& game) {
     KnownSection section{
         "outputs." + game.name,
-        "What each motor of the cabinet drives: `gun1` or `gun2` (the motor of a light gun), "
-        "`gun1 recoil`, `gun2 recoil` or `none`.",
+        "What each motor of the cabinet does to the players' light guns: `gun1` and `gun2` shake a gun, "
+        "`gun1 recoil` and `gun2 recoil` make it recoil, and `none` does nothing.",
         {}};
     const auto add = [&](const std::vector<GameOutput>& outputs) {
         for (const GameOutput& output : outputs) {
