@@ -15,7 +15,7 @@ namespace ivra {
 
 namespace {
 
-// What is worth knowing of single games.
+// Notes on single games.
 struct Remark {
     std::string_view game, text;
 };
@@ -53,7 +53,7 @@ private:
     MenuWorld& world_;
     GameStrip strip_{StripGames::All};
     SettingRows output_;
-    std::optional<SettingRows> cabinet_;  // of the game below
+    std::optional<SettingRows> cabinet_;  // of the game `cabinet_game_`
     std::string cabinet_game_;
     std::vector<std::string> devices_;  // as they are listed
 
@@ -62,7 +62,7 @@ private:
     CabinetSound sound_;
     std::optional<SpeakerRouting> routing_;
 
-    // That the pointer was on in the last frame: of the cabinet, and of the player.
+    // Under the pointer in the last frame: a part of the cabinet, or one of the player's speakers.
     std::optional<size_t> part_;
     uint32_t speaker_ = 0;
     std::optional<size_t> new_part_;

@@ -22,7 +22,7 @@ Colour mixed(Colour a, Colour b, float part_of_b) {
     return mix;
 }
 
-// As of painted wood: a part of the titles' colour in the background's.
+// Like painted wood: the background's colour with some of the titles' colour.
 Colour paint(const WidgetContext& widgets, float strength) {
     return mixed(widgets.colours.background, widgets.colours.title, strength);
 }
@@ -251,7 +251,7 @@ std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room
         markers.push_back({i, project(place), {pen.scaled(half.x), pen.scaled(half.y)}, nearness(place)});
     }
 
-    // All of it fits into the room, with a margin for the markers at its edge.
+    // Fits all of it into the room, with a margin for the markers at the edge.
     ImVec2 min = {FLT_MAX, FLT_MAX}, max = {-FLT_MAX, -FLT_MAX};
     const auto include = [&](const ImVec2& p) {
         min = {std::min(min.x, p.x), std::min(min.y, p.y)};

@@ -8,7 +8,7 @@ namespace ivra {
 
 namespace {
 
-// Speakers in the seat, say, and not only something that shakes.
+// True for speakers in the seat, for example, but not for a shaker.
 bool has_optional_speaker(const Game& game) {
     return std::ranges::any_of(game.sound_parts, [&](const SoundPart& part) {
         return part.is_optional && part.part == SoundPartKind::Speaker &&

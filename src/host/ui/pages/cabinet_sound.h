@@ -1,4 +1,4 @@
-// How the cabinet of a game is to be heard, for the Audio page and the bar.
+// What the player can choose for the sound of a game's cabinet, on the Audio page and in the bar.
 #pragma once
 
 #include <string>
@@ -16,14 +16,14 @@ struct CabinetSound {
     SoundMode mode = SoundMode::Main;
     std::string_view lock;         // why the mode cannot be chosen; empty: it can
     bool plays_all = true;         // false: the cabinet leaves its second sound out
-    bool waits_for_reset = false;  // the running game still plays the mode before
+    bool waits_for_reset = false;  // the running game still uses the previous mode
     std::string_view second = {};  // "Woofer", "Seat speakers" or "Panel shaker"
-    const char* level = nullptr;   // the setting of how loud that is in the mix
+    const char* level = nullptr;   // the setting for its volume in the mix
 
     bool has_choices() const { return has_modes || has_volume_dial; }
 };
 
-// `game`: in the cabinet of its next start.
+// `game`: with the cabinet of its next start.
 CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs);
 
 // Why the player cannot choose how this computer sounds; empty: they can.

@@ -1,5 +1,5 @@
-// What the Display page and the bar call the choices of a setting, and say of it. Where there is a list of
-// texts beside the labels, the setting has a number.
+// Labels for the choices of display settings, on the Display page and in the bar. If the setting is a number,
+// a second list has the values.
 #pragma once
 
 #include <array>
@@ -9,8 +9,8 @@ namespace ivra {
 
 struct MenuWorld;
 
-// Where the setting changes nothing because the running game's picture is widened: "not in widescreen", or
-// which of its choices would.
+// A note on a setting that changes nothing in the running game's widened picture: "not in widescreen", or the
+// choice that still works. Empty for any other setting.
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting);
 
 inline constexpr std::array<std::string_view, 2> api_labels = {"OpenGL", "Vulkan"};
@@ -26,7 +26,7 @@ inline constexpr std::array<std::string_view, 3> vsync_labels = {"Off", "On", "A
 inline constexpr std::array<std::string_view, 3> bezel_labels = {"Off", "Blur", "Bezel"};
 inline constexpr std::array<std::string_view, 2> speed_limit_labels = {"60 fps (cabinet)", "Unlimited"};
 
-// Imitations of cabinets' screens: what the setting `filter` says for each.
+// Imitated cabinet screens, each with its value for the setting `filter`.
 struct CrtScreen {
     std::string_view filter, label;
 };

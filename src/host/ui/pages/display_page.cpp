@@ -61,11 +61,11 @@ private:
     void draw_others(WidgetContext& widgets);
     void draw_theme(WidgetContext& widgets);
 
-    // The row just drawn is about this.
+    // Shows this topic if the row just drawn is under the pointer or has the focus.
     void explain(const WidgetContext& widgets, DisplayTopic topic);
 
     PictureKind pictures() const;
-    uint32_t widening() const { return world_.display.picture_inputs().widen; }  // of the running game's
+    uint32_t widening() const { return world_.display.picture_inputs().widen; }  // columns on each side
     bool is_as_on_cabinet() const;
     std::string resolution_help() const;
     std::string display_mode_help() const;
@@ -110,12 +110,12 @@ void DisplayPage::explain(const WidgetContext& widgets, DisplayTopic topic) {
         focused_ = topic;
 }
 
-// Of the running game. Without one, as most are.
+// The running game's kind of picture; without a game, the usual one.
 PictureKind DisplayPage::pictures() const {
     return world_.game ? machine_traits(world_.game->mach).picture : PictureKind::Usual;
 }
 
-// It is neither finer nor wider.
+// True if the picture is neither finer nor wider.
 bool DisplayPage::is_as_on_cabinet() const {
     return world_.choices.run().display.scale == 1 && widening() == 0;
 }
@@ -282,7 +282,7 @@ void DisplayPage::draw_screen(WidgetContext& widgets) {
 }
 
 int32_t DisplayPage::chosen_window() const {
-    if (world_.display.is_maximised()) return -1;  // so that any can be chosen
+    if (world_.display.is_maximised()) return -1;  // marks none, so that any can be chosen
     const DisplayOptions& options = world_.choices.run().display;
     const WindowSize size = world_.display.wanted_size();
     if (size == WindowSize{options.window_width, options.window_height}) return custom_window;

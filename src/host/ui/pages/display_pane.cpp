@@ -21,12 +21,12 @@ constexpr float fade_time = 0.15f;  // seconds
 
 struct Comparison {
     std::string_view title;
-    std::string cabinet;  // picture
+    std::string cabinet;  // name of the picture
     std::string_view cabinet_caption;
-    std::string chosen;          // picture; empty where it would look the same
+    std::string chosen;          // name of the picture; empty if it would look the same
     std::string choice;          // for the caption
     std::string_view hint = {};  // what to choose to see the difference
-    std::string_view about;      // the pictures
+    std::string_view about;      // describes the pictures
     float chosen_shape = 4.0f / 3;
 };
 
@@ -129,7 +129,7 @@ Comparison compare(DisplayTopic topic, const DisplayOptions& display) {
 
 // --- How it is drawn
 
-// With a topic's opacity.
+// Draws a topic with the given opacity.
 class Pen {
 public:
     Pen(WidgetContext& widgets, MenuPictures& pictures, const Box& inside, float opacity)
@@ -149,7 +149,7 @@ private:
     Arrangement arrange(const Comparison& comparison, const std::string& caption, float room) const;
     void draw_picture(const Box& box, std::string_view name, std::string_view hint);
     void draw_title(float top, std::string_view title) const;
-    // In the middle of a room: with wide letters, or over several lines.
+    // A centred caption: with wide letters, or over several lines if it is too long for that.
     float caption_height(std::string_view text, float width) const;
     void draw_caption(const ImVec2& top_middle, std::string_view text, float width) const;
     void draw_text_over(float top, Colour colour, std::string_view text) const;
@@ -202,8 +202,7 @@ void Pen::draw_picture(const Box& box, std::string_view name, std::string_view h
                       seen(widgets_.colours.dim_text), hint, room);
 }
 
-// Side by side or one above the other, whichever shows more; captions are no wider than their pictures, and
-// then take several lines.
+// Side by side or one above the other, whichever makes the pictures larger. Long captions wrap.
 Pen::Arrangement Pen::arrange(const Comparison& comparison, const std::string& caption, float room) const {
     const float shape = comparison.chosen_shape, gap = scaled(12);
     Arrangement found{};
@@ -265,7 +264,7 @@ void Pen::draw_card(std::string_view card, std::string_view api) {
     draw_text_over(y + name_height + scaled(10), widgets_.colours.soft_text, needs);
 }
 
-// The player's screen with the window on it, as large as they are to each other.
+// The player's screen with the window on it, to scale.
 void Pen::draw_screen(const DisplayFacts& facts) {
     const ThemeColours& colours = widgets_.colours;
     const WindowSize screen = facts.screen.width ? facts.screen : WindowSize{1920, 1080};

@@ -1,7 +1,7 @@
 // The left side of the Display page: what a setting does to the picture, shown with pictures of games. Most
-// topics set the cabinet's look beside what the player chose.
+// topics show the cabinet's look beside the player's choice.
 //
-//     pane.show(DisplayTopic::Resolution);  // the row that is looked at; another topic fades in
+//     pane.show(DisplayTopic::Resolution);  // the row of interest; another topic fades in
 //     pane.draw(widgets, frame, {choices.run(), ...});
 //
 // The pictures are the files of data/menu/, which tools/make-menu-pictures makes.
@@ -34,16 +34,16 @@ enum class DisplayTopic : uint8_t {
 
 struct DisplayFacts {
     const DisplayOptions& chosen;
-    std::string_view card, api;  // that draw now
-    WindowSize screen;           // of the player; nothing when the system does not tell
+    std::string_view card, api;  // in use now
+    WindowSize screen;           // the player's; 0 × 0 if the system doesn't say
     WindowSize window;
     bool full_screen;
 };
 
-// Of `data/menu/`, each read when it is first shown.
+// The pictures in `data/menu/`, each read when it is first shown.
 class MenuPictures {
 public:
-    // Nothing when there is none of that name.
+    // Null if there is no such picture.
     const std::shared_ptr<const MenuImage>& find(std::string_view name);
 
 private:
@@ -57,7 +57,7 @@ public:
     bool is_fading() const { return is_fading_; }
 
 private:
-    float way() const;  // of the topic that comes, from 0 to 1
+    float way() const;  // how far the new topic has faded in, 0 to 1
 
     MenuPictures pictures_;
     DisplayTopic topic_ = DisplayTopic::Renderer, topic_before_ = topic_;

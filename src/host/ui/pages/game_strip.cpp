@@ -17,7 +17,7 @@ namespace {
 
 constexpr float slide_time = 0.18f;  // s
 
-// Where every game stands while one of them is in the middle. Only that one and its neighbours have names.
+// The places of all games while one of them is in the middle. Only that game and its neighbours have names.
 class Layout {
 public:
     Layout(const WidgetContext& widgets, const std::vector<std::string>& titles, size_t centre, float room)
@@ -47,7 +47,7 @@ public:
     const std::string& name(size_t game) const {
         return game == centre_ ? middle_.text : game < centre_ ? left_.text : right_.text;
     }
-    // From the middle of the strip.
+    // Distance from the middle of the strip.
     float place(size_t game) const {
         if (game == centre_) return 0;
         const bool is_left = game < centre_;
@@ -83,7 +83,7 @@ private:
 
 void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps) {
     const auto& all = world.edited.all();
-    std::vector<size_t> games;  // that stand in the strip, by their places in the whole list
+    std::vector<size_t> games;  // those in the strip, as indexes in the list of all games
     for (size_t i = 0; i < all.size(); ++i)
         if (!shows_linking_ || all[i].links) games.push_back(i);
     if (games.empty()) return;
@@ -114,7 +114,7 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
         widgets.focus->right)
         go_by(widgets.focus->right);
 
-    // --- Its ends: what pads change the game with, and arrows
+    // --- The ends of the strip: the pad's buttons that change the game, and arrows
     float left = corner.x, right = corner.x + width;
     if (!takes_focus_) {
         const std::string before = step_label(world, MenuStep::GameBefore);
@@ -144,7 +144,7 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
     const size_t old = shown_before_ ? find(*shown_before_).value_or(now) : now;
     const float passed = static_cast<float>(SDL_GetTicksNS() - changed_) * 1e-9f / slide_time;
     is_moving_ = world.choices.menu().animations && old != now && passed < 1;
-    const float way = is_moving_ ? 1 - std::pow(1 - passed, 3.0f) : 1;  // of the slide
+    const float way = is_moving_ ? 1 - std::pow(1 - passed, 3.0f) : 1;  // how far the slide has come
 
     std::vector<std::string> titles;
     for (const size_t i : games) titles.push_back(upper_ascii(all[i].title));

@@ -15,14 +15,15 @@ public:
     explicit GameStrip(StripGames games, bool takes_focus = false)
         : shows_linking_(games == StripGames::Linking), takes_focus_(takes_focus) {}
 
-    // At the cursor, over the whole width. Another game is chosen at once.
+    // Draws the strip at the cursor, over the whole width. If the player picks another game, that one is
+    // edited at once.
     void draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps);
     bool is_moving() const { return is_moving_; }  // so it is to be drawn again
 
 private:
     const bool shows_linking_, takes_focus_;
-    std::optional<size_t> shown_, shown_before_;  // places in the list of all games
-    uint64_t changed_ = 0;                        // ns, when the one before left
+    std::optional<size_t> shown_, shown_before_;  // indexes in the list of all games
+    uint64_t changed_ = 0;                        // ns, when the game in the middle changed
     bool is_moving_ = false;
 };
 

@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-constexpr uint64_t long_press = 999'000'000;  // ns; a shorter one on Esc leaves all as it was
+constexpr uint64_t long_press = 999'000'000;  // ns; a shorter press of Escape cancels
 
 }  // namespace
 
@@ -63,7 +63,7 @@ void HotkeyEditor::take_key(const SDL_KeyboardEvent& event) {
     if (wants_key && event.key != SDLK_MODE && modifier_of(event.key) == 0) give_key({event.key, event.mod});
 }
 
-// A short press leaves, a long one is the key itself.
+// A short press cancels, a long one binds Escape itself.
 void HotkeyEditor::take_escape(const SDL_KeyboardEvent& event) {
     if (event.down && !event.repeat) {
         escape_ = event;
@@ -101,7 +101,8 @@ void HotkeyEditor::take_pad(const SDL_Event& event) {
         asked_->place == HotkeyPlace::Pad ? give_pad({}) : give_key({});
 }
 
-// A button that is pressed while the hotkey button is held, or that one after it was pressed alone.
+// The button that is pressed while the hotkey button is held. The guide button stands for the hotkey button,
+// pressed alone.
 std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
     if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION) return {};
     const SDL_GamepadButtonEvent& button = event.gbutton;
@@ -117,7 +118,7 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
-    // Another hotkey button than the guide one also has a meaning in the menu, so it is none alone.
+    // Any hotkey button but the guide button also does something in the menu, so it cannot be a hotkey alone.
     if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
     const auto had = changed[hotkey].pad;

@@ -1,5 +1,5 @@
-// Changes the player's hotkeys: one place of a hotkey is asked for, and the next key or pad button goes
-// there.
+// Changes the player's hotkeys: asks for one key or pad button of a hotkey, and takes the next one that is
+// pressed.
 //
 //     editor.start_capture({Hotkey::Pause, HotkeyPlace::FirstKey});
 //     while (editor.asked()) editor.take_event(event);
@@ -35,17 +35,17 @@ public:
     const std::optional<Asked>& asked() const { return asked_; }
     void stop_asking();
     void forget();  // what was asked for and what the last change did
-    // Keys and pads, while something is asked for. False: the event is somebody else's.
+    // Takes keys and pads while something is asked for. False: the event is not for the editor.
     bool take_event(const SDL_Event& event);
 
     void set_defaults();
-    void set_pad_button(uint8_t button);  // that pad hotkeys are held with
+    void set_pad_button(uint8_t button);  // the one to hold for hotkeys
 
     // What the last change took from another hotkey.
     struct Move {
         Hotkey from, to;
-        HotkeyKey key;               // or
-        std::optional<uint8_t> pad;  // a button
+        HotkeyKey key;               // if it was a key
+        std::optional<uint8_t> pad;  // if it was a pad button
     };
     const std::optional<Move>& last_move() const { return move_; }
 
@@ -65,7 +65,7 @@ private:
     std::optional<Move> move_;
 
     std::optional<Navigation> navigation_;     // "back" and "clear" also have pad buttons
-    std::optional<SDL_KeyboardEvent> escape_;  // as it was pressed
+    std::optional<SDL_KeyboardEvent> escape_;  // Escape, while it is held
     SDL_JoystickID held_on_ = 0;               // the pad whose hotkey button is held
     bool is_held_alone_ = false;
 };

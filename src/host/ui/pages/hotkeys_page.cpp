@@ -44,7 +44,7 @@ public:
     void leave() override { editor_.forget(); }
 
 private:
-    // What stands in a row: keys or pad buttons that are pressed together.
+    // A part of a row: keys or pad buttons that are pressed together.
     struct Cell {
         HotkeyPlace place;
         Names names;
@@ -104,7 +104,7 @@ void HotkeysPage::draw_pad_button(WidgetContext& widgets) {
 
 // --- A hotkey's row
 
-// Its keys, and its pad button as the last.
+// The hotkey's keys, then its pad button.
 std::vector<HotkeysPage::Cell> HotkeysPage::cells(Hotkey hotkey) const {
     const HotkeySlot& slot = hotkeys_[hotkey];
     const auto is_asked = [&](HotkeyPlace place) {
@@ -162,7 +162,7 @@ void HotkeysPage::draw_cell(WidgetContext& widgets, const Cell& cell, const ImVe
     }
 }
 
-// "Space plays this game: no hotkey while you play", or nothing.
+// "Space plays this game: no hotkey while you play", or empty.
 std::string HotkeysPage::keys_of_the_game(Hotkey hotkey) const {
     if (is_cabinet_button(hotkey)) return {};
     Names names;
@@ -214,7 +214,7 @@ void HotkeysPage::draw_hotkey(WidgetContext& widgets, Hotkey hotkey) {
     widgets.end_row(row);
 }
 
-// --- Changing one
+// --- Changing a hotkey
 
 std::string HotkeysPage::hint() const {
     if (editor_.asked()) return what_is_asked();

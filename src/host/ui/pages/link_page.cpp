@@ -14,7 +14,7 @@ namespace ivra {
 
 namespace {
 
-// The cabinet's own name in the game, or what it is in the link.
+// The cabinet's name in the game, or else its role in the link.
 std::string part_in_link(const Game& game, uint32_t cabinet, const char* before_seat) {
     if (cabinet >= 1 && cabinet <= game.link_names.size()) return game.link_names[cabinet - 1];
     std::string text = cabinet == 1 ? "master" : "slave";
@@ -67,13 +67,14 @@ private:
     GameStrip strip_{StripGames::Linking};
     SettingRows network_;
     TextField next_field_;
-    std::string wrong_next_;  // the address typed last; empty: it was right
+    std::string wrong_next_;  // the last address typed, if it was wrong
     std::string lock_;
-    std::optional<NetLinkSettings> locked_;  // to this
+    std::optional<NetLinkSettings> locked_;  // what IVRA_NETBD sets
     std::vector<std::pair<std::string, std::string>> shown_cables_;
 };
 
-// What the environment says is the same for every game, and what is wrong with it is told once.
+// The environment's settings are the same for every game. They are read once, so that an error is logged only
+// once.
 NetLinkSettings LinkPage::link(const Game& game) {
     if (lock_.empty()) return world_.choices.link();
     if (!locked_) locked_ = choose_link(world_.choices.link(), game);
@@ -142,7 +143,7 @@ void LinkPage::draw_ring(const WidgetContext& widgets, const PageColumns& column
     }
     const size_t count = game.link_cabinets, most = PictureTiles::most_per_line(widgets, width);
     const size_t lines = (count + most - 1) / most;
-    const PictureTiles tiles(widgets, width, (count + lines - 1) / lines);  // all lines are as full
+    const PictureTiles tiles(widgets, width, (count + lines - 1) / lines);  // all lines equally full
     const float line = std::round(1.3f * size), cell_height = 2 * gap + size + 2 * line;
     const float grid = tiles.height(count, cell_height);
 

@@ -1,7 +1,8 @@
-// A page that explains: a framed picture at the left, and the rows at the right. Each scrolls by itself.
+// A page with a framed picture at the left, which explains the rows at the right. Each side scrolls by
+// itself.
 //
 //     const PageColumns columns(widgets);
-//     columns.draw_picture(height, [&](const ImVec2& place) { ... });  // as high as it was told
+//     columns.draw_picture(height, [&](const ImVec2& place) { ... });  // must draw exactly `height`
 //     columns.begin_rows();
 //     widgets.begin_panel("LINK");
 //     ...
@@ -21,7 +22,7 @@ public:
     explicit PageColumns(WidgetContext& widgets);
 
     float picture_width() const { return frame_.size().x - 2 * margin_; }
-    // In the middle of the frame, or from its top where there is not enough room.
+    // Draws in the middle of the frame. A picture that is too high begins at the top and scrolls.
     void draw_picture(float height, const std::function<void(const ImVec2& place)>& draw) const;
     Box frame() const { return frame_; }
 
@@ -35,7 +36,7 @@ private:
     Box frame_;
 };
 
-// Boxes of one size in such a picture, side by side and in as many lines as they need.
+// Boxes of equal size in such a picture, side by side and in as many lines as they need.
 class PictureTiles {
 public:
     static size_t most_per_line(const WidgetContext& widgets, float width);  // at least one

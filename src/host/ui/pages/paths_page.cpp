@@ -41,8 +41,8 @@ private:
 
     MenuWorld& world_;
     SettingRows paths_, log_;
-    bool was_open_ = false;                 // the dialog, as the page was drawn
-    std::optional<uint32_t> focus_before_;  // when it was asked for
+    bool was_open_ = false;                 // the dialog, when the page was drawn
+    std::optional<uint32_t> focus_before_;  // which item had the focus when the player asked for the dialog
 };
 
 // "F2 saves a state, F4 loads it."
@@ -138,20 +138,20 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
         ask_for(widgets, setting);
 }
 
-// While the dialog is open, no row has a button that could have the focus, and the footer tells of the
+// While the dialog is open, no row has a button that could have the focus, and the footer is about the
 // dialog.
 void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
     if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, 0);
     world_.ask_for_folder(setting);
 }
 
-// Where there was none to open, the footer says so until the player goes on.
+// If no dialog could be opened, the footer says so until the player goes on.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
     if (!goes_on && world_.dialog.has_no_folders()) return;
     const uint32_t before = *std::exchange(focus_before_, {});
-    if (widgets.focus->item == 0) widgets.focus->item = before;  // otherwise the player has gone on with it
+    if (widgets.focus->item == 0) widgets.focus->item = before;  // otherwise the player has moved it already
 }
 
 std::string PathsPage::hint() const {

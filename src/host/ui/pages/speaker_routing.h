@@ -1,4 +1,4 @@
-// What of a cabinet's sound the player hears, and where.
+// Which parts of a cabinet's sound the player hears, and from which speakers.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 namespace ivra {
 
-// The player's speakers. With two channels the first pair plays, with four all others.
+// The player's speakers. With two channels only the first pair plays, with four only the others.
 enum Speaker : uint32_t {
     LeftSpeaker = 1,
     RightSpeaker = 2,
@@ -22,10 +22,10 @@ enum Speaker : uint32_t {
 
 class SpeakerRouting {
 public:
-    // `game`: in the cabinet that is heard. `cuts_woofer`: only its low notes are mixed in.
+    // `game`: with the cabinet that is heard. `cuts_woofer`: only the woofer's low notes are mixed in.
     SpeakerRouting(const Game& game, SoundMode mode, bool cuts_woofer);
 
-    const std::vector<SoundPart>& parts() const { return parts_; }  // that this cabinet has
+    const std::vector<SoundPart>& parts() const { return parts_; }  // of this cabinet
     uint32_t speakers(const SoundPart& part) const;                 // that play it; 0: it is not heard
     uint32_t speakers() const;                                      // that play anything
     bool has_four_channels() const { return mode_ == SoundMode::Quad && wiring_ != Wiring::OneBoard; }

@@ -52,7 +52,7 @@ bool TextField::step_back() {
 }
 
 bool TextField::leave() {
-    // Otherwise it would still be typed in when the page comes back.
+    // Otherwise the field would still be active when the page is opened again.
     if (std::exchange(is_active_, false)) ImGui::ClearActiveID();
     return std::exchange(is_edited_, false);
 }

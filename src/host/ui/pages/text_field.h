@@ -1,4 +1,4 @@
-// A row of a page with a line that the player types in.
+// A row of a page with a text that the player can edit.
 #pragma once
 
 #include <array>
@@ -11,15 +11,16 @@ namespace ivra {
 
 class TextField {
 public:
-    // `shown`: while nothing is typed. `example`: in place of an empty text. True when the player has ended
-    // typing something else: take text().
+    // `shown`: the text before the player types. `example`: shown instead of an empty text. True if the
+    // player has just finished a new text, which text() returns.
     bool draw(WidgetContext& widgets, const RowText& row, std::string_view shown, const char* example);
     std::string_view text() const { return text_.data(); }
     bool is_typed_in() const { return is_active_; }
 
-    // The page leaves, so typing ends. True when something else was typed: take text().
+    // Call this when the player leaves the page. Ends typing. True if there is a new text, which text()
+    // returns.
     bool leave();
-    // Ends typing as Escape does: what was typed is dropped. False if nobody was typing.
+    // Ends typing like Escape, and drops what was typed. False if the player was not typing.
     bool step_back();
 
 private:
