@@ -122,7 +122,7 @@ void Library::draw_games(WidgetContext& widgets, const Box& area) {
     if (shown_.empty()) {
         draw_wrapped_text(
             window_list(), area.min, widgets.colours.soft_text,
-            games_->all().empty() ? "The games list names no game." : "The filter hides every game.",
+            games_->all().empty() ? "The games list is empty." : "The filter hides every game.",
             area.size().x);
         ImGui::EndChild();
         return;
