@@ -16,7 +16,7 @@ constexpr VertexLayout layout = {sizeof(Vertex), attributes};
 
 constexpr uint64_t native_2d = 1 << 7, sorted = 1 << 8;
 
-// By the chip's codes.
+// Indexed by the chip's codes.
 constexpr DepthTest depth_tests[] = {DepthTest::Never,          DepthTest::Less,    DepthTest::Equal,
                                      DepthTest::LessOrEqual,    DepthTest::Greater, DepthTest::NotEqual,
                                      DepthTest::GreaterOrEqual, DepthTest::Always};

@@ -1,5 +1,5 @@
-// With what batches are drawn. Cards finish a program only for the blending that it is first drawn with, so
-// what a game needs is listed with it, and made ready before the game starts.
+// The pipelines that draw batches. Cards finish a program only for the blending that it is first drawn with.
+// So the lists name programs with their blending, and all are made ready before the game starts.
 #pragma once
 
 #include <array>
@@ -13,8 +13,8 @@
 
 namespace ivra::pmx1 {
 
-// Bit 0: it is blended, by the codes in bits 1 to 3 and 4 to 6. Bit 7: native 2D. Bit 8: sorted, and not
-// blended otherwise.
+// A program's key. Bit 0: blended, by the codes in bits 1 to 3 and 4 to 6. Bit 7: native 2D. Bit 8: sorted;
+// bits 0 to 6 are 0 then.
 constexpr uint32_t key_bits = 9;
 uint64_t program_key(const Batch& batch);
 bool is_program_key(uint64_t key);
@@ -36,7 +36,7 @@ private:
     Drawing& drawing_;
     ListedPrograms listed_;
     std::bitset<1 << key_bits> seen_;
-    std::array<Owned<HostProgram>, 4> programs_;  // by the key's bits 7 and 8
+    std::array<Owned<HostProgram>, 4> programs_;  // indexed by the key's bits 7 and 8
 };
 
 }  // namespace ivra::pmx1

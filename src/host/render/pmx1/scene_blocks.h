@@ -13,7 +13,7 @@ struct SceneBlock {
     float fog_density = 1;
     std::array<float, 3> vertex_fog_colour{};
     float nearest = 1;
-    std::array<float, 2> pixels{};  // of the chip, in the picture's width and height
+    std::array<float, 2> pixels{};  // the picture's size in pixels of the chip
     float scale = 1;
     float unused = 0;
 };
@@ -22,9 +22,9 @@ struct BatchBlock {
     uint32_t has_texture = 0, use_alpha = 0, ignore_texture_alpha = 0, add_offset = 0;
     uint32_t shading = 0, fog = 0;
     float lod_bias = 0;
-    // Only of sorted batches:
+    // Only for sorted batches:
     uint32_t order = 0;  // of the first triangle
-    uint32_t mode = 0;   // its codes, as pmx1_sorted.glsl has them
+    uint32_t mode = 0;   // the chip's codes, as in pmx1_sorted.glsl
     uint32_t hidden_later = 0;
     std::array<uint32_t, 2> unused{};
 

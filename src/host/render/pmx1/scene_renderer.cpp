@@ -8,7 +8,7 @@ namespace ivra::pmx1 {
 
 namespace {
 
-// Where the shaders find their textures.
+// The slots of the shaders' textures.
 constexpr uint32_t texture_place = 0, fog_place = 1, depth_place = 2;
 
 }  // namespace
@@ -39,7 +39,7 @@ void SceneRenderer::set_size(const PictureSettings& settings) {
 }
 
 void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
-    PmxScene scene;  // of one pixel
+    PmxScene scene;  // a triangle in one pixel
     scene.vertices = {{.x = 0, .y = 0}, {.x = 0, .y = 1}, {.x = 1, .y = 0}};
     programs_.prepare(lists, progress, [&](const Batch& batch) {
         scene.batches = {batch};
@@ -83,7 +83,7 @@ PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& se
     return picture_.info();
 }
 
-// The first one is not sorted, and may be empty: it clears the picture.
+// The first run is not sorted, and may be empty: it clears the picture.
 std::vector<SceneRenderer::Run> SceneRenderer::runs_of(std::span<const Batch> batches) const {
     std::vector<Run> runs(1);
     for (size_t i = 0; i < batches.size(); ++i) {

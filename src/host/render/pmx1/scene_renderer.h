@@ -1,5 +1,5 @@
-// Draws the PMX1's scenes at the host's scale: batch after batch, and where they are sorted, all that come in
-// a row at once. Their fragments are gathered and blended by depth (host/render/fragment_lists.h).
+// Draws the PMX1's scenes at the host's scale, batch after batch. Sorted batches in a row are drawn together:
+// their fragments are gathered and blended by depth (host/render/fragment_lists.h).
 #pragma once
 
 #include <cstdint>
@@ -32,14 +32,14 @@ private:
         Pipeline pipeline;
         HostTexture texture;
         HostSampler sampler;
-        uint32_t block;  // where it begins
+        uint32_t block;  // its offset in block_bytes_
         uint32_t first_vertex, vertices;
     };
-    // Batches in a row that are sorted, or that are not.
+    // Batches in a row that are all sorted, or all unsorted.
     struct Run {
         size_t first = 0, count = 0;
         bool is_sorted = false;
-        bool leaves_depth = false;  // some batch does
+        bool leaves_depth = false;  // at least one batch does
     };
 
     void set_size(const PictureSettings& settings);

@@ -12,7 +12,7 @@ uint64_t pixels_of(const Area& area) {
     return uint64_t{static_cast<uint32_t>(area.width)} * static_cast<uint32_t>(area.height);
 }
 
-// From the pixel that holds `low` to the one that holds `high`, in a row of `count`.
+// The first pixel and the number of pixels from `low` to `high`, in a row of `count`.
 std::pair<int32_t, int32_t> range(double low, double high, uint32_t count) {
     const auto limit = [last = static_cast<double>(count)](double at) {
         return static_cast<int32_t>(std::clamp(at, 0.0, last));
@@ -34,11 +34,11 @@ SortedPixels::SortedPixels(std::span<const Vertex> vertices, std::span<const Bat
     }
 }
 
-// A convex shape holds no more points of a grid than its area, half its outline and one.
+// A convex shape holds no more points of a grid than the sum of its area, half its outline and one.
 SortedPixels::Triangle SortedPixels::triangle(std::span<const Vertex, 3> corners, bool native_2d,
                                               const PictureSettings& picture) {
     const uint32_t columns = screen_width + 2 * picture.widen;
-    // In the chip's pixels where it covers whole ones, otherwise in the picture's.
+    // Counts the chip's pixels if the triangle covers whole ones, otherwise the picture's.
     const uint32_t grid = native_2d ? 1 : picture.scale, pixel = native_2d ? picture.scale : 1;
     constexpr float rounding = 1 / 64.0;  // cards move corners a little
 

@@ -18,7 +18,7 @@ public:
                  const PictureSettings& picture);
 
     const Area& area() const { return area_; }
-    // There may be fewer, never more.
+    // An upper limit: there may be fewer fragments, never more.
     uint32_t most_fragments(const Area& within) const;
 
 private:

@@ -7,7 +7,7 @@ namespace ivra::pmx1 {
 
 namespace {
 
-constexpr Wrap wraps[] = {Wrap::Repeat, Wrap::MirroredRepeat, Wrap::ClampToEdge};  // by TextureWrap
+constexpr Wrap wraps[] = {Wrap::Repeat, Wrap::MirroredRepeat, Wrap::ClampToEdge};  // indexed by TextureWrap
 
 Owned<HostTexture> make_texture(Drawing& drawing, const PmxImage& image) {
     std::vector<TextureLevel> levels;

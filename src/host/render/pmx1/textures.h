@@ -14,9 +14,9 @@ class Textures {
 public:
     explicit Textures(Drawing& drawing);
 
-    void take(const PmxScene& scene);  // what it deletes and brings
+    void take(const PmxScene& scene);  // its deleted and its new images
 
-    HostTexture texture(uint32_t key) const;  // black for a key that is not held
+    HostTexture texture(uint32_t key) const;  // black for an unknown key
     HostSampler sampler(const Batch& batch);
     void set_anisotropy(uint32_t anisotropy);
 
@@ -24,7 +24,7 @@ private:
     Drawing& drawing_;
     const Owned<HostTexture> black_;
     std::unordered_map<uint32_t, Owned<HostTexture>> textures_;
-    std::array<Owned<HostSampler>, 36> samplers_;  // both wraps, filtering, levels
+    std::array<Owned<HostSampler>, 36> samplers_;  // for both wraps, filtering and levels
     uint32_t anisotropy_ = 1;
 };
 

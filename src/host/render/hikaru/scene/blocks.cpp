@@ -11,7 +11,7 @@ namespace {
 
 constexpr float far_plane = 100000;
 
-// A number that may be none, or too large.
+// The whole part of a value that may be NaN or too large.
 int32_t whole_part(float value) {
     constexpr float most = 1 << 24;
     return std::isnan(value) ? 0 : static_cast<int32_t>(std::clamp(value, -most, most));

@@ -20,7 +20,7 @@ struct SceneSize {
     bool operator==(const SceneSize&) const = default;
 };
 
-// Where the scene's shaders find their textures.
+// The slots of the scene's textures.
 namespace slot {
 constexpr uint32_t texture = 0, eye = 1, flagged_eye = 2, solid_depth = 3, peel_last = 4, below = 5,
                    blended = 6, blended_last = 7, layer = 8, layer_info = 9;
@@ -57,25 +57,25 @@ struct LightsBlock {
 
 struct MeshBlock {
     Modelview modelview, second_modelview;
-    float depth_scale = 1;  // brings the mesh nearer, on its pixels
-    float sort_scale = 1;   // and before others that are translucent
-    float alpha_ref = -1;   // fragments with no more than this are not drawn
+    float depth_scale = 1;  // brings the mesh nearer without moving its pixels
+    float sort_scale = 1;   // the same, only for the order of translucent fragments
+    float alpha_ref = -1;   // fragments with this alpha or less are not drawn
     float weigh_by_alpha = 0;
     uint32_t pattern = 0xFFFF;
     uint32_t order = 0;  // of its first triangle among a group's translucent ones
     uint32_t blend_mode = 0;
     uint32_t snap = 0;
     float scale = 1;
-    float family = 0;  // -1: flagged, 1: not, 0: there are no families
+    float family = 0;  // -1: flagged, 1: not flagged, 0: no families
     std::array<uint32_t, 2> unused{};
 };
 
-// Without the near plane, which the ratios do not depend on: some viewports have none.
+// A viewport's projection. Its x and y do not depend on the near plane, since some viewports have none.
 std::array<Vec4, 4> projection_of(const Viewport& viewport, uint32_t widen);
 ViewBlock view_block(const Viewport& viewport, uint32_t widen, bool ambient);
 LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours);
 
-// The part of the picture that a viewport draws in. Nothing when its sides are swapped or no numbers.
+// The part of the picture that a viewport draws in. Empty if its sides are swapped or not numbers.
 std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
 bool is_mirrored(const Viewport& viewport);  // front faces run clockwise
 

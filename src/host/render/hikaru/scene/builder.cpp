@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
-// What a vertex calls `extra` the shaders call its ambient colour, and `ambient` its second one.
+// A vertex's `extra` is the shaders' ambient colour, and its `ambient` is their second one.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(Vertex, position)},
     {1, VertexFormat::Float3, offsetof(Vertex, normal)},
@@ -154,14 +154,14 @@ private:
     void touch(const Mesh& mesh, const MeshBlock& block) {
         if (common_area(scissor_, translucent_) == scissor_) return;
         const auto indices = std::span(list_.indices).subspan(mesh.first_index, size_t{3} * mesh.triangles);
-        const auto [first, last] = std::ranges::minmax(indices);  // a mesh has its vertices for itself
+        const auto [first, last] = std::ranges::minmax(indices);  // meshes share no vertices
         const auto corners = std::span(list_.vertices).subspan(first, last - first + 1);
         const auto projection = projection_of(list_.viewports[mesh.viewport], settings_.size.widen);
         translucent_ =
             area_around(translucent_, touched_area(corners, block, projection, settings_.size, scissor_));
     }
 
-    // An unusable one leaves the part that is drawn in as it was.
+    // An unusable viewport leaves the scissor as it was.
     void choose_viewport(uint32_t number) {
         if (number == viewport_) return;
         viewport_ = number;
@@ -175,7 +175,7 @@ private:
             add_block(view_block(viewport, settings_.size.widen, settings_.switches.ambient));
     }
 
-    // Flat pieces are drawn on the board's own pixels. Whether the corners are moved there.
+    // Flat pieces are drawn on the board's own pixels. True if their corners are to be moved there.
     bool choose_grid(const Mesh& mesh, MeshProgramDesc& desc) const {
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))
@@ -220,7 +220,7 @@ private:
                    lights_block(lightset, list_.light_tables[number], settings_.switches.light_colour));
     }
 
-    // Meshes in a row often have the same one.
+    // Meshes in a row often have the same block.
     uint32_t mesh_block_of(const MeshBlock& block) {
         if (mesh_block_ == none || std::memcmp(&scene_.blocks[mesh_block_], &block, sizeof block) != 0)
             mesh_block_ = add_block(block);
@@ -237,10 +237,10 @@ private:
     const SceneSources& from_;
     const SceneSettings& settings_;
     const size_t alignment_;
-    std::vector<uint32_t> view_blocks_, lights_blocks_;  // of those that were needed so far
+    std::vector<uint32_t> view_blocks_, lights_blocks_;  // `none` until first needed
     uint32_t mesh_block_ = none;                         // the last one
 
-    // What the last mesh had.
+    // The last mesh's state.
     uint32_t viewport_ = none;
     Area scissor_;
     bool mirrored_ = false;
@@ -248,7 +248,7 @@ private:
     HostTexture texture_ = HostTexture::None;
     HostSampler sampler_ = HostSampler::None;
 
-    // Of the group.
+    // The group's state.
     bool families_ = false;
     uint32_t order_ = 0;  // translucent triangles so far
     Area translucent_;    // and where they can be
@@ -258,7 +258,8 @@ private:
 
 Pipeline mesh_pipeline(const Drawing& drawing, const MeshProgramDesc& desc, HostProgram program,
                        const Blending& blending) {
-    const bool draws = !desc.collect || !drawing.has_fragment_lists();  // and does not only store
+    // With fragment lists, the shaders of translucent polygons draw nothing: they only store fragments.
+    const bool draws = !desc.collect || !drawing.has_fragment_lists();
     return {.program = program,
             .vertices = &layout,
             .blending = desc.collect ? Blending{} : blending,

@@ -19,7 +19,7 @@ struct SceneSettings {
     SceneSwitches switches;
 };
 
-// What makes programs and textures; between passes.
+// What makes programs and textures, which is possible only between passes.
 struct SceneSources {
     const Drawing& drawing;
     MeshPrograms& programs;
@@ -27,7 +27,7 @@ struct SceneSources {
     StageTimes& times;
 };
 
-// What a mesh is drawn with, but for the depth and the culling of its polygons.
+// A mesh's pipeline, except for depth and culling.
 Pipeline mesh_pipeline(const Drawing& drawing, const MeshProgramDesc& desc, HostProgram program,
                        const Blending& blending);
 

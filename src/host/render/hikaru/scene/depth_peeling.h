@@ -1,5 +1,5 @@
-// Translucent polygons where shaders cannot store anything: they are drawn again and again, and each time the
-// farthest fragment that is left at a pixel is peeled off and blended.
+// Translucent polygons on cards whose shaders cannot write to memory: they are drawn again and again, and
+// each time the farthest fragment that is left at a pixel is peeled off and blended.
 #pragma once
 
 #include <array>
@@ -21,7 +21,7 @@ public:
     void blend(HostTexture picture, const std::function<void()>& draw);
 
 private:
-    // What the layers so far made of the picture, and the last fragment of each pixel.
+    // The picture with the layers so far, and the last fragment of each pixel.
     struct Blended {
         explicit Blended(Drawing& drawing)
             : colour(drawing, TexelFormat::Rgba32F), last(drawing, TexelFormat::Rgba32F) {}
@@ -29,7 +29,8 @@ private:
         ResizablePicture colour, last;
     };
 
-    uint32_t peel(HostTexture last, const std::function<void()>& draw);  // the count of what was drawn
+    // Returns the occlusion query for what was drawn.
+    uint32_t peel(HostTexture last, const std::function<void()>& draw);
     void blend_layer(HostTexture below, const Blended& from, const Blended& to);
 
     Drawing& drawing_;

@@ -13,7 +13,7 @@
 
 namespace ivra::hikaru {
 
-// One draw call. Blocks are named by where they begin in DrawnScene::blocks.
+// One draw call. Its blocks are offsets in DrawnScene::blocks.
 struct MeshDraw {
     static constexpr uint32_t no_lights = 0xFFFFFFFF;
 
@@ -37,10 +37,10 @@ struct DrawnScene {
         std::vector<Batch> batches;       // in the order they are drawn
         bool families = false;            // meshes hide each other only within their depth family
         Area translucent;                 // where its translucent polygons can be
-        std::vector<uint32_t> fragments;  // readbacks of how many of them there were, one for each band
+        std::vector<uint32_t> fragments;  // readbacks of their number, one for each band
     };
 
-    std::shared_ptr<const DisplayList> list;  // nothing: not drawn yet
+    std::shared_ptr<const DisplayList> list;  // null: not drawn yet, or finished
     std::array<Group, DisplayList::groups> groups;
     std::vector<MeshDraw> draws;
     std::vector<uint8_t> blocks;

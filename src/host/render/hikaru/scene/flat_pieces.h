@@ -6,11 +6,11 @@
 
 namespace ivra::hikaru {
 
-// Whether all of a mesh lies in one depth.
+// True if all of a mesh has the same depth.
 bool is_flat_piece(const DisplayList& list, const Mesh& mesh);
 
-// Whether its corners may be moved to the corners of the board's pixels: all lie before the eye, and no
-// triangle turns over.
+// True if a mesh's corners may be moved to the corners of the board's pixels: all lie in front of the eye,
+// and no triangle turns over.
 bool can_snap(const DisplayList& list, const Mesh& mesh);
 
 }  // namespace ivra::hikaru

@@ -27,13 +27,13 @@ struct MeshProgramDesc {
     bool collect = false;  // translucent fragments are gathered, to be blended in order
     bool has_pattern = false;
     bool native_2d = false;  // a flat piece, drawn in the board's own pixels
-    bool families = false;   // hidden only by what it belongs to
+    bool families = false;   // hidden only by its own depth family
 
     bool operator==(const MeshProgramDesc&) const = default;
 };
 
 uint64_t pack_mesh_program_key(const MeshProgramDesc& desc);
-std::optional<MeshProgramDesc> unpack_mesh_program_key(uint64_t key);  // nothing for a key that none packs to
+std::optional<MeshProgramDesc> unpack_mesh_program_key(uint64_t key);  // empty if the key is invalid
 
 std::string mesh_program_defines(const MeshProgramDesc& desc);  // a line for each switch
 

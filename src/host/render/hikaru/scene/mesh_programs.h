@@ -1,5 +1,5 @@
-// The programs that draw meshes. A game's are listed, so that they are built before it starts; one that it
-// needs besides is built when it is first drawn, and joins the player's list.
+// The programs that draw meshes. Those that a game needs are listed, so that they are built before it starts.
+// Any other is built when it is first needed, and joins the player's list.
 #pragma once
 
 #include <cstdint>
@@ -19,11 +19,12 @@ class MeshPrograms {
 public:
     explicit MeshPrograms(Drawing& drawing);
 
-    // Builds what the lists name. `warm_up` draws something with each: only then do drivers finish a program.
+    // Builds the programs in the lists. `warm_up` draws something with each: only then do drivers finish a
+    // program.
     using WarmUp = std::function<void(const MeshProgramDesc& desc, HostProgram program)>;
     void prepare(const std::vector<std::string>& lists, const BoardPicture::Progress& progress,
                  const WarmUp& warm_up);
-    // Programs built from now on are added to it.
+    // Programs built from now on are added to this list.
     void open_program_list(const std::string& path) { listed_.open_program_list(path); }
 
     HostProgram program(const MeshProgramDesc& desc);  // between passes

@@ -1,4 +1,4 @@
-// How a mesh of a display list is drawn, told from its polygons' type and the state that it names.
+// How a mesh of a display list is drawn, from its polygons' type and the state that it names.
 #pragma once
 
 #include <vector>
@@ -22,9 +22,9 @@ struct PolygonState {
     PolygonType type;
     bool depth_write;
     bool depth_bias;
-    float alpha_ref;  // fragments with no more alpha are not drawn
+    float alpha_ref;  // fragments with this alpha or less are not drawn
 };
-// In the order in which they are drawn.
+// The types in the order in which they are drawn.
 inline constexpr PolygonState polygon_states[] = {
     {PolygonType::Background, false, false, 1 / 255.0f},
     {PolygonType::Transparent, true, true, 0.5f},
@@ -34,16 +34,16 @@ inline constexpr PolygonState polygon_states[] = {
     {PolygonType::Translucent, false, true, 1 / 255.0f},
 };
 
-// All but `collect`, `native_2d` and `families`, which are not the mesh's alone.
+// A mesh's program, except `collect`, `native_2d` and `families`, which depend on more than the mesh.
 MeshProgramDesc mesh_program_of(const DisplayList& list, const Mesh& mesh, const SceneSwitches& switches);
 
 struct MeshBlending {
     Blending blending;
     uint32_t mode = 0;            // of translucent fragments: 1 multiplies, 2 adds, others cover
-    bool weigh_by_alpha = false;  // the colour, before it is blended
+    bool weigh_by_alpha = false;  // multiply the colour by alpha first
 };
 MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue);
-// All that meshes with this program may have.
+// All blendings that meshes with this program may have.
 std::vector<Blending> mesh_blendings_of(const MeshProgramDesc& desc);
 
 }  // namespace ivra::hikaru

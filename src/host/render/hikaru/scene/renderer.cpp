@@ -49,7 +49,7 @@ void SceneRenderer::size_fragment_lists(uint32_t fragments, uint32_t most) {
 // --- Programs
 
 void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
-    // Each draws a triangle without an area. Only then do drivers finish a program.
+    // Each program draws a triangle without an area: only then do drivers finish it.
     constexpr uint32_t side = 16;
     const Owned colour(drawing_, drawing_.make_picture(TexelFormat::Rgba8, side, side));
     const Owned eye(drawing_, drawing_.make_picture(TexelFormat::Rg32F, side, side));
@@ -86,7 +86,7 @@ void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const DisplayList> l
     draw_scene(scene, picture);
 }
 
-// The most translucent fragments that were wanted at a time.
+// The largest number of translucent fragments in a band.
 uint32_t SceneRenderer::take_count(DrawnScene& scene) {
     uint32_t most = 0;
     for (DrawnScene::Group& group : scene.groups) {

@@ -7,8 +7,8 @@
 //     ...
 //     if (scenes.lacks_fragments(scene)) scenes.draw_again(scene, picture);  // a frame later
 //
-// Translucent polygons are collected in lists of a limited size. How many fragments a scene has, the card
-// tells a frame later; then there is more room, and a scene that lacks some is drawn again.
+// Translucent polygons are collected in lists of a limited size. The number of a scene's fragments is known a
+// frame later: if they did not fit, there is more room then, and the scene is drawn again.
 //
 // The picture has the size that was set, and 8 bits a colour. Its alpha is how much of what lies behind the
 // scene still shows: 1 where nothing was drawn.
@@ -41,21 +41,21 @@ public:
     // Builds the programs that a game is known to need.
     void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
 
-    // Scenes that were drawn before must have been asked for what they lack.
+    // Call lacks_fragments() for earlier scenes first.
     void set_size(const SceneSize& size);
     const SceneSize& size() const { return settings_.size; }
     void set_upscale_mode(UpscaleMode mode) { settings_.upscale_mode = mode; }
     void set_switches(const SceneSwitches& switches) { settings_.switches = switches; }
-    // Room for so many translucent fragments. It grows by itself; a new size sets it anew.
+    // Makes room for so many translucent fragments. The room grows by itself, and set_size() resets it.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
 
-    // `scene` keeps its memory, so one that was drawn before is best used again.
+    // `scene` keeps its memory, so it is best to use an old one again.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
-    // Whether there was no room for all of the scene's translucent fragments, and there is more now. Waits
-    // for the card if it must. If not, the scene is done with, and lets go of its list.
+    // True if there was no room for all of the scene's translucent fragments, and there is more now.
+    // Otherwise the scene is finished, and releases its list. Waits for the card if it must.
     bool lacks_fragments(DrawnScene& scene);
-    // With the textures that it had; nothing is missing now.
+    // Draws the scene with its old textures, until nothing is missing or there is no more room.
     void draw_again(DrawnScene& scene, HostTexture picture);
 
 private:
@@ -80,11 +80,11 @@ private:
 
     const Owned<HostBuffer> vertices_, indices_, blocks_;
     ResizablePicture depth_;
-    // Of the two depth families: the eye's distance and the depth scale of what is nearest. The flagged one
-    // has a depth of its own. Made when a game first has them.
+    // For each depth family, the eye's distance and the depth scale of the nearest surface. The flagged
+    // family has a depth of its own. Made when a game first uses families.
     ResizablePicture plain_eye_, flagged_eye_, flagged_depth_;
 
-    std::optional<FragmentLists> lists_;  // or, where the card has none:
+    std::optional<FragmentLists> lists_;  // or, if the card has none:
     std::optional<DepthPeeling> peeling_;
 
     HostTexture picture_ = HostTexture::None;  // that is drawn into

@@ -25,7 +25,7 @@ std::optional<TexelFormat> texel_format(const Texhead& texhead) {
     }
 }
 
-// Filtering, wrapping and mode don't matter to the texels.
+// Leaves out filtering, wrapping and mode, which don't change the texels.
 uint32_t entry_key(const Texhead& texhead) {
     return (texhead.word_4C1 & 0xFFFF0000) | bits(texhead.word_4C1, 12, 1) << 9 |
            bits(texhead.word_2C1, 16, 6) << 3 | texhead.format();
@@ -41,8 +41,8 @@ bool is_whole_bank(const TexelArea& area) {
            area.height >= TexelArea::bank_height;
 }
 
-// A word holds a square of texels, the upper two in its upper byte and the left one first. Two texels of 16
-// bits each for every byte:
+// A word holds a square of texels of 4 bits, the upper two in its upper byte and the left one first. This
+// table has the two texels of each byte in 16 bits each.
 constexpr auto texel_pairs = [] {
     std::array<uint32_t, 256> pairs{};
     for (uint32_t byte = 0; byte < pairs.size(); ++byte)
@@ -84,7 +84,7 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // Games that write the whole bank know nothing of levels in the other one.
+    // Textures of the other bank stay, even with levels here: games that write a whole bank don't mean those.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),
@@ -144,7 +144,7 @@ HostTexture TextureCache::make_texture(const Texhead& texhead, const Levels& lev
     std::array<TextureLevel, 12> made;
     const uint32_t count = mip_levels_ ? levels.count : 1;
     const bool expands = texhead.format() == Texhead::i4;
-    // All levels together are less than half as large again as the first.
+    // All levels together are less than one and a half times as large as the first.
     if (expands)
         expanded_.resize(std::max<size_t>(expanded_.size(), size_t{largest.width} * largest.height * 3));
     uint32_t* next = expanded_.data();

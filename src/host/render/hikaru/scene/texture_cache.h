@@ -1,12 +1,12 @@
-// The Hikaru's textures on the graphics card. A mesh names a place in texture memory; the first time it does,
-// the texels there become a texture of the card, and they stay one until the game writes over any of them.
+// The Hikaru's textures on the graphics card. When a mesh first names an area of texture memory, its texels
+// become a texture on the card, which lasts until the game writes over any of them.
 //
 //     cache.take(scene.texels);                     // what the game wrote during the frame
 //     HostTexture texture = cache.upload(texhead);  // made now, or long ago
 //     HostSampler sampler = cache.sampler(texhead);
 //     cache.delete_dropped();                       // once a frame, when no draw needs old ones any more
 //
-// Texture memory is the machine's, which is frames ahead, so the cache keeps a copy of its own.
+// The board's texture memory is frames ahead, so the cache keeps a copy of its own.
 #pragma once
 
 #include <array>
@@ -28,11 +28,11 @@ public:
     void drop_bank(uint32_t bank);  // all textures whose first level lies in it
 
     // --- What meshes are drawn with
-    HostTexture upload(const Texhead& texhead);  // none: the texhead names no place or no format
+    HostTexture upload(const Texhead& texhead);  // None: the texhead names no place or no format
     bool would_decode(const Texhead& texhead) const;
     HostSampler sampler(const Texhead& texhead);
 
-    // Textures and samplers that were dropped live until then, for scenes that are drawn again.
+    // Dropped textures and samplers are kept until this call, for scenes that are drawn again.
     void delete_dropped();
 
     void set_anisotropy(uint32_t anisotropy);
@@ -49,7 +49,7 @@ private:
         Levels levels;
     };
 
-    void invalidate(const TexelArea& written);  // textures that lie there, with any of their levels
+    void invalidate(const TexelArea& written);  // drops textures with any level there
     static Levels levels_of(const Texhead& texhead);
     HostTexture make_texture(const Texhead& texhead, const Levels& levels);
     template <class Condition>

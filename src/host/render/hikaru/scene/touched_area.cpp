@@ -10,7 +10,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-// As host/shaders/mesh.vert does it.
+// The vertex in eye space, computed as in host/shaders/mesh.vert.
 Vec3 seen_by_eye(const Vertex& vertex, const MeshBlock& mesh) {
     const auto& rows = (bit(vertex.bits, 0) ? mesh.second_modelview : mesh.modelview).rows;
     const bool turned = !bit(vertex.bits, 6), moved = !bit(vertex.bits, 7);

@@ -1,4 +1,4 @@
-// Which part of the picture polygons can touch. What is done for translucent ones is done only there.
+// The part of the picture that polygons can touch. Translucent ones are collected and blended only there.
 #pragma once
 
 #include <span>
@@ -9,7 +9,7 @@
 
 namespace ivra::hikaru {
 
-// All of `within` where a corner lies beside or behind the eye.
+// All of `within` if a corner lies beside or behind the eye.
 Area touched_area(std::span<const Vertex> corners, const MeshBlock& mesh,
                   const std::array<Vec4, 4>& projection, const SceneSize& size, const Area& within);
 
