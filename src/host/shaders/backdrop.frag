@@ -1,10 +1,10 @@
-// The middle of a picture, as much of it as has the window's shape.
+// The middle of a picture, cropped to the window's shape.
 WINDOW_ROWS
 
 TEXTURE(0) sampler2D u_picture;
 BLOCK(0) Backdrop {
     vec2 u_window;
-    vec2 u_share;  // of the picture, across and down
+    vec2 u_share;  // the part of the picture that is shown, across and down
 };
 
 layout(location = 0) out vec4 o_colour;

@@ -1,4 +1,4 @@
-// The board's finished picture. The 3D pictures are as large as it; their alpha is how much of what lies behind
+// The board's finished picture. The 3D pictures have its size. Their alpha is how much of what lies behind
 // them still shows, 1 where nothing was drawn.
 TEXTURE(0) sampler2D u_list;
 TEXTURE(1) sampler2D u_layer1;
@@ -15,7 +15,7 @@ BLOCK(0) Composition {
 
 layout(location = 0) out vec4 o_colour;
 
-// Layers have the board's own pixels, from the top.
+// Layers have the board's own pixels, the top row first.
 const ivec2 board = ivec2(640, 480);
 
 vec4 layer_at(sampler2D layer) {
@@ -24,7 +24,7 @@ vec4 layer_at(sampler2D layer) {
     return texelFetch(layer, ivec2(texel.x, board.y - 1 - texel.y), 0);
 }
 
-// A layer in the place of a 3D picture lets nothing through.
+// A layer that takes the place of a 3D picture lets nothing through.
 vec4 input_of(uint source, float strength, vec4 list, vec4 layer1, vec4 layer2) {
     vec3 layer = mix(layer2.rgb, layer1.rgb, bvec3(source == 1u));
     return mix(vec4(layer * strength, 0), list, bvec4(source == 0u));

@@ -1,9 +1,10 @@
-// Finds what the 3D chip would find at each pixel of a finer picture. Its last two passes are LATE and PANELS.
+// Computes what the 3D chip would show at each pixel of a finer picture. LATE and PANELS are the last two
+// passes.
 #include "d3plus.glsl"
 
 TEXTURE(0) usampler2D u_sheet;     // two rows in one
-TEXTURE(1) usampler2D u_tables;    // a bit a texel, all tables one after the other
-TEXTURE(2) usampler2D u_palettes;  // a row each of all palettes
+TEXTURE(1) usampler2D u_tables;    // a bit for each texel, all tables one after the other
+TEXTURE(2) usampler2D u_palettes;  // the rows of all palettes
 #if defined(LATE)
 TEXTURE(3) sampler2D u_before;  // the picture without any late piece
 #elif defined(PANELS)
@@ -20,7 +21,7 @@ layout(location = 4) flat in uvec2 v_clip;
 layout(location = 0) out vec4 o_colour;
 
 const uint whole_pixels = 0x20000u;
-const float farthest = 18446744073709551616.0;  // near enough to what no piece reaches
+const float farthest = 18446744073709551616.0;  // no piece is that far away
 
 float value_at(vec3 plane, vec2 place) {
     precise float value = (plane.x * place.x + plane.y * place.y) + plane.z;
@@ -32,7 +33,7 @@ vec2 sides(uint both) {
     return vec2(int(both << 16) >> 16, int(both) >> 16);
 }
 
-// The whole part of a quotient. The division may have rounded it across a whole number.
+// The quotient rounded down, even if the division has rounded it across a whole number.
 int whole(float value, float q) {
     precise float number = floor(value / q);
     precise float here = number * q, next = (number + 1) * q;

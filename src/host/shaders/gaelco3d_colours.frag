@@ -4,7 +4,7 @@
 TEXTURE(0) usampler2D u_shown;
 TEXTURE(1) usampler2D u_see_through;
 TEXTURE(2) usampler2D u_texels;
-TEXTURE(3) usampler2D u_palette;  // a bank a row
+TEXTURE(3) usampler2D u_palette;  // a row for each bank
 
 layout(location = 0) out vec4 o_colour;
 

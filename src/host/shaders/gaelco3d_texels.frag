@@ -1,7 +1,7 @@
 // Finds the texel that the board would show, at each pixel of a finer picture.
 #include "gaelco3d.glsl"
 
-TEXTURE(0) usampler2D u_transparent;  // a bit a texel, of eight in a row the first lowest
+TEXTURE(0) usampler2D u_transparent;  // a bit for each texel, the leftmost of eight in bit 0
 
 layout(location = 0) flat in vec4 v_z_u;
 layout(location = 1) flat in vec4 v_w_v;
@@ -14,12 +14,12 @@ layout(location = 1) out uvec2 o_see_through;
 const uint whole_pixels = 0x100u, empty = 0x200u, see_through_bank = 0x7Fu;
 const vec2 middle = vec2(288, 215);
 
-// In sixteenths: columns count within a row, rows within a page.
+// Column and row in sixteenths of a texel, the row within its page.
 struct Sample {
     uint column, row, page;
 };
 
-// Of a value's slope to the right and up, and its value in the middle.
+// A value at a place, from its slopes to the right and up and its value in the picture's middle.
 float value_at(vec3 slope, vec2 place) {
     precise float value = slope.y * place.y + slope.z + slope.x * place.x;
     return value;

@@ -1,6 +1,6 @@
 #include "mesh.glsl"
 
-// Translucent fragments are not drawn but gathered: in lists, or, where the card has none, in layers that are
+// Translucent fragments are not drawn but gathered: in lists or, on cards without lists, in layers that are
 // peeled off one after the other.
 #if COLLECT && defined(PEELING)
 #define PEELS 1
@@ -16,8 +16,8 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-TEXTURE(1) sampler2D u_eye;          // depth and depth scale of the other family, or of the one not flagged
-TEXTURE(2) sampler2D u_flagged_eye;  // and of the flagged one
+TEXTURE(1) sampler2D u_eye;          // depth and depth scale of the other family; for COLLECT, of the plain one
+TEXTURE(2) sampler2D u_flagged_eye;  // the same of the flagged family
 TEXTURE(3) sampler2D u_solid_depth;
 TEXTURE(4) sampler2D u_peel_last;  // depth and order of the last layer's fragment
 
@@ -38,15 +38,16 @@ layout(location = 1) out vec4 o_eye;
 layout(location = 1) out vec4 o_info;
 #endif
 
-// The surface where the fragment is.
+// The surface at the fragment.
 vec3 position, normal, ambient, second;
 vec4 diffuse, specular;
 vec4 texel;
 
-// On every card, whether it keeps 24 bits or more: faces that meet then hide each other in the same way.
+// Depths have 24 bits on every card, even if it keeps more, so that faces that meet hide each other in the
+// same way.
 const float depth_steps = 16777215.0;
 
-// Depths far apart and close by are told from each other equally well.
+// Far and near depths can be told apart equally well.
 float logarithmic(float eye_depth) {
     return log2(1 + eye_depth) / 24;
 }
@@ -55,7 +56,7 @@ float logarithmic(float eye_depth) {
 #include "native_2d.glsl"
 #endif
 
-// Everything that needs the neighbouring fragments, before any of them is given up.
+// Reads everything that needs the neighbouring fragments, before any of them is discarded.
 bool read_surface() {
     bool drawn = true;
     position = v_position;
@@ -116,7 +117,7 @@ float attenuation(Light light, int type, float distance) {
     return type == 4 ? 1.0 : clamp(light.extents.x * (by_distance + light.extents.y), 0, 1);
 }
 
-// From the rim of a spot's cone to its middle.
+// A spot's strength, from a table that goes from the rim of its cone to the middle.
 float spot_strength(Light light, vec3 to_light) {
     float inside = (dot(to_light, normalize(-light.spot)) - light.cone.x) * light.cone.y;
     float where = 15 * clamp(inside, 0, 1);
@@ -187,11 +188,11 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// Whether something solid lies before the fragment. Where there are families, what is nearest decides which of
-// them counts.
+// True if something solid lies in front of the fragment. With families, the nearest surface decides which
+// family counts.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
-    // Cards round what they keep in their own way, and a float's logarithm is coarser than a step far away.
+    // Cards round stored depths in different ways, and far away a float's logarithm is coarser than a step.
     bool hidden = depth > texelFetch(u_solid_depth, pixel, 0).r + 2 / depth_steps;
     if (u_family != 0) {
         vec2 plain = texelFetch(u_eye, pixel, 0).rg, flagged = texelFetch(u_flagged_eye, pixel, 0).rg;

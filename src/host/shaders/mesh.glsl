@@ -1,4 +1,4 @@
-// What a mesh is drawn with. host/render/hikaru/scene/blocks.h holds the same records.
+// The uniform blocks for a mesh. host/render/hikaru/scene/blocks.h holds the same records.
 struct Light {
     vec3 position;
     float ambient;

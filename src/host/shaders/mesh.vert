@@ -8,7 +8,7 @@ layout(location = 4) in vec4 i_specular;  // and the exponent
 layout(location = 5) in vec4 i_second;    // colour, and how the vertex moves
 layout(location = 6) in vec2 i_texcoords;
 
-layout(location = 0) out vec3 v_position;  // as the eye sees it
+layout(location = 0) out vec3 v_position;  // in eye space
 layout(location = 1) out vec3 v_normal;
 layout(location = 2) out vec4 v_diffuse;
 layout(location = 3) out vec3 v_ambient;
@@ -18,7 +18,7 @@ layout(location = 6) out vec2 v_texcoords;
 
 const uint second_modelview = 1u, not_turned = 64u, not_moved = 128u;
 
-// To the corner of one of the board's pixels, so that edges fall as they do on the board.
+// Moves a vertex to the corner of one of the board's pixels, so that edges fall as they do on the board.
 vec4 snap(vec4 place) {
     vec2 pixel = (place.xy / place.w * 0.5 + 0.5) * board_size;
     pixel = ceil(floor(pixel * 256 + 0.5) / 256 - 0.5);

@@ -1,10 +1,10 @@
-// A flat piece in the board's own pixels: all of a pixel is drawn whose centre the triangle holds.
-// native_2d_box.glsl has sent the box around it.
+// A flat piece in the board's own pixels: a pixel is drawn as a whole if its centre lies in the triangle.
+// native_2d_box.glsl has sent the box around the triangle.
 layout(location = 7) flat in vec2 v_corner0;
 layout(location = 8) flat in vec2 v_corner1;
 layout(location = 9) flat in vec2 v_corner2;
 
-// On which side of the edge from a to b a point lies: above 0 within, 0 on the edge.
+// On which side of the edge from a to b a point lies: above 0 inside, 0 on the edge.
 float side(vec2 a, vec2 b, vec2 point, float turn) {
     return ((b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x)) * turn;
 }
@@ -12,7 +12,7 @@ float side(vec2 a, vec2 b, vec2 point, float turn) {
 bool holds(vec2 a, vec2 b, vec2 point, float turn) {
     float e = side(a, b, point, turn);
     vec2 d = (b - a) * turn;
-    // Of two triangles that share an edge only one has it.
+    // An edge that two triangles share belongs to only one of them.
     return e > 0 || (e == 0 && (d.y < 0 || (d.y == 0 && d.x > 0)));
 }
 
@@ -22,8 +22,8 @@ bool triangle_holds(vec2 point) {
            holds(v_corner2, v_corner0, point, turn);
 }
 
-// Where the triangle has this place's values, seen from here: what lies outside takes those of its board pixel's
-// centre.
+// The way from this fragment to the place whose values it takes: 0 inside the triangle; outside, the way to
+// its board pixel's centre.
 vec2 way_inside(float scale, out bool drawn) {
     vec2 at = gl_FragCoord.xy / scale;
     vec2 centre = floor(at) + 0.5;

@@ -1,5 +1,5 @@
-// Each triangle of a flat piece becomes the box of all the board's pixels that it touches. The fragment shader
-// keeps those whose centres it holds (native_2d.glsl).
+// Each triangle of a flat piece becomes the box of all the board's pixels that it touches. The fragment
+// shader keeps the pixels whose centres lie in the triangle (native_2d.glsl).
 layout(triangles) in;
 layout(triangle_strip, max_vertices = 4) out;
 
@@ -28,12 +28,12 @@ Triangle triangle_in_pixels(vec2 board_pixels) {
     return triangle;
 }
 
-// Places a corner of the box, of which 0 to 3 are a strip. The result is how much of each of the triangle's
-// corners it has.
+// Places a corner of the box; 0 to 3 make a strip. Returns how much each of the triangle's corners counts
+// there.
 vec3 place_box_corner(int i, Triangle triangle, vec2 board_pixels) {
     vec2 low = floor(min(min(triangle.rounded[0], triangle.rounded[1]), triangle.rounded[2]));
     vec2 high = ceil(max(max(triangle.rounded[0], triangle.rounded[1]), triangle.rounded[2]));
-    // Wound as the triangle is.
+    // The box is wound in the same direction as the triangle.
     bool right = triangle.area > 0 ? (i & 1) != 0 : (i & 2) != 0;
     bool top = triangle.area > 0 ? (i & 2) != 0 : (i & 1) != 0;
     vec2 pixel = vec2(right ? high.x : low.x, top ? high.y : low.y);

@@ -2,7 +2,7 @@
 #include "translucent_blending.glsl"
 
 TEXTURE(5) sampler2D u_below;   // the scene
-TEXTURE(6) sampler2D u_colour;  // what the layers so far made of it, from 0 to 255
+TEXTURE(6) sampler2D u_colour;  // the scene with the layers so far, from 0 to 255
 TEXTURE(7) sampler2D u_last;    // depth and order of the last fragment there; a depth of 2: none yet
 TEXTURE(8) sampler2D u_layer;
 TEXTURE(9) sampler2D u_info;  // mode, order and depth of the layer's fragment, and whether there is one

@@ -1,4 +1,4 @@
-// The peeled layers take the place of the scene where there were any.
+// Replaces the scene with the blended layers, where there were any.
 TEXTURE(6) sampler2D u_colour;
 TEXTURE(7) sampler2D u_last;
 

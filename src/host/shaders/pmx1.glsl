@@ -1,18 +1,18 @@
-// What the PMX1's triangles are drawn with. host/render/pmx1/scene_blocks.h holds the same records.
+// The uniform blocks for the PMX1's triangles. host/render/pmx1/scene_blocks.h holds the same records.
 BLOCK(0) Scene {
     vec3 u_fog_colour;
     float u_fog_density;
     vec3 u_vertex_fog_colour;
     float u_nearest;  // the largest 1/W
-    vec2 u_pixels;    // of the chip, in the picture's width and height
+    vec2 u_pixels;    // the picture's size in pixels of the chip
     float u_scale;
 };
 BLOCK(1) Batch {
     uint u_has_texture, u_use_alpha, u_ignore_texture_alpha, u_add_offset;
     uint u_shading, u_fog;
     float u_lod_bias;
-    // Only of sorted batches:
+    // Only for sorted batches:
     uint u_order;         // of the first triangle
     uint u_mode;          // how it is blended, and what hides it
-    uint u_hidden_later;  // that is found out when all fragments are there
+    uint u_hidden_later;  // 1: what hides it is only known when all fragments are there
 };

@@ -1,6 +1,6 @@
-// The PMX1's sorted fragments. A node's colour has 8 bits a channel, and its depth is less than 0. Its mode holds
-// the chip's codes: from bit 0 the factor of its colour, from bit 3 that of the one below, from bit 6 its depth
-// test, and in bit 9 whether it leaves its depth.
+// The PMX1's sorted fragments. A node's colour has 8 bits a channel, and its depth is less than 0. Its mode
+// holds the chip's codes: from bit 0 the factor of its colour, from bit 3 that of the colour below, from bit
+// 6 its depth test, and in bit 9 whether it leaves its depth.
 #define NODE_COLOUR uint
 #include "fragment_lists.glsl"
 
@@ -23,7 +23,7 @@ vec3 weighted_sum(vec3 below, vec4 colour, uint mode) {
     return sum;
 }
 
-// A code's bits let through what is less, equal and greater.
+// The bits of a depth test's code let through what is less, equal and greater.
 bool passes(uint mode, float depth, float below) {
     uint is = depth < below ? 1u : depth == below ? 2u : 4u;
     return (mode >> 6 & is) != 0u;

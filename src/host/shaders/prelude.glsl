@@ -1,20 +1,20 @@
-// Begins every program, after the version line. Shaders name the places where Drawing binds things:
+// Begins every program, after the version line. Shaders name the slots in which Drawing binds things:
 //
 //     TEXTURE(0) sampler2D u_picture;
 //     BLOCK(1) View { mat4 projection; };
 //     STORAGE(0) buffer Nodes { Node nodes[]; };
 //     IMAGE(0) uimage2D u_heads;
 //
-// A vertex's place is OpenGL's, with z from -w to w, and is set with POSITION(place). What passes from one
-// shader to the next, and what a fragment shader puts out, has a layout(location = ...).
+// A vertex's place is set with POSITION(place), as in OpenGL with z from -w to w. What passes from one shader
+// to the next, and what a fragment shader puts out, has a layout(location = ...).
 //
-// gl_FragCoord counts rows as the picture does, from the bottom. A fragment shader for the window that asks for
-// it begins with WINDOW_ROWS: then it counts from the top, as the window does.
+// gl_FragCoord counts rows as the picture does, from the bottom. A fragment shader for the window that reads
+// gl_FragCoord begins with WINDOW_ROWS: rows then count from the top, as the window's do.
 //
-// Where uniforms alone choose between much, mix() does it and no branch: Mesa's software Vulkan would make a
-// shader of its own for each draw then, and never free it.
+// If only uniforms decide between two results, use mix() instead of a branch: for a branch, Mesa's software
+// Vulkan would make a new shader for each draw, and never free it.
 //
-// Where the card has no fragment lists, PEELING is defined and there is neither storage nor an image.
+// PEELING is defined for cards without fragment lists, which have neither STORAGE nor IMAGE.
 #if defined(VULKAN)
 #define BLOCK(place) layout(std140, set = 0, binding = place) uniform
 #define TEXTURE(place) layout(set = 1, binding = place) uniform
@@ -30,7 +30,7 @@
 #define POSITION(place) gl_Position = place
 #define WINDOW_ROWS layout(origin_upper_left) in vec4 gl_FragCoord;
 #if defined(PEELING)
-// OpenGL 4.1 cannot say the place: it is read from this text when the program is linked.
+// GLSL for OpenGL 4.1 cannot name the slot: Ivra reads it from the shader's text when it links the program.
 #define BLOCK(place) layout(std140) uniform
 #define TEXTURE(place) uniform
 #else

@@ -1,4 +1,5 @@
-// The shaders of this folder as parts of the program. A line `#include "name.glsl"` stands for that file.
+// The texts of this folder's shaders, which are built into the program. A line `#include "name.glsl"` stands
+// for that file.
 #pragma once
 
 #include <string>
@@ -7,10 +8,10 @@
 namespace ivra {
 
 std::string_view shader_text(std::string_view file);  // "mesh.frag"; a missing one ends the program
-std::string_view shaders_digest();                    // 16 hexadecimal digits of all texts
+std::string_view shaders_digest();                    // a checksum of all texts, 16 hexadecimal digits
 
-// All that follows the version line: the prelude, the lines of `defines`, and the shader. A text with a line
-// end stands for itself.
+// A shader's whole text after the version line: the prelude, the lines of `defines`, and the file, or the
+// given text if it has a line end.
 std::string whole_shader(std::string_view file_or_text, std::string_view defines);
 
 }  // namespace ivra

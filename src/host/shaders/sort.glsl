@@ -1,11 +1,11 @@
-// Blends each pixel's translucent fragments, the farthest first and, where they are equally far, in the order
-// in which they were sent. Its list is empty then. Whoever includes it says how: blend(below, colour, mode) puts
-// a node's colour over another one and gives what is seen, from 0 to 255 as `below` is.
+// Blends each pixel's translucent fragments, the farthest first and, if they are equally far, in the order in
+// which they were sent. Then it empties the pixel's list. The shader that includes this file defines
+// blend(below, colour, mode), which returns a node's colour over `below`, both from 0 to 255.
 TEXTURE(5) sampler2D u_below;
 
 layout(location = 0) out vec4 o_colour;
 
-// So many are sorted at a time, for want of room; longer lists are gone through again.
+// How many fragments are sorted at a time, since shaders have little memory. Longer lists are read again.
 const int kept_at_once = 8;
 
 struct Place {
