@@ -10,12 +10,13 @@ namespace ivra {
 class AnalogConverter {
 public:
     AnalogConverter() = default;
-    explicit AnalogConverter(uint8_t first) { taken_.fill(first); }  // what it gives before the inputs
+    // `first`: the value of all channels until the inputs are taken.
+    explicit AnalogConverter(uint8_t first) { taken_.fill(first); }
 
     std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
 
-    // Two falling edges: one shows the next bits and after eight of them takes the inputs, the other one
-    // starts with what was taken.
+    // Call these at the falling edges of two lines. next_bits() shifts, and takes the inputs after eight
+    // bits; start() loads what was taken last.
     void next_bits() {
         for (uint8_t& byte : shift_) byte = static_cast<uint8_t>(byte << 1);
         if (++clocks_ == 8) taken_ = inputs;
@@ -29,7 +30,7 @@ public:
                                     shift_[3] >> 7 << 3);
     }
 
-    // A state holds them in two places.
+    // A state holds the converter in two places.
     template <class Visitor>
     void visit_shown(Visitor& v) {  // 4 bytes
         v(shift_);

@@ -1,5 +1,5 @@
-// What a driving game has seen of its analog controls. It learns that anew after each start; the cabinet
-// keeps it between runs and gives it back.
+// The ranges that a driving game has seen of its analog controls. It learns them again after each start; the
+// cabinet keeps them between runs and gives them back.
 #pragma once
 
 #include <algorithm>
@@ -26,7 +26,7 @@ struct ControlRange {
 };
 using ControlRanges = std::array<ControlRange, 4>;
 
-// As they were kept. Nothing when no control has them.
+// Reads kept ranges. Empty if they are impossible.
 inline std::optional<ControlRanges> control_ranges_from(std::span<const uint8_t> bytes) {
     ControlRanges ranges;
     if (bytes.size() != sizeof ranges) return std::nullopt;

@@ -1,5 +1,5 @@
-// What the cabinet of a Gaelco board keeps: its EEPROM, and the ranges that a game has learned of its
-// controls, where the player wants them kept.
+// What the cabinet of a Gaelco board keeps: its EEPROM and, if the player wants, the ranges that a game has
+// learned of its controls.
 #pragma once
 
 #include <algorithm>
@@ -22,7 +22,7 @@ std::vector<KeptMemory> gaelco_memories(std::span<const uint8_t> eeprom,
     return memories;
 }
 
-// False where it is none of them.
+// False if the memory is none of these, or its bytes are unusable.
 template <class LearnedRanges>
 bool restore_gaelco_memory(const KeptMemory& memory, std::span<uint8_t> eeprom,
                            std::optional<LearnedRanges>& learned) {

@@ -16,10 +16,10 @@ struct PortInputs {
     void close(const PortBit& port) { words[port.byte] |= static_cast<uint16_t>(1U << port.bit); }
 };
 
-// The game's own controls. Which of them goes where stands in the games list.
+// Reads the game's own controls. The games list says where each of them is wired.
 PortInputs port_inputs(const Game& game, const CabinetInputs& cabinet);
 
-// What every cabinet has, and each board in places of its own.
+// The buttons that every cabinet has, on ports that depend on the board.
 class FixedButtons {
 public:
     struct Ports {

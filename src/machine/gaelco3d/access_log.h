@@ -1,5 +1,5 @@
-// Tells each access to what the board does not have, once, when the player asked for every detail. All of its
-// processors report here, also from the sound board's thread.
+// Logs accesses to addresses that the board does not have, each once, if the player asked for every detail.
+// All processors report here, also from the sound board's thread.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ private:
     void tell_once(const char* kind, uint32_t address, uint32_t value);
 
     const bool on_;
-    std::mutex lock_;  // guards what was told
+    std::mutex lock_;  // guards told_
     std::set<std::pair<std::string, uint32_t>> told_;
 };
 

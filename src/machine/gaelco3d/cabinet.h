@@ -1,4 +1,5 @@
-// What the player holds and presses, as the main processor reads it, and what the program turns on.
+// The players' controls as the main processor reads them, and the cabinet's outputs, which the program
+// switches.
 #pragma once
 
 #include <array>
@@ -22,14 +23,14 @@ public:
     void begin_frame(const CabinetInputs& inputs);
     void run_until(uint64_t time);  // in cycles of the kick chips
 
-    // --- The main processor's registers, once the chips have run until then
+    // --- The main processor's registers, after run_until() with the current time
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed one is a 1
-    uint8_t analog_bits() const;                // four, each of a channel or of a player's kick
+    uint8_t analog_bits() const;                // four: one of each channel, or of each player's kick
     void set_output(unsigned number, bool on);  // 0 to 7; numbers 5 and 6 also clock the analog bits
 
     std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }  // number 0 in bit 7
 
-    // --- States have these in places of their own
+    // --- A state holds these in separate places
     template <class Visitor>
     void visit_outputs(Visitor& v) {  // 1 byte, with number 0 in bit 0
         uint8_t byte = output_byte(outputs(), 1);

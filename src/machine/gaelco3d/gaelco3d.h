@@ -5,8 +5,8 @@
 //                   ├─ palette ───── video
 //                   └─ shared RAM ── TMS32031 ── video
 //
-// Each of them runs for a two-hundredth of a frame at a time, the sound board beside all others. What the
-// processors see stands in main_processor.h, geometry.h and sound_board.h.
+// Each of them runs for a two-hundredth of a frame at a time, the sound board on a thread of its own. The
+// processors' memory maps are in main_processor.h, geometry.h and sound_board.h.
 //
 //     if (!Gaelco3d::can_run(game)) return;  // says why not
 //     Gaelco3d board(game, {});              // switched on; the game outlives it
@@ -46,8 +46,8 @@ namespace ivra {
 
 namespace gaelco3d {
 struct Options {
-    bool verbose = false;        // tells what programs look for and the board does not have
-    bool skip_waiting = true;    // loops in which any of its programs only waits
+    bool verbose = false;        // logs accesses to what the board does not have
+    bool skip_waiting = true;    // in the idle loops of all its programs
     bool keep_ranges = false;    // that a game has seen of its analog controls
     double woofer_cutoff = 120;  // Hz
     NetLinkSettings link = {};
@@ -90,7 +90,7 @@ public:
     // "kept" is the EEPROM, "calibration" what a driving game has learned of its controls.
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    // Tells the game in its EEPROM which of the linked cabinets it runs on.
+    // Writes into the EEPROM which of the linked cabinets the game runs on.
     void write_seat(const NetLinkSettings& link);
 
     // --- state.cpp

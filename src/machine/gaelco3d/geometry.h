@@ -1,6 +1,6 @@
-// The TMS32031, which computes the picture, and what it sees. Its words have 32 bits.
+// The TMS32031, which computes the picture, and its memory map, in words of 32 bits:
 //
-//   000000-007FFF  the RAM that it shares with the main processor, 16 bits at each address, with their sign
+//   000000-007FFF  the RAM that it shares with the main processor, 16 bits at each address, sign-extended
 //   400000-7FFFFF  its data ROM
 //   C00000-C00007  out: polygons, to the video
 //

@@ -1,5 +1,5 @@
-// Two PIC16C71s, one for each player's ball: they measure kicks and tell them to the main processor on a line
-// each, which it clocks with a line for both.
+// Two PIC16C71s, one for each player's ball. They measure kicks and send them to the main processor, each on
+// its own line. The main processor clocks both with one line.
 #pragma once
 
 #include <array>
@@ -15,7 +15,7 @@ class KickChips {
 public:
     static constexpr size_t program_words = 512;
 
-    // Nothing runs without a whole program.
+    // The chips only run with a whole program.
     static bool is_whole(std::span<const uint8_t> program) { return program.size() >= 2 * program_words; }
     KickChips(std::span<const uint8_t> program, bool skips_waiting);
 

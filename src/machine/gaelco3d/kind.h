@@ -9,7 +9,7 @@
 namespace ivra::gaelco3d {
 
 struct Kind {
-    std::string_view name;  // of the machine in the games list
+    std::string_view name;  // `mach` in the games list
     bool has_68000;         // in place of the 68020
     uint32_t main_clock;    // Hz, of that processor
     uint32_t geometry_clock;
@@ -19,11 +19,11 @@ struct Kind {
     bool has_woofer;
 };
 
-const Kind* find_kind(std::string_view name);  // null: no Gaelco 3D
+const Kind* find_kind(std::string_view name);  // null: not a Gaelco 3D
 
 inline constexpr uint32_t sound_clock = 16'000'000, kick_clock = 4'000'000;  // Hz
 
-// The same time on another clock. All have whole megahertz, so hours of cycles fit.
+// Converts a time from one clock to another. All clocks are whole megahertz, so years of cycles fit.
 constexpr uint64_t on_clock(uint64_t cycles, uint32_t from, uint32_t to) {
     constexpr uint32_t megahertz = 1'000'000;
     return cycles * (to / megahertz) / (from / megahertz);
@@ -34,7 +34,7 @@ inline constexpr uint32_t line_rate = 31'250;  // Hz
 inline constexpr uint32_t frame_lines = 521, frame_slices = 200;
 inline constexpr int64_t frame_nanoseconds = 1'000'000'000LL * frame_lines / line_rate;
 
-// When a clock's slice ends, in cycles since its first one began.
+// The end of a slice, in cycles of a clock since the first slice began.
 constexpr uint64_t slice_end(uint32_t clock, uint64_t slice) {
     return clock / line_rate * slice * frame_lines / frame_slices;
 }

@@ -10,12 +10,12 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// --- Code of the 68000 as it is looked for. A long address follows each of the first ones.
+// --- The 68000's opcodes to search for. A long address follows each of those up to `call`.
 constexpr uint16_t load_byte = 0x1039, load_word = 0x3039, load_address = 0x41F9;
 constexpr uint16_t add_word = 0xD079, multiply_word = 0xC1F9;
 constexpr uint16_t test_word = 0x4A79, clear_byte = 0x4239, call = 0x4EB9;
 constexpr uint16_t store_byte = 0x13FC, store_word = 0x33FC,
-                   store_long = 0x23FC;        // a number stands before it
+                   store_long = 0x23FC;        // a number comes before the address
 constexpr uint16_t test_bit_of_byte = 0x0839;  // here, too
 constexpr uint16_t compare_word = 0x0C40, set_status = 0x46FC, divide_by_16 = 0xE880, go_back = 0x4E75;
 constexpr uint8_t branch_if_equal = 0x67;
@@ -25,7 +25,7 @@ struct Skip {
 };
 constexpr Skip any_address{4};
 
-// Whether the program has these bytes, words, longs and gaps from an address on.
+// True if the program has these bytes, words, longs and gaps from an address on.
 template <class... Parts>
 bool has_code(Program program, size_t at, Parts... parts) {
     const auto fits = [&](auto part) {
@@ -45,7 +45,7 @@ uint32_t long_at(Program program, size_t at) {
     return load_be<uint32_t>(&program[at]);
 }
 
-// The only address at which the test holds; none when there are several.
+// The only address at which the test holds. Empty if there are several.
 template <class Test>
 std::optional<size_t> find_only(Program program, Test test) {
     std::optional<size_t> found;
@@ -57,7 +57,7 @@ std::optional<size_t> find_only(Program program, Test test) {
     return found;
 }
 
-// Of several known programs the last one counts.
+// The last of the known programs that passes the test, or null.
 template <class Row, size_t count, class Test>
 const Row* find_last(const std::array<Row, count>& rows, Test test) {
     const auto found = std::find_if(rows.rbegin(), rows.rend(), test);
@@ -112,7 +112,7 @@ std::optional<MainLoop> find_68020_loop(Program program, std::span<const KnownMa
 
 std::optional<MainLoop> find_68000_loop(Program program) {
     struct Row {
-        uint32_t loop, test, flag, job;  // the test is a function, unless the loop has none
+        uint32_t loop, test, flag, job;  // `test` is a function; 0: the loop has none
     };
     static constexpr std::array<Row, 5> rows = {{
         {0x000740, 0x0085E2, 0xFE3225, 0xFE2818},

@@ -1,5 +1,5 @@
-// What the board knows of single programs: where they only wait, and where they keep what it has to know. A
-// program that nobody knows runs as well, but longer, and without such help.
+// What the board knows of single programs: their idle loops, and where they keep variables that the board
+// uses. Unknown programs run, too, but take more of the host's time, and have no such help.
 #pragma once
 
 #include <array>
@@ -18,15 +18,15 @@ struct MainLoop {
     enum class Test : uint8_t { Counters, Count, Bit, Word };
 
     uint32_t address;   // of its first instruction
-    Test test;          // what shows that it goes on waiting
-    uint32_t flag = 0;  // the variable that this looks at
-    uint32_t job = 0;   // the same for a second one
+    Test test;          // how to see that the program goes on waiting
+    uint32_t flag = 0;  // the variable that the test looks at
+    uint32_t job = 0;   // a second such variable
 
     bool waits(const Ram& ram) const;
     bool operator==(const MainLoop&) const = default;
 };
 
-// Two pieces tell a program from others.
+// Two pieces of its code identify a program.
 struct KnownMainLoop {
     struct Piece {
         uint32_t start, bytes;
@@ -44,14 +44,14 @@ std::optional<MainLoop> find_68000_loop(Program program);
 // The loop in which the sound program waits for commands.
 struct SoundLoop {
     uint16_t address;
-    uint8_t counters;  // the first of the words that tell, in the memory on the chip
+    uint8_t counters;  // address of the variables that show it, in the chip's own memory
 
     bool waits(std::span<const uint16_t> data) const;
     bool operator==(const SoundLoop&) const = default;
 };
 std::optional<SoundLoop> find_sound_loop(std::span<const uint32_t> program);
 
-// The loop in which the program of a kick chip waits: its first instruction.
+// The first instruction of the loop in which a kick chip's program waits.
 std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program);
 
 // The variables from which a driving game computes the force on its wheel.
@@ -64,7 +64,7 @@ struct ForceVariables {
 };
 std::optional<ForceVariables> find_force_variables(Program program);
 
-// Where a driving game keeps which range it has seen of each analog control.
+// Where a driving game keeps the range that it has seen of each analog control.
 struct RangeRecord {
     static constexpr uint32_t valid = 0x00FEA000;
 

@@ -1,4 +1,4 @@
-// The ranges that a driving game learns, where its program keeps them.
+// Copies the ranges that a driving game learns out of its program's variables, and back into them.
 #pragma once
 
 #include <optional>
@@ -15,7 +15,7 @@ public:
 
     void end_frame(Ram& ram);
 
-    // What is to be kept: nothing until there is something.
+    // The ranges to keep. Null until there are any.
     const ControlRanges* kept() const { return has_kept_ ? &kept_ : nullptr; }
     void restore(const ControlRanges& ranges) {
         before_ = kept_ = ranges;
@@ -24,7 +24,7 @@ public:
 
 private:
     std::optional<RangeRecord> record_;
-    std::optional<ControlRanges> before_;  // this run
+    std::optional<ControlRanges> before_;  // of earlier runs
     bool has_kept_ = false;
     ControlRanges kept_{};
 };

@@ -90,7 +90,7 @@ void LinkPort::end_frame(uint32_t frame_count) {
     if (under_way_.neighbour_runs) ++under_way_.frames_ahead;
 }
 
-// No more than there can be at once, so that it ends however fast they come.
+// Takes no more words than can wait at once, so that it ends however fast they arrive.
 void LinkPort::take_words() {
     for (size_t taken = 0; taken < LinkWords::most; ++taken) {
         const auto word = cable_->take_word();
@@ -101,9 +101,10 @@ void LinkPort::take_words() {
 
 void LinkPort::take_word(LinkWord word) {
     const unsigned sender = word.value >> sender_place;
-    if (number_ != 0 && sender == number_) return;  // it has gone round
+    if (number_ != 0 && sender == number_) return;  // the word has gone round the ring
     if (word.value & frame_word) {
-        // After a pause this cabinet has much to catch up with. It still waits for the other one at once.
+        // During a pause of this cabinet the neighbour sends many frames. -1 at least, so that this cabinet
+        // soon waits for it again.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;

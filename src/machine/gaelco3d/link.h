@@ -1,13 +1,13 @@
-// The serial port to other cabinets: a byte for an interrupt, and a line that each of them can hold low.
+// The serial port to other cabinets: one byte per interrupt, and a line that each cabinet can hold low.
 //
-// Between cabinets go words. Who is not the first one of a ring passes on what comes from others:
+// The cabinets exchange words. All but the first one of a ring pass on the words of others:
 //
 //   bits 12-15  the sender's number
 //   bit 10      a frame has ended; its number is in bits 0 to 7. It only keeps the cabinets together
-//   bit 9       the sender's line. While it is low, what it sends waits for the word that raises it
+//   bit 9       the sender's line. While it is low, its words wait for the one that raises it
 //   bit 8       a byte, in bits 0 to 7
 //
-// The board asks for interrupt() again after each call.
+// The board checks interrupt() after each call.
 #pragma once
 
 #include <algorithm>
@@ -27,7 +27,7 @@ public:
     LinkPort(const Game& game, const NetLinkSettings& settings);
 
     // --- The main processor's registers
-    uint8_t read_status();  // bit 0: no byte waits. Bit 1: nobody holds the line low
+    uint8_t read_status();  // bit 0: no byte is waiting. Bit 1: no cabinet holds the line low
     uint8_t read_data();
     void write_data(uint8_t value);
     void set_loopback(bool on) { loops_back_ = on; }
@@ -54,20 +54,20 @@ private:
     void deliver();
     void send(uint16_t word);
 
-    std::unique_ptr<GaelcoLink> cable_;  // none: the cabinet stands alone
+    std::unique_ptr<GaelcoLink> cable_;  // null: the cabinet stands alone
     bool cable_failed_ = false;
     unsigned number_ = 0;
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    bool status_seen_ = true;  // since the last byte was read; only then comes the next one
+    bool status_seen_ = true;  // since the last byte was read; the next byte comes only then
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;
     uint8_t received_ = 0, sent_ = 0;
 
     // What is not in a state.
     struct UnderWay {
-        bool has_written = false;  // the program has; nothing is kept for it before
+        bool has_written = false;  // the program has sent a byte; earlier words are dropped
         std::array<bool, most_cabinets> low_lines{};
         std::array<LinkWords, most_cabinets> unfinished;  // by sender, while its line is low
         LinkWords received;

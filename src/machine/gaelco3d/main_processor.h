@@ -1,4 +1,4 @@
-// The main processor, a 68020 or a 68000, and what it sees:
+// The main processor, a 68020 or a 68000, and its memory map:
 //
 //   000000-1FFFFF  program
 //   400000-40FFFF  palette: a word for each of 32,768 colours, 5 bits each of red, green and blue
@@ -11,19 +11,19 @@
 //   51002C                  high word: a bit of each analog control, four switches, ones
 //   510040                  low byte: the sound board's status
 //   510100                  high word: ones, the EEPROM's inverted data in bit 2, the link's status below
-//                           low byte: what came over the link
+//                           low byte: the byte from the link
 //
 // Registers that are written, a byte each:
 //
 //   510041          a command for the sound board
 //   510044, 510045  the wheel's motor, a word
-//   510101          the vertical blank's interrupt has been seen
-//   510105          to the link
+//   510101          acknowledges the vertical blank's interrupt
+//   510105          a byte for the link
 //   510103 + 8n     bit 0: loops the link back, holds its line low; the EEPROM's data, clock and select; lets
 //                   the TMS32031 run, and keeps its INT0 off
 //   510107 + 16n    bit 0: the cabinet's outputs. 5 and 6 also clock the analog controls
 //
-// Interrupts: 2 at the vertical blank, 6 when a byte came over the link or has left.
+// Interrupts: 2 at the vertical blank, 6 when the link has received or sent a byte.
 #pragma once
 
 #include <concepts>
@@ -49,7 +49,7 @@ namespace ivra::gaelco3d {
 
 class MainProcessor : private M68020Bus, private M68000Bus {
 public:
-    // Who answers at its registers.
+    // The parts behind its registers.
     struct Neighbours {
         Ram& shared_ram;
         Video& video;
@@ -67,12 +67,12 @@ public:
     void run_until(uint64_t time);  // the last instruction may end later
     uint64_t time() const { return kind_.has_68000 ? m68000_.cycles : m68020_.cycles; }
     void begin_vertical_blank();
-    void update_interrupt();  // after each change of the link's
+    void update_interrupt();  // after each change of the link's interrupt
 
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // time() is compared while the processor holds the state.
+    // `time_is_sound` is called while the processor holds the state, and checks its time().
     template <class Sound>
     [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);
@@ -112,9 +112,9 @@ private:
     void set_latch(unsigned number, bool on);
     void set_output(unsigned number, bool on);
 
-    // The present on another clock.
+    // The current time on another clock.
     uint64_t now(uint32_t clock) const { return on_clock(time(), kind_.main_clock, clock); }
-    // Calls the function with the processor that is there.
+    // Calls the function with the processor that this kind of the board has.
     template <class Function>
     decltype(auto) with_core(Function function) {
         return kind_.has_68000 ? function(m68000_) : function(m68020_);
@@ -131,7 +131,7 @@ private:
     std::optional<MainLoop> loop_;
 
     Ram palette_;
-    bool vertical_blank_ = false;  // not seen yet
+    bool vertical_blank_ = false;  // its interrupt is not acknowledged yet
     uint8_t latches_ = 0;          // at 510103 + 8n, the first in bit 0
 };
 

@@ -1,4 +1,4 @@
-// What the main processor finds at which address. Registers stand in registers.cpp.
+// The main processor's memory map. Its registers are in registers.cpp.
 #include "base/bytes.h"
 #include "machine/gaelco3d/main_processor.h"
 

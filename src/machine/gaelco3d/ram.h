@@ -1,5 +1,5 @@
-// 64 KiB in the order of the 68000 family, a word's high byte first, held in longs of this computer: the
-// TMS32031 finds the halves of the same longs.
+// 64 KiB in the order of the 68000 family, a word's high byte first, held in the host's own longs. The
+// TMS32031 reads the halves of the same longs.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@ namespace ivra::gaelco3d {
 
 class Ram {
 public:
-    // Aligned; of an address its low 16 bits count.
+    // Addresses must be aligned; only their low 16 bits count.
     template <std::unsigned_integral T>
     T read(uint32_t address) const {
         return static_cast<T>(long_at(address) >> shift<T>(address));

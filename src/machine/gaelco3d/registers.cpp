@@ -1,4 +1,4 @@
-// The main processor's registers, and who answers there. main_processor.h lists them.
+// The main processor's registers, and the parts behind them. main_processor.h lists the registers.
 #include "base/bytes.h"
 #include "machine/gaelco3d/main_processor.h"
 
@@ -6,7 +6,7 @@ namespace ivra::gaelco3d {
 
 // --- Reading
 
-// Some bytes of a register's long, of which the first is the high one.
+// Reads some bytes of a register's long, which has its high byte first.
 uint32_t MainProcessor::read_register(uint32_t address, unsigned bytes) {
     const unsigned first = address % 4, end = first + bytes;
     const auto switches = [&](unsigned word) {

@@ -12,7 +12,7 @@ std::span<const uint8_t> first_of(std::span<const uint8_t> bytes, size_t most) {
     return bytes.first(std::min(bytes.size(), most));
 }
 
-// The chips give the processor's bytes in turn.
+// The program's bytes alternate between the chips.
 ZeroedVector<uint8_t> program_of(const Game& game) {
     const size_t chips = game_section_data(game, "program2").empty() ? 2 : 4;
     ZeroedVector<uint8_t> program(RomImages::program_bytes);

@@ -1,4 +1,4 @@
-// Games that link cabinets keep among the settings in their EEPROM which of them they run on: their seat.
+// Games that link cabinets keep the number of their own one, the seat, among the settings in the EEPROM.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +9,8 @@
 
 namespace ivra::gaelco3d {
 
-// Writes the seat that the player chose, also that the cabinet stands alone. False for a linked game that was
-// never switched on: it has first to write its settings, and is told at its next start.
+// Writes the seat that the player chose, or that the cabinet stands alone. False for a linked game that was
+// never switched on: it must first write its settings, and gets its seat at the next start.
 bool write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link);
 
 }  // namespace ivra::gaelco3d

@@ -1,4 +1,4 @@
-// The sound board's way to the amplifiers.
+// The serial port that sends the sound board's samples to the amplifiers.
 #include <algorithm>
 
 #include "base/bytes.h"
@@ -25,7 +25,8 @@ void SoundBoard::autobuffer(unsigned port, uint16_t) {
     if (port == 1) start_port();
 }
 
-// The program has written the buffer's first word to the port itself, so the I register stands behind it.
+// The program has written the buffer's first word to the port itself, so the I register already points behind
+// it.
 void SoundBoard::start_port() {
     const auto& control = core_.control;
     Adsp2115Registers& regs = core_.regs;
@@ -69,7 +70,7 @@ void SoundBoard::send_buffer() {
     port_.due += port_.period;
 }
 
-// Which channel drives what, left before right.
+// Gives each channel to its speakers, left before right.
 void SoundBoard::send_group(const std::array<int16_t, 4>& channels) {
     const auto& [c0, c1, c2, c3] = channels;
     if (has_woofer_) {

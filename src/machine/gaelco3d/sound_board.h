@@ -4,8 +4,8 @@
 //   0000-1FFF  a bank of the sound ROM; writing to 0000 or 0001 chooses it
 //   2000       in: the main processor's command. out: the status for it
 //
-// The board runs on a thread of its own. The main processor's side only tells how far, and waits where it has
-// to see what the board did:
+// The board runs on a thread of its own. The main processor's side only says how far, and waits when it needs
+// a result:
 //
 //     sound.begin_frame(false);
 //     sound.run_until(time);          // returns at once
@@ -48,7 +48,7 @@ public:
         uint16_t length;
 
         unsigned groups() const { return length / (4U * step); }  // a sample for each of four channels
-        bool is_in_time(uint64_t now) const;  // false: it would send without end, or not for long
+        bool is_in_time(uint64_t now) const;  // false: it would send without end, or not for ages
     };
 
     static constexpr uint32_t sample_rate = 20'833;  // pairs a second, as all programs set it
@@ -108,7 +108,7 @@ private:
     const bool has_woofer_;
     AccessLog& log_;
 
-    // All of this is the thread's until `done_` is what the board was asked for.
+    // All of this belongs to the thread until done_ reaches asked_.
     Adsp2115 core_{*this};
     std::optional<SoundLoop> loop_;
     uint8_t bank_ = 0;
@@ -118,8 +118,8 @@ private:
     std::vector<int16_t> main_, second_, woofer_;  // the last one is mono
     LowPass woofer_filter_;
 
-    uint64_t asked_ = 0;                            // to run until then
-    std::atomic<uint64_t> allowed_ = 0, done_ = 0;  // the thread may run until, and has run until then
+    uint64_t asked_ = 0;                            // the time to run until
+    std::atomic<uint64_t> allowed_ = 0, done_ = 0;  // how far the thread may run, and has run
     std::thread thread_;
 };
 

@@ -27,7 +27,7 @@ struct Timing {
     }
 };
 
-// When the processors were switched on, on their own clocks.
+// When the processors were switched on, on their own clocks: always 0.
 struct Starts {
     std::array<uint64_t, 3> cycles{};
 
@@ -68,7 +68,7 @@ struct Eeprom {
     }
 };
 
-// A clock that lies behind would have to catch up for ever, one far ahead would stand still.
+// A processor that is far behind would catch up for ever, and one that is far ahead would stand still.
 bool is_at_end_of(uint64_t slice, uint32_t clock, uint64_t cycles) {
     constexpr uint64_t longest_instruction = 2000;
     if (cycles - slice_end(clock, slice) <= longest_instruction) return true;
@@ -85,7 +85,7 @@ bool Gaelco3d::list_state(StateFile& state) {
     Kicks kicks{cabinet_.kick_chips()};
     Eeprom eeprom{main_.eeprom};
 
-    // Of the state, while it is checked.
+    // Values of the state that later checks need.
     uint64_t slices = 0;
     SoundBoard::SerialPort port{};
     const auto note_timing = [&] {

@@ -11,17 +11,17 @@ class StickKick {
 public:
     static constexpr uint8_t rest = 128;
 
-    // Strength and both sides of the ball, as the cabinet's sensors tell them for some frames.
+    // Strength and both sides of the ball, as the cabinet's sensors show them for some frames.
     using Sensors = std::array<uint8_t, 3>;
 
-    // Once a frame, with the stick's axes from -1 to 1: to the right, and back towards the player.
+    // Call this once a frame, with the stick's axes from -1 to 1: to the right, and back towards the player.
     const Sensors& step(float side, float back);
 
 private:
     Sensors kick();
 
     Sensors sensors_ = {rest, rest, rest};
-    float pull_ = 0;                  // the farthest of late
+    float pull_ = 0;                  // the farthest recent one
     float push_ = 0, push_side_ = 0;  // at the farthest point
     uint32_t push_frames_ = 0, hold_frames_ = 0, still_frames_ = 0;
     bool kicked_ = false;  // and the stick has not come back yet

@@ -16,7 +16,8 @@ public:
 
     void reset() { *this = WheelMotor(variables_); }
 
-    // The program writes the motor's word byte by byte. What it computed it from then stands in the RAM.
+    // The program writes the motor's word byte by byte. The RAM then holds the variables that the word was
+    // computed from.
     void write(bool low_byte, uint8_t value, const Ram& ram);
 
     void end_frame();
@@ -29,13 +30,13 @@ private:
     std::optional<ForceVariables> variables_;
     int16_t motor_ = 0;
 
-    // As the program last had them.
+    // The program's variables when it last wrote to the motor.
     int16_t steady_force_ = 0;  // without what shakes the wheel
     bool on_ground_ = false;
     bool off_road_ = false;
 
     uint32_t air_frames_ = 0;
-    bool left_off_road_ = false;                           // where the car took off
+    bool left_off_road_ = false;                           // the car took off beside the road
     std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // of the slow and the fast motor
 };
 

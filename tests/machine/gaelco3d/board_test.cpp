@@ -81,7 +81,7 @@ Game waiting_game(const char* machine) {
     std::vector<uint16_t> main(0x1000);
     put(main, 0, 0xFE, 0xF000, 0, 0x10A4);
     put(main, 0x68 / 2, 0, 0x500);                                    // the vertical blank's
-    put(main, 0x500 / 2, 0x5279, 0xFE, 0x04B2, 0x13F9, 0xFE, 0x04B3,  // counts, and tells it
+    put(main, 0x500 / 2, 0x5279, 0xFE, 0x04B2, 0x13F9, 0xFE, 0x04B3,  // counts, and sends the count
         0x51, 0x0041, 0x4239, 0x51, 0x0101, 0x4E73);                  //
     put(main, 0x10A4 / 2, 0x33FC, 1, 0xFE, 0x0510, 0x46FC, 0x2000,    // waits for a count
         0x4A79, 0xFE, 0x04B2, 0x67EC,                                 //
@@ -127,7 +127,7 @@ TEST(Gaelco3d, SkipsWaitingWithoutATrace) {
     }
 }
 
-// All processors run noise, among it what programs really have; chips are cut off anywhere.
+// All processors run random bytes, mixed with real code; chips are cut off anywhere.
 TEST(Gaelco3d, EndsItsFrameWhateverItsProgramsDo) {
     std::mt19937 random(7);
     const Game whole = test_game("provball");
@@ -173,7 +173,7 @@ TEST(Gaelco3d, KeepsItsEeprom) {
     EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
 }
 
-// The program sets the ranges up where one that is known does, and has seen 10 to 200 of each control.
+// The program sets the ranges up where a known program does, and has seen 10 to 200 of each control.
 TEST(Gaelco3d, KeepsWhatAGameHasLearned) {
     std::vector<uint16_t> program(0x4200);
     put(program, 0, 0xFE, 0xF000, 0, 0x54E);

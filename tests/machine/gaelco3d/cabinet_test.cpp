@@ -18,7 +18,7 @@ TEST(Gaelco3dCabinet, HoldsACoinForSixFrames) {
             frames += cabinet.switches(2);
         }
         for (unsigned i = 0; i < 10; ++i) {
-            cabinet.begin_frame({.coins = {false, true}});  // the second slot leads nowhere
+            cabinet.begin_frame({.coins = {false, true}});  // the second coin slot is not connected
             frames += cabinet.switches(2);
         }
         return frames;

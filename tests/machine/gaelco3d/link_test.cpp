@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint16_t byte_word = 0x100, line_word = 0x200, frame_word = 0x400;
 
-// A port, and at the other end of its cables a cabinet that sends and hears single words.
+// A port, and at the other end of its cables a cabinet that sends and receives single words.
 struct LinkedPort {
     LinkedPort() {
         game.name = "race";
@@ -29,8 +29,7 @@ struct LinkedPort {
         return status.previous_connected && status.next_connected;
     }
 
-    // What the other cabinet sends is there when a word comes back that it sent last: one of its own that the
-    // port passes on.
+    // The port has all words when the last one, a mark that it passes on, is back at the other cabinet.
     void send(std::initializer_list<uint16_t> words) {
         for (const uint16_t word : words) other->send_word(word);
         other->send_word(mark);
@@ -88,7 +87,7 @@ TEST(Gaelco3dLink, GivesTheProgramAByteAfterTheOther) {
     LinkPort& port = *linked.port;
     const uint16_t a = from_other(byte_word | line_word | 'a'), b = from_other(byte_word | line_word | 'b');
     linked.send({a});
-    port.write_data(0);  // a program that has sent nothing hears nothing
+    port.write_data(0);  // a program that has sent nothing receives nothing
     EXPECT_EQ(port.read_data(), 0);
     EXPECT_EQ(linked.bytes(), "");
 
@@ -142,7 +141,7 @@ TEST(Gaelco3dLink, PassesOnWhatOthersSend) {
     EXPECT_EQ(linked.next_word(), word) << "neither its own nor a frame's";
 }
 
-// Its sender was started anew under another number, and the other cabinet passes on everything, too.
+// The word's sender was restarted with another number, and the other cabinet passes on everything, too.
 TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
     LinkedPort linked;
     const uint16_t lost = 3 << 12 | byte_word | line_word;
@@ -163,7 +162,7 @@ TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
     EXPECT_EQ(times_seen, 8u) << "of 15 times, every second one from the port";
 }
 
-// What one sends for ever without raising its line is not kept for ever.
+// A cabinet may send for ever without raising its line: the port keeps only the newest words.
 TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     LinkedPort linked;
     linked.port->write_data(0);
@@ -175,7 +174,7 @@ TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     EXPECT_TRUE(bytes.ends_with("ab"));
 }
 
-// Also after a pause, while which the other one has sent many frames.
+// Also after a pause in which the other cabinet has sent many frames.
 TEST(Gaelco3dLink, WaitsForACabinetThatIsBehind) {
     LinkedPort linked;
     linked.send_often(from_other(frame_word));

@@ -1,10 +1,10 @@
-// How many times as fast as the real board the test game runs on this computer, without a screen, and where
-// the main thread's time of a frame goes:
+// Measures how many times faster than on the real board the test game runs on this computer, without a
+// screen, and where the main thread's time goes:
 //
 //     bench-gaelco3d [FRAMES [GAME [SCALE]]]
 //
 // "picture" is what is left to do when a frame ends; the board's own picture is drawn by other threads until
-// then. From a scale of 2 on the graphics card would draw it.
+// then. With a SCALE of 2 or more, the graphics card would draw it.
 #include <cstdlib>
 
 #include "machine/bench.h"

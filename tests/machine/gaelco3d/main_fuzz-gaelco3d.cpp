@@ -1,9 +1,9 @@
-// Looks for programs and states that crash Ivra itself, or whose frame never ends; built with IVRA_SANITIZE
-// it also finds what only nearly crashes:
+// Looks for programs and states that crash Ivra itself, or whose frame never ends; built with IVRA_SANITIZE,
+// it also finds faults that do not crash by themselves:
 //
 //     fuzz-gaelco3d SECONDS [SEED]
 //
-// A run that crashes is that of the last seed printed.
+// After a crash, the last seed printed repeats it.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -52,7 +52,7 @@ void run_spoilt_programs(Game game, Dice& dice) {
     for (unsigned frame = 0; frame < 10; ++frame) board.run_frame(any_inputs(dice));
 }
 
-// Everything but the pictures lies in the first few items. True when the board took the state.
+// Everything but the pictures lies in the first few items. True if the board accepted the state.
 bool go_on_from_spoilt_state(const Game& game, Dice& dice) {
     Gaelco3d board(game, {});
     for (unsigned frame = dice.below(20); frame > 0; --frame) board.run_frame(any_inputs(dice));

@@ -1,5 +1,5 @@
-// Plays our own game on each kind of the board. On its test page it notes what it saw of the controls, and
-// keeps that when the page is left.
+// Plays our own game on each kind of the board. The game's test page notes what it saw of the controls, and
+// saves that when the player leaves the page.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -19,7 +19,7 @@ namespace {
 constexpr const char* games[] = {"proving", "provball", "provfast", "provsurf"};
 constexpr uint16_t start = 0x8000, service = 0x4000, push1 = 0x0200, push2 = 0x0100, push3 = 0x0080;
 
-// Where the game keeps things, in words.
+// Where the game keeps values in its EEPROM, in words.
 enum Place {
     Starts = 100,
     Switches = 110,
@@ -33,7 +33,7 @@ enum Place {
 struct Player {
     explicit Player(const char* name, const NetLinkSettings& link = {})
         : game(test_game(name)), board(game, {.link = link}) {
-        inputs.picture.scale = 2;  // so that the board need not draw what nobody looks at
+        inputs.picture.scale = 2;  // so that the board does not draw pictures that no test looks at
     }
 
     void run(unsigned frames) {
@@ -108,7 +108,7 @@ TEST(ProvingGround, EveryControlArrives) {
     }
 }
 
-// Each alone, when the game is switched on.
+// The game plays each tone alone when it is switched on.
 TEST(ProvingGround, EachToneComesOutAtItsPlace) {
     struct Outputs {
         double main_left, main_right, second_left, second_right;
@@ -146,7 +146,7 @@ TEST(ProvingGround, EachToneComesOutAtItsPlace) {
 
 TEST(ProvingGround, KeepsItsStartsAndLearnsItsSeat) {
     const NetLinkSettings second{.board = NetBoardMode::Ring, .port = 1, .next = "", .cabinet = 2};
-    for (const char* name : {"proving", "provfast", "provsurf"}) {  // each has its seat elsewhere
+    for (const char* name : {"proving", "provfast", "provsurf"}) {  // each keeps its seat in another place
         SCOPED_TRACE(name);
         Player player(name);
         player.run(35);
@@ -166,7 +166,7 @@ TEST(ProvingGround, KeepsItsStartsAndLearnsItsSeat) {
     }
 }
 
-// A lamp tells whether a cabinet hears the other one.
+// A lamp shows whether a cabinet receives anything from the other one.
 TEST(ProvingGround, LinkedCabinetsSeeEachOther) {
     const uint16_t port = free_port(), other_port = free_port();
     const auto linked_as = [](uint8_t cabinet, uint16_t own, uint16_t next) {
@@ -193,7 +193,7 @@ TEST(ProvingGround, LinkedCabinetsSeeEachOther) {
     first.run(70);  // the other one pauses
     EXPECT_FALSE(first.hears_another());
     expect_both_to_go_on();
-    second.reset();  // and is started anew, as another one
+    second.reset();  // and is restarted with another number
     second.emplace("proving", linked_as(3, other_port, port));
     expect_both_to_go_on();
 }

@@ -19,7 +19,7 @@ public:
         if (size == Long) return address(value).address(to);
         return word(static_cast<uint16_t>(value)).address(to);
     }
-    // Its chips; it ends in a loop.
+    // A game whose chips hold this program, with an endless loop at its end.
     Game game(const char* machine) const {
         std::vector<uint8_t> chips[2];
         const auto add = [&](uint16_t value) {
@@ -107,7 +107,7 @@ TEST(Gaelco3dRegisters, GiveTheirBytesToEverySizeOfAccess) {
 TEST(Gaelco3dRegisters, PassOnWhatTheyAreToldByteByByte) {
     for (const char* machine : {"gaelco3d", "surfplnt"}) {
         Machine test(machine, Script()
-                                  .store(Word, 0x1234, 0xFF1000)  // the RAM again
+                                  .store(Word, 0x1234, 0xFF1000)  // the RAM's mirror
                                   .store(Long, 0x03E07C1F, 0x400004)
                                   .copy(Word, 0x400006, 0xFE1002)
                                   .store(Word, 0xFFB6, 0x510044)
@@ -119,7 +119,7 @@ TEST(Gaelco3dRegisters, PassOnWhatTheyAreToldByteByByte) {
     }
 }
 
-// A program that pulses the line of the TMS32031's interrupt finds that it has run until then.
+// When a program pulses the TMS32031's interrupt line, the TMS32031 has run up to that moment.
 TEST(Gaelco3dRegisters, LetTheGeometryProcessorRunUpToThePresent) {
     Machine test("surfplnt",
                  Script().store(Byte, 1, 0x51012B).store(Byte, 1, 0x510133).store(Byte, 0, 0x510133));

@@ -66,7 +66,7 @@ TEST(Gaelco3dSound, SendsItsBufferToFourChannels) {
     }
 }
 
-// However far it may run at a time, and whether its waiting is skipped.
+// However far the board may run at a time, and whether or not its idle loop is skipped.
 TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     const Game game = test_game("proving");
     const auto rom = game_section_data(game, "adsp");
@@ -95,7 +95,7 @@ TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     }
 }
 
-// A byte in the ROM tells how long the program is; a chip may end before.
+// A byte in the ROM says how long the program is; the chip may be shorter.
 TEST(Gaelco3dSound, LoadsAsMuchOfTheProgramAsTheRomSays) {
     struct Case {
         uint8_t length;

@@ -1,4 +1,4 @@
-// What the board keeps of its picture: of each pixel not a colour, but the texel that it shows.
+// The board's picture in memory. A pixel does not hold a colour, but the texel that it shows.
 #pragma once
 
 #include <array>
@@ -18,8 +18,8 @@ constexpr uint64_t pixel_word(uint32_t address, uint8_t bank, uint32_t right, ui
 struct FrameBuffer {
     std::vector<uint64_t> pixels = std::vector<uint64_t>(picture_columns * picture_lines);
     std::vector<uint16_t> depths =
-        std::vector<uint16_t>(picture_columns / 2 * picture_lines);  // two pixels each
-    std::array<bool, picture_lines> drawn{};                         // since somebody looked and cleared it
+        std::vector<uint16_t>(picture_columns / 2 * picture_lines);  // one for two pixels
+    std::array<bool, picture_lines> drawn{};  // since ScanOut last made the line's colours
 
     uint64_t* line(int32_t number) { return &pixels[static_cast<size_t>(number * picture_columns)]; }
     const uint64_t* line(int32_t number) const {

@@ -20,13 +20,14 @@ public:
 
     bool any_waits() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
-    // When all of that is drawn, calls a function for each share of the lines, if there is one, and waits.
+    // Waits until all polygons are drawn, and until the job, if there is one, has then run for each share of
+    // the lines.
     void finish(const std::function<void(LineShare)>& job = {});
 
 private:
     struct Painter {
         LineShare lines;
-        std::vector<std::shared_ptr<const PolygonList>> next;  // when it has drawn what it has
+        std::vector<std::shared_ptr<const PolygonList>> next;  // to be drawn after the current ones
         std::unique_ptr<Worker> thread = std::make_unique<Worker>();
     };
     void start(Painter& painter, const std::function<void(LineShare)>& then = {});

@@ -24,7 +24,7 @@ Corner corner_of(uint32_t word) {
 }  // namespace
 
 bool PolygonReader::write(uint32_t word, PolygonList& list) {
-    if (count_ == longest) count_ = 0;  // too long to be one
+    if (count_ == longest) count_ = 0;  // too long for a polygon
     words_[count_++] = word;
     if (!is_complete()) return false;
     add_polygon(list);
@@ -32,7 +32,7 @@ bool PolygonReader::write(uint32_t word, PolygonList& list) {
     return true;
 }
 
-// The last corner's two highest bits of y differ.
+// In the last corner, the two highest bits of y differ.
 bool PolygonReader::is_complete() const {
     if (count_ < FirstCorner + 3 || count_ % 2 == 0) return false;
     const uint32_t corner = words_[count_ - 2];

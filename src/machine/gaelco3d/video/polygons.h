@@ -23,7 +23,7 @@ struct Slope {
 };
 
 struct Polygon {
-    float z;         // divided by w it is the depth; below 0 it hides all that is there
+    float z;         // divided by w it is the depth; below 0 the polygon hides everything
     Slope u, v, w;   // u and v divided by w are the texel's column and row
     uint32_t texel;  // the address of column 0 in row 0
     uint8_t bank;    // of the palette
@@ -58,7 +58,7 @@ struct PolygonList {
     }
 };
 
-// Columns of a line, without the last one.
+// A range of columns in a line, without `end`.
 struct Columns {
     int32_t first = 0, end = 0;
 
@@ -66,7 +66,7 @@ struct Columns {
     bool operator==(const Columns&) const = default;
 };
 
-// What a polygon covers of a line, in a picture that is wider by some columns on each side.
+// The columns of a line that a polygon covers. `wide_columns`: added on each side of the picture.
 Columns columns_in_line(const Polygon& polygon, std::span<const Edge> edges, int32_t line,
                         int32_t wide_columns = 0);
 
@@ -74,7 +74,7 @@ class PolygonReader {
 public:
     static constexpr uint32_t longest = 77;  // words
 
-    // True when a polygon is complete; then it is in the list, unless it covers no line.
+    // True if the word completes a polygon, which is then in the list, unless it covers no line.
     bool write(uint32_t word, PolygonList& list);
     void drop_unfinished() { count_ = 0; }
 

@@ -75,7 +75,7 @@ void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t line, Co
                FrameBuffer& target) {
     uint64_t* const pixels = target.line(line);
     uint16_t* const depths = target.line_depths(line);
-    // Of two see-through neighbours one is drawn: a chequerboard over both fields.
+    // A see-through polygon draws only every second pixel: a chequerboard over both fields.
     const bool draws_even = !polygon.is_see_through() || line % 2 == 1;
     const bool draws_odd = !polygon.is_see_through() || line % 2 == 0;
     const auto put = [&](int32_t column, const Place& place, uint32_t address) {

@@ -7,7 +7,7 @@
 
 namespace ivra::gaelco3d {
 
-// A thread's share of the picture: of so many pairs of lines one, which has a line of each field.
+// A thread's share of the picture: one of every `shares` pairs of lines. A pair has a line of each field.
 struct LineShare {
     int32_t number = 0, shares = 1;
 

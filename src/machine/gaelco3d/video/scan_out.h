@@ -17,7 +17,7 @@ public:
     explicit ScanOut(const TextureRoms& roms) : roms_(roms) {}
 
     void write_palette(uint32_t entry, uint16_t colour);
-    // Of the lines drawn since the last time, or of all where the palette has changed since.
+    // Makes the colours of the lines drawn since the last call, or of all if the palette has changed.
     void make_colours(FrameBuffer& frame, LineShare share);
     void end_frame() { palette_changed_ = false; }
     const Pixels& colours() const { return colours_; }
@@ -41,7 +41,7 @@ public:
 
 private:
     std::vector<uint64_t> before_;
-    std::vector<uint8_t> moved_;  // a flag a pixel, since the field before
+    std::vector<uint8_t> moved_;  // a flag for each pixel, since the same field was last shown
 };
 
 }  // namespace ivra::gaelco3d

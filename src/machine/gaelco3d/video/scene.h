@@ -14,10 +14,10 @@ namespace ivra::gaelco3d {
 struct Scene : BoardScene {
     PolygonList polygons;
     std::shared_ptr<const TextureRoms> roms;
-    std::shared_ptr<const std::vector<uint16_t>> palette;  // another one only when it has changed
+    std::shared_ptr<const std::vector<uint16_t>> palette;  // a new one only if the palette has changed
     uint32_t field = 0;                                    // 0: the even lines
-    bool both_fields = true;  // it draws its field's lines, and the others stay; otherwise all lines
-    // They reach into the sides of a widened picture, which are black otherwise.
+    bool both_fields = true;  // true: only the field's lines are drawn, and the others stay; false: all lines
+    // The polygons reach into the sides of a widened picture, which are black otherwise.
     bool has_wide_models = false;
 };
 

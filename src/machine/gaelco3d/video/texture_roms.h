@@ -1,7 +1,7 @@
 // The texture chips as the board reads them. The thread that draws shares them.
 //
-// A texel's address has 25 bits: the column in a row of 4,096, then the row, of which 1,024 make a page. What
-// is beside or below a texel is in the same page.
+// A texel's address has 25 bits: the column in a row of 4,096, then the row, of which 1,024 make a page. A
+// texel's neighbours beside and below it are in the same page.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +26,7 @@ struct TextureRoms {
 
     ZeroedVector<uint8_t> texels;
     std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first lowest
-    uint32_t last_texel;               // addresses go round after it
+    uint32_t last_texel;               // addresses wrap around after it
     uint32_t unmasked;                 // an address with one of these bits is never transparent
 
     uint32_t rows() const { return static_cast<uint32_t>(texels.size() / row_texels); }

@@ -1,7 +1,7 @@
 // The board's picture: the polygons that the TMS32031 sends, drawn as a field of 576 by 432 pixels.
 //
 // The processors write while the board runs. The frame's picture is drawn by the board itself, or by the
-// graphics card where it is shown larger or wider.
+// graphics card if it is shown larger or wider.
 //
 //     video.begin_frame(inputs.picture);
 //     ... write_word(), end_list(), write_palette()
@@ -39,16 +39,15 @@ public:
 
     // --- A frame
     void begin_frame(const PictureInputs& picture);
-    uint32_t wide_columns() const {
-        return drawing_choice_.widen();
-    }  // drawn on each side, of a picture of 640
+    // Columns drawn on each side of a picture of 640.
+    uint32_t wide_columns() const { return drawing_choice_.widen(); }
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
-    void draw_for_card();  // what only the graphics card has drawn, into the framebuffer
+    void draw_for_card();  // draws into the framebuffer what only the graphics card has drawn
     [[nodiscard]] bool list_state(StateFile& state);
-    void state_loaded();  // the palette has been written again, too
+    void state_loaded();  // after the palette has been written again
 
 private:
     void hand_over();  // complete polygons, to the threads that draw
@@ -60,14 +59,14 @@ private:
     const std::vector<uint32_t> side_textures_;  // sorted
 
     std::vector<uint16_t> palette_ = std::vector<uint16_t>(palette_entries);
-    std::shared_ptr<const std::vector<uint16_t>> card_palette_;  // none: it has changed
+    std::shared_ptr<const std::vector<uint16_t>> card_palette_;  // null: the palette has changed
 
     PolygonReader reader_;
     PolygonList polygons_;  // complete, and not yet handed over
-    uint32_t field_ = 0;    // that is drawn: 0 for the even lines
+    uint32_t field_ = 0;    // the one being drawn; 0: the even lines
 
     HostDrawingChoice drawing_choice_;
-    std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;  // of late, by field
+    std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;  // latest, by field
     bool both_fields_ = true;
     bool mixes_fields_ = false;  // into a picture of its own
 

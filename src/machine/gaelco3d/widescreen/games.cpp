@@ -85,7 +85,7 @@ private:
     uint32_t place_;
 };
 
-// Where the program loads the picture's width into D4. False when it is another program.
+// Patches the picture's width wherever the program loads it into D4. False for another program.
 bool add_widths(std::span<const uint8_t> program, std::vector<WidePatch>& patches) {
     constexpr uint16_t load_d4 = 0x383C, right = 576, left = 0x10000 - 576;
     constexpr unsigned each = 5;

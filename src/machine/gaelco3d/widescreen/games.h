@@ -1,4 +1,4 @@
-// The games whose programs can be given a wider picture, and where in their chips that is done.
+// The games whose programs can be given a wider picture, and what changes in their chips for that.
 #pragma once
 
 #include <cstdint>
@@ -11,33 +11,33 @@
 
 namespace ivra::gaelco3d {
 
-// What a program has to know of the picture's width.
+// Values in a program that depend on the picture's width.
 enum class WideValue : uint8_t {
-    Word,             // another word
+    Word,             // the patch's own `word`
     HalfWidth,        // in pixels, in the lower half of the word
-    HalfWidthAhead,   // from an eye 400 pixels away, as the TMS32031's floats
-    HeightForWidth,   // the same for the picture's shape
-    SidePlaneAhead,   // the plane between what is seen and what is not
-    SidePlaneAcross,  // of it the other part
-    WidthBothWays,    // in pixels, to the right or to the left, for the main processor
+    HalfWidthAhead,   // divided by the eye's distance of 400 pixels, as a float of the TMS32031
+    HeightForWidth,   // the picture's height divided by its width, also as a float
+    SidePlaneAhead,   // one part of the plane at the picture's side, beyond which nothing is seen
+    SidePlaneAcross,  // the other part of that plane
+    WidthBothWays,    // the whole width in pixels, positive or negative, for the main processor
 };
 
 struct WidePatch {
     enum class Memory : uint8_t { MainProgram, GeometryData, GeometryRam };
 
     Memory memory;
-    uint32_t place;     // a byte of the program, or a word
-    uint32_t original;  // what stands there in the chips, or was written by the program
+    uint32_t place;     // the address of a byte in the program, or of a word elsewhere
+    uint32_t original;  // what the chips have there, or what the program writes there
     WideValue value;
-    uint32_t word = 0;  // the other one
+    uint32_t word = 0;  // for WideValue::Word
 
-    // For so many columns added on each side of a picture of 640. Without any, the original.
+    // The value for a picture of 640 columns with `columns` added on each side. For 0, the original.
     uint32_t value_for(uint32_t columns) const;
 };
 
 struct WideGame {
     struct Landscape {
-        uint32_t number, place;  // of the model, in the table of models and from there on
+        uint32_t number, place;  // the model's index in the table of models, and its offset from the table
     };
     struct Constant {
         uint32_t place, original;  // in the processor's RAM
@@ -52,7 +52,7 @@ struct WideGame {
     uint32_t free_word;
     ModelLayout layout;
     float strip_width, tile_width;
-    std::vector<Landscape> landscapes;  // they tell the game from others
+    std::vector<Landscape> landscapes;  // they also identify the game
     std::vector<Constant> constants;
     bool has_widths = false;  // in the main processor's program
 };
@@ -62,7 +62,7 @@ struct WidePatches {
     std::vector<WidePatch> patches;
     std::vector<uint32_t> textures;  // of the landscapes, sorted
 };
-// Nothing for a game that is none of them, or that is not as it should be.
+// Empty for an unknown game, or if its data is not as expected.
 WidePatches find_wide_patches(const RomImages& roms, std::span<const WideGame> known = known_wide_games());
 
 }  // namespace ivra::gaelco3d

@@ -175,7 +175,7 @@ uint32_t Model::number_of(const Vertex& vertex) {
     return number;
 }
 
-// What goes on at one end looks as the strip does where it begins at the other one.
+// The new tile at each end is a copy of the last one at the other end.
 bool Model::add_tiles(float strip_width, float tile_width) {
     if (vertices.empty()) return false;
     const auto [least, greatest] = std::ranges::minmax(vertices, {}, &Vertex::x);

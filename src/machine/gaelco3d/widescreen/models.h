@@ -1,5 +1,5 @@
-// Models of the TMS32031's programs, as their data ROMs hold them. Those of a landscape are strips of equal
-// tiles, which repeat where they end.
+// Models of the TMS32031's programs, as their data ROMs hold them. A landscape's model is a strip of equally
+// wide tiles, which repeats where it ends.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +11,8 @@ namespace ivra::gaelco3d {
 
 // How a program stores its models.
 enum class ModelLayout : uint8_t {
-    References,  // of a polygon's corners, the place in the processor's RAM
-    Numbers,     // of its corners
+    References,  // of a polygon's corners: their addresses in the processor's RAM
+    Numbers,     // of a polygon's corners: their indices in the model
     Packed,      // the same, two to a word
 };
 
@@ -23,7 +23,7 @@ struct Model {
     };
     struct Polygon {
         uint32_t header;
-        std::vector<uint32_t> corners;  // numbers of vertices
+        std::vector<uint32_t> corners;  // indices of vertices
         std::vector<uint32_t> colours;  // its other words, among them its texture
     };
     static constexpr size_t most_vertices = 170, most_polygons = 170;
@@ -32,14 +32,14 @@ struct Model {
     std::vector<Vertex> vertices;
     std::vector<Polygon> polygons;
 
-    // Lengthens a strip by a tile at each end. False, with nothing changed, when it has no tiles there.
+    // Lengthens a strip by a tile at each end. False, with nothing changed, if the strip has no tiles there.
     bool add_tiles(float strip_width, float tile_width);
 
 private:
-    uint32_t number_of(const Vertex& vertex);  // of an equal one, or of a new one
+    uint32_t number_of(const Vertex& vertex);  // the index of an equal vertex, or of a new one
 };
 
-// Nothing for data that is no model, or that would be written differently.
+// Empty if the data is no model, or if write_model() would write it differently.
 std::optional<Model> read_model(std::span<const uint32_t> rom, size_t place, ModelLayout layout);
 std::vector<uint32_t> write_model(const Model& model, ModelLayout layout);
 uint32_t texture_of(const Model::Polygon& polygon, ModelLayout layout);

@@ -1,5 +1,5 @@
-// A wider picture for the games whose data is known: their landscapes are drawn longer, and what their
-// programs know of the picture's width is changed.
+// A wider picture for the games whose data is known: their landscapes are made longer, and the values in
+// their programs that depend on the picture's width are changed.
 #pragma once
 
 #include <cstdint>
@@ -13,12 +13,13 @@ namespace ivra::gaelco3d {
 
 class Widescreen {
 public:
-    // Changes the images, which outlive it.
+    // Changes the images, which must outlive this.
     explicit Widescreen(RomImages& roms, std::span<const WideGame> known = known_wide_games());
 
     const std::vector<uint32_t>& side_textures() const { return found_.textures; }  // of the landscapes
 
-    // Before each frame: columns added on each side of a picture of 640. With 0 all is as in the chips.
+    // Call this before each frame. `columns`: added on each side of a picture of 640; 0 restores the original
+    // data.
     void widen(uint32_t columns, Tms32031& geometry);
     void state_loaded(Tms32031& geometry);  // its RAM may have been saved with another width
 
@@ -27,7 +28,7 @@ private:
 
     RomImages& roms_;
     const WidePatches found_;
-    std::vector<uint32_t> now_;  // what stands at each patch's place
+    std::vector<uint32_t> now_;  // the current value at each patch's place
 };
 
 }  // namespace ivra::gaelco3d

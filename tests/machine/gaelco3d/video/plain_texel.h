@@ -1,5 +1,4 @@
-// What the board makes of a polygon at one place, and of a texel: plainly, for the pictures that judge
-// others.
+// What the board makes of a polygon at one place, and of a texel: in simple code, for reference pictures.
 #pragma once
 
 #include <algorithm>
@@ -30,7 +29,7 @@ inline PlainTexel middle_of(const PlainTexel& left, const PlainTexel& right) {
             left.page, left.bank};
 }
 
-// From the picture's middle, y upwards.
+// `x` and `y` count from the picture's middle, y upwards.
 inline PlainSample plain_sample(const TestPolygon& polygon, float x, float y) {
     const auto whole = [](float value) {
         return std::isnan(value) ? 0 : static_cast<int64_t>(std::clamp(value, -0x1p30F, 0x1p30F));
@@ -48,8 +47,8 @@ inline PlainSample plain_sample(const TestPolygon& polygon, float x, float y) {
             w > 0};
 }
 
-// The leftmost and the rightmost edge at a height. Where one edge ends and the next begins, only the
-// polygon's bottom belongs to those that end.
+// The leftmost and the rightmost edge at a height. An edge's lower end belongs to the next edge, except at
+// the polygon's bottom.
 inline std::optional<std::pair<double, double>> plain_span(const TestPolygon& polygon, double y) {
     const auto by_y = [](TestCorner a, TestCorner b) { return a.y < b.y; };
     const int32_t bottom = std::ranges::min(polygon.corners, by_y).y;

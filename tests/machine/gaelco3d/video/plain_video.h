@@ -1,4 +1,4 @@
-// The board's picture again, pixel by pixel and slowly: the judge of what draws it fast.
+// A slow and simple reference for the board's picture, drawn pixel by pixel.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Polygons for tests, in numbers of our own and in the words that the TMS32031 sends.
+// Polygons for tests, in plain numbers and in the words that the TMS32031 sends.
 #pragma once
 
 #include <cstdint>
@@ -17,13 +17,14 @@ struct TestCorner {
 };
 
 struct TestPolygon {
-    TestSlope u{1, 0, 0}, v{0, -1, 0}, w{0, 0, 1};  // at first a texel a pixel
-    float z = -30000;                               // at first it hides all
+    TestSlope u{1, 0, 0}, v{0, -1, 0}, w{0, 0, 1};  // by default, one texel per pixel
+    float z = -30000;                               // by default, hides everything
     uint8_t bank = 0;
     uint32_t texel = 0;
     std::vector<TestCorner> corners{{-288, 215}, {287, 215}, {287, -216}, {-288, -216}};
 
-    // From each corner to the next, and back to the first: how x changes a line further down, in 1,024ths.
+    // How x changes with each line further down, in 1,024ths. An edge goes from its corner to the next, the
+    // last one to the first.
     int32_t step(size_t edge) const {
         const TestCorner from = corners[edge], to = corners[(edge + 1) % corners.size()];
         return from.y == to.y ? 0 : (to.x - from.x) * 1024 / (from.y - to.y);
@@ -50,7 +51,7 @@ private:
     }
 };
 
-// Of 3 to 6 corners in any order, also beyond the picture, most of them seen in perspective.
+// A polygon of 3 to 6 corners in any order, also beyond the picture, and in most cases with perspective.
 inline TestPolygon random_polygon(std::mt19937& random) {
     const auto between = [&random](int32_t low, int32_t high) {
         return std::uniform_int_distribution<int32_t>(low, high)(random);

@@ -1,4 +1,4 @@
-// Texture chips with a picture that can be told apart everywhere, and the same picture in plain rows.
+// Texture chips with a picture that looks different everywhere, and the same picture in plain rows.
 #pragma once
 
 #include <cstdint>

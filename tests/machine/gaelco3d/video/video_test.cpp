@@ -42,7 +42,7 @@ protected:
     uint32_t pixel(int32_t column, int32_t line) const {
         return pixels(video)[static_cast<size_t>(line * PlainVideo::columns + column)];
     }
-    // Where the first pixel is that differs from the plain picture.
+    // The position of the first pixel that differs from the plain picture, or empty.
     std::string difference() const {
         for (int32_t line = 0; line < PlainVideo::lines; ++line)
             for (int32_t column = 0; column < PlainVideo::columns; ++column)
@@ -63,7 +63,7 @@ TEST_F(Gaelco3dVideo, DrawsWhatThePlainPictureDrawsOnOneThreadAndOnTwo) {
         two_threads.write_palette(entry, colours.palette[entry]);
     std::mt19937 random(1);
     for (int frame = 0; frame < 4; ++frame) {
-        std::vector<TestPolygon> polygons(1);  // the first hides the frame before
+        std::vector<TestPolygon> polygons(1);  // the first hides the previous frame
         for (int i = 0; i < 150; ++i) polygons.push_back(random_polygon(random));
         run_frame(polygons);
         two_threads.begin_frame(as_the_board);
