@@ -55,8 +55,8 @@ private:
         std::optional<Bytes> before;  // the file before this run; empty: no usable one
         Bytes sent;                   // to the disk
         bool arrived = false;         // only for the worker while it is busy, like `failed`
-        bool failed = false;  // to be written: each look tries again; only the first failure is logged
-        Bytes seen;           // after the last frame
+        bool failed = false;          // to be written; each look tries again, but only the first logs it
+        Bytes seen;                   // after the last frame
         Time last_change;
         std::optional<Time> first_change;  // since it was sent
     };

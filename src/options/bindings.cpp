@@ -203,7 +203,7 @@ SDL_Keycode key_at(SDL_Scancode place, bool in_event) {
     return SDL_GetKeyFromScancode(place, SDL_KMOD_NONE, in_event);
 }
 
-// What the events of a key bring on the player's keyboard layout.
+// The keycode that a key's events have on the player's keyboard layout.
 SDL_Keycode event_key(SDL_Keycode key) {
     const bool events_follow_layout = key_at(SDL_SCANCODE_A, true) == key_at(SDL_SCANCODE_A, false);
     if (key == SDLK_UNKNOWN || !events_follow_layout) return key;

@@ -56,7 +56,7 @@ ControlLow opposite(ControlLow low) {
     }
 }
 
-// The switches that the cabinet has beside the game's controls, by their roles.
+// A switch that the cabinet has beside the game's controls, by its role.
 GameControl cabinet_switch(ControlRole role) {
     GameControl control;
     control.id = control_role_names[static_cast<size_t>(role)];
@@ -65,8 +65,8 @@ GameControl cabinet_switch(ControlRole role) {
     return control;
 }
 
-// The key of a list in the section. None for a list that the control does not have, and for the keys of a
-// pedal, which share its line.
+// The key of a list in the section. Empty for a list that the control does not have, and for the keys of a
+// pedal, which share the pedal's line.
 std::string list_key(const GameControl& control, size_t list) {
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
@@ -170,7 +170,7 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// The line of the section that gives a key to a control, where games list or player chose it.
+// Notes which lines of the section use each key, and which keys the games list or the player has chosen.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& players_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {

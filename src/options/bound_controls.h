@@ -43,19 +43,19 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Tells the lines that are not right, the defaults of the games list that are none, and keys that games list
-// or player give to two controls. What one of the games can use that share the section is right.
+// Logs lines that are not valid, defaults in the games list that are no bindings, and keys that play two
+// controls by choice. A line is valid if any game that shares the section can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The section as it stands by default.
 SettingPairs control_defaults(const Game& game);
 SettingPairs control_defaults(const Game& game, BindingTexts& texts);  // for one game of many
 
-// The line of the section that gives a control this list. No value when the defaults do.
+// The setting that gives a control these bindings. No value if they are the defaults.
 std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& bound, size_t list,
                                                                    const BindingList& bindings);
 
-// Replaces the bindings of the given kinds by the defaults, or by none.
+// Replaces the bindings of the given kinds by the defaults, or only removes them.
 BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
                            const std::vector<Binding::Kind>& kinds, bool take_defaults);
 

@@ -21,7 +21,7 @@ void Choices::change(std::span<const SettingChange> changes) {
         save();
 }
 
-// The file tells them in comments, and some depend on the button that pad hotkeys are held with.
+// The file shows these defaults in comments, and some depend on the button that pad hotkeys are held with.
 void Choices::renew_hotkey_defaults() {
     for (const auto& [key, value] : hotkey_defaults(Hotkeys::load(settings_).pad_button)) {
         for (SettingDefault& known : settings_.defaults)
@@ -37,7 +37,7 @@ void Choices::try_out(const SettingChange& change) {
 void Choices::save() {
     if (is_saved()) return;
     failed_ = !settings_.write(file_);
-    read();  // also what somebody else wrote into the file
+    read();  // also what other programs wrote into the file
 }
 
 void Choices::forget_states() {

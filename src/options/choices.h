@@ -1,6 +1,6 @@
-// What the player chose, while Ivra runs. The menu, its bar and the hotkeys change settings here and nowhere
-// else, and all that runs is told by the records that a start reads. So a running Ivra never differs from one
-// that was started anew:
+// The player's choices while Ivra runs. The menu, its bar and the hotkeys change settings only here, and
+// everything that runs uses the same records as a start does. So a running Ivra never differs from a
+// restarted one:
 //
 //     choices.change({{"display", "scale", "3"}});
 //     ...
@@ -24,7 +24,7 @@ namespace ivra {
 
 class Choices {
 public:
-    // `file`: empty, and changes last until the program ends.
+    // `file`: if empty, changes last until the program ends.
     Choices(Settings& settings, std::string file, RunOptions command_line);
 
     // --- As the next start of a game will have them. Records of a game are read from the settings.
@@ -35,16 +35,16 @@ public:
     const NetLinkSettings& link() const { return link_; }
     const OutputSettings& outputs() const { return outputs_; }
 
-    // The first run is over: the state that it was to load, and those that it was to save, are no other's.
+    // Call this after the first run: the states that the command line loads and saves are only for that one.
     void forget_states();
 
     // Goes up with every change.
     uint32_t version() const { return version_; }
 
-    // Holds at once, and is written at once.
+    // Takes effect at once, and is written at once.
     void change(std::initializer_list<SettingChange> changes) { change(std::span(changes)); }
     void change(std::span<const SettingChange> changes);
-    // Holds at once, and is written by save(): a slider that is being dragged.
+    // Takes effect at once, but is only written by save(): for a slider that is being dragged.
     void try_out(const SettingChange& change);
     void save();
     bool is_saved() const { return file_.empty() || settings_.is_written(); }

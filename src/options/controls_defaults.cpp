@@ -20,7 +20,7 @@ struct RoleDefaults {
     std::array<std::string_view, 2> keys = {};
     std::string_view pad = {};
     std::string_view joystick = {};
-    std::string_view mouse = {};  // where the player has a gun
+    std::string_view mouse = {};  // if the player has a gun
     std::array<std::string_view, 2> first_keys = {};
     std::array<std::string_view, 2> second_keys = {};
 };
@@ -81,7 +81,7 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// A default of the games list plays a switch, and of a wheel only its named parts.
+// A default in the games list must be able to play a switch. On a wheel, only the named parts can.
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }
@@ -117,7 +117,7 @@ private:
         if (const auto& binding = texts_.parse(device + std::string(input))) list.push_back(*binding);
     }
 
-    // Of each kind of device the games list's own defaults count, or the standard ones where it gives none.
+    // For each kind of device, takes the games list's own defaults, or the standard ones if it gives none.
     BindingList role_bindings(const GameControl& control, ControlRole role) const {
         struct Source {
             Kind kind;
@@ -158,7 +158,8 @@ private:
         return list;
     }
 
-    // The hotkeys that press a switch of the cabinet. Their keys are player 1's; any player's pad has them.
+    // The hotkeys that press a switch of the cabinet. Their keys are only for player 1, their pad buttons for
+    // every player.
     BindingList hotkey_bindings(ControlRole role, uint8_t player) const {
         if (role != ControlRole::Service && role != ControlRole::Test) return {};
         const HotkeySlot& slot = hotkeys_[role == ControlRole::Service ? Hotkey::Service : Hotkey::Test];

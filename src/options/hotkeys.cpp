@@ -214,7 +214,7 @@ void Hotkeys::replace_menu_pad(std::optional<uint8_t> wished) {
     };
     uint8_t button = SDL_GAMEPAD_BUTTON_SOUTH;
     if (wished && is_free(*wished)) button = *wished;
-    while (!is_free(button)) ++button;  // pads have more of them than there are hotkeys
+    while (!is_free(button)) ++button;  // pads have more buttons than there are hotkeys
     (*this)[Hotkey::Menu].pad = button;
 }
 

@@ -32,14 +32,15 @@ enum class Hotkey : uint8_t {
 inline constexpr size_t hotkey_count = static_cast<size_t>(Hotkey::Quit) + 1;
 bool is_cabinet_button(Hotkey hotkey);  // it goes to the emulated machine
 
-// Modifiers are SDL's, folded: either Ctrl key stands for both, and so do the others.
+// Modifiers are SDL's, but the left and the right key of each count as the same.
 struct HotkeyKey {
     uint32_t key = 0;  // an SDL keycode; 0: none
     uint16_t modifiers = 0;
     bool operator==(const HotkeyKey&) const = default;
 };
 
-// A pad button is pressed while the hotkey pad button is held; the guide button stands for that one alone.
+// `pad` is pressed while the pad's hotkey button is held. The guide button here means the hotkey button
+// alone.
 struct HotkeySlot {
     std::array<HotkeyKey, 2> keys;
     std::optional<uint8_t> pad;
@@ -74,24 +75,24 @@ public:
     HotkeySlot& operator[](Hotkey hotkey) { return slots[static_cast<size_t>(hotkey)]; }
     const HotkeySlot& operator[](Hotkey hotkey) const { return slots[static_cast<size_t>(hotkey)]; }
 
-    // What a pressed key, with all modifiers that are held, asks for. Of several hotkeys it is the one with
-    // the most modifiers.
+    // The hotkey for a pressed key with all modifiers that are held. If several match, the one with the most
+    // modifiers.
     std::optional<Hotkey> match(HotkeyKey pressed) const;
 
     // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
     // The same with the pad's button.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
-    // Gives the menu, whose pad button was taken, this one or else the first that is free: pads go on opening
-    // it.
+    // For when another hotkey has taken the menu's pad button: gives the menu the wished one, or else the
+    // first that is free, so that pads can still open it.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
-    // A key that plays the game is no hotkey, unless a modifier goes with it. Nor is a pad's button that
-    // plays the game together with the hotkey button. One line tells of each.
+    // Removes the hotkeys that play the game: keys without a modifier, and pad buttons that the game uses
+    // together with the hotkey button. Logs a line for each.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Another button to hold pad hotkeys with. Those that stood at their defaults follow it, the player's own
-    // stay where they do not need that button.
+    // Changes the button that pad hotkeys are held with. Hotkeys at their defaults get those of the new
+    // button. The player's own stay, unless they need that button themselves.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:
@@ -99,12 +100,12 @@ private:
 };
 
 std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"
-std::string first_key_text(const HotkeySlot& slot);   // of the first key that it has; empty: it has none
+std::string first_key_text(const HotkeySlot& slot);   // the slot's first key; empty if it has none
 std::string hotkey_pad_text(const HotkeySlot& slot);  // the whole slot as the settings write it
 
 // The section "hotkeys" as it stands by default for a hotkey pad button.
 SettingPairs hotkey_defaults(uint8_t pad_button);
-// What makes the settings load as these.
+// The changes that make the settings load as these hotkeys.
 std::vector<SettingChange> hotkey_changes(const Hotkeys& hotkeys);
 
 }  // namespace ivra

@@ -10,7 +10,7 @@ namespace ivra {
 
 namespace {
 
-// Folders beside the program serve where nothing else is said.
+// If the settings name no folder, takes the one beside the program, if there is one.
 void find_folder(std::string& folder, std::string_view name) {
     const std::string beside = path_join(app_dir(), name);
     std::error_code error;

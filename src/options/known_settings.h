@@ -23,8 +23,9 @@ namespace ivra {
 // are held with.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// What is not right, and what it may be, is told once: at Ivra's start, and at that of a game. The sections
-// of a game that the list lacks are left alone, and so is what a game can use that shares this one's.
+// Log each line that is not valid, and what it can be, once at the start of Ivra or of a game. Sections of
+// games that are not in the list are ignored, and so are lines that only another game with the same section
+// uses.
 void report_settings(const Settings& settings);
 void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 
@@ -37,13 +38,13 @@ std::string options_document();
 RunOptions with_settings(const RunOptions& command_line, const Settings& settings);
 
 struct GameSound {
-    std::optional<SoundMode> mode = SoundMode::Main;  // nothing: no sound
+    std::optional<SoundMode> mode = SoundMode::Main;  // empty: no sound
     double level_db = 0;                              // of the optional sound board or the woofer
     double woofer_cutoff = 0;                         // Hz; 0: none
     int32_t start_volume = 75;                        // percent, where the board has such a dial
     bool operator==(const GameSound&) const = default;
 };
-// By what the chosen cabinet has, and what the command line gave.
+// Depends on what the chosen cabinet has, and on the command line.
 GameSound game_sound_settings(const RunOptions& options, const Game& game, const Settings& settings);
 
 enum class LibrarySize : uint8_t { Auto, Large, Huge };
@@ -97,7 +98,7 @@ struct SindenBorder {
 // What one player is to play with. Empty: whatever is plugged in.
 struct ChosenDevices {
     std::optional<DeviceKind> kind;
-    std::string pad;  // its GUID text, as of the joystick
+    std::string pad;  // its GUID text, as in `joystick`
     std::string pad_path;
     std::string joystick;
     std::string joystick_path;
@@ -108,8 +109,8 @@ struct ChosenDevices {
 // A game's [players.GAME].
 struct PlayerSettings {
     std::array<ChosenDevices, 2> devices;
-    std::optional<bool> hide_cursor;     // nothing: where the mouse plays the game
-    std::optional<bool> light_gun_mode;  // its older name, which counts where it says nothing
+    std::optional<bool> hide_cursor;     // empty: hidden if the mouse plays the game
+    std::optional<bool> light_gun_mode;  // the older name of `hide_cursor`, which counts if that is empty
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
@@ -140,7 +141,7 @@ private:
     std::map<std::string, PadTuning, std::less<>> own_;  // by GUID text
 };
 
-// Whether other programs are told of the cabinet's outputs.
+// Whether other programs can read the cabinet's outputs.
 struct OutputSettings {
     bool network = false;
 };
@@ -150,7 +151,7 @@ OutputSettings output_settings(const Settings& settings);
 using OutputRoutes = std::map<std::string, OutputRoute, std::less<>>;
 OutputRoutes output_routes(const Settings& settings, const Game& game);
 
-// Where save states lie when the settings name no folder. Empty when there is no place for them.
+// Where save states lie when the settings name no folder. Empty if there is no place for them.
 std::string states_folder();
 
 }  // namespace ivra

@@ -72,7 +72,7 @@ struct RunOptions {
     bool unthrottled_given = false;
     bool verbose_given = false;
     bool sound_mode_given = false;
-    std::optional<SoundMode> sound_mode = SoundMode::Main;  // nothing: no sound
+    std::optional<SoundMode> sound_mode = SoundMode::Main;  // empty: no sound
     bool operator==(const RunOptions&) const = default;
 };
 

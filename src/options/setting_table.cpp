@@ -99,18 +99,18 @@ SettingValue some_text(std::string told, std::string Record::*field) {
     });
 }
 
-// The reader is another part's.
+// For settings that other code reads.
 SettingValue elsewhere(std::string told, std::string standard) {
     return {std::move(told), std::move(standard), {}};
 }
 
-// Where the default is not what the field starts with.
+// For settings whose default is not what their field starts with.
 SettingValue by_default(std::string standard, SettingValue value) {
     value.standard = std::move(standard);
     return value;
 }
 
-// What the command line gave stays, but a wrong value is told all the same.
+// What the command line gave stays, but a wrong value in the settings is still logged.
 SettingValue unless(char option, bool RunOptions::*given, SettingValue value) {
     value.option = option;
     value.given = given;
@@ -138,15 +138,15 @@ SettingValue of_player(size_t player, SettingValue value) {
     return value;
 }
 
-// For a game without the part that the setting belongs to.
+// Refuses all values if the game lacks the part that the setting belongs to.
 SettingValue only_if(bool has_part, SettingValue value) {
     value.is_used = has_part;
     if (!has_part) value.read = [](SettingRecords&, std::string_view) { return false; };
     return value;
 }
 
-// What a cabinet has, or lacks. A setting without a name here stands in no player's file unless they write
-// it.
+// The part of a cabinet that a setting belongs to. If it is not there, the setting is not in the player's
+// file unless they write it themselves.
 struct Part {
     bool is_there = true;
     std::string_view name = {};

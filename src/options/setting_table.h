@@ -47,12 +47,12 @@ struct SettingValue {
     std::string told;                                             // as OPTIONS.md has it
     std::string standard;                                         // by default
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not right, and nothing is changed
-    std::function<std::string(SettingRecords&)> write = {};       // the text that is read as what is there
-    std::vector<std::string> choices = {};                        // all texts, in the order a menu shows
-    std::optional<NumberRange> range = {};                        // of a number
+    std::function<std::string(SettingRecords&)> write = {};  // the text that reads back as the field's value
+    std::vector<std::string> choices = {};                   // all texts, in the order a menu shows
+    std::optional<NumberRange> range = {};                   // of a number
     bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is right
 
-    // The option of the command line that comes before the settings, and whether it was given.
+    // The command-line option that overrides the settings, and whether it was given.
     char option = 0;
     bool RunOptions::*given = nullptr;
 };
@@ -62,8 +62,8 @@ struct KnownSetting {
     SettingValue value;
     std::string_view help;
     bool shown;                      // in the player's file; some games lack what others have
-    std::string_view part;           // of a cabinet, whose games alone have it; empty: all games do
-    std::string_view told_standard;  // for OPTIONS.md, where the default is not the same everywhere
+    std::string_view part;           // of a cabinet: only games with it have this setting; empty: all games
+    std::string_view told_standard;  // for OPTIONS.md, if the default is not the same everywhere
 };
 
 struct KnownSection {
@@ -85,7 +85,7 @@ KnownSection game_sound_section(const Game& game);
 KnownSection game_players_section(const Game& game);
 KnownSection game_outputs_section(const Game& game);
 
-// Reads a line into the records. False when the section does not have it or its value is not right.
+// Reads a line into the records. False if the section does not have it or its value is not right.
 bool read_line(const KnownSection& section, const SettingPairs::value_type& line, SettingRecords& records);
 
 // Reads all lines of the section, and returns those that are not right.

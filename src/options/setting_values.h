@@ -1,4 +1,4 @@
-// The values that settings are written with. Nothing when a text is not right.
+// The values of settings, and their texts. Parsers return an empty optional if a text is not valid.
 #pragma once
 
 #include <cstdint>

@@ -11,13 +11,13 @@ namespace ivra {
 
 namespace {
 
-// "`on` or `off`" as it is read in a log.
+// The text of OPTIONS.md without its backquotes, for the log.
 std::string without_marks(std::string text) {
     std::erase(text, '`');
     return text;
 }
 
-// `sharing`: the section as other games have it that read the same lines.
+// `sharing`: the same section of the other games that read its lines.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;
@@ -50,7 +50,7 @@ std::vector<Game> sharing_games(const GameList& games, const Game& game) {
     return sharing;
 }
 
-// The line that counts of those with this key, or an empty one.
+// The last line with this key, which is the one that counts. Empty if there is none.
 SettingPairs::value_type last_line(const Settings& settings, const std::string& section,
                                    std::string_view key) {
     SettingPairs::value_type last;

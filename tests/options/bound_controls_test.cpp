@@ -18,7 +18,7 @@ GameControl control(const char* id, ControlRole role, ControlKind kind = Control
     return made;
 }
 
-// What the player is told of a game's controls, on both streams.
+// What is logged about a game's controls, on both streams.
 std::string report_of(const std::vector<GameControl>& controls, const Settings& settings) {
     Game described;
     described.name = game;

@@ -13,7 +13,7 @@ using Outcome = CommandLine::Outcome;
 
 namespace {
 
-// Words are parted by blanks.
+// Words are separated by blanks.
 CommandLine parse(const std::string& line) {
     std::vector<std::string> words = {"ivra"};
     for (size_t at = 0; at < line.size(); at = std::min(line.find(' ', at), line.size()) + 1) {

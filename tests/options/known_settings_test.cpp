@@ -131,7 +131,7 @@ TEST(KnownSettings, GamesHaveWhatTheirCabinetsHave) {
                   " invert= cabinet=twin\n[outputs.all] motor= belt=");
 }
 
-// What is worked out once for all games serves each as if it were alone.
+// What is computed only once for all games must be right for each of them.
 TEST(KnownSettings, GamesThatShareBindingsHaveTheirOwnDefaults) {
     GameList list;
     const std::string gun = R"({"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"})";
@@ -478,7 +478,7 @@ TEST(SettingsReaders, ReadThePlayersDevicesAndTellWhatIsNotRight) {
               "settings: [outputs.abc]: there is no lamp\n");
 }
 
-// The menu writes what each of them has into the sections of their parent.
+// The menu writes the settings of all variants into their parent's sections.
 TEST(SettingsReaders, WhatAnotherVariantOfAGameUsesIsRight) {
     const auto variant = [](const std::string& name, const std::string& more) {
         return entry(name, "hikaru", R"(, "parent": "boat")" + more);
