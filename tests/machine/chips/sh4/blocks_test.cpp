@@ -20,7 +20,7 @@ TEST(Sh4Blocks, ChangedCodeIsNoticedBeforeTheNextInstruction) {
     EXPECT_EQ(regs.r[1], 2u);
     EXPECT_EQ(regs.r[2], 1u);
 
-    // Not by a store of its own: from the slice on that follows memory_changed().
+    // Code that others change is noticed from the slice after memory_changed().
     regs.pc = ram + 2;
     machine.put(ram + 2, {add_1_to_r1});
     machine.core.run(2);
@@ -46,7 +46,7 @@ TEST(Sh4Blocks, SharedPagesAreComparedInEverySlice) {
         machine.core.mark_shared_code(ram, 0x1000, shared);
         machine.put(ram, {add_1_to_r1, 0xAFFD, nop});
         machine.core.run(3);
-        store_le<uint16_t>(machine.memory.data(), add_2_to_r1);  // by somebody who tells nobody
+        store_le<uint16_t>(machine.memory.data(), add_2_to_r1);  // without memory_changed()
         machine.core.run(3);
         EXPECT_EQ(machine.core.regs.r[1], shared ? 3u : 2u);
     }

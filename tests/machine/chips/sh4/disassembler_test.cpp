@@ -1,4 +1,4 @@
-// Another disassembler as the witness for every instruction word.
+// Compares every instruction word with another disassembler.
 #include "machine/chips/sh4/disassembler.h"
 
 #include <gtest/gtest.h>

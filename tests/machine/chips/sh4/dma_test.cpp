@@ -1,4 +1,4 @@
-// A DMA transfer is over with the write that starts it.
+// A DMA transfer is finished by the write that starts it.
 #include <gtest/gtest.h>
 
 #include <numeric>
@@ -12,7 +12,7 @@ constexpr uint32_t ram = Sh4Machine::ram, device = Sh4Machine::device;
 constexpr uint32_t dmaor = 0xFFA00040;
 enum Step : uint32_t { Still, Up, Down };
 
-// Memory filled with its own offsets, and memory of the board's that only spans reach.
+// RAM filled with its own offsets, and memory on the board that only spans reach.
 struct Machine : Sh4Machine {
     static constexpr uint32_t banked = 0x02000000;
 
@@ -137,7 +137,7 @@ TEST(Sh4Dma, InterruptsWhenItEnds) {
     machine.put(ram + 0x8600, {0xAFFE, 0x0009});
     machine.core.regs.pc = code;
     machine.core.write(0xFFD0000C, 2, 0x0700);  // IPRC
-    machine.core.write(0xFFA0001C, 4, 0x5435);  // nothing to move: over at once
+    machine.core.write(0xFFA0001C, 4, 0x5435);  // nothing to move: finished at once
     machine.core.run(2);
     EXPECT_EQ(machine.core.read(0xFF000028, 4), 0x660u);
     machine.core.write(0xFFA0001C, 4, 0x5434);

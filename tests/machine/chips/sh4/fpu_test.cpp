@@ -24,7 +24,7 @@ float single(uint32_t bits) {
 
 // --- Sums of products
 
-// Numbers that meet the odd corners of rounding more often than random bits do.
+// Numbers that hit the corner cases of rounding more often than random bits do.
 class Numbers {
 public:
     float any() {
@@ -39,7 +39,7 @@ public:
             default: return single(static_cast<uint32_t>(random_()));
         }
     }
-    // Often close to what cancels the product.
+    // Often close to the number that cancels the product.
     float addend(float a, float b) {
         return random_() % 2 ? any() : single(bits_of(-a * b) + random_() % 5 - 2);
     }
@@ -113,7 +113,7 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
     EXPECT_EQ(table[0].cosine, 1.0f);
     EXPECT_EQ(table[0x4000].sine, 1.0f);
 
-    // Where it is not the nearest float: the number of the float, and whether it is larger.
+    // Where the table does not have the nearest float: the index of its float, and whether that is larger.
     std::vector<uint32_t> differences;
     unsigned sines = 0, larger = 0;
     for (uint32_t i = 1; i < table.size(); ++i) {
@@ -326,7 +326,7 @@ TEST(Sh4Fpu, WhatEndsAProgram) {
     Sh4Machine machine;
     machine.put(ram, {0xF120});
     machine.core.regs.sr |= sr_fd;
-    machine.core.run(1);  // FADD does not ask
+    machine.core.run(1);  // FADD does not check
 }
 
 }  // namespace

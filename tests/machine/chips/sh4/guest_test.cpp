@@ -16,7 +16,7 @@ TEST(Sh4Guest, CompiledProgramsRunAsOnQemu) {
     expect_as_on_qemu({"floats", "numbers"}, {.translate = false});
 }
 
-// Programs that need the bare processor, and tell by their status what went wrong.
+// Programs for the bare processor. Their exit status says what went wrong.
 TEST(Sh4Guest, ProgramsCheckThemselvesInEveryWay) {
     const TemporaryFolder folder;
     for (const std::string program : {"interrupts", "changing_code"}) {

@@ -1,4 +1,4 @@
-// Waiting loops are skipped, and nothing tells: they run beside a core that goes every round.
+// Skipping idle loops must make no difference: programs run beside a core that runs every round.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -37,7 +37,7 @@ struct Loop {
     uint32_t timer_top;
     uint32_t limit;  // in R12, and as a float in FR2
     bool skipped;
-    std::string program;  // goes on behind its end when it does not go back
+    std::string program;  // continues behind its end when the loop is over
 };
 const Loop loops[] = {
     {"an interrupt", 0, 0, true, "bra loop; nop"},
@@ -81,7 +81,7 @@ const Loop loops[] = {
 TEST(Sh4Idle, WaitingEndsWhenItShould) {
     for (const Loop& loop : loops) {
         SCOPED_TRACE(loop.name);
-        // Counts in R11, clears what the loops count in, takes the time, and begins again.
+        // Behind the loop: counts it in R11, clears the loops' counters, reads the timer, and begins again.
         const std::string program =
             loop.program + "; add #1,r11; mov #0,r7; mov.l r7,@r14; mov.l @r9,r13; bra loop; nop";
         Sh4Machine waiting, plain;
@@ -95,7 +95,7 @@ TEST(Sh4Idle, WaitingEndsWhenItShould) {
         for (const int32_t cycles : {1000, 70000, 3, 6305, 6304, 6303, 250000, 100000}) {
             for (Sh4Machine* const machine : {&waiting, &plain}) {
                 machine->memory[flags - ram] = cycles == 3;
-                machine->core.set_idle_skip(machine == &waiting);  // looks at once
+                machine->core.set_idle_skip(machine == &waiting);  // looks for a loop at once
                 machine->core.run(cycles);
             }
             ASSERT_EQ(waiting.core.regs, plain.core.regs);
@@ -251,7 +251,7 @@ private:
         put(nop);
     }
 
-    // Counts its calls behind the flags and takes timer 1's request back.
+    // The interrupt handler. Counts its calls behind the flags and clears timer 1's request.
     void write_handler() {
         at_ = handler;
         for (const uint16_t word :

@@ -58,7 +58,7 @@ TEST(Sh4Instructions, ResultsAndT) {
 }
 
 TEST(Sh4Instructions, DivisionStepsMakeADivision) {
-    // R1 / R2: 32 times ROTCL R1 and DIV1 R2,R3, where R3 takes the rest, and the last bit from T.
+    // R1 / R2: 32 times ROTCL R1 and DIV1 R2,R3, with the remainder in R3, and then the last bit from T.
     constexpr uint16_t div0u = 0x0019, rotcl_r1 = 0x4124, div1_r2_r3 = 0x3324;
     Sh4Machine machine;
     machine.put(ram, {div0u});
@@ -182,7 +182,7 @@ TEST(Sh4Instructions, WhatEndsAProgram) {
             EXPECT_TRUE(text.starts_with("sh4 M pc ") && text.ends_with(c.text)) << text;
         }
     }
-    // In a branch that is not taken nothing is wrong.
+    // A branch is allowed behind one that is not taken.
     Sh4Machine machine;
     machine.put(ram, {bt_s, bra, nop, nop});
     machine.core.run(3);
@@ -236,7 +236,7 @@ TEST(Sh4Instructions, EffectsAreComplete) {
     for (const Sh4Instruction& row : sh4_instructions()) {
         const std::string_view name = row.name;
         if (name == "TRAPA #imm" || name == "INVALID" || name.ends_with(",FPSCR")) continue;
-        // The others end the program in double precision.
+        // These end the program in double precision.
         const bool single_only = name.starts_with("FLDI") || name.starts_with("FMAC") || name == "FSCHG";
         for (int i = 0; i < 200; ++i) {
             const auto word = static_cast<uint16_t>(row.value | (random() & ~row.mask));

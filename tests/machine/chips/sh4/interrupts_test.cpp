@@ -10,7 +10,7 @@ constexpr uint32_t ram = Sh4Machine::ram;
 constexpr uint32_t icr = 0xFFD00000, ipra = 0xFFD00004, intevt = 0xFF000028, dmaor = 0xFFA00040;
 constexpr uint16_t sleep = 0x001B;
 
-// With a program that waits, and with the IRL pins as interrupts of their own.
+// Its program only waits, and its IRL pins are interrupts of their own.
 struct Machine : Sh4Machine {
     Machine() {
         put(ram, {0xAFFE, 0x0009});

@@ -1,4 +1,4 @@
-// What loops cost that wait, in slices as a board runs them: host seconds for a second of an SH-4 at 200 MHz.
+// The cost of idle loops, in slices as a board runs them: host seconds for a second of an SH-4 at 200 MHz.
 #include <chrono>
 
 #include "machine/chips/sh4/sh4_assembly.h"
@@ -10,7 +10,6 @@ constexpr int32_t cycles_a_slice = 6305;
 constexpr uint32_t slices = 200'000'000 / cycles_a_slice;
 
 // R8 points to a flag in memory that nobody sets, R9 to a running timer, R10 to a device, R14 to memory.
-// Subroutines are called at 0x40 and 0x80 from the start on.
 struct Loop {
     const char* name;
     std::string program;

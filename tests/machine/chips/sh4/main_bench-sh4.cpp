@@ -1,4 +1,4 @@
-// How fast guest programs run on the SH-4, beside qemu-sh4 and this computer's own build of the same code.
+// How fast guest programs run on the SH-4, compared with qemu-sh4 and the same code built for this computer.
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -38,7 +38,7 @@ std::string built(const Program& program, const std::string& target) {
     return folder / (program.name + "-" + target);
 }
 
-// False, after a line that tells why, when a compiler is missing.
+// False, after a line that says why, if a compiler is missing.
 bool build(const Program& program) {
     for (const std::string target : {"host", "sh4-linux", "sh4"}) {
         if (build_guest(target, program.name, built(program, target)) != 0) return false;
@@ -79,7 +79,7 @@ struct Comparison {
     bool same_output() const { return host.output == qemu.output && host.output == translated.output; }
 };
 
-// The best run of each, taken in turns: what else this computer does can only make one slower.
+// The fastest run of each, measured in turns: other work on this computer can only make a run slower.
 Comparison compare(const Program& program) {
     Comparison best;
     const auto keep_faster = [](Run& run, Run next) {

@@ -32,7 +32,7 @@ TEST(Sh4Memory, BusAnswersWhatIsNotMapped) {
     EXPECT_EQ(rom[0], 0x34);
     machine.core.store<uint32_t>(0x80000000 | device, 0x80);
     EXPECT_EQ(machine.core.load<int8_t>(device).value, -0x80);
-    machine.core.load<uint32_t>(ram + 2);  // an address that is no multiple of the size
+    machine.core.load<uint32_t>(ram + 2);  // unaligned
     machine.core.store<uint16_t>(ram + 1, 7);
     EXPECT_EQ(machine.core.load<uint32_t>(0xA0000000 | nothing).value, 0u);
     machine.core.store<uint8_t>(nothing + 1, 9);
@@ -85,7 +85,7 @@ TEST(Sh4Memory, CodeIsGuardedAtEveryAddressOfItsMemory) {
     EXPECT_EQ(machine.word(ram + 0x100), 5u);
 }
 
-// The code runs where its memory is read-only, and is written where it is not.
+// The code runs from a read-only mapping of its memory, and is changed through a writable one.
 TEST(Sh4Memory, CodeIsGuardedBehindAReadOnlyMapping) {
     constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
     Sh4Machine machine;
@@ -98,7 +98,7 @@ TEST(Sh4Memory, CodeIsGuardedBehindAReadOnlyMapping) {
     EXPECT_EQ(machine.core.regs.r[1], 3u);
 }
 
-// What others write elsewhere costs no comparison: code that changed in secret shows that there was none.
+// Writes elsewhere must cause no comparison: code that was changed without notice then runs as before.
 TEST(Sh4Memory, OnlyCodeInAChangedRangeIsCompared) {
     constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
     struct {
@@ -138,7 +138,7 @@ TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     EXPECT_EQ(machine.accesses.back().kind, 'w');
 }
 
-// Stores to the store queues soon take a short way, which must end whenever they lead elsewhere.
+// Stores to the store queues soon go to memory directly, until the queues lead elsewhere.
 TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
     constexpr uint32_t qacr0 = 0xFF000038, qacr1 = 0xFF00003C, queues = 0xE0000100;
     constexpr uint32_t area_3 = 3 << 2, area_4 = 4 << 2;

@@ -115,7 +115,7 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
               std::string::npos);
 }
 
-// A bus clock that is no fraction of the processor's only matters to accesses that take bus time.
+// If a bus cycle is not a whole number of CPU cycles, only accesses that take bus time fail.
 TEST(Sh4OnChip, BusRatioIsLookedAtWhenTheBusIsUsed) {
     Sh4Machine machine;
     machine.core.write(frqcr, 2, 0x0052);

@@ -1,10 +1,10 @@
 // Random SH-4 programs that never end: every instruction that can run anywhere, loops, calls, interrupts,
 // code that changes itself, and accesses to memory, devices and the places between.
 //
-// R0 is a small index, R1 to R7 hold data, R8 to R10 the address of data or a device, R11 of values for SR,
-// R12 of an instruction that may be replaced, R13 the instruction to replace it with and, in its upper half,
-// what FPSCR may be, R14 is a place to call. Programs of every other seed calculate in double precision, too,
-// and do without the instructions that cannot.
+// R0 is a small index. R1 to R7 hold data, R8 to R10 addresses of data or a device, R11 the address of a
+// value for SR, R12 that of an instruction that may be replaced, R13 the new instruction and, in the upper
+// half, a value for FPSCR, and R14 an address to call. Programs with odd seeds also calculate in double
+// precision, and leave out the instructions that can't.
 #pragma once
 
 #include <algorithm>
@@ -22,7 +22,7 @@ public:
     static constexpr uint32_t code = Sh4Machine::ram, data = Sh4Machine::ram + 0x20000;
     static constexpr uint32_t handler = Sh4Machine::ram + 0x8600;
     static constexpr uint32_t never_a_slot = code + 0xA00;
-    // What an interrupt's handler writes to before it returns.
+    // The interrupt handler writes here before it returns.
     static constexpr uint32_t acknowledge = Sh4Machine::device + 0x100;
 
     explicit Sh4RandomProgram(uint32_t seed) : random_(seed), double_precision_(seed % 2) {

@@ -1,4 +1,4 @@
-// Slices, interrupts, sleep and the hook; and the run loop against its plain twin.
+// Slices, interrupts, sleep and the hook; and the run loop against single steps.
 #include <gtest/gtest.h>
 
 #include "machine/chips/sh4/scripted_machine.h"
@@ -80,7 +80,7 @@ TEST(Sh4Run, OnlyAnAcceptableInterruptEndsSleep) {
     EXPECT_EQ(core.regs.r[1], 1u);
 }
 
-// SR.BL, which is set after a reset, holds nothing back from a processor that sleeps.
+// SR.BL, which is set after a reset, does not block interrupts while the processor sleeps.
 TEST(Sh4Run, SleepEndsWhileInterruptsAreBlocked) {
     for (const bool sleeps : {true, false}) {
         Sh4Machine machine;
@@ -127,7 +127,7 @@ TEST(Sh4Run, EndsAfterTheStepThatWantsIt) {
     EXPECT_EQ(core.regs.r[1], 2u);
 }
 
-// Whichever way the program runs, and also when a look for a waiting loop is due.
+// Interpreted or translated, and also when a look for an idle loop is due.
 TEST(Sh4Run, DevicesSeeTheExactCyclesLeft) {
     for (const bool translation : {false, true}) {
         Sh4Machine machine;
@@ -157,7 +157,7 @@ TEST(Sh4Run, HookIsCalledAtEveryArrival) {
         EXPECT_EQ(core.regs.pc, ram + 4);
         EXPECT_EQ(core.regs.r[1], calls++);
     };
-    core.run(10);  // decoded before there is a hook
+    core.run(10);  // decodes the code before there is a hook
     core.regs.r[1] = 0;
     core.set_hook(ram + 4);
     core.run(50);

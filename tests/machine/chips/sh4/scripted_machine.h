@@ -1,4 +1,4 @@
-// Random programs beside each other on two machines.
+// Runs random programs on two machines, side by side.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -10,7 +10,7 @@
 
 namespace ivra {
 
-// A board whose answers, interrupts and changes of code follow from what the program does and when.
+// A board whose answers, interrupts and changes of code depend only on what the program does, and when.
 class ScriptedMachine : public Sh4Machine {
 public:
     explicit ScriptedMachine(Sh4RandomProgram& program) : replaceable_(program.replaceable()) {

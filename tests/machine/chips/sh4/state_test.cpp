@@ -1,4 +1,4 @@
-// The state as it lies in save files.
+// The SH-4's state in save files.
 #include "base/state.h"
 
 #include <gtest/gtest.h>
@@ -76,7 +76,7 @@ TEST(Sh4State, SavingChangesNothing) {
     Sh4Machine machine;
     machine.put(Sh4Machine::ram, {0x7101, 0xAFFD, 0x0009});
     machine.core.run(3);
-    store_le<uint16_t>(machine.memory.data(), 0x7102);  // in secret: nobody compares the code
+    store_le<uint16_t>(machine.memory.data(), 0x7102);  // without memory_changed(): the code is not compared
     state_of(machine.core);
     machine.core.run(3);
     EXPECT_EQ(machine.core.regs.r[1], 2u);

@@ -20,7 +20,7 @@ namespace {
 
 constexpr uint32_t ram = Sh4Machine::ram;
 
-// Otherwise nothing but the speed would tell.
+// A form without a row would never be used, which only the speed would show.
 TEST(Sh4Translator, InlineFormsFindTheirRows) {
     for (const auto& forms : {sh4_integer_forms(), sh4_memory_forms(), sh4_branch_forms(), sh4_fpu_forms()}) {
         for (const Sh4InlineForm& form : forms) {
@@ -95,7 +95,7 @@ TEST(Sh4Translator, AgreesWithTheInterpreterOnRandomPrograms) {
     EXPECT_GT(lockstep.translations, 200u);
 }
 
-// In a short loop T is known, and put in its place only when somebody may look at it.
+// In a short loop T is known, and only stored when it may be read.
 TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
     Sh4Machine machine;
     machine.core.set_translation(true);
@@ -117,7 +117,7 @@ TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
     EXPECT_EQ(machine.core.regs.t, 0u);
 }
 
-// The memory with the stack is reached in a way of its own. Sums of addresses may pass 4 GiB.
+// Translated code has a shorter way into the memory with the stack. Sums of addresses may pass 4 GiB.
 TEST(Sh4Translator, MemoryAndStackLieAnywhere) {
     for (const uint32_t stack : {0x00001000u, 0x80001000u, 0xA0001000u, ram + 0x1000, ram + 0x80001000}) {
         SCOPED_TRACE(stack);
@@ -140,7 +140,7 @@ TEST(Sh4Translator, MemoryAndStackLieAnywhere) {
     }
 }
 
-// As many different instructions as translated code has no room for.
+// More different instructions than translated code has room for.
 TEST(Sh4Translator, BeginsAnewWhenItsMemoryIsFull) {
     constexpr uint32_t start = 0x08000000, bytes = 3 << 20;
     Sh4Machine machine;
@@ -162,7 +162,7 @@ TEST(Sh4Translator, BeginsAnewWhenItsMemoryIsFull) {
     EXPECT_GT(machine.core.statistics().drops, 1u);
 }
 
-// From now on the system refuses this thread executable memory, as hardened ones do, and nothing else.
+// From now on the system refuses this thread executable memory, and nothing else, as hardened systems do.
 void refuse_executable_memory() {
     constexpr auto load = [](uint32_t offset) {
         return sock_filter BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offset);
