@@ -15,10 +15,10 @@ std::string unknown_text(const Command&) {
     return "unknown form";
 }
 
-// For words that begin like a command, but are none.
+// For words that begin like a command, but have an unknown form.
 constexpr CommandRow unknown_form = {0, 0, 0, refuse, ~0u, unknown_text};
 
-// By the lowest bits of the first word.
+// Finds rows by the lowest bits of a command's first word.
 class Table {
 public:
     static constexpr uint32_t size = 0x2000, opcode = 0x1FF;

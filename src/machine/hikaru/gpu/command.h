@@ -1,6 +1,6 @@
-// The commands of the graphics chips' command lists. Each is a row: what it looks like, what it carries out,
-// how it is printed. The command processor and its trace read the same rows, which stand in the files named
-// after what the commands are for.
+// The commands of the graphics chips' command lists. Each has a row: how to recognise it, what it does, and
+// how it is printed. The command processor and its trace use the same rows, which are in the files
+// *_commands.cpp.
 #pragma once
 
 #include <array>
@@ -34,11 +34,11 @@ struct CommandRow {
     // A command that changes anything closes the open mesh first, unless it keeps it.
     enum Flag : uint8_t { SetsPc = 1, OpensMesh = 2, KeepsMesh = 4 };
 
-    uint16_t word;  // the lowest bits of the first word, 13 at most, where `mask` has them
+    uint16_t word;  // the first word's bits under `mask`, which covers the lowest 13 at most
     uint16_t mask;
     uint8_t flags;
-    void (*run)(CommandProcessor&, const Command&);  // none: without an effect
-    uint32_t unknown;                                // bits of the first word whose meaning nobody knows
+    void (*run)(CommandProcessor&, const Command&);  // null: no effect
+    uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
     bool (*odd)(const Command&) = nullptr;  // other signs of an unknown meaning
 };
@@ -49,10 +49,10 @@ std::span<const CommandRow> material_commands();
 std::span<const CommandRow> light_commands();
 std::span<const CommandRow> mesh_commands();
 
-// The row of a command's first word; none when no command begins like this.
+// The row for a command's first word; null if no command begins like this.
 const CommandRow* find_command(uint32_t word);
 
-// A line of the trace. `odd` when the command holds something whose meaning is not known.
+// A line of the trace. `odd` if the command holds something whose meaning is not known.
 struct CommandText {
     std::string text;
     bool odd = false;

@@ -80,7 +80,7 @@ void CommandProcessor::stop() {
     state.running = false;
 }
 
-// Up to the end of the memory that the address is in; nothing where there is none.
+// The memory from an address to its end; empty if there is none.
 std::span<const uint8_t> CommandProcessor::memory_from(uint32_t address) const {
     const auto from = [](std::span<const uint8_t> memory, size_t offset) {
         return memory.subspan(std::min(offset, memory.size()));

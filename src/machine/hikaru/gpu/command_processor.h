@@ -36,8 +36,8 @@ public:
     // --- For commands
     void push_address(uint32_t address);
     uint32_t pop_address();
-    void tell_polygon_type(uint32_t address);  // the first time that an unusual one is set
-    // Ends the program: the game needs what is not known of the chips.
+    void tell_polygon_type(uint32_t address);  // logs an unusual one, the first time it is set
+    // Ends the program: the game needs something that is not known about the chips.
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
 
 private:

@@ -23,10 +23,10 @@ struct CommandState {
     bool condition = false;
     bool size_mode = false;  // a size was compared, so that `bid` counts
     uint32_t bid = 0;
-    std::array<float, 4> lod_vector{};  // a point as the eye sees it, and its distance
+    std::array<float, 4> lod_vector{};  // a point in eye coordinates, and its distance
     float lod_threshold = 0;
 
-    // --- Of the next mesh
+    // --- For the next mesh
     int16_t depth_bias = 0;
     uint16_t pattern = 0;
     uint32_t polygon_type = 0;
@@ -34,7 +34,7 @@ struct CommandState {
     float precision = 0;                              // scale of short positions
     std::array<std::array<int16_t, 2>, 4> tex_pan{};  // in 1/16 texel; the first is never applied
 
-    // --- Of the picture
+    // --- For the picture
     uint32_t fb_blending = 0, fb_combiner = 0;  // the whole command
     std::array<uint8_t, 4> clear_colour{};
 
@@ -45,7 +45,7 @@ struct CommandState {
     uint32_t viewport_depth = 0;
 
     Modelview matrix_a, matrix_b;
-    bool use_product = false;  // of both
+    bool use_product = false;  // of matrix_a and matrix_b
     Modelview matrix_p;
 
     // --- Materials and textures
@@ -77,7 +77,7 @@ struct CommandState {
 
 template <class Visitor>
 void CommandState::visit_state(Visitor& v) {
-    // Records of plain numbers without gaps lie in a state as they lie in memory.
+    // Records of plain numbers without gaps are saved as they are in memory.
     const auto record = [&](auto& one) { v.memory(writable_bytes_of(std::span(&one, 1))); };
     const auto viewport = [&](Viewport& one) {
         v(one.clip, one.clip_f, one.clip_n, one.clip_f2, one.offset, one.depth_range, one.queue_p,

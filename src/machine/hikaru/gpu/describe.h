@@ -1,4 +1,4 @@
-// What the graphics chips' traces and messages say of the records of a display list.
+// Texts about the records of a display list, for the graphics chips' traces and messages.
 #pragma once
 
 #include <string>

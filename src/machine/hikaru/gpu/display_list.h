@@ -1,6 +1,6 @@
-// What the Hikaru's graphics chips draw in one picture: meshes of triangles, filed by the viewport's group
-// and the polygons' type, and the state that they name by its number. The command processor fills a list, the
-// renderer draws it when it is finished.
+// What the Hikaru's graphics chips draw in one picture: meshes of triangles, sorted by the viewport's group
+// and the polygons' type, and the state that they refer to by index. The command processor fills a list, and
+// the renderer draws it when it is finished.
 #pragma once
 
 #include <algorithm>
@@ -47,7 +47,7 @@ struct Viewport {
 };
 static_assert(sizeof(Viewport) == 88);
 
-// Rows 0 to 2 are the turned axes, row 3 where their origin lies.
+// Rows 0 to 2 are the rotated axes, row 3 is their origin.
 struct Modelview {
     std::array<std::array<float, 4>, 4> rows{};
 
@@ -79,7 +79,7 @@ struct TexelArea {
     uint32_t width = 0, height = 0;
 
     bool is_in_bank() const { return x + width <= bank_width && y + height <= bank_height; }
-    // Of a texture: its next smaller level lies in the other bank, halfway to the far corner.
+    // A texture's next smaller mipmap level: in the other bank, halfway to the far corner.
     TexelArea next_level() const {
         return {bank ^ 1, x + (bank_width - x) / 2, y + (bank_height - y) / 2, std::max(width / 2, 1U),
                 std::max(height / 2, 1U)};
@@ -99,7 +99,7 @@ struct Texhead {
     uint32_t format() const { return word_2C1 >> 26 & 7; }
     uint32_t slot_x() const { return word_4C1 >> 16 & 0xFF; }
     uint32_t slot_y() const { return word_4C1 >> 24; }
-    bool has_slot() const { return slot_x() >= first_column && slot_y() >= first_row; }  // else it names none
+    bool has_slot() const { return slot_x() >= first_column && slot_y() >= first_row; }  // false: no texture
     TexelArea first_level() const {
         return {word_4C1 >> 12 & 1, (slot_x() - first_column) * 16, (slot_y() - first_row) * 16,
                 16u << (word_2C1 >> 16 & 7), 16u << (word_2C1 >> 19 & 7)};
@@ -141,11 +141,11 @@ struct LightSet {
     bool operator==(const LightSet&) const = default;
 };
 
-// The light table as it was when the light set came into the list: eight entries of each light, the high half
-// first.
+// The light table as it was when the light set was added to the list: eight entries for each light, the high
+// half first.
 using LightTable = std::array<std::array<uint16_t, 16>, 4>;
 
-// Lies in the card's memory as it lies here.
+// The graphics card reads vertices in this layout.
 struct Vertex {
     std::array<float, 3> position{};
     std::array<uint8_t, 3> diffuse{};
@@ -156,7 +156,7 @@ struct Vertex {
     std::array<uint8_t, 3> specular{};
     uint8_t shininess = 0;
     std::array<uint8_t, 3> ambient{};
-    uint8_t bits = 0;  // bit 0: the second modelview; bit 6: not turned; bit 7: not moved
+    uint8_t bits = 0;  // bit 0: the second modelview; bit 6: not rotated; bit 7: not moved
 };
 static_assert(sizeof(Vertex) == 56);
 
@@ -165,10 +165,10 @@ struct Mesh {
     uint32_t triangles = 0;
     uint32_t open_address = 0;  // of the commands that opened and closed it
     uint32_t close_address = 0;
-    uint32_t viewport = 0;  // these are numbers in the list's tables
+    uint32_t viewport = 0;  // these are indices into the list's tables
     uint32_t modelview = 0;
     uint32_t projection = 0;  // of the second modelview
-    uint32_t instances = 1;   // modelviews in a row, each with all triangles
+    uint32_t instances = 1;   // modelviews in a row; each shows all triangles
     uint32_t material = 0;
     uint32_t texhead = 0;
     uint32_t lightset = 0;
@@ -190,7 +190,7 @@ struct DisplayList {
     std::vector<LightTable> light_tables;  // one for each light set
     std::array<std::vector<Mesh>, groups * polygon_types> meshes;
     std::vector<Vertex> vertices;
-    std::vector<uint32_t> indices;  // three a triangle
+    std::vector<uint32_t> indices;  // three for each triangle
     uint32_t mesh_count = 0;
 
     const std::vector<Mesh>& meshes_of(uint32_t group, PolygonType type) const {

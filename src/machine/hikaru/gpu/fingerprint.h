@@ -1,5 +1,4 @@
-// Short texts that tell two pictures' display lists apart, for comparing one version of the program with
-// another.
+// Short texts that identify a picture's display list, to compare two versions of Ivra.
 #pragma once
 
 #include <string>
@@ -8,7 +7,7 @@
 
 namespace ivra::hikaru {
 
-// How pictures are put together; every frame has it.
+// A line that says how pictures are put together; every frame has one.
 std::string framebuffer_line(const Scene& scene);
 
 // A line for the whole display list, after one for each of its meshes if they are asked for. Empty for a

@@ -1,5 +1,5 @@
-// The way through a command list: jumps and calls, their conditions, and tests of how large and how visible
-// something is. With them stand the commands whose effect is not known.
+// Control flow in a command list: jumps and calls, their conditions, and tests of an object's size and
+// visibility. Also the commands whose effect is not known.
 #include <cmath>
 
 #include "base/text.h"
@@ -16,7 +16,7 @@ uint32_t condition(const Command& c) {
     return bits(c[0], 12, 4);
 }
 
-// Counted from the command itself, or from the beginning.
+// The address to go to, which is relative to the command or absolute.
 uint32_t target(const Command& c) {
     return (bit(c[0], 11) ? c.address : 0) + c[1] * 4;
 }
@@ -117,7 +117,7 @@ float sphere_radius(const Command& c) {
     return std::bit_cast<float>(c[0] & 0xFFFFF000);
 }
 
-// Whether a sphere around the level-of-detail point reaches into the view. With NaN in the numbers it does.
+// Tests whether a sphere around the level-of-detail point reaches into the view. NaN counts as inside.
 void test_sphere(Processor& processor, const Command& c) {
     CommandState& state = processor.state;
     const Viewport& view = state.active_viewport;

@@ -45,7 +45,7 @@ public:
     Gpu(const Memories& memories, const Traces& traces);
     Gpu(const Gpu&) = delete;
 
-    // --- registers.cpp: the SH-4s' accesses. Nothing, or false, where no register answers.
+    // --- registers.cpp: the SH-4s' accesses. Empty, or false, if no register answers.
     std::optional<uint64_t> read(uint32_t address, uint32_t size);
     bool write(uint32_t address, uint32_t size, uint64_t value);
     void write_texels(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value);
@@ -61,18 +61,18 @@ public:
     void begin_frame(float widening);  // columns that the screen adds on each side
     bool running() const;              // a command list waits to be carried out
     CommandRun run_commands(uint32_t budget);
-    bool take_start();  // whether a command list was started since the last call: that ends the SH-4's slice
-    void finish_commands();  // tells the game, at the end of the slice in which a list ended
+    bool take_start();  // true if a command list was started since the last call: that ends the SH-4's slice
+    void finish_commands();  // reports a list's end to the game, after the slice in which it ended
     void end_line(uint32_t line, uint32_t shown);  // lines of this frame that have passed, and that are shown
     void end_frame(uint32_t frame);                // after its last line: latches the layers, makes the scene
     std::shared_ptr<const Scene> scene() const { return scene_; }
 
-    // --- Two items of a state, and what follows when they are taken over
+    // --- Two items of a state, and what to call after loading
     template <class Visitor>
     void visit_state(Visitor& v);                         // 3,481,956 bytes
-    [[nodiscard]] bool list_unfinished(StateFile& file);  // the display list in the making
-    void memories_replaced();                             // somebody else has written all of them
-    void state_loaded(uint32_t frame);                    // makes a scene of what it holds
+    [[nodiscard]] bool list_unfinished(StateFile& file);  // the unfinished display list
+    void memories_replaced();                             // call this after overwriting them
+    void state_loaded(uint32_t frame);                    // makes a scene of the loaded state
 
 private:
     // What a picture is made of when its command lists have ended.
@@ -118,16 +118,16 @@ private:
     bool held_ = false, display_held_ = false;
     TextureMemory textures_;
     CommandProcessor commands_;
-    bool started_ = false;  // a command list was, since take_start()
+    bool started_ = false;  // a command list was started since take_start()
 
     // Command lists of one frame add to one display list. It is shown at the end of the frame in which the
     // last of them has ended.
     bool list_begun_ = false;        // there is something in the command processor's display list
-    bool started_in_frame_ = false;  // a command list was
-    Picture finished_;               // before that display list, and not shown yet
-    Picture shown_;                  // the newest that a scene held
+    bool started_in_frame_ = false;  // a command list was started in this frame
+    Picture finished_;               // the picture before that display list, not shown yet
+    Picture shown_;                  // the newest picture in a scene
 
-    std::array<Layer, 4> layers_{};  // as the end of the frame found them
+    std::array<Layer, 4> layers_{};  // as they were at the end of the frame
     bool keyed_3d_ = false;
     std::array<std::shared_ptr<const LayerWords>, 2> captured_;
     std::shared_ptr<const Scene> scene_ = std::make_shared<Scene>();

@@ -52,7 +52,8 @@ void set_attenuation(Processor& processor, const Command& c) {
     set_flag(light, Light::AttenuationSet);
 }
 
-// A position, or else what is `aimed`: the direction, or that of the light's cone.
+// Sets the light's position or, depending on the command, the vector `aimed`: its direction or that of its
+// cone.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;
@@ -121,7 +122,7 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// The set with the base's own number is recalled as well, counted from the new base.
+// Also recalls a set: the one with the base's own number, counted from the new base.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

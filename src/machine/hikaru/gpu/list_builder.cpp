@@ -10,13 +10,13 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Bytes and not values are compared: a number that is none equals itself here.
+// Compares bytes, not values, so that NaN equals itself.
 template <class Record>
 bool same_bytes(const Record& a, const Record& b) {
     return std::memcmp(&a, &b, sizeof(Record)) == 0;
 }
 
-// The number of the last record if it is this one, else that of a copy behind it.
+// The index of the last record if it is the same one, or else of a copy added behind it.
 template <class Record>
 uint32_t file(std::vector<Record>& records, const Record& record) {
     if (records.empty() || !same_bytes(records.back(), record)) records.push_back(record);
@@ -51,7 +51,7 @@ void paint(Vertex& vertex, const Material& material) {
     for (size_t i = 0; i < vertex.extra.size(); ++i) vertex.extra[i] = material.extra[i] / 255.0f;
 }
 
-// Three corners in a line, or in one place.
+// True if the three corners are in a line, or in one place.
 bool has_no_area(const Vertex& a, const Vertex& b, const Vertex& c) {
     std::array<float, 3> ab, ac;
     for (size_t i = 0; i < 3; ++i) {
@@ -119,7 +119,7 @@ void ListBuilder::open_mesh(uint32_t address, const CommandState& state) {
     open_kind_ = state.active_viewport.depth_func * DisplayList::polygon_types + state.polygon_type;
     list.meshes[open_kind_].push_back(mesh);
 
-    // What goes on from the mesh before takes the colours of this one.
+    // Vertices from the mesh before take the colours of this one.
     for (unsigned age = 0; age < vertex_count_; ++age) {
         paint(slot(age).vertex, state.current_material);
         slot(age).front_index = slot(age).back_index = -1;

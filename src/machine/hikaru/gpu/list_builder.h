@@ -1,5 +1,5 @@
-// Puts a display list together: vertices become triangles, triangles meshes, and each mesh names the state it
-// was opened with. The three newest vertices live on from mesh to mesh and from list to list.
+// Puts a display list together: vertices become triangles, triangles meshes, and each mesh refers to the
+// state it was opened with. The three newest vertices live on from mesh to mesh and from list to list.
 #pragma once
 
 #include <algorithm>
@@ -19,28 +19,28 @@ public:
 
     explicit ListBuilder(List list) : list_(std::move(list)) { list_->clear(); }
 
-    // What was built so far, for another list to go on with.
+    // Returns the list built so far, and goes on with `next`.
     List exchange_list(List next);
-    void reset();  // with the list emptied
+    void reset();  // empties the list, too
 
-    // --- Meshes. The address is that of the command that asks for it.
+    // --- Meshes. `address`: of the command that opens or closes the mesh.
     bool mesh_open() const { return open_kind_ != none; }
-    void open_mesh(uint32_t address, const CommandState& state);  // none when the list is full
-    void close_mesh(uint32_t address);                            // does nothing when none is open
+    void open_mesh(uint32_t address, const CommandState& state);  // does nothing if the list is full
+    void close_mesh(uint32_t address);                            // does nothing if no mesh is open
 
     // --- Vertices. `push` is the first word of the command that pushes them.
     Vertex& add_vertex(uint32_t push, const CommandState& state);
     bool has_three_vertices() const { return vertex_count_ == 3; }
-    void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // of the newest vertex: 0, 1 or 2
+    void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // age: 0 for the newest vertex, up to 2
     void add_triangles(uint32_t push);                               // one, or one for each face, or none
     void forget_vertices() { vertex_count_ = 0; }
 
     // The unfinished list and all that belongs to it.
     template <class Visitor>
     void visit_state(Visitor& v);
-    bool sound() const;  // all that the list's meshes name is there
+    bool sound() const;  // true if all that the list's meshes refer to exists
 
-    // Far more than any picture has. The list of a game that has crashed may have no end; the rest is left
+    // Far more than any picture needs. A game that has crashed may build an endless list: the rest is left
     // out.
     static constexpr uint32_t most_meshes = 1 << 16, most_vertices = 1 << 20, most_indices = 3 << 20;
 
@@ -49,18 +49,18 @@ private:
 
     struct Slot {
         Vertex vertex;
-        int32_t front_index = -1, back_index = -1;  // in the list's vertices, once it is there
+        int32_t front_index = -1, back_index = -1;  // in the list's vertices; -1: not added yet
     };
 
     Slot& slot(unsigned age) { return slots_[order_[2 - age]]; }
     void forget_indices();
     void fill_up();
     uint32_t front_index(Slot& slot);
-    uint32_t back_index(Slot& slot);  // of a copy that looks the other way
+    uint32_t back_index(Slot& slot);  // of a copy that faces the other way
 
     List list_;
     bool is_full_ = false;
-    uint32_t open_kind_ = none;  // where the open mesh is the last
+    uint32_t open_kind_ = none;  // the open mesh is the last of this kind
     int32_t last_modelview_ = -1, last_projection_ = -1;
 
     std::array<Slot, 3> slots_{};

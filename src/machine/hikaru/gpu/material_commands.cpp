@@ -18,7 +18,7 @@ std::array<uint8_t, 3> colour(uint32_t word) {
     return {all[0], all[1], all[2]};
 }
 
-// --- The current material. The bits of set_flags follow the fields.
+// --- The current material. The bits of set_flags are in the order of the fields.
 
 void set_diffuse(Processor& processor, const Command& c) {
     processor.state.current_material.diffuse = colour(c[1]);
@@ -68,7 +68,7 @@ void set_alpha_threshold(Processor& processor, const Command& c) {
     processor.state.alpha_thresholds[c.immediate() & 0x3F] = c[1];
 }
 
-// --- The tables of what was committed. Numbers count from the table's base.
+// --- The tables of committed records. Numbers count from the table's base.
 
 template <class Record>
 struct Table {

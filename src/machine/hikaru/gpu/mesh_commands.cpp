@@ -59,12 +59,12 @@ void end_push(Processor& processor, uint32_t push) {
     }
 }
 
-// Half a word each way, in 1/16 texel.
+// Half a word for each axis, in 1/16 texel.
 std::array<float, 2> texels(const Command& c, unsigned word) {
     return {static_cast<float>(c.signed_low(word)) / 16, static_cast<float>(c.signed_high(word)) / 16};
 }
 
-// From texels to parts of the texture.
+// Sets texture coordinates, converted from texels to fractions of the texture.
 void set_texcoord(Processor& processor, uint32_t push, unsigned age, std::array<float, 2> texcoord) {
     const Texhead& texhead = processor.state.current_texhead;
     const uint32_t format = texhead.word_2C1;
@@ -108,7 +108,7 @@ void push_texcoord(Processor& processor, const Command& c) {
     end_push(processor, c[0]);
 }
 
-// Those of the three newest vertices. Another texture makes another mesh.
+// Sets the texture coordinates of the three newest vertices. A new texture begins a new mesh.
 void push_three_texcoords(Processor& processor, const Command& c) {
     CommandState& state = processor.state;
     const uint32_t number = state.texhead_base + c.immediate();

@@ -1,5 +1,5 @@
-// Large things that are made, handed over and done with, again and again. Whoever lets go of one last, on
-// whichever thread, leaves it with all its memory for the next.
+// Reuses large objects that are often made, handed over and released. When its last owner releases an object,
+// on any thread, its memory is kept for the next one.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@ namespace ivra::hikaru {
 template <class T>
 class Recycler {
 public:
-    // As it was left, or new.
+    // A released object with its old content, or a new one.
     std::shared_ptr<T> take() {
         std::unique_ptr<T> thing = shelf_->take();
         if (!thing) thing = std::make_unique<T>();

@@ -9,9 +9,9 @@ namespace ivra::hikaru {
 
 using R = GpuRegisters;
 
-// What reads and writes of registers do. All have 32 bits.
+// Handles reads and writes of registers. All have 32 bits.
 struct Gpu::RegisterAccess {
-    // Where a function is missing, nothing answers.
+    // If a function is null, nothing answers.
     struct Row {
         uint32_t first, last;
         uint32_t (*read)(const Gpu& gpu, uint32_t address);
@@ -27,7 +27,7 @@ struct Gpu::RegisterAccess {
     static uint32_t port(const Gpu& gpu, uint32_t) { return gpu.port_; }
     static void set_port(Gpu& gpu, uint32_t, uint32_t value) { gpu.port_ = static_cast<uint16_t>(value); }
 
-    // --- What is always the same. What it means is not known.
+    // --- Constant values, whose meaning is not known
 
     template <uint32_t value>
     static uint32_t always(const Gpu&, uint32_t) {
@@ -44,7 +44,7 @@ struct Gpu::RegisterAccess {
         if (value != known && value != also_known) refuse_display_write("write not known", address, value);
     }
 
-    // --- What starts something, or changes how texels are written
+    // --- Registers that start something, or change how texels are written
 
     static void start_transfers(Gpu& gpu, uint32_t, uint32_t value) {
         if (bit(value, 0)) gpu.transfers_left_ = gpu.registers_[R::TransferCount];

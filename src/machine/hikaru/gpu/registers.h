@@ -1,4 +1,4 @@
-// The graphics chips' registers: plain words, found by their address. What an access does besides stands in
+// The graphics chips' registers: plain words, found by their address. The side effects of accesses are in
 // registers.cpp.
 #pragma once
 
@@ -25,7 +25,7 @@ struct GpuRegisters {
         TexelOrder = 0x1500008C,
 
         // The side that shows them
-        FirstSource = 0x1A000008,  // of its interrupts, bit 0 of each
+        FirstSource = 0x1A000008,  // of this side's interrupts; bit 0 of each register
         VerticalBlank = 0x1A00000C,
         ListEnd = 0x1A000010,
         LastSource = 0x1A000014,

@@ -34,7 +34,7 @@ struct Texels {
     std::vector<TexelArea> written;  // textures that touch these are out of date
 };
 
-// What the screen hands back for a state: its pictures of display lists, and where it is in their order.
+// What the screen adds to a state: its pictures of display lists, and counters for their order.
 struct SavedPictures : ScreenPictures {
     static constexpr size_t picture_bytes = screen_width * screen_height * 4;
 
@@ -46,8 +46,7 @@ struct Scene : BoardScene {
     uint32_t frame = 0;
     bool is_loaded = false;  // from a state: the picture stands as it was saved, and no time has passed
 
-    // Nothing while the picture before still stands. The words are those of the moment when the list was
-    // finished.
+    // Null while the previous picture stays. The next three are from the moment when the list was finished.
     std::shared_ptr<const DisplayList> list;
     uint32_t fb_blending = 0;
     uint32_t fb_combiner = 0;
@@ -55,7 +54,7 @@ struct Scene : BoardScene {
 
     std::array<Layer, 4> layers;  // the first two are shown
     bool keyed_3d = false;        // the 3D picture covers only where something was drawn
-    // Of those two; the same ones as long as nothing changed.
+    // Of those two layers; the same pointers as in the last scene if nothing has changed.
     std::array<std::shared_ptr<const LayerWords>, 2> layer_words;
 
     Texels texels;

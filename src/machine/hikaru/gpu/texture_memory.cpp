@@ -10,7 +10,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Every second bit of a number, from bit 0 on, beside each other.
+// Packs every second bit of a number, from bit 0 on.
 uint32_t even_bits(uint32_t value) {
     value &= 0x55555555;
     value = (value | value >> 1) & 0x33333333;
@@ -90,7 +90,8 @@ Texels TextureMemory::take_changes() {
         Tiles& changed = changed_[bank];
         for (uint32_t row = 0; row < changed.size(); ++row) {
             while (changed[row] != 0) {
-                // The first tiles side by side, and the rows below where the same ones changed.
+                // The first changed tiles side by side, and the rows below in which the same tiles have
+                // changed.
                 const auto first = static_cast<uint32_t>(std::countr_zero(changed[row]));
                 const auto count = static_cast<uint32_t>(std::countr_one(changed[row] >> first));
                 const uint64_t side_by_side = bits_from_to(first, first + count - 1);

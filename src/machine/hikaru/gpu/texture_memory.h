@@ -15,12 +15,12 @@ public:
     // Texel x, y of a bank lies at (y * 2048 + x) * 2.
     explicit TextureMemory(std::array<std::span<uint8_t>, 2> banks) : banks_(banks) { replace_all(); }
 
-    // A value from an SH-4. Unless texels are in line, offsets name them in squares of 2 by 2, 4 by 4 and so
-    // on.
+    // Writes a value from an SH-4. If not `linear`, texels are in Morton order: in squares of 2 by 2, 4 by 4
+    // and so on.
     void write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear);
-    // A texture, its texels in pairs as an SH-4's words hold them. The area lies within the bank.
+    // Writes a texture whose texels are in pairs, as in an SH-4's words. The area must lie within the bank.
     void write(const TexelArea& area, std::span<const uint8_t> texels);
-    void replace_all();  // somebody else has written everything
+    void replace_all();  // call this after overwriting the banks
 
     Texels take_changes();
 

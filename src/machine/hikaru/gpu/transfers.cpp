@@ -14,15 +14,15 @@ namespace ivra::hikaru {
 
 using R = GpuRegisters;
 
-// An entry of the table that a game makes of textures to be copied.
+// An entry in a game's table of textures to copy.
 struct Gpu::Transfer {
     uint32_t source, bytes, texture, bank;
 
-    // As a command list would name the texture.
+    // The texture's header, as a command list would set it.
     Texhead texhead() const { return {0, texture & 0x1C3F0000, texture << 16 | (bank & 1) << 12, 0}; }
 };
 
-// The next entry, once a line.
+// Copies the next texture in the table. Called once a line.
 void Gpu::run_transfer() {
     if (transfers_left_ == 0) return;
     const uint32_t address = registers_[R::TransferTable], offset = address & 0xFFFFFF;
@@ -86,7 +86,7 @@ void Gpu::copy_texture(const Transfer& t) {
                         copied);
 }
 
-// Copies a rectangle of 16-bit pixels. Where both overlap, what was copied may be copied again.
+// Copies a rectangle of 16-bit pixels. If source and target overlap, copied pixels may be copied again.
 void Gpu::blit() {
     const uint32_t from = registers_[R::Blit], to = registers_[R::Blit + 4], size = registers_[R::Blit + 8];
     const uint32_t from_x = bits(from, 0, 11), from_y = bits(from, 11, 11);

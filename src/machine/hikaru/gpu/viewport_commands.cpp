@@ -1,4 +1,4 @@
-// Where the picture shows a scene: viewports and their stack, matrices, and how pictures are put together.
+// Viewports and their stack, matrices, and how pictures are put together.
 #include "base/log.h"
 #include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
@@ -106,7 +106,7 @@ const char* recall_name(const Command& c) {
 
 // --- Matrices
 
-// The row of an object's matrix, which is joined to the camera's.
+// True for a row of an object's matrix, which is multiplied by the camera's.
 bool is_object_row(const Command& c) {
     return (c[0] & 0xB000) == 0x2000;
 }
