@@ -120,10 +120,9 @@ void Library::draw_games(WidgetContext& widgets, const Box& area) {
     ImGui::SetCursorScreenPos(area.min);
     ImGui::BeginChild("games", area.size());
     if (shown_.empty()) {
-        draw_wrapped_text(
-            window_list(), area.min, widgets.colours.soft_text,
-            games_->all().empty() ? "The games list is empty." : "The filter hides every game.",
-            area.size().x);
+        draw_wrapped_text(window_list(), area.min, widgets.colours.soft_text,
+                          games_->all().empty() ? "The games list is empty." : "The filter hides every game.",
+                          area.size().x);
         ImGui::EndChild();
         return;
     }
