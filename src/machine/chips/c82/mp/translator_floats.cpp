@@ -13,7 +13,7 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// The bits of a single or double, shifted to the left by one, so that the sign is gone.
+// Powers of 2 as singles and doubles, whose bits are shifted to the left by one: the sign is gone.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
 }
@@ -159,8 +159,7 @@ void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, So
     mov(fpst, edx);
 }
 
-// Tiny and huge results are left to the row's function, too: the host's result and flags are certain only for
-// others.
+// Leaves tiny and huge results to the row's function, too: for others, the host is sure to be right.
 void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, const Value& b,
                                         uint32_t destination) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;

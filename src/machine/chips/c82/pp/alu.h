@@ -10,8 +10,8 @@
 
 namespace ivra::c82_pp {
 
-// A function of three bits, of all 32 at once: its value for a, b and c is bit 4a + 2b + c of its code. A sum
-// adds its value where c is 0 and what c changes, a Boolean operation combines both.
+// A Boolean function of a, b and c, for all 32 bits at once: bit 4a + 2b + c of its code is its value. The
+// two terms are its value for c = 0 and the bits that c changes. A sum adds them, other operations XOR them.
 class AluFunction {
 public:
     struct Terms {
@@ -27,7 +27,7 @@ public:
     constexpr void ignore_c() { change_ = {}; }
 
 private:
-    // Of a and b, as a polynomial. Bit 4a + 2b of its code is its value.
+    // A function of a and b, as a polynomial. Bit 4a + 2b of its code is its value.
     struct OfTwo {
         uint32_t constant = 0, times_b = 0, times_a = 0, times_both = 0;
 
@@ -67,7 +67,7 @@ constexpr bool is_search(unsigned variant) {
 
 // --- Lanes: a word as one, two or four numbers, the first of them in its lowest bits
 
-// A number in SR, as of lanes: 4 stands for four, 5 for two.
+// The number of lanes for a size in SR: 4 stands for four, 5 for two.
 constexpr unsigned lanes_of(unsigned size) {
     return size == 4 ? 4 : size == 5 ? 2 : 1;
 }
@@ -81,7 +81,7 @@ constexpr uint32_t first_bits(unsigned lanes) {
     return lanes == 4 ? 0x01010101 : lanes == 2 ? 0x00010001 : 1;
 }
 
-// A bit for each lane, from its lowest one, and back there.
+// gather() puts the lowest bits of all lanes side by side, scatter() puts them back.
 constexpr uint32_t gather(uint32_t lowest, unsigned lanes) {
     lowest &= first_bits(lanes);
     return lanes == 4 ? lowest * 0x10204080 >> 28 : (lowest | lowest >> 15) & 3;
@@ -91,14 +91,14 @@ constexpr uint32_t scatter(uint32_t flags, unsigned lanes) {
     return moved & first_bits(lanes);
 }
 
-// The lowest bits of each lane, as many as the count tells of the lane's width.
+// Sets the lowest bits of each lane: `count` of them, modulo the lane's width.
 constexpr uint32_t mask(uint32_t count, unsigned lanes, bool none_is_all) {
     const uint32_t low = count & (lane_width(lanes) - 1);
     const uint32_t ones = low == 0 && none_is_all ? lane_bits(lanes) : (1u << low) - 1;
     return ones * first_bits(lanes);
 }
 
-// A sum in each lane, with a bit for each where there is one number a lane.
+// A sum in each lane. Carries, zeros and signs have a bit for each lane.
 struct LaneSum {
     uint32_t value = 0;
     uint32_t carries = 0, zeros = 0, signs = 0;
@@ -137,14 +137,14 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// After an operation that used them, the next ones are in their place.
+// MF after an operation that used its flags: the next ones may have moved into their place.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }
 
 // --- The inputs of the ALU
 
-// By the operation that the instruction names, source 1, source 2 and the destination's d register.
+// The operation makes them of source 1, source 2 and the d register with the destination's number.
 struct AluInputs {
     uint32_t a, b, c;
 };

@@ -1,4 +1,4 @@
-// The control registers of a parallel processor, and what it tells the others.
+// The control registers of a parallel processor, and its commands to the others.
 #include <cstdio>
 
 #include "base/log.h"
@@ -75,7 +75,7 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         case pc_code: return call(value);
         case ipa_code: return jump(value);
         case ipe_code: return;
-        // INTEN's lowest bit tells whether a program sets flags or clears them.
+        // INTEN's lowest bit decides whether a write sets flags or clears them.
         case intflg_code:
             regs.intflg = regs.inten & 1 ? regs.intflg | (value & ~1u) : regs.intflg & ~(value & ~1u);
             return;

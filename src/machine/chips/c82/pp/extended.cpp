@@ -1,5 +1,4 @@
-// What the data unit does beside its usual operations: sums in lanes, searches for bits, multiplications, and
-// an ALU that D0 directs.
+// The data unit's rarer operations: sums in lanes, searches for bits, products, and an ALU that D0 directs.
 #include <bit>
 
 #include "machine/chips/c82/pp/pp.h"
@@ -12,8 +11,8 @@ using Instruction = C82PpInstruction;
 
 constexpr unsigned no_bit_found = 32;
 
-// How many bits stand before the highest one (variants 2 and 6) or behind the lowest, counted from bit 31.
-// The upper variants look for the first bit that differs from where they begin.
+// The place of the highest 1 (variants 2 and 6) or the lowest, counted from bit 31 down. Variants 6 and 7
+// search for the first bit that differs from the one where they begin.
 uint32_t search(uint32_t value, unsigned variant) {
     const bool from_left = !(variant & 1);
     if (variant >= 4 && (from_left ? value >> 31 : value & 1)) value = ~value;
@@ -39,7 +38,7 @@ uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned varia
     }
 }
 
-// After a search V tells that there was no such bit.
+// After a search, V is set if there was no such bit.
 uint32_t search_status(const LaneSum& sum, uint32_t place) {
     return (sum.sr & ~(1u << status_v)) | uint32_t{place == no_bit_found} << status_v;
 }
@@ -89,14 +88,13 @@ void search_bits(C82::Pp& pp, const Instruction& i, bool condition) {
 
 namespace {
 
-// Of the lower halves.
+// The product of the lower halves.
 uint32_t product(uint32_t a, uint32_t b, bool is_unsigned) {
     if (is_unsigned) return (a & 0xFFFF) * (b & 0xFFFF);
     return static_cast<uint32_t>(sign_extend(a, 16) * sign_extend(b, 16));
 }
 
-// The result and the product go to two registers. When both are the same, the product stays there, and it is
-// as if there was no result.
+// Writes the result and the product to their registers. If both have the same one, only the product counts.
 void give_both(C82::Pp& pp, const Instruction& i, uint32_t product, uint32_t result, uint32_t flags) {
     const unsigned product_place = d0 + i.parts.product;
     pp.write(product_place, product);
@@ -140,7 +138,7 @@ uint32_t directed_product(Directions d, uint32_t a, uint32_t b, bool is_unsigned
         result = product(a, b, is_unsigned);
     }
     result <<= d.product_shift();
-    // Only the lowest factors give a positive product that a signed number doesn't hold.
+    // Only -0x8000 times itself is too large for a signed product.
     const uint32_t too_large = 0x40000000u << d.product_shift();
     const bool limits = d.limits_product() && !d.two_products() && !is_unsigned;
     if (!d.rounds()) return limits && result == too_large ? result - 1 : result;
@@ -149,7 +147,7 @@ uint32_t directed_product(Directions d, uint32_t a, uint32_t b, bool is_unsigned
     return upper << 16 | a >> 16;
 }
 
-// The ALU as D0 directs it. Gives the result, the flags of SR and what MF becomes.
+// The ALU as D0 directs it. Returns the result, the flags of SR and the new MF.
 struct DirectedAlu {
     const C82PpRegisters& regs;
     Directions d;

@@ -13,16 +13,16 @@ using namespace c82_pp;
 
 using Transfer = C82PpTransfer;
 
-// What the execute stage keeps while the data unit's code runs: what transfers and moves will give, and the
-// flags by which they do.
+// What the execute stage keeps while the data unit's code runs: the results of transfers and moves, and the
+// flags for their condition.
 static constexpr Gp32 given[] = {r10d, r11d}, moved = r11d, flags_before = edi;
-static constexpr Gp32 jump_target = r9d;  // behind that code
+static constexpr Gp32 jump_target = r9d;  // after that code
 
 static constexpr Gp32 addresses[] = {r12d, r13d};
 
 // --- Registers
 
-// Where it lies in the registers, or nothing for SR, pc and those that tell what happens now.
+// A register's offset in C82PpRegisters. Empty for SR, pc and registers whose value is made when it is read.
 static std::optional<int64_t> offset_of(unsigned place) {
     static constexpr C82PpRegisters regs;
     const auto offset = [](const uint32_t& part) {
@@ -43,13 +43,13 @@ Mem<32> C82PpInlineForms::reg(unsigned place) {
     return dword[rbx + *offset_of(place)];
 }
 
-// What nothing can be written to is 0.
+// Registers that can't be written are 0.
 Value C82PpInlineForms::value_of(unsigned place) {
     if (place < general_count && place_to_write(static_cast<uint8_t>(place)) == nowhere) return {0};
     return {{}, reg(place)};
 }
 
-// All but those that begin loops, and on which packets and interrupts depend.
+// False for registers that begin loops, and for those that packets and interrupts depend on.
 bool C82PpInlineForms::can_give(unsigned place) {
     const bool is_of_loop =
         ((place >= lc_code && place < lrse_code) || (place >= ls_code && place < le_code + 4u)) &&
@@ -58,7 +58,7 @@ bool C82PpInlineForms::can_give(unsigned place) {
            is_of_loop;
 }
 
-// The host's flags stay, unless SR is given.
+// The host's flags stay, unless the register is SR.
 void C82PpInlineForms::give(const C82PpInstruction& i, unsigned place, Gp32 from) {
     if (place == nowhere) return;
     if (is_jump(place)) return mov(jump_target, from);
@@ -122,7 +122,7 @@ static bool reaches_memory(const Transfer& t) {
     return t.does != Transfer::Does::GiveAddress;
 }
 
-// Commands are left to others, and so are most control registers.
+// Commands and most control registers are left to the interpreter.
 bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
     if (!i.is_legal || !has_data_unit_form(i)) return false;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
@@ -135,7 +135,7 @@ bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
            (i.moves_part || move.to != command_word);
 }
 
-// What it gives to pc or IPA, and how much of that whatever the condition says.
+// How many results go to pc or IPA, and how many of those do so whatever the condition.
 struct Jumps {
     unsigned all = 0, certain = 0;
 
@@ -184,7 +184,7 @@ void C82PpInlineForms::carry_out(const C82PpInstruction& i, Label& otherwise) {
     if (i.moves) give_if(move_varies, place_to_write(i.parts.move.to), moved);
 }
 
-// Where a processor's own memory begins never changes.
+// dba and pba never change, so they are constants.
 Value C82PpInlineForms::base_of(const Transfer& t) const {
     return t.base > nowhere ? Value{pp_.regs.r[t.base]} : value_of(t.base);
 }
@@ -195,12 +195,12 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// The processor's own memory lies at dba, 32 KB above it, and at pba: only these bits differ from dba.
+// The processor's own memory is at dba, 32 KB above it, and at pba. Any other differs from dba in these bits.
 static constexpr uint32_t not_own = ~0x01008FFFu;
 
-// Of all transfers, before any of them changes something.
+// Finds the memory of all transfers, before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // Waits count once all places are found.
+    // With two transfers, waits are taken off a copy: the second may still go to `otherwise`.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {
@@ -313,7 +313,7 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
             alu(op, to, GpOrMem<32>(eax));
         }
     }
-    // Where both move the same register, the first counts.
+    // If both move the same register, the first one counts.
     for (unsigned n = i.transfer_count; n-- > 0;) {
         const Transfer& t = i.transfers[n];
         give(i, t.updated, t.offset_counts ? addresses[n] : moved_bases[n]);
@@ -321,7 +321,7 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
     }
 }
 
-// A product goes to a d register, which makes no address.
+// Products don't matter here: they go to d registers, which no address uses.
 bool C82PpInlineForms::disturbs_addresses(const C82PpInstruction& executing,
                                           const C82PpInstruction& addressing) {
     bool disturbs = false;

@@ -30,24 +30,25 @@ public:
                (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
     }
 
-    // The execute stage, which takes waits from EBP. False: there is no inline form, and nothing was written.
-    // Its code leads to `otherwise` where it takes the table's function after all; nothing has changed then.
-    // It may look at the instruction, which has to live as long.
+    // Writes the execute stage, which takes waits off EBP. False, with nothing written, if there is no inline
+    // form. If the table's function is needed after all, the code jumps to `otherwise` before it changes
+    // anything. The code may use the instruction, which has to live as long.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
-    // The same where it always jumps to a value, which ECX has then. IPRS and pc's flags are left to others.
+    // The same for an instruction that always jumps to a value, which is then in ECX. The caller deals with
+    // IPRS and pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
-    // The addresses, and the base registers that move. It is written behind the execute stage of the
-    // instruction before, unless that disturbs them.
+    // Writes the address stage: the addresses, and the base registers that move. It follows the execute stage
+    // of the instruction before, unless that disturbs_addresses().
     void write_addresses(const C82PpInstruction& i);
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
-    // Tells whether it holds. EAX is lost.
+    // Writes the test of a condition, and returns the host's condition for "true". EAX is lost.
     jit::Cond test_condition(unsigned condition, jit::Gp32 by_flags = flags);
 
 private:
     using Value = jit::Value;
-    enum Input : uint8_t { A, B, C, Count };  // of the ALU, and by how much its mask and source 1 move
-    // A function of them: bit 4a + 2b + c is its value for a, b and c.
+    enum Input : uint8_t { A, B, C, Count };  // of the ALU, and the count for its mask and its rotation
+    // A function of A, B and C: bit 4a + 2b + c is its value for a, b and c.
     using Truth = uint8_t;
     struct Split {  // a function by the value of one input
         Input by = A;
@@ -58,7 +59,7 @@ private:
     // --- inline.cpp
     static jit::Mem<32> reg(unsigned place);
     static Value value_of(unsigned place);
-    static bool is_kept(unsigned place);  // in memory; the others tell what happens now
+    static bool is_kept(unsigned place);  // whether C82PpRegisters always has its value
     static bool can_give(unsigned place);
     void give(const C82PpInstruction& i, unsigned place, jit::Gp32 from);
     void give_sr(const C82PpInstruction& i, jit::Gp32 from);

@@ -1,5 +1,5 @@
-// The data unit. The ALU's function is known when its code is written, and so are most of its inputs'
-// numbers: little is left of it.
+// The data unit. The ALU's function is known when its code is written, and many of its inputs are constants,
+// so little code is left.
 #include <bit>
 #include <cstddef>
 #include <ranges>
@@ -16,7 +16,7 @@ using DataUnit = C82PpInstruction::DataUnit;
 
 // --- Functions of the ALU's inputs
 
-// The inputs themselves, as functions, and how far apart their two halves lie.
+// The inputs a, b and c themselves, as functions.
 static constexpr uint8_t columns[] = {0xF0, 0xCC, 0xAA};
 static constexpr uint8_t never = 0, ever = 0xFF;
 
@@ -24,7 +24,7 @@ static constexpr uint8_t inverted(uint8_t truth) {
     return static_cast<uint8_t>(~truth);
 }
 
-// What is left of a function where an input is all 0 or all 1.
+// What is left of a function if an input is all 0 or all 1.
 static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
     const unsigned distance = 4u >> input;
     const unsigned half = truth & (is_1 ? columns[input] : ~columns[input]);
@@ -35,7 +35,7 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
 struct Terms {
     uint8_t x, y;
 
-    // It works on whole words, so it can tell its own table.
+    // For the inputs' own tables, the ALU's function returns its table.
     explicit Terms(const C82PpInstruction& i) {
         const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
         x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);
@@ -92,7 +92,7 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// The host's flags tell of the result, unless the function is plain. ECX is lost.
+// The host's flags show the result, unless the function is plain. ECX is lost.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);
@@ -212,7 +212,7 @@ void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {
     bind(done);
 }
 
-// What is rare or long.
+// Calls the table's function, for operations that are rare or long.
 template <void (*operation)(C82::Pp&, const C82PpInstruction&, bool)>
 void C82PpInlineForms::write_call(const C82PpInstruction& i) {
     const auto run = +[](C82::Pp& pp, const C82PpInstruction& instruction, uint32_t kept) {
@@ -231,8 +231,7 @@ void C82PpInlineForms::write_call(const C82PpInstruction& i) {
     for (const Gp64 kept : kept_over_it | std::views::reverse) pop(kept);
 }
 
-// Where input A is the flags of the lanes, R8D holds them from now on. Flags that rotate are left to the
-// table's function.
+// Puts the lanes' flags into R8D if they are input A. Flags that rotate are left to the table's function.
 void C82PpInlineForms::take_flags(const C82PpInstruction& i, Label& otherwise) {
     if (i.data_unit != DataUnit::Calculates || !uses_flags(i.parts.operation)) return;
     test(dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, sr))], 1 << 6);
@@ -267,14 +266,14 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
     give_result(i);
 }
 
-// A source that is rotated, and masked by the same count, was shifted.
+// A source that is rotated and masked by the same count is shifted. False for everything else.
 bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool left = f == (columns[B] & ~columns[A]) && !i.none_is_all && !i.inverts_by_sign;
     const bool right = f == (columns[B] & columns[A]);
     const bool has_carry = i.carry.one || i.carry.sign || i.carry.status || i.carry.input_a;
     if ((i.parts.operation != 3 && i.parts.operation != 4) || has_carry || !(left || right)) return false;
     const Value count = input(Count, i);
-    // To the right by none would be to the left by 32.
+    // A count of 0 would be a shift to the right by 32, which the host doesn't have.
     if (right && !i.none_is_all && (!count.number || *count.number % 32 == 0)) return false;
 
     const Shift op = left ? Shift::Shl : i.inverts_by_sign ? Shift::Sar : Shift::Shr;
@@ -290,7 +289,7 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     return true;
 }
 
-// Of x, y and the first carry into EAX, with the host's flags as SR has them.
+// Adds x, y and the first carry into EAX. The host's flags are then those for SR.
 void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
     const bool by_sign = i.parts.operation != 7;
     const bool carry_varies = (i.carry.sign && by_sign) || i.carry.status || i.carry.input_a;
@@ -391,7 +390,7 @@ void C82PpInlineForms::write_division_step(const C82PpInstruction& i) {
     set_status(i.status_written, edx);
 }
 
-// EAX, with what the host's flags tell of it.
+// Writes EAX to the destination, and the host's flags to SR.
 void C82PpInlineForms::give_result(const C82PpInstruction& i) {
     give(i, i.destination, eax);
     KeptFlags::keep(*this, i.status_written == status_flags ? flags : ecx);

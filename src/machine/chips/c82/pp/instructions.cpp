@@ -64,7 +64,7 @@ uint32_t moved_value(C82::Pp& pp, const Word::Move& move, bool is_part) {
     return move.sign ? static_cast<uint32_t>(sign_extend(item, width)) : item;
 }
 
-// What a load or an address gives to its register.
+// Writes a loaded value, or an address, to the transfer's register.
 void give(C82::Pp& pp, const Transfer& t, uint32_t value) {
     if (t.data == pc_code) return pp.call(value, t.flags_of_jump);
     if (t.data == ipa_code) return pp.jump(value, t.flags_of_jump);
@@ -201,8 +201,8 @@ struct Sum {
     bool carry;
     enum : uint8_t {
         Plain,
-        BySign,   // inverted where input a is 0, when source 1 is negative
-        ByInput,  // that too, with the carry; or the carry comes from input a, when that shows flags
+        BySign,   // inverted where input a is 0, if source 1 is negative
+        ByInput,  // the same, with the carry; but if input a is flags, the carry comes from it
     } kind = Plain;
 };
 constexpr Sum sums[16] = {

@@ -1,7 +1,7 @@
-// An instruction as a parallel processor carries it out. It follows from the word alone. Zeros in all of it
-// are what the word 0 gives, which is illegal.
+// A decoded instruction of a parallel processor. It depends on the word alone. All zeros stand for the word
+// 0, which is illegal.
 //
-// Registers are given by their places: in C82PpRegisters::r, or above these their codes.
+// Registers are given by their places: the index in C82PpRegisters::r, or for control registers the code.
 #pragma once
 
 #include <array>
@@ -25,7 +25,7 @@ struct C82PpTransfer {
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // to change the register
-    bool shares_cycle = false;     // waits where the other transfer has no memory of its own
+    bool shares_cycle = false;     // waits a cycle, unless it is to the processor's own memory
     uint8_t flags_of_jump = 0;     // bits of pc that come with a loaded address
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
@@ -69,8 +69,8 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    bool inverts_by_sign = false;  // where input a is 0, when source 1 is negative
-    bool none_is_all = false;      // a mask of no bits has all
+    bool inverts_by_sign = false;  // the bits where input a is 0, if source 1 is negative
+    bool none_is_all = false;      // a mask with a count of 0 has all bits
     struct {                       // the first carry: all of these that are true, XORed
         bool one = false, sign = false, status = false, input_a = false;
     } carry;
@@ -79,14 +79,14 @@ struct C82PpInstruction {
     bool moves = false, moves_part = false;  // between registers
     C82PpWord parts;
 
-    // pc, once this was fetched.
+    // What pc becomes when this is fetched.
     uint32_t switched(uint32_t pc) const {
         using c82_pp::interrupts_let_in;
         if (!switches_interrupts) return pc;
         return lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
     }
-    // Calls `see` with the place of each register that gets a value, and whether the condition decides. Base
-    // registers that move and products are not among them.
+    // Calls `see` with the place of each register that gets a value, and whether that depends on the
+    // condition. Not for products, or for base registers that move.
     template <class See>
     void see_results(See see) const {
         const bool may_not = condition != 0;

@@ -18,7 +18,7 @@ namespace {
 
 constexpr uint8_t reset_vector = 14;
 
-// Among a processor's parameters.
+// Offsets in a processor's parameter memory.
 constexpr uint32_t fault_address = 0xF8, vectors = 0x180, stack_after_reset = 0xFF0;
 
 // Bits of a command word of the MP, and of INTFLG.
@@ -74,7 +74,7 @@ void C82::Pp::end_run() {
     catch_up();
     idle_skip_.end_run();
 }
-// With host code, which leaves pc, flags and the pipeline behind.
+// Translated code doesn't update pc, flags and the pipeline. This does.
 void C82::Pp::catch_up() {
     if (translator_) translator_->catch_up();
 }
@@ -127,7 +127,7 @@ void C82::Pp::take_turn(uint64_t time) {
     fetching_ = done;
 }
 
-// The two instructions that are on their way. False: there was no memory.
+// Runs the address stage and the execute stage. False if an access found no memory.
 bool C82::Pp::carry_out() {
     const Bases bases = make_addresses();
     const C82PpInstruction& executing = *executing_->instruction;
@@ -165,7 +165,7 @@ const C82PpInstruction* C82::Pp::decode(uint32_t address, uint64_t word) {
     for (const C82PpInstruction& place : places) {
         if (place.word == word) return &place;
     }
-    C82PpInstruction* free = nullptr;  // the first, or the first empty one where there is one
+    C82PpInstruction* free = nullptr;  // the first empty one, or else the first
     for (C82PpInstruction& place : places) {
         const bool is_needed = &place == addressing_->instruction || &place == executing_->instruction;
         if (!is_needed && (!free || (place.word == 0 && free->word != 0))) free = &place;
@@ -185,7 +185,7 @@ inline C82::Pp::Bases C82::Pp::make_addresses() {
     return moved;
 }
 
-// What the instruction before wrote meanwhile stays.
+// Registers that the executing instruction has just written keep their new value.
 inline void C82::Pp::move_bases(const Bases& moved) {
     const C82PpInstruction& i = *addressing_->instruction;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
@@ -214,7 +214,7 @@ inline void C82::Pp::move_pc(const Next& next) {
 
 // --- Loops
 
-// Whoever changes LCTL or an end looks again.
+// Called again whenever LCTL or the end of a loop changes.
 void C82::Pp::find_loop_ends() {
     loop_ends_ = 0;
     for (unsigned n = 0; n < regs.le.size(); ++n) {
@@ -226,7 +226,7 @@ inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
     return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_behind(pc)};
 }
 
-// The start of a loop that ends here and isn't done. Of several, the last goes first.
+// The start of a loop that ends here and isn't done, or straight on. The last of several loops goes first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
     Next next{pc_behind(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
@@ -244,8 +244,7 @@ C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
 
 // --- Interrupts and resets
 
-// Tells whether pc goes on. An interrupt drops two instructions that would follow, and the way back leads to
-// each of them.
+// True if pc goes on. An interrupt drops the next two instructions, but returns to both of them.
 bool C82::Pp::begin_sequence_step() {
     if (sequence_.kind == Sequence::None) {
         const int first = std::countr_zero(regs.intflg & regs.inten & ~1u);
@@ -260,7 +259,7 @@ bool C82::Pp::begin_sequence_step() {
     return advances;
 }
 
-// Saves three words and goes where the vector leads.
+// The steps push the three saved words and, for an interrupt, SR. The third one jumps to the vector.
 void C82::Pp::run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&) {
     constexpr C82PpTransfer word{.size = 2};
     const Sequence& sequence = pp.sequence_;
@@ -306,7 +305,7 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// The MP may ask, or go on, before this processor's turn.
+// Ends a reset that is over, since the MP may look at the processor before its next turn.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }
@@ -343,11 +342,11 @@ C82::Pp::Kept C82::Pp::keep() const {
         return Kept::Stage{stage.instruction->word, stage.pc, stage.addresses};
     };
     Kept all{regs, kept(*addressing_), kept(*executing_)};
-    all.regs.r[nowhere] = 0;  // which nobody reads
+    all.regs.r[nowhere] = 0;  // which is never read
     return all;
 }
 
-// A round has no steps of sequences.
+// A round has no steps of interrupts or resets.
 void C82::Pp::take(const Kept& kept) {
     regs = kept.regs;
     find_loop_ends();
@@ -409,7 +408,7 @@ void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t va
     }
 }
 
-// The second of two transfers waits a cycle, unless it reaches memory of this processor's own.
+// The later of two transfers waits a cycle, unless it is to this processor's own memory.
 uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) {
     if (transfer.shares_cycle) {
         const uint32_t block = address & ~0xFFFu;
@@ -421,7 +420,7 @@ uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) 
 
 // --- States
 
-// Times count from the chip's. Once it has passed, the time of a reset or a request tells nothing more.
+// Times are saved relative to the chip's. A reset or a request whose time has passed needs none.
 template <class Visitor>
 void C82::Pp::visit_state(Visitor& v) {
     const uint64_t now = chip_.time();
@@ -449,7 +448,7 @@ void C82::Pp::visit_state(Visitor& v) {
         if (!v.keeps()) continue;
         const bool has_step = is_step && word < sequence_steps.size();
         stage->instruction = has_step ? &sequence_steps[word] : decode(stage->pc, word);
-        // An illegal one never comes so far that it is executed.
+        // An illegal instruction never gets as far as this stage.
         if (stage == executing_ && !stage->instruction->is_legal) stage->instruction = &sequence_steps[0];
     }
 }

@@ -33,11 +33,11 @@ public:
 
     void reset();                   // of the whole chip
     void run_until(uint64_t time);  // alone; the last instruction may end later
-    void take_turn(uint64_t time);  // the same while the whole chip runs, between these:
+    void take_turn(uint64_t time);  // the same while the whole chip runs: after begin_run(), before end_run()
     void begin_run(), end_run();
     void start(uint32_t pc);        // at once, with an empty pipeline
-    void set_translation(bool on);  // into code of this computer, where that gives memory for it
-    void program_moved();           // memory lies elsewhere now
+    void set_translation(bool on);  // into host code, if the host allows that
+    void program_moved();           // the board has mapped other memory
     uint64_t time() const { return time_; }
     IdleSkip& idle_skip() { return idle_skip_; }
     bool is_stopped() const { return stops_ != 0 && !(stops_ & waits_for_reset); }
@@ -49,7 +49,7 @@ public:
         regs.intflg |= 1u << number;
     }
     bool packets_first() const { return regs.comm >> 31; }
-    uint32_t errors(uint64_t time);  // of PPERROR, as for PP0
+    uint32_t errors(uint64_t time);  // bits of PPERROR, in PP0's places
 
     template <class Visitor>
     void visit_state(Visitor& v);
@@ -67,11 +67,11 @@ public:
     void set_status(const C82PpInstruction& i, uint32_t flags) {
         regs.sr = (regs.sr & ~i.status_written) | (flags & i.status_written);
     }
-    // Some of pc's flags may come with the target.
+    // `flags`: those of pc's flags that the target brings along. The others stay.
     void jump(uint32_t target, uint32_t flags = 0);
     void call(uint32_t target, uint32_t flags = 0);
 
-    // Memory, at the multiple of the size that the address lies in. Where there is none, the processor stops.
+    // Memory at the address, rounded down to a multiple of the size. If there is none, the processor stops.
     uint32_t load(const C82PpTransfer& transfer, uint32_t address);
     void store(const C82PpTransfer& transfer, uint32_t address, uint32_t value);
     bool has_faulted() const { return stops_ & met_fault; }
@@ -88,7 +88,7 @@ private:
         uint32_t pc = 0;
         C82PpInstruction::Addresses addresses{};
     };
-    // All that a round of a loop leaves as it was.
+    // All that has to be the same after a round of an idle loop.
     struct Kept {
         struct Stage {
             uint64_t word;
@@ -102,7 +102,7 @@ private:
 
         bool operator==(const Kept&) const = default;
     };
-    // An interrupt or a reset, whose steps pass the pipeline like instructions.
+    // An interrupt or a reset, whose steps go through the pipeline like instructions.
     struct Sequence {
         enum Kind : uint8_t { None, Interrupt, Reset } kind = None;
         uint8_t begun = 0;  // steps
@@ -117,10 +117,10 @@ private:
         return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
     }
 
-    using Bases = std::array<uint32_t, 2>;  // where the transfers leave their base registers
+    using Bases = std::array<uint32_t, 2>;  // the base registers after the transfers
     struct Next {
         uint32_t pc;
-        bool counts = false;  // loops, whose counters will be:
+        bool counts = false;  // loops end here, and their counters become:
         std::array<uint32_t, 3> counters{};
     };
 
@@ -182,12 +182,12 @@ private:
     uint8_t stops_ = 0;
     bool data_fault_ = false;
     uint64_t reset_due_ = 0;
-    uint64_t request_seen_ = 0;  // from when on COMM shows a requested packet
+    uint64_t request_seen_ = 0;  // the time from which COMM shows a requested packet
 
     std::array<Stage, 3> stages_;
     Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
     Sequence sequence_;
-    uint64_t loop_ends_ = 0;  // a bit for each instruction of 64 in a row: a loop may end there
+    uint64_t loop_ends_ = 0;  // bit address / 8 % 64 is set if a loop may end there
 
     // Each address has three places for its instructions, since the pipeline may still need two of them.
     using Places = std::array<C82PpInstruction, 3>;

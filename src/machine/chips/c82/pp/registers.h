@@ -41,21 +41,21 @@ constexpr uint8_t place_to_write(uint8_t code) {
     return writable >> code & 1 ? place_to_read(code) : nowhere;
 }
 
-// Bits of SR. The rest counts lanes and flags for the data unit.
+// Bits of SR. The others set up the data unit's lanes and flags.
 constexpr unsigned status_n = 31, status_c = 30, status_v = 29, status_z = 28;
 constexpr uint32_t status_flags = 0xF0000000;
 
 constexpr uint32_t loops_on = 0x888;  // in LCTL
 
 // Bits of pc, beside the address of the next instruction to be fetched.
-constexpr uint32_t no_loop_ends = 1;  // there
+constexpr uint32_t no_loop_ends = 1;  // at this address
 constexpr uint32_t interrupts_let_in = 2;
 constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;
 
 constexpr uint32_t address_behind(uint32_t pc) {
     return (pc & ~7u) + 8;
 }
-// With the same flags.
+// The same with the flags of pc.
 constexpr uint32_t pc_behind(uint32_t pc) {
     return (pc & ~4u) + 8;
 }

@@ -105,7 +105,7 @@ bool C82PpTranslator::run(uint64_t end) {
     return false;
 }
 
-// Where the last run ended.
+// The code where the last run ended, or null.
 const uint8_t* C82PpTranslator::code_ahead() const {
     const bool is_interrupted = (last_stop_->place.pc & interrupts_let_in) && pp_.has_interrupts();
     return is_stale() || is_interrupted ? nullptr : last_stop_->code;
@@ -118,7 +118,7 @@ void C82PpTranslator::catch_up() {
     pp_.find_loop_ends();
 }
 
-// The registers and the pipeline as the interpreter has them before a cycle.
+// Sets the registers and the pipeline as the interpreter has them before a cycle.
 void C82PpTranslator::leave(const C82PpPlace& place) {
     pp_.time_ = frame_.end - static_cast<uint64_t>(int64_t{frame_.cycles_left});
     pp_.regs.sr = C82PpInlineForms::with_kept_flags(pp_.regs.sr, frame_.flags);
@@ -135,7 +135,7 @@ void C82PpTranslator::leave(const C82PpPlace& place) {
         frame_.addresses & used[place.executing->transfer_count]);
 }
 
-// Gives the cycles that it waited, or -1 when it found no memory.
+// Lets the interpreter run a cycle. Returns the cycles that it waited, or -1 if it found no memory.
 int32_t C82PpTranslator::run_cycle(C82PpFrame* frame, const C82PpStop* at) {
     C82::Pp& pp = frame->translator->pp_;
     frame->translator->leave(at->place);
@@ -181,8 +181,8 @@ const uint8_t* C82PpTranslator::find() {
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
 }
 
-// A program that changes itself all the time comes to ever new places, and it takes longer to remember them
-// than to interpret them. Two that take turns seldom share both rows.
+// Whether the program was here before. One that changes itself all the time never is, and its places take
+// longer to remember than to interpret. Two places that take turns seldom share both rows.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
@@ -191,7 +191,7 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// Only a run leaves its own instructions in the pipeline, so all else is the same, too.
+// Only a run leaves the translator's instructions in the pipeline, so if these match, all else does, too.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;
@@ -230,7 +230,7 @@ const uint8_t* C82PpTranslator::program_at(uint32_t pc) {
     return pp_.chip_.readable_at(pc & ~7u, C82::code_reach);
 }
 
-// Before they go, since the pipeline may need two of them.
+// Called before the instructions are deleted, since the pipeline may need two of them.
 void C82PpTranslator::give_instructions_back() {
     for (C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
         const C82PpInstruction& i = *stage->instruction;

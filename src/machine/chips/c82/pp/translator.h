@@ -1,9 +1,9 @@
 // Translates programs of a parallel processor of the TMS320C82 that run often into x86-64 code.
 //
-// What a cycle does follows from its place in the program: the two instructions that are on their way, the
-// address that is fetched, and the loops that are on. Each cycle first looks whether the word that it fetches
-// is still the one that it was made from. Resets, interrupts and whatever else these or packets depend on are
-// left to the interpreter; an interrupt can only become due there or between two runs.
+// What a cycle does depends only on its place in the program: the two instructions in the pipeline, the
+// address that is fetched, and the loops that are on. Each cycle first checks that the word that it fetches
+// is still the one that it was made from. The interpreter does resets, interrupts, and all that these or
+// packets depend on. So an interrupt can only become due there or between two runs.
 #pragma once
 
 #include <array>
@@ -31,7 +31,7 @@ struct C82PpLoops {
 
 struct C82PpPlace {
     const C82PpInstruction *executing, *addressing;  // the translator's own
-    const C82PpLoops* loops;                         // too
+    const C82PpLoops* loops;                         // also its own
     uint32_t executing_pc, addressing_pc;
     uint32_t pc;
     static constexpr uint32_t no_pc = 4;  // nothing leads there
@@ -53,27 +53,27 @@ struct C82PpStop {
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // by pc
-    bool interrupts_let_in = false;                                         // before
+    bool interrupts_let_in = false;                                         // before the jump
 };
 
 // What translated code works on, apart from the registers.
 struct C82PpFrame {
     int32_t cycles_left = 0;
-    uint32_t flags = 0;      // as the host has them
+    uint32_t flags = 0;      // SR's, as jit::KeptFlags has them
     uint64_t addresses = 0;  // of the executing instruction's transfers, the first one lower
-    uint32_t jumps = 0;      // the last cycle that was not written inline did, to:
+    uint32_t jumps = 0;      // whether the last cycle of run_cycle() jumped, to:
     uint32_t target = 0;
 
     C82PpStop* stop = nullptr;
-    enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;  // Steps: the cycle is the interpreter's
+    enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;  // Steps: interpret the next cycle
     uint64_t end = 0;                                                // of the run
     C82PpTranslator* translator = nullptr;
 };
 
 // Written once, for all blocks.
 struct C82PpSharedCode {
-    std::array<const uint8_t*, 3> leave{};  // with a C82PpStop in RAX, and why
-    const uint8_t* cycle = nullptr;         // carries out the one at the C82PpStop in ESI
+    std::array<const uint8_t*, 3> leave{};  // by C82PpFrame::Why, with a C82PpStop in RAX
+    const uint8_t* cycle = nullptr;         // calls run_cycle() for the C82PpStop in RSI
     const uint8_t* jump = nullptr;          // to the address in ECX, from the C82PpJump in RAX
 };
 
@@ -82,7 +82,7 @@ public:
     explicit C82PpTranslator(C82::Pp& pp);
     ~C82PpTranslator();
 
-    // Runs translated code until a time. False: the next cycle is the interpreter's.
+    // Runs translated code until a time. False if the interpreter has to run the next cycle.
     bool run(uint64_t end);
     // When its time is up, a run leaves pc, SR's flags and the pipeline as they were. This brings them up to
     // date.
@@ -105,12 +105,12 @@ private:
     void leave(const C82PpPlace& place);
     void give_instructions_back();
 
-    // --- For who writes blocks
+    // --- For C82PpCodeWriter
     C82& chip() { return pp_.chip_; }
     C82::Pp& pp() { return pp_; }
     const C82PpInstruction& own(uint64_t word);
     const C82PpLoops& own(const C82PpLoops& loops) { return *loops_.insert(loops).first; }
-    const uint8_t* program_at(uint32_t pc);  // null where the board has to be asked
+    const uint8_t* program_at(uint32_t pc);  // null if it needs the bus
     static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);
 
     C82::Pp& pp_;
@@ -124,8 +124,8 @@ private:
     std::deque<C82PpJump> jumps_;
 
     C82PpStop* last_stop_ = nullptr;  // of a run that took all its time
-    bool is_ahead_ = false;           // the processor stands there, but does not know it yet
-    // Where pc is when the program did not jump. Else there may be code.
+    bool is_ahead_ = false;           // the processor is there, but its registers don't show it yet
+    // What pc will be unless the program jumps. Only jumps lead into translated code.
     uint32_t straight_on_ = C82PpPlace::no_pc;
     std::array<uint64_t, 4096> seen_{};  // hashes of places that the program jumped to
 };

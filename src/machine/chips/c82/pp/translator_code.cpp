@@ -53,7 +53,7 @@ void C82PpCodeWriter::write_leave(C82PpFrame::Why why) {
     leave();
 }
 
-// At once, as they are read.
+// Stores both at once, since they are also read at once.
 void C82PpCodeWriter::store_addresses() {
     mov(ecx, address1);
     mov(edx, address2);
@@ -154,7 +154,7 @@ C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
     return pay(straight_on) ? &straight_on : nullptr;
 }
 
-// What the two instructions do that are on their way.
+// The execute stage and the address stage of a cycle.
 void C82PpCodeWriter::write_stages(C82PpStop& at, const C82PpInstruction& executing) {
     const C82PpInstruction& addressing = *at.place.addressing;
     if (disturbs_addresses(executing, addressing)) return call_cycle(at);
@@ -175,7 +175,7 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// False: translated code ends there, because an interrupt may have become due.
+// Takes a cycle off. False if translated code ends there, because an interrupt may have become due.
 bool C82PpCodeWriter::pay(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->lets_interrupts_in) {

@@ -41,7 +41,7 @@ private:
     static jit::Mem<32> in_frame(size_t offset);
     static jit::Mem<32> in_registers(size_t offset);
 
-    // --- translator_code.cpp. A cycle gives where the program goes straight on, or null.
+    // --- translator_code.cpp. write_cycle() returns where the program goes straight on, or null.
     C82PpStop* write_cycle(C82PpStop& at, Links& links);
     void write_stages(C82PpStop& at, const C82PpInstruction& executing);
     void call_cycle(C82PpStop& at);
@@ -59,15 +59,15 @@ private:
     static bool can_jump(const C82PpInstruction& i);
     static bool sets_up_loop(const C82PpInstruction& i);
 
-    // These two tell whether the program may go straight on.
+    // Both return whether the program may go straight on.
     bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links);
     bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
     void write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links);
     void take_target(const C82PpPlace& here);
     void jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next);
 
-    // An instruction that sets up a loop. Gives the loops that are on then. Nothing: they can't be known
-    // beforehand, and nothing was written.
+    // Writes an instruction that sets up a loop, and returns the loops that are on after it. Empty, with
+    // nothing written, if they can't be known beforehand.
     std::optional<C82PpLoops> write_loop_register(C82PpStop& at);
     C82PpLoops loops_after(uint8_t place, uint32_t value, C82PpStop& at);
     void begin_loop(uint8_t place, const C82PpPlace& here);

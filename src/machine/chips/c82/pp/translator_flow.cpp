@@ -32,7 +32,8 @@ bool gives_number(const C82PpInstruction& i) {
 
 }  // namespace
 
-// What interrupts and packets depend on; and jumps that do more than that, which no program has.
+// Instructions that interrupts or packets depend on, and jumps that also write a register of loops or IPRS,
+// which no program has.
 bool C82PpCodeWriter::is_for_interpreter(const C82PpInstruction& i) {
     return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word) ||
@@ -47,7 +48,7 @@ bool C82PpCodeWriter::sets_up_loop(const C82PpInstruction& i) {
 
 // --- Ends of loops
 
-// Of several that end here, the last one goes first. False: one that has no counter never does.
+// Of several loops that end here, the last one goes first. False if one without a counter goes on forever.
 bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links) {
     if (here.pc & no_loop_ends) return true;
     for (unsigned n = 3; n-- > 0;) {
@@ -73,7 +74,7 @@ bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& 
 
 // --- Instructions that set up loops
 
-// The only one of their registers that an instruction writes, whatever its condition says; or nothing.
+// The register of loops that an instruction writes. Empty if it writes several, or only under a condition.
 static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     std::optional<uint8_t> place;
     bool is_certain = true;
@@ -85,7 +86,7 @@ static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     return is_certain ? place : std::nullopt;
 }
 
-// The instruction that writes LR in place of LRS or LRSE. Nothing: there is none.
+// The instruction that writes LR instead of LRS or LRSE. Empty if there is none.
 static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uint8_t place) {
     C82PpWord parts = i.parts;
     bool any = false;
@@ -97,7 +98,7 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    if (!any && place < lrs_code && !gives_number(i)) return {};  // its number also names an input
+    if (!any && place < lrs_code && !gives_number(i)) return {};  // its code also names an input
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
 }
@@ -157,7 +158,7 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
     return loops;
 }
 
-// LS or LE as it was last, which is nearly always what it will be.
+// LS or LE as last seen, which nearly always stays. Writes a check that it did.
 uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     const uint32_t value = starts_and_ends_[place - ls_code];
     const size_t row = place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le);
@@ -179,7 +180,7 @@ void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
 
 // --- Jumps
 
-// False: always.
+// False if the program always jumps.
 bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& links) {
     const C82PpPlace& here = at.place;
     const C82PpInstruction& i = *here.executing;
@@ -214,7 +215,7 @@ bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& l
     return true;
 }
 
-// ECX becomes what pc will be.
+// Makes the new pc out of the jump's value in ECX. A call also sets IPRS.
 void C82PpCodeWriter::take_target(const C82PpPlace& here) {
     const C82PpInstruction& i = *here.executing;
     if (writes(i, [](uint8_t place) { return place == pc_code; }))

@@ -1,5 +1,5 @@
-// A parallel processor's instruction word, taken apart as it is written. The decoder, the disassembler and
-// the assembler all go by visit_word(), which tells where each number lies.
+// A parallel processor's instruction word, split into its fields. The decoder, the disassembler and the
+// assembler all use visit_word(), which knows where each field is.
 //
 // The upper half names an operation of the data unit, the lower one what is done beside it: up to two
 // transfers between registers and memory, one by each address unit, or a move between registers.
@@ -34,7 +34,7 @@ struct C82PpWord {
         bool offset_counts() const { return mode >= 8; }  // for this address, not only for the next
         bool operator==(const Transfer&) const = default;
     };
-    // Between registers.
+    // A move between registers.
     struct Move {
         uint8_t to = 0, from = 0;
         uint8_t item = 0, size = 0;  // a part of a d register
@@ -60,14 +60,14 @@ struct C82PpWord {
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
     uint8_t kept_flags = 0;  // of SR: N, C, V and Z
 
-    // A sum's function is two numbers, whose bits take turns: what is summed, and how.
+    // A sum's function holds two numbers with alternating bits: what is summed, and how.
     unsigned sum() const { return every_other_bit(function); }
     unsigned variant() const { return every_other_bit(function >> 1); }
 
     bool operator==(const C82PpWord&) const = default;
 
     bool has_long_number() const { return unit == Unit::Alu && source2_is == Source2::Long; }
-    // A sum that takes no carry and gives nothing: the word only has what stands beside it.
+    // Whether the data unit calculates nothing. The word then only has what stands beside its operation.
     bool is_idle() const {
         return unit == Unit::Alu && sums && operation == 0 && sum() == 0 && source2_is == Source2::Small;
     }
@@ -90,8 +90,8 @@ struct C82PpLayout {
 };
 extern const std::span<const C82PpLayout> c82_pp_layouts;
 
-// Each call of the visitor names a number, where its bits begin in the word, how many they are, and where
-// they begin in the number.
+// Each call of the visitor passes a field, where its bits begin in the word, how many they are, and where
+// they begin in the field.
 namespace c82_pp {
 
 template <class Visitor>
