@@ -34,7 +34,7 @@ public:
     KeptMemories(Board& board, const std::string& folder,
                  const std::function<std::string(const std::string& memory)>& path_of);
 
-    bool keeps() const { return keeps_; }  // otherwise another run has the folder
+    bool keeps() const { return keeps_; }  // false if another run uses the folder
     bool was_loaded(std::string_view memory) const;
 
     // Call this after each frame. Writes what has changed, at once or after some seconds.
@@ -71,7 +71,7 @@ private:
     Board& board_;
     std::optional<FolderLock> lock_;
     bool keeps_ = true;
-    std::mutex one_at_a_time_;  // for all below
+    std::mutex one_at_a_time_;  // guards all below
     std::vector<File> files_;
     Time next_look_;
     Worker worker_;

@@ -112,7 +112,7 @@ RunEnd run_machine(const GameStart& start) {
     machine->set_up(kept, folder, start.host);
 
     Display& display = start.host.display;
-    display.set_options(start.options);  // also what had to wait for this start
+    display.set_options(start.options);  // also those that had to wait for this start
     display.attach({.title = start.game.title,
                     .picture = machine->picture(start.host),
                     .wide_columns = start.game.widescreen ? machine->picture_columns() : 0});

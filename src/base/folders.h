@@ -10,7 +10,7 @@ namespace ivra {
 std::string exe_dir();                 // the folder of the program file
 std::string app_dir();                 // the same, or the folder of the packaged program's own file
 std::vector<std::string> data_dirs();  // where the player's games list and other data may lie
-std::string portable_dir();            // the program's folder when it keeps its files there, else empty
+std::string portable_dir();            // the program's folder if it keeps its files there, else empty
 std::string config_dir();              // the portable folder, else the player's own settings folder
 
 // The folder for files that can be made again. Empty if there is no place for it.

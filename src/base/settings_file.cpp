@@ -100,7 +100,7 @@ struct Known {
 };
 struct Section {
     std::unordered_map<std::string_view, Known> keys;
-    std::optional<size_t> last_line;  // none: the file lacks the section
+    std::optional<size_t> last_line;  // empty: the file lacks the section
 };
 using Sections = std::unordered_map<std::string_view, Section>;
 

@@ -213,7 +213,7 @@ StateReader check_state(T& part, std::span<const uint8_t> bytes) {
     return check;
 }
 
-// False, with the part as it was, when the bytes are not a whole and sound state of it.
+// False, with the part as it was, if the bytes are not a whole and sound state of it.
 template <class T>
 [[nodiscard]] bool restore_state(T& part, std::span<const uint8_t> bytes) {
     const StateReader check = check_state(part, bytes);

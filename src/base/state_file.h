@@ -50,7 +50,7 @@ public:
     // say why, if that fails.
     [[nodiscard]] bool save(const std::string& path);
 
-    // False, with the machine as it was, when the list of its parts finds one that it cannot take over.
+    // False, with the machine as it was, if the list of its parts finds one that it cannot take over.
     template <class List>
     [[nodiscard]] bool restore(List list) {
         if (is_damaged_) return refuse_damaged();

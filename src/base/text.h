@@ -1,4 +1,4 @@
-// Text as settings and lists write it. Blanks are tab, carriage return and space, and nothing else.
+// Text in settings and lists. Blanks are tab, carriage return and space, and nothing else.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,7 @@ std::string upper_ascii(std::string_view text);
 // Tells things with the same name apart: the first keeps the name, the second is "Pad (2)".
 std::string with_number(const std::string& name, int64_t number);
 
-// "0x1f", with leading zeros if it has fewer digits.
+// "0x1f", with leading zeros up to `digits` digits.
 std::string hex(uint32_t value, int digits = 1);
 
 }  // namespace ivra

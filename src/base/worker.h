@@ -14,7 +14,7 @@ namespace ivra {
 class Worker {
 public:
     Worker();
-    ~Worker();  // after the job under way
+    ~Worker();  // waits for the current job
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
 

@@ -1,5 +1,5 @@
-// Vectors of numbers that start as zeros, as new memory from the system does. So what is never used is never
-// touched.
+// Vectors of numbers that start as zeros, like all new memory from the system. So parts that are never used
+// are never touched.
 #pragma once
 
 #include <cstddef>

@@ -1,5 +1,5 @@
-// The places that a program jumped to last, and their code. Translated code finds it there if a jump's target
-// isn't known beforehand.
+// The places that a program jumped to last, and their code. Translated code finds the code there if a jump's
+// target isn't known beforehand.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@
 
 namespace ivra::jit {
 
-// Places are numbers that lie `step` bytes apart; `nowhere` is none of them.
+// Places are numbers that lie `step` bytes apart; `nowhere` is not one of them.
 template <class Place, Place nowhere, uint32_t step, uint32_t count>
 struct BlockLookupCache {
     struct Row {

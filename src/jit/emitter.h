@@ -1,4 +1,4 @@
-// Writes x86-64 code, one function an instruction, with the operands in the order of Intel's manuals.
+// Writes x86-64 code, one function for each instruction, with the operands in the order of Intel's manuals.
 //
 //     X64Emitter e(buffer);
 //     Label slow;

@@ -1,4 +1,4 @@
-// The bytes of one x86-64 instruction after another. instructions.h gives them their names.
+// Writes x86-64 instructions as bytes. instructions.h gives them their names.
 #pragma once
 
 #include <cassert>

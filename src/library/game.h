@@ -209,7 +209,7 @@ struct Game {
     std::vector<PortBit> grounded_ports;
     std::vector<uint8_t> grounded_analog;
     std::vector<GameCabinet> cabinets;
-    std::string cabinet = "standard";          // the one chosen
+    std::string cabinet = "standard";          // the chosen one
     std::string default_cabinet = "standard";  // chosen if the settings name no cabinet
 
     std::vector<uint8_t> mie_eeprom;
@@ -219,7 +219,7 @@ struct Game {
     bool optional_speakers = false;   // an optional sound board drives them
     bool optional_vibration = false;  // or it shakes the cabinet
     double optional_level = 0;        // of that board, in dB
-    bool woofer = false;              // there is a woofer board in its place
+    bool woofer = false;              // there is a woofer board instead
     bool cabinet_woofer = true;       // the chosen cabinet has its woofer or shaker
     std::vector<SoundPart> sound_parts;
 

@@ -1,4 +1,4 @@
-// What a machine's name in the games list says about its games: a row each in machines.cpp.
+// What a machine's name in the games list says about its games: a row for each in machines.cpp.
 //
 //     machine_traits(game.mach).title              // "Sega Hikaru"
 //     machine_traits(game.mach).has_network_board
@@ -20,7 +20,7 @@ struct MachineTraits {
     std::span<const char* const> memories = {};  // that a game's sections fill; empty: not known
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;          // controls are bits of its input ports; others number them as JVS does
-    bool has_network_board = false;  // for the link. Its games start again by themselves to take their seat
+    bool has_network_board = false;  // for the link. Its games restart by themselves to take their seat
     bool has_woofer_filter = false;  // even without a woofer in the game's entry
     bool has_volume_dial = false;
 };

@@ -74,7 +74,8 @@ std::string input_name(const Binding& binding) {
     return {};
 }
 
-// Leaves the name of the axis. Half an axis cannot be inverted: then ":invert" stays, and no name fits.
+// Leaves only the axis's name in `text`. Half an axis cannot be inverted: then ":invert" stays, and no name
+// fits.
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;
@@ -105,7 +106,7 @@ std::optional<Binding> parse_pad_part(std::string_view text) {
     if (const auto button = pad_button_from_name(text)) return Binding{.kind = Kind::Pad, .number = *button};
 
     const Part part = cut_axis_part(text);
-    if (text.starts_with('-')) return {};  // SDL passes over a sign
+    if (text.starts_with('-')) return {};  // SDL ignores a sign
     const SDL_GamepadAxis axis = SDL_GetGamepadAxisFromString(std::string(text).c_str());
     const bool trigger = axis >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
     if (axis == SDL_GAMEPAD_AXIS_INVALID || (trigger && part != Part::Axis)) return {};

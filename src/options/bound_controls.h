@@ -39,12 +39,12 @@ using BindingTable = std::vector<BoundControl>;
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 
-// A line of the player's section that is not right is left out.
+// Lines of the player's section that are not valid are ignored.
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs lines that are not valid, defaults in the games list that are no bindings, and keys that play two
-// controls by choice. A line is valid if any game that shares the section can use it.
+// Logs lines of the section and defaults of the games list that are not valid, and keys that either of them
+// gives to two controls. A line is valid if any game that shares the section can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The section as it stands by default.

@@ -35,7 +35,7 @@ bool give(Field& field, bool& given, const std::type_identity_t<Field>& value) {
     return true;
 }
 
-// A number out of the range is passed over.
+// A number outside the range is ignored.
 bool give_number(int32_t& field, bool& given, std::string_view value, int32_t low, int32_t high) {
     const int32_t number = leading_number(value);
     return number < low || number > high || give(field, given, number);

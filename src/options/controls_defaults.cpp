@@ -14,7 +14,7 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// Binding texts without what stands before the colon. Keys are by player.
+// Binding texts without the device and its colon. Keys have one for each player.
 struct RoleDefaults {
     ControlRole role;
     std::array<std::string_view, 2> keys = {};

@@ -123,7 +123,7 @@ struct PlayerSettings {
     double turning() const;  // how many times farther the cabinet's wheel turns than the player's
 };
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
-SindenBorder light_gun_border(const Settings& settings, const Game& game);  // none without a light gun
+SindenBorder light_gun_border(const Settings& settings, const Game& game);  // off without a light gun
 
 // How far the sticks and triggers of a pad move before they count, in percent.
 struct PadTuning {

@@ -23,7 +23,7 @@ void take_owner_and_permissions(const Descriptor& file, const struct stat& old) 
     mode_t permissions = old.st_mode & 07777;
     const bool has_group = ::fchown(file.number(), old.st_uid, old.st_gid) == 0 ||
                            ::fchown(file.number(), static_cast<uid_t>(-1), old.st_gid) == 0;
-    if (!has_group) permissions &= ~static_cast<mode_t>(S_IRWXG);  // they were another group's
+    if (!has_group) permissions &= ~static_cast<mode_t>(S_IRWXG);  // they were meant for another group
     ::fchmod(file.number(), permissions);
 }
 

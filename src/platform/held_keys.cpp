@@ -31,7 +31,8 @@ void look_for_held_keys(const void* x_event) {
     const XEvent& event = *static_cast<const XEvent*>(x_event);
     if (std::exchange(is_next, false) && event.type == KeymapNotify)
         held_before_window = keys_of(event.xkeymap.key_vector);
-    // Other programs' hotkeys take the focus for a moment. SDL ignores that, so its return does not count.
+    // Another program's hotkey takes the focus for a moment. SDL ignores that, so it does not count here
+    // either.
     is_next = event.type == FocusIn && event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab;
 }
 

@@ -1,4 +1,4 @@
-// Where the program lies, and where this system keeps a player's files.
+// Where the program is, and where this system keeps a player's files.
 #pragma once
 
 #include <string>
@@ -13,6 +13,6 @@ void find_home();
 
 // Empty if the player has no home folder.
 std::string settings_home();
-std::string cache_home();  // for what can be made again
+std::string cache_home();  // for files that can be made again
 
 }  // namespace ivra

@@ -31,7 +31,7 @@ Descriptor serial_open(const std::string& node) {
 
 void serial_send(const Descriptor& port, std::string_view bytes) {
     const ssize_t sent = ::write(port.number(), bytes.data(), bytes.size());
-    // Else the system would wait for a silent device when the port is closed.
+    // Otherwise the system would wait for a silent device when the port is closed.
     if (sent < 0 && errno == EAGAIN) ::tcflush(port.number(), TCOFLUSH);
 }
 

@@ -25,7 +25,7 @@ namespace {
 constexpr int slice_ms = 100;
 constexpr int connect_ms = 1000;
 constexpr int between_probes_s = 1;
-constexpr int unanswered_ms = 5000;  // then a peer counts as gone
+constexpr int unanswered_ms = 5000;  // then a connection counts as closed
 constexpr int waiting_connections = 8;
 
 Descriptor make_socket() {
@@ -108,7 +108,7 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port) {
     address.sin_family = AF_INET;
     address.sin_port = htons(port);
     address.sin_addr.s_addr = htonl(reach == ReachableFrom::Network ? INADDR_ANY : INADDR_LOOPBACK);
-    // Else the port of a game that just ended stays taken for a minute.
+    // Otherwise the port of a game that just ended stays taken for a minute.
     const bool open = set_option(listener, SOL_SOCKET, SO_REUSEADDR) &&
                       ::bind(listener.number(), reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 &&
                       ::listen(listener.number(), waiting_connections) == 0;

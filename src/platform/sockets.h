@@ -36,12 +36,12 @@ struct SocketEnd {
 };
 struct SocketEnds {
     SocketEnd own, peer;
-    // Whether both are sockets of one connection.
+    // Whether the two are the ends of one connection.
     bool meet(const SocketEnds& other) const { return own == other.peer && peer == other.own; }
 };
 SocketEnds socket_ends(const Descriptor& socket);
 
-// Waits up to 100 ms until there is something to read or to accept, or a peer is gone.
+// Waits up to 100 ms until there is something to read or to accept, or a connection is closed.
 void sockets_wait_readable(std::span<const Descriptor* const> sockets);
 inline void sockets_wait_readable(std::initializer_list<const Descriptor*> sockets) {
     sockets_wait_readable(std::span(sockets.begin(), sockets.size()));
@@ -54,7 +54,7 @@ std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint
 // False if the connection is closed, if the peer takes nothing for some seconds, or if `stop` is set.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
 
-// Ends another thread's sockets_wait_readable(), if that was given the descriptor of this.
+// Ends another thread's wait, if descriptor() is among its sockets.
 class WakeUpCall {
 public:
     WakeUpCall();

@@ -12,7 +12,7 @@ namespace ivra {
 
 struct SystemFont {
     std::string file;
-    uint32_t number = 0;  // of several in the file
+    uint32_t number = 0;  // index, if the file has several fonts
 
     bool operator==(const SystemFont&) const = default;
 };

@@ -45,7 +45,7 @@ TEST(LinkedCabinets, TakeTheirSeatsAndFindEachOther) {
     EXPECT_THAT(second.said(), HasSubstr("seat B"));
 }
 
-// Only one of them keeps anything.
+// Only one of the two keeps its memories.
 TEST(LinkedCabinets, PlayFromOneFolder) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const TemporaryFolder here;

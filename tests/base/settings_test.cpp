@@ -164,7 +164,7 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// Else the file would grow at every start.
+// Otherwise the file would grow at every start.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};
@@ -229,7 +229,7 @@ TEST_F(SettingsFile, ThatCannotBeReadIsLeftAlone) {
         settings.complete_file(path);
         put(settings, path, "sound", "volume", "6");
         EXPECT_EQ(testing::internal::GetCapturedStderr(), line + line + line);
-        EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "6"}}));  // it was chosen all the same
+        EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "6"}}));  // the choice holds anyway
     };
     const std::string archive("PK\3\4\0\0\n[sound]\n", 15);
     write(archive);

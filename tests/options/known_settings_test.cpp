@@ -51,7 +51,7 @@ std::string controls(const std::string& list) {
 
 }  // namespace
 
-// So that a file that shows a setting's default and one that lacks it mean the same.
+// A file that shows a setting's default must mean the same as one that lacks the setting.
 TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
     std::vector<KnownSection> sections = common_sections(guide);
     sections.push_back(game_players_section(game_named("abc")));
