@@ -21,7 +21,7 @@ struct Operand {
     bool carry;  // C, for logical instructions
 };
 
-// By 1 to 255.
+// Shifts by 1 to 255.
 inline Operand shift(Shift kind, uint32_t value, uint32_t amount) {
     switch (kind) {
         case Shift::Lsl: {
@@ -43,8 +43,8 @@ inline Operand shift(Shift kind, uint32_t value, uint32_t amount) {
     }
 }
 
-// By the amount in the instruction. There 0 stands for 32, but for no shift by LSL and a rotation by one
-// through C by ROR.
+// Shifts by the amount in the instruction. An amount of 0 stands for 32, except that LSL does not shift then,
+// and ROR rotates by one through C.
 template <Shift kind>
 Operand shift_by_constant(uint32_t value, uint32_t word, bool carry) {
     const uint32_t amount = bits(word, 7, 5);
@@ -60,12 +60,12 @@ constexpr uint32_t reg(uint32_t word, unsigned low_bit) {
     return bits(word, low_bit, 4);
 }
 
-// Where the processor reads a register one cycle late, R15 has moved on.
+// Some instructions read a register one cycle late, when R15 has moved on.
 inline uint32_t late_register(const Arm7Registers& regs, uint32_t number) {
     return regs.r[number] + (number == 15 ? 4 : 0);
 }
 
-// What the instructions make of Rn, the second operand and C: a value, or what is to be added up.
+// What instructions compute from Rn, the second operand and C: a value, or the numbers to be added up.
 struct Sum {
     uint32_t a, b;
     bool carry;
@@ -198,7 +198,7 @@ constexpr Arm7Function test(uint32_t word) {
 
 // --- Multiplications
 
-// The processor looks at Rs byte by byte and stops when the rest is all zeros or ones.
+// The processor multiplies by one byte of Rs after the other, and stops when the rest is all zeros or ones.
 inline uint32_t multiplier_cycles(uint32_t s) {
     const uint32_t magnitude = static_cast<int32_t>(s) < 0 ? ~s : s;
     return std::max(1u, (static_cast<uint32_t>(std::bit_width(magnitude)) + 7) / 8);
@@ -214,7 +214,7 @@ uint32_t multiply(Arm7Core& arm, uint32_t word) {
     return multiplier_cycles(s) + (accumulates ? 2 : 1);
 }
 
-// Signed for int64_t.
+// Signed if Wide is int64_t.
 template <class Wide, bool accumulates>
 uint32_t multiply_long(Arm7Core& arm, uint32_t word) {
     using Narrow = std::conditional_t<std::is_signed_v<Wide>, int32_t, uint32_t>;

@@ -9,7 +9,7 @@ namespace ivra {
 using namespace arm7;
 
 namespace {
-// A bit for each of the 16 states of the flags that a condition holds for. The last condition never does.
+// For each condition, a bit for each of the flags' 16 states: set if it holds. The last one never does.
 constexpr uint16_t condition_masks[16] = {0xF0F0, 0x0F0F, 0xCCCC, 0x3333, 0xFF00, 0x00FF, 0xAAAA, 0x5555,
                                           0x0C0C, 0xF3F3, 0xAA55, 0x55AA, 0x0A05, 0xF5FA, 0xFFFF, 0x0000};
 }  // namespace
@@ -50,7 +50,7 @@ void Arm7Core::reset() {
 
 // --- Running
 
-// R15 is then the instruction's address + 8, as the program reads it.
+// Afterwards R15 is the instruction's address + 8, as the program reads it.
 inline uint32_t Arm7Core::fetch() {
     const uint32_t address = regs.pc();
     regs.r[15] += 4;
@@ -78,7 +78,7 @@ uint32_t Arm7Core::run(uint32_t cycles) {
     return spent;
 }
 
-// From so many cycles of the run on. At least one instruction.
+// Interprets until the run ends, or only up to a jump. `spent` and the result are cycles since the run began.
 template <bool until_jump>
 uint32_t Arm7Core::interpret(uint32_t spent) {
     while (spent < run_end_) {

@@ -1,7 +1,7 @@
 // ARM7: an ARMv4 processor without Thumb code, caches, memory management and coprocessors.
 //
-// A board builds a core on its Arm7Bus, shows it the RAM that its program lives in, drives the two interrupt
-// lines and runs it for a number of cycles. Words outside the instruction set take the undefined trap.
+// A board builds a core on its Arm7Bus, maps the RAM with its program, drives the two interrupt lines and
+// runs it for a number of cycles. Words outside the instruction set take the undefined trap.
 #pragma once
 
 #include <concepts>
@@ -29,23 +29,23 @@ public:
     // --- What the board drives
     void set_irq(bool active) { set_line(arm7::irq_off, active); }
     void set_fiq(bool active) { set_line(arm7::fiq_off, active); }
-    // Addresses below the limit are RAM, a power of two of bytes that repeats. Others may write there, too.
+    // Maps the RAM, which repeats below the limit. Its size is a power of two. Others may write to it, too.
     void map_ram(std::span<uint8_t> ram, uint32_t limit);
     std::span<uint8_t> ram() const { return {ram_, ram_ ? size_t{ram_mask_} + 1 : 0}; }
     uint32_t ram_limit() const { return ram_limit_; }
     uint64_t peek_device(uint32_t address, uint32_t bytes) const { return bus_.peek(address, bytes); }
 
-    // --- How run() works. Only the time that it takes shows the difference.
-    void set_translation(bool on);  // into code of this computer, where that gives memory for it
+    // --- How run() works. This only changes how fast it is.
+    void set_translation(bool on);  // into host code, if the system gives memory for it
     bool translates() const { return translator_ != nullptr; }
     uint32_t host_code_bytes() const;
-    void set_idle_skip(bool on);  // loops in which the program only waits
+    void set_idle_skip(bool on);  // skips idle loops
 
     // --- arm7.cpp
     void reset();                     // the interrupt lines stay as they are
     uint32_t run(uint32_t cycles);    // the cycles that passed: the last instruction may go beyond
     void end_run() { run_end_ = 0; }  // from within an access: the instruction is still completed
-    uint32_t step();  // one instruction the plain way, and the entry into an interrupt before it
+    uint32_t step();                  // one instruction, after the entry into an interrupt if one is due
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -54,8 +54,8 @@ public:
 
     Arm7Registers regs{};
     uint64_t instructions = 0;       // carried out since the reset
-    bool decoded = true;             // false: run() is made of steps
-    Arm7Watcher* watcher = nullptr;  // while set, run() is made of steps, which it sees
+    bool decoded = true;             // false: run() only calls step()
+    Arm7Watcher* watcher = nullptr;  // while set, run() only calls step(), and the watcher sees all
 
     // --- For instructions
     template <std::unsigned_integral T>
@@ -64,7 +64,7 @@ public:
     void write(uint32_t address, std::type_identity_t<T> value);
 
     void set_cpsr(uint32_t value);  // Thumb code is refused
-    void return_to_spsr();          // nothing in a mode that has none
+    void return_to_spsr();          // does nothing in a mode without an SPSR
     uint32_t enter_exception(uint32_t mode, uint32_t vector, uint32_t return_address);
     void notice(const char* message, uint32_t value) const {
         if (watcher) watcher->notice(message, value);
@@ -88,7 +88,7 @@ private:
     uint8_t* ram_ = nullptr;
     uint32_t ram_limit_ = 0;
     uint32_t ram_mask_ = 0;
-    std::unique_ptr<Arm7Idle> idle_;  // or none
+    std::unique_ptr<Arm7Idle> idle_;  // null: skips no idle loops
     std::unique_ptr<Arm7Translator> translator_;
 };
 

@@ -1,5 +1,5 @@
-// Instructions as text, for traces and tests: "ldrbeq r0, [r1, #0x4]!". An assembler makes the same word of
-// it.
+// Instructions as text, for traces and tests: "ldrbeq r0, [r1, #0x4]!". An assembler turns it back into the
+// same word.
 #pragma once
 
 #include <cstdint>

@@ -37,15 +37,15 @@ void Arm7Idle::end_run() {
     for (Place& place : places_) place.value = value_at(place.address, place.bytes);
 }
 
-// After 0, 1, 2, 4 runs and so on.
+// Pauses for 0, 1, 2, 4 runs and so on.
 void Arm7Idle::look_again_later() {
     constexpr uint32_t longest = 1024;
     pause_ = next_pause_;
     next_pause_ = std::clamp(2 * next_pause_, 1u, longest);
 }
 
-// Goes step by step until the program has gone round. A round that does not fit twice into the run is not
-// worth it.
+// Runs single steps until the program has completed a round. A round that does not fit into the run twice is
+// not worth it.
 uint32_t Arm7Idle::look_for_round(uint32_t cycles) {
     const uint32_t mode = arm_.regs.mode();
     if (mode == arm7::fiq || mode == arm7::irq) return 0;

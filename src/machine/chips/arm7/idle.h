@@ -1,9 +1,9 @@
-// Leaves out the rounds of a loop in which an ARM7's program only waits.
+// Skips the rounds of an idle loop in an ARM7's program.
 //
-// A program that comes back to an instruction with all registers and all memory that it touched as they were,
-// and that wrote to no device meanwhile, goes the same round until somebody else changes something. Others do
-// that only between two runs. So the places that the round touches are compared when the next run begins, and
-// nobody needs to report changes. A run still ends in the middle of a round, with true registers and memory.
+// If a program comes back to an instruction, with all registers and all memory that it touched as before, and
+// has not written to a device, it repeats this round until others change something. They only do so between
+// two runs. So all that the round touches is compared when the next run begins, and changes need not be
+// reported. A run may still end in the middle of a round, with the right registers and memory.
 #pragma once
 
 #include <cstdint>
@@ -18,13 +18,13 @@ class Arm7Idle : private Arm7Watcher {
 public:
     explicit Arm7Idle(Arm7Core& arm) : arm_(arm) {}
 
-    // To be called when a run begins and ends. Gives the cycles that passed.
+    // Call these when a run begins and ends. begin_run() returns the cycles that it has run or skipped.
     uint32_t begin_run(uint32_t cycles);
     void end_run();
     void forget() { round_cycles_ = 0; }
 
 private:
-    // What a round reads or writes. The value is the one before the round, or as the last run left it.
+    // What a round reads or writes, with its value before the round or at the end of the last run.
     struct Place {
         uint32_t address;
         unsigned bytes;
@@ -45,15 +45,15 @@ private:
     void notice(const char*, uint32_t) override {}
 
     Arm7Core& arm_;
-    uint32_t round_cycles_ = 0;  // 0: the program is not known to wait
+    uint32_t round_cycles_ = 0;  // 0: not in a known idle loop
     uint64_t round_instructions_ = 0;
     uint32_t runs_waited_ = 0;
 
-    Arm7Registers before_{};  // the round, or as the last run left them
+    Arm7Registers before_{};  // the registers before the round, or at the end of the last run
     std::vector<Place> places_;
     bool does_more_ = false;  // than to wait
 
-    uint32_t pause_ = 0, next_pause_ = 0;  // runs without a look, as the last ones found nothing
+    uint32_t pause_ = 0, next_pause_ = 0;  // runs without a look, after looks that found nothing
 };
 
 }  // namespace ivra

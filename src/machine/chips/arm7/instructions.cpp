@@ -13,8 +13,7 @@ namespace {
 
 // In a name, d, n, m and r are the registers at bits 12, 16, 0 and 8, o the second operand, a and h
 // addresses, l a list of registers, e a branch's target, p a status register, c a comment, u the word. In a
-// mnemonic, s stands for S, t for T, i for the order of a block, and w behind a register for a base that
-// moves.
+// mnemonic, s stands for S, t for T, i for the order of a block, and w behind a base for its update.
 constexpr Arm7Instruction table[] = {
     {0x0FFFFFF0, 0x012FFF10, "BX m", only<bx>},
     {0x0FBF0FFF, 0x010F0000, "MRS d, p", only<mrs>},
@@ -35,7 +34,7 @@ constexpr Arm7Instruction table[] = {
     {0x0E1000F0, 0x001000D0, "LDRSB d, h", only<transfer_small<load<load_signed_byte>>>},
     {0x0E1000F0, 0x001000F0, "LDRSH d, h", only<transfer_small<load<load_signed_half>>>},
 
-    // What these have in common with data processing does not exist.
+    // These words look like data processing, but are undefined.
     {0x0E000090, 0x00000090, "UDF u", only<udf>},
     {0x0D900000, 0x01000000, "UDF u", only<udf>},
 
@@ -70,7 +69,7 @@ constexpr Arm7Instruction table[] = {
     {0x00000000, 0x00000000, "UDF u", only<udf>},
 };
 
-// For the few that bits beyond the function number tell apart.
+// For the few instructions that differ only in bits outside the function number.
 uint32_t search(Arm7Core& arm, uint32_t word) {
     return arm7_instruction(word).function_of(word)(arm, word);
 }

@@ -8,14 +8,14 @@ namespace ivra {
 
 class Arm7Core;
 
-// Carries out an instruction whose condition holds, and gives its cycles.
+// Runs an instruction whose condition holds, and returns its cycles.
 using Arm7Function = uint32_t (*)(Arm7Core&, uint32_t word);
 
 struct Arm7Instruction {
     uint32_t mask;
     uint32_t value;
     const char* name;                            // "ADDs d, n, o": small letters are operands
-    Arm7Function (*function_of)(uint32_t word);  // carries it out, for the form of its operands
+    Arm7Function (*function_of)(uint32_t word);  // for the form of its operands
 };
 
 // For instructions that need only one function.
@@ -24,7 +24,7 @@ constexpr Arm7Function only(uint32_t) {
     return function;
 }
 
-// The first row that matches a word, whatever its condition. The last row matches what no other does.
+// The first row that matches a word, whatever its condition. The last row matches all other words.
 const Arm7Instruction& arm7_instruction(uint32_t word);
 
 // The same functions by the bits that tell most instructions apart: 20 to 27 and 4 to 7.

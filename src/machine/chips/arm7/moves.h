@@ -8,7 +8,7 @@
 
 namespace ivra::arm7 {
 
-// Gives the cycles that a jump takes.
+// Returns the extra cycles if loading the register is a jump.
 inline uint32_t load_register(Arm7Core& arm, uint32_t number, uint32_t value) {
     if (number != 15) [[likely]] {
         arm.regs.r[number] = value;
@@ -20,7 +20,7 @@ inline uint32_t load_register(Arm7Core& arm, uint32_t number, uint32_t value) {
 
 // --- One register
 
-// The address of a transfer. The base moves along when the instruction says so.
+// The address of a transfer. Updates the base register if the instruction says so.
 inline uint32_t transfer_address(Arm7Core& arm, uint32_t word, uint32_t offset) {
     uint32_t& base = arm.regs.r[reg(word, 16)];
     const uint32_t old = base, moved = bit(word, 23) ? old + offset : old - offset;
@@ -29,7 +29,7 @@ inline uint32_t transfer_address(Arm7Core& arm, uint32_t word, uint32_t offset) 
     return before ? moved : old;
 }
 
-// A word at an address that is not aligned comes rotated, the addressed byte lowest.
+// A word at an unaligned address is rotated, so that the addressed byte is the lowest.
 inline uint32_t load_word(Arm7Core& arm, uint32_t address) {
     return std::rotr(arm.read<uint32_t>(address), static_cast<int>(address % 4 * 8));
 }
@@ -74,7 +74,7 @@ constexpr Arm7Function transfer(uint32_t word) {
     return bit(word, 25) ? shifted[bits(word, 5, 2)] : transfer_by<move, Form::Immediate>;
 }
 
-// The others: a smaller number or a register.
+// The other transfers: the offset is a smaller number or a register.
 constexpr uint32_t small_number(uint32_t word) {
     return (word >> 4 & 0xF0) | (word & 0xF);
 }
@@ -102,7 +102,7 @@ struct Block {
 };
 inline Block block_of(const Arm7Core& arm, uint32_t word) {
     const bool up = bit(word, 23), before = bit(word, 24);
-    // No register at all stands for R15, and for the room of sixteen.
+    // An empty list stands for R15, but moves the base by sixteen registers.
     const uint32_t list = word & 0xFFFF, registers = list == 0 ? 0x8000 : list;
     const uint32_t bytes = list == 0 ? 64 : static_cast<uint32_t>(std::popcount(list)) * 4;
     const uint32_t base = arm.regs.r[reg(word, 16)], moved = up ? base + bytes : base - bytes;
@@ -118,7 +118,8 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
         const auto number = static_cast<uint32_t>(std::countr_zero(rest));
         arm.write<uint32_t>(
             address, of_user && number != 15 ? arm.regs.of_user(number) : late_register(arm.regs, number));
-        // The base moves behind the first word: if it is stored itself, then in its old form only there.
+        // The base is updated after the first word. So if it is in the list, its old value is only stored if
+        // it comes first.
         if (block.moves) arm.regs.r[reg(word, 16)] = block.moved;
     }
     return cycles;

@@ -1,5 +1,5 @@
-// The registers of an ARM7, those of its other modes among them. A copy is a snapshot: it can be compared,
-// and assigned back.
+// The registers of an ARM7, including those of its other modes. A copy is a snapshot: it can be compared, and
+// assigned back.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ inline constexpr uint32_t irq_off = 1u << 7, fiq_off = 1u << 6, thumb = 1u << 5,
 inline constexpr uint32_t user = 0x10, fiq = 0x11, irq = 0x12, supervisor = 0x13;
 inline constexpr uint32_t abort = 0x17, undefined = 0x1B, system = 0x1F;
 
-// Which registers of its own a mode has.
+// Where a mode's own registers are kept.
 struct Bank {
     uint8_t r8;   // where R8 to R12 are kept in Arm7Registers::banked
     uint8_t r13;  // and R13 and R14
@@ -43,9 +43,9 @@ constexpr Bank bank(uint32_t mode) {
 struct Arm7Registers {
     std::array<uint32_t, 16> r;  // R15 is the next instruction's address + 4
     uint32_t cpsr;
-    std::array<uint32_t, 22> banked;  // R8 to R14 of the modes; 0 in the places of the current one
+    std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes; the current one's are 0
     std::array<uint32_t, 5> spsrs;    // FIQ, IRQ, supervisor, abort, undefined
-    uint32_t lines;                   // interrupts that the board asks for, as the bits that turn them off
+    uint32_t lines;                   // interrupts that the board requests, as the bits that turn them off
 
     uint32_t pc() const { return r[15] - 4; }
     void jump(uint32_t address) { r[15] = (address & ~3u) + 4; }
@@ -57,7 +57,7 @@ struct Arm7Registers {
         cpsr = value;
         if (changes_mode) exchange_bank();
     }
-    // The SPSR of the current mode, null when it has none.
+    // The SPSR of the current mode, null if it has none.
     uint32_t* spsr() {
         const uint8_t number = arm7::bank(mode()).spsr;
         return number == arm7::no_spsr ? nullptr : &spsrs[number];
@@ -88,7 +88,7 @@ private:
         const arm7::Bank bank = arm7::bank(mode);
         return number < 13 ? bank.r8 + number - 8 : bank.r13 + number - 13;
     }
-    // Puts the live registers into the places of the current mode, or takes them from there.
+    // Moves R8 to R14 into `banked`, as the current mode's, or back.
     void exchange_bank() {
         for (unsigned number = 8; number < 15; ++number)
             std::swap(r[number], banked[place_of(number, mode())]);

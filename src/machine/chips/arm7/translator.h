@@ -1,8 +1,8 @@
 // Translates ARM7 code in RAM that runs often into x86-64 code.
 //
-// Blocks lead straight to each other once both are there. Their code looks at the cycles left and at the
-// words in RAM; whatever else ends a run, interrupts or drops the translations happens in the functions of
-// the instruction table, which it calls for that.
+// Blocks jump directly to each other once both are translated. Their code checks the cycles left and the
+// words in RAM. Whatever else ends a run, interrupts it or drops translations happens in the instruction
+// table's functions, which translated code calls.
 #pragma once
 
 #include <cstdint>
@@ -12,13 +12,13 @@
 
 namespace ivra {
 
-// A place is the address of an instruction.
+// The base class's places are the addresses of instructions.
 class Arm7Translator final : public jit::Translator<uint32_t> {
 public:
     explicit Arm7Translator(Arm7Core& arm);
 
-    // Runs translated code from PC on until so many cycles have passed, or something else is to be done.
-    // Gives those that passed: none where nothing is translated. Only what the program jumps to gets
+    // Runs translated code from PC on until the cycles have passed, or something else must be done. Returns
+    // the cycles that passed: 0 if there is no translation. Only code that the program jumps to is
     // translated.
     uint32_t run(uint32_t cycles, bool has_jumped);
 

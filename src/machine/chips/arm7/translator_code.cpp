@@ -8,7 +8,7 @@ namespace ivra {
 using namespace jit;
 using namespace arm7;
 
-// RBX is the registers, R15 the frame. R12 counts instructions.
+// RBX points to the registers, R15 to the frame. R12 counts instructions.
 static constexpr Gp64 frame = r15, ram = r13;
 static constexpr Gp32 cycles_left = ebp, flags = r14d, instructions = r12d;
 
@@ -126,7 +126,7 @@ Label& Arm7CodeWriter::exit_to(uint32_t next, bool changed) {
     return exits_.back().label;
 }
 
-// The cycles are paid for.
+// The cycles must be taken off already.
 void Arm7CodeWriter::jump_to(uint32_t pc) {
     if (counted_ != 0) add(instructions, counted_);
     if (pc == start_) return jmp(begin_);
@@ -154,7 +154,7 @@ Label& Arm7CodeWriter::slow_call() {
     return slow_calls_.back().begin;
 }
 
-// The function finds R15 as it must be, and leaves it so.
+// Sets R15 as the function expects it. Afterwards it is right for the next instruction.
 void Arm7CodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
     mov(dword[rbx + r15_at], call.pc + 8);

@@ -1,7 +1,7 @@
 // Writes a block of ARM7 code as x86-64 code.
 //
-// Each instruction first looks whether its word in RAM is still the one that it was made from, and ends with
-// a look at the cycles that are left. What has no short form here calls the instruction table's function.
+// The code of each instruction first checks that its word in RAM has not changed, and finally the cycles
+// left. Instructions without an inline form call the instruction table's function.
 #pragma once
 
 #include <array>
@@ -25,14 +25,14 @@ struct Arm7Frame {
     int32_t cycles_left = 0;
     uint32_t flags = 0;                 // as the host has them
     uint32_t instructions = 0;          // carried out
-    uint32_t changed_block = no_block;  // one whose code in RAM is no longer what it was made from
+    uint32_t changed_block = no_block;  // one whose code in RAM has changed
     Arm7Core* arm = nullptr;
     jit::BlockLookupCache<uint32_t, no_block, 4, 1024> lookup_cache;
 };
 
 // Written once, for all blocks.
 struct Arm7SharedCode {
-    const uint8_t* leave = nullptr;  // R15 is true then
+    const uint8_t* leave = nullptr;  // R15 must be up to date
     const uint8_t* jump = nullptr;   // to the address in ECX, if that was translated
 };
 
@@ -49,10 +49,11 @@ public:
     void write_jump(const Arm7SharedCode& shared);
     void write_exit(uint32_t pc, const Arm7SharedCode& shared);  // in place of a block
 
-    // From an address in RAM on.
+    // Writes the block that starts at an address in RAM.
     void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links);
 
-    // --- The inline forms. They give the cycles, or nothing when the row's function must do it.
+    // --- The inline forms. They return the cycles, or are empty if the row's function must run the
+    // instruction.
     using Cycles = std::optional<uint32_t>;
     enum class Operation : uint8_t { And, Eor, Orr, Bic, Mov, Mvn, Add, Adc, Sub, Sbc, Rsb, Rsc };
     template <Operation operation, bool writes>
@@ -73,12 +74,12 @@ public:
 private:
     using Value = jit::Value;
     enum class Carry : uint8_t { Kept, Clear, Set, InEdx };
-    // Leaves the block, with what stands before the next instruction.
+    // An exit from the block, before the instruction at `next`.
     struct Exit {
         jit::Label label;
         uint32_t next;
         uint32_t counted;
-        bool changed = false;  // the instruction's word
+        bool changed = false;  // because that instruction's word has changed
     };
     struct SlowCall {
         jit::Label begin, back;
@@ -94,7 +95,7 @@ private:
     jit::Label& exit_to(uint32_t next, bool changed = false);
     void jump_to(uint32_t pc);
     void jump_to_ecx(uint32_t cycles);
-    jit::Label& slow_call();  // where an inline form goes when it does not fit after all
+    jit::Label& slow_call();  // where an inline form jumps if it cannot handle the operands
     void write_call(SlowCall& call);
     void write_exits();
 
@@ -117,7 +118,7 @@ private:
     Links* links_ = nullptr;
 
     uint32_t start_ = 0, pc_ = 0, word_ = 0;
-    uint32_t counted_ = 0;  // instructions that are carried out for certain, up to here
+    uint32_t counted_ = 0;  // instructions up to here that always run
     bool ends_ = false;     // nothing follows the instruction
     jit::Label begin_;
     std::deque<Exit> exits_;

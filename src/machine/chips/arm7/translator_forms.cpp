@@ -1,4 +1,4 @@
-// The inline forms of the translator: what most programs are made of.
+// The translator's inline forms, for the instructions that most programs are made of.
 #include <array>
 #include <bit>
 
@@ -22,13 +22,13 @@ Mem<32> Arm7CodeWriter::reg(uint32_t number) {
     return dword[rbx + int64_t{number} * 4];
 }
 
-// R15 stands still in translated code; what it would be is known.
+// Translated code does not update R15, but its value is known when the code is written.
 Arm7CodeWriter::Value Arm7CodeWriter::value_of(uint32_t number, uint32_t r15_value) const {
     if (number == 15) return {r15_value};
     return {{}, reg(number)};
 }
 
-// With `carry`, also what becomes of C. Not for shifts by a register.
+// Unless `carry` is null, also sets it to what becomes of C. Not for shifts by a register.
 Arm7CodeWriter::Value Arm7CodeWriter::second_operand(Carry* carry) {
     if (!bit(word_, 25)) return shifted_register(carry);
     const uint32_t number = immediate(word_);
@@ -96,7 +96,7 @@ Cycles Arm7CodeWriter::write_data(Operation operation, bool writes) {
     return 1;
 }
 
-// Into EAX, with N and Z in the host's flags.
+// Computes the result into EAX, with N and Z in the host's flags.
 void Arm7CodeWriter::write_logic(Operation operation, const Value& n, Value operand) {
     const bool inverts = operation == Operation::Bic || operation == Operation::Mvn;
     if (inverts && operand.number) {
@@ -118,7 +118,7 @@ void Arm7CodeWriter::write_logic(Operation operation, const Value& n, Value oper
         eax, operand);
 }
 
-// Into EAX. The host's carry is a borrow where the ARM7's is none.
+// Computes the result into EAX. In subtractions, the host's carry is the opposite of the ARM7's.
 void Arm7CodeWriter::write_sum(Operation operation, const Value& n, const Value& operand) {
     const bool reversed = operation == Operation::Rsb || operation == Operation::Rsc;
     mov(eax, reversed ? operand : n);
@@ -157,7 +157,7 @@ Cycles Arm7CodeWriter::multiply() {
     const uint32_t d = arm7::reg(word_, 16), m = arm7::reg(word_, 0), s = arm7::reg(word_, 8),
                    n = arm7::reg(word_, 12);
     if (d == 15 || m == 15 || s == 15 || (accumulates && n == 15)) return {};
-    // A cycle more for each byte of the multiplier behind the first, as long as it is not all signs.
+    // One more cycle for each byte of the multiplier after the first, until only sign bits are left.
     mov(eax, reg(s));
     mov(ecx, eax);
     sar(ecx, 31);
@@ -178,7 +178,7 @@ Cycles Arm7CodeWriter::multiply() {
 
 // --- Memory
 
-// EAX becomes a place in RAM, or the row's function takes over.
+// Turns the address in EAX into an offset in RAM, or jumps to the call of the row's function.
 void Arm7CodeWriter::check_address(uint32_t alignment_bits) {
     test(eax, ~(ram_limit_ - 1) | alignment_bits);
     jcc(Cond::NotZero, slow_call());

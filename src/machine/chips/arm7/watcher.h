@@ -1,4 +1,4 @@
-// Who watches an ARM7 at work sees every instruction, access and notice, in the order in which they happen.
+// Sees every instruction, access and notice of an ARM7, in the order in which they happen.
 #pragma once
 
 #include <cstdint>
@@ -12,15 +12,15 @@ class Arm7Watcher {
 public:
     virtual ~Arm7Watcher() = default;
 
-    // An instruction, which is passed over when its condition does not hold.
+    // An instruction, which is skipped if its condition does not hold.
     virtual void fetched(uint32_t address, uint32_t word, bool condition_holds) = 0;
     virtual void read(uint32_t address, unsigned bytes, uint32_t value) = 0;
     virtual void writes(uint32_t address, unsigned bytes, uint32_t value) = 0;  // before memory changes
-    // What no program should do, and what an exception is taken for.
+    // Something that no program should do, or the reason for an exception.
     virtual void notice(const char* message, uint32_t value) = 0;
 };
 
-// Writes a line for each: "arm7 00001004 r 00800400 1 7f".
+// Writes a line for each event: "arm7 00001004 r 00800400 1 7f".
 class Arm7Trace : public Arm7Watcher {
 public:
     Arm7Trace(const Arm7Core& arm, std::FILE* file) : arm_(arm), file_(file) {}

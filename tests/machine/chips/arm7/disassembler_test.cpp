@@ -1,4 +1,4 @@
-// An assembler as the witness: it must make the same words of our text.
+// An assembler must turn the disassembler's text back into the same words.
 #include "machine/chips/arm7/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -23,7 +23,7 @@ std::vector<uint32_t> all_instructions() {
                                         {0x012FFF10, 0x00000007},  // bx
                                         {0x014F0000, 0x00007000},  // mrs
                                         {0x0128F000, 0x00470007},  // msr
-                                        {0x06080000, 0x00F07FE7},  // ldr, str and their kind
+                                        {0x06080000, 0x00F07FE7},  // ldr, str and the like
                                         {0x07080000, 0x00F07FE7},  //
                                         {0x08080001, 0x01D0F0FE},  // ldm, stm of user registers
                                         {0x0A000000, 0x01FFFFFF},  // b, bl

@@ -72,7 +72,7 @@ TEST(Arm7Exceptions, SwiFromUserMode) {
     EXPECT_EQ(*machine.core.regs.spsr(), user | flag_z);
 }
 
-// Every mode writes its number into R8 to R14, then finds what it has of its own and what it shares.
+// Every mode writes its number into R8 to R14, then checks which of these are its own and which it shares.
 TEST(Arm7Exceptions, ModesHaveRegistersOfTheirOwn) {
     constexpr uint32_t illegal = 0x15;
     constexpr uint32_t modes[] = {illegal, user, fiq, irq, supervisor, abort, undefined, system};

@@ -1,4 +1,4 @@
-// The fast ways of running must do the same as one step after another, after every run.
+// Translated code and the skipping of idle loops must do the same as single steps, compared after every run.
 #include <gtest/gtest.h>
 
 #include <cstring>
@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t code = 0x1000, instructions = 96, data = 0x2000;
 
-// Random instructions in a loop that some of them jump around in, or change.
+// A loop of random instructions, some of which jump around in it or change it.
 std::vector<uint32_t> random_program(std::mt19937& random) {
     static const std::vector<Arm7Pattern> patterns = arm7_patterns();
     std::vector<uint32_t> words;
@@ -59,7 +59,7 @@ TEST(Arm7FastWays, RandomProgramsRunAsStepByStep) {
         Arm7Machine fast, plain;
         plain.core.decoded = false;
         fast.core.set_translation(true);
-        const bool skips = seed % 2;  // and leaves out what a program reads again and again
+        const bool skips = seed % 2;  // idle loops, and thus some of the program's reads
         fast.core.set_idle_skip(skips);
         for (Arm7Machine* machine : {&fast, &plain}) start(*machine, program, seed);
         for (uint32_t run = 0; run < 200; ++run) {
@@ -127,7 +127,7 @@ TEST(Arm7FastWays, WaitingEndsWithWhateverOthersDoBetweenTwoRuns) {
     }
 }
 
-// A device that shows the core other RAM, or ends its run, while the store to it is under way.
+// A device that maps other RAM, or ends the run, during a store to it.
 struct MovingMachine : Arm7Machine {
     using Arm7Machine::Arm7Machine;
     void write32(uint32_t, uint32_t value) override {
@@ -158,7 +158,8 @@ TEST(Arm7FastWays, StoresToDevicesEndRunsAndDropTranslations) {
     }
 }
 
-// Goes to every instruction of a long program, many times each, which makes more code than there is room for.
+// The program jumps to every instruction of a long row many times, which makes more code than there is room
+// for.
 TEST(Arm7FastWays, TranslationsBeginAnewWhenThereIsNoMoreRoom) {
     constexpr uint32_t first = 0x1100, last = 0xF000, row = 33 * 4;
     const auto program = {

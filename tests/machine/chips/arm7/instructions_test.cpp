@@ -201,7 +201,7 @@ TEST(Arm7Instructions, RunAndStepAreTheSame) {
     plain.core.decoded = false;
     for (unsigned round = 0; round < 20000; ++round) {
         auto word = static_cast<uint32_t>(random());
-        // Those that are known by more than a few bits, and their neighbours that don't exist.
+        // Instructions that are identified by many bits, and undefined words that differ in one bit.
         constexpr uint32_t narrow[] = {0x012FFF10, 0x010F1000, 0x014F2000, 0x0129F003,
                                        0x0169F004, 0x0328F4F0, 0x01012093, 0x01434095};
         if (round % 2) word = narrow[random() % std::size(narrow)] ^ 1u << random() % 28;

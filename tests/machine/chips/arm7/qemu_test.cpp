@@ -1,5 +1,5 @@
-// Another emulator as the witness: both run the same random program, which writes down all registers and the
-// flags behind every instruction.
+// Compares the ARM7 with qemu's. Both run the same random program, which records all registers and the flags
+// after every instruction.
 #include <elf.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -20,7 +20,7 @@
 namespace ivra {
 namespace {
 
-// Where things lie in memory.
+// Addresses in memory.
 constexpr uint32_t code = 0x10000, data = 0x100000, records = 0x200000, memory_bytes = 0x400000;
 
 struct Record {
@@ -30,7 +30,7 @@ struct Record {
 
 struct Program {
     std::vector<uint32_t> words;
-    std::vector<uint32_t> tested;  // places in `words`
+    std::vector<uint32_t> tested;  // indices into `words`
 };
 
 Program random_program(std::mt19937& random) {

@@ -1,5 +1,5 @@
-// Instructions with random operands, such as a careful programmer might write them: other tools understand
-// them, too. R8 is the address of a word, and R9 a small multiple of 32.
+// Instructions with random operands, but only as a careful programmer might write them, so that other tools
+// understand them. R8 is the address of a word, and R9 a small multiple of 32.
 #pragma once
 
 #include <cstdint>
@@ -21,12 +21,12 @@ inline std::vector<Arm7Pattern> arm7_patterns() {
         {0x0328F081, 0x00000F7E},  //
         {0x000A0090, 0x00110707},  // mul
         {0x002A0090, 0x00117707},  // mla
-        {0x008AC090, 0x00710707},  // long ones
+        {0x008AC090, 0x00710707},  // umull, umlal, smull, smlal
         {0x01080090, 0x00407007},  // swp
-        {0x04080000, 0x00F07FFC},  // ldr, str and their kind: number behind the base
-        {0x05080000, 0x00F07FFC},  // before
-        {0x06080089, 0x00F07160},  // shifted register behind the base
-        {0x07080089, 0x00F07160},  // before
+        {0x04080000, 0x00F07FFC},  // ldr, str and the like: number added after the access
+        {0x05080000, 0x00F07FFC},  // before it
+        {0x06080089, 0x00F07160},  // shifted register added after the access
+        {0x07080089, 0x00F07160},  // before it
         {0x004800B0, 0x00907F0E},  // ldrh, strh
         {0x014800B0, 0x00B07F0E},  //
         {0x000800B9, 0x00907000},  //
@@ -41,7 +41,7 @@ inline std::vector<Arm7Pattern> arm7_patterns() {
         const uint32_t registers = (tests ? 0 : 0x00107000) | (moves ? 0 : 0x000F0000);
         patterns.push_back({word, registers | 0xFEF});                        // shifted by a constant
         patterns.push_back({word | 0x10, (registers & 0x00177000) | 0x767});  // by a register
-        patterns.push_back({word | 0x02000081, registers | 0xF7E});  // number, written in one way only
+        patterns.push_back({word | 0x02000081, registers | 0xF7E});           // number with a single encoding
     }
     return patterns;
 }

@@ -11,7 +11,7 @@ namespace {
 
 using namespace arm7;
 
-// Words 0 to 36 hold their number, with a status in the middle.
+// Words 0 to 36 hold their index, except for the CPSR in word 9.
 std::vector<uint8_t> numbered_state(uint32_t cpsr) {
     std::vector<uint32_t> words(38);
     std::iota(words.begin(), words.end(), 0u);
