@@ -11,12 +11,12 @@ namespace ivra::rollext {
 
 namespace {
 
-// Where the transfer controller finds the memory for the 3D chip.
+// The address from which the transfer controller reads the RAM for the 3D chip.
 constexpr uint32_t device_memory = 0x50000000;
 
-// Words that are read and written.
+// The words at A0000000, as they are written.
 enum Port : uint8_t { PictureEnd, Serial, Lines, Wheel };
-constexpr unsigned eeprom_data = 8, flex_started = 9, is_idle = 10;  // read from the serial one
+constexpr unsigned eeprom_data = 8, flex_started = 9, is_idle = 10;  // read from the serial word
 constexpr unsigned serial_data = 8, eeprom_select = 9, serial_clock = 10;
 
 // Big-endian values of 1 to 8 bytes.
@@ -29,7 +29,7 @@ void store_value(uint8_t* to, uint64_t value, unsigned bytes) {
 
 }  // namespace
 
-// --- Who answers at which address
+// --- Devices and their addresses
 
 struct Bus::Device {
     uint32_t address, bytes;
@@ -47,7 +47,7 @@ constexpr Bus::Device Bus::devices[] = {
     {0xA0000000, 8, &Bus::read_inputs, &Bus::write_controls},
     {0xB0000000, 1 << 28, nullptr, nullptr, "a read of the link (not emulated yet)",
      "a write to the link (not emulated yet)"},
-    {},  // nobody
+    {},  // no device
 };
 
 const Bus::Device& Bus::device_at(uint32_t address) {
@@ -77,7 +77,7 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
     return value;
 }
 
-// A program may ask all the time, so what was told last is not even written.
+// A program may repeat such accesses all the time, so the last ones return before anything is formatted.
 void Bus::tell_nothing_there(const char* access, uint32_t address) {
     const std::pair asked(access, address);
     if (std::ranges::find(told_, asked) != told_.end() && !log_tells_again()) return;
@@ -93,7 +93,7 @@ uint64_t Bus::advance(uint64_t time) {
     return std::min(parts_.d3plus.advance(time), busy != 0 ? eeprom_time_ + busy : C82::never);
 }
 
-// The EEPROM's, which is also told of it in between: a processor may lie ahead of the board.
+// Lets the EEPROM's time pass, also between calls of advance(): a processor may be ahead of the board.
 void Bus::pass_time(uint64_t time) {
     if (time <= eeprom_time_) return;
     eeprom.pass(time - eeprom_time_);
@@ -118,7 +118,7 @@ uint64_t Bus::read_inputs(const Access& access) {
     return value;
 }
 
-// A closed switch is a 0. What is not there is a 1.
+// A closed switch reads as 0, a missing one as 1.
 uint16_t Bus::read_input(unsigned word) {
     constexpr uint16_t switches[] = {0x0F, 0xFF, 0xFF, 0x3F};
     auto value = static_cast<uint16_t>(~(parts_.cabinet.switches(word) & switches[word]));
@@ -137,7 +137,7 @@ uint16_t Bus::read_status() {
     return status;
 }
 
-// --- What it writes
+// --- What the program writes
 
 void Bus::write_sound_latch(const Access& access, uint64_t value) {
     store_value(&sound_latch_[access.offset], value, access.bytes);
@@ -180,7 +180,7 @@ void Bus::write_control(unsigned word, uint16_t value, uint64_t time) {
     }
 }
 
-// The same clock counts the bits that start the chips around the 3D chip. Nobody looks at these bits.
+// The same clock sends the bits that configure the FLEX chips. Only their number counts here.
 void Bus::write_serial_lines(uint16_t lines, uint16_t before, uint64_t time) {
     const bool clock = bit(lines, serial_clock);
     if (clock && !bit(before, serial_clock) && flex_clocks_ < flex_clocks_of_a_start) {

@@ -1,9 +1,9 @@
-// What the TMS320C82 reaches of the board, but for the memories that are mapped into it:
+// What the TMS320C82 reaches on the board, except the memories that are mapped into it:
 //
 //   60000000  sound latch: four samples of 16 bits, written only
 //   80000000  palette RAM                                                 ┐ of the 3D chip
 //   90000000  table RAM: which texels are transparent                     ┘
-//   A0000000  read: four words of switches, and what some chips tell
+//   A0000000  read: four words of switches, and the state of some chips
 //             written: end of a picture; EEPROM; outputs and analog converter; wheel
 //
 // The 3D chip has no address: it takes what the transfer controller gives it.
@@ -36,7 +36,7 @@ public:
     const std::array<uint8_t, 8>& sound_latch() const { return sound_latch_; }
     Eeprom93c66 eeprom{C82::clock_hz / 250};  // cycles of a write
 
-    // How often the program asked whether the 3D chip has work left, and it had.
+    // How often the program asked whether the 3D chip has work left, and how often the chip had.
     uint64_t status_reads() const { return status_reads_; }
     uint64_t busy_reads() const { return busy_reads_; }
 
@@ -94,9 +94,9 @@ private:
     std::array<uint16_t, 4> control_{};
     std::array<uint8_t, 8> sound_latch_{};
     uint32_t video_register_ = 0;
-    uint32_t flex_clocks_ = 0;  // towards the start of the chips around the 3D chip
+    uint32_t flex_clocks_ = 0;  // clock pulses sent so far to configure the FLEX chips
 
-    std::array<std::pair<const char*, uint32_t>, 8> told_{};  // accesses that found nothing, the last ones
+    std::array<std::pair<const char*, uint32_t>, 8> told_{};  // the last accesses that found nothing
     size_t told_count_ = 0;
     uint64_t status_reads_ = 0, busy_reads_ = 0;
     uint64_t doublewords_ = 0;  // given to the 3D chip

@@ -9,7 +9,7 @@ namespace ivra::rollext {
 
 namespace {
 
-// Lines that the program drives. Each but these two turns an output on.
+// Lines that the program drives. All except these two switch an output.
 constexpr unsigned converter_clock = 4, converter_off = 5;
 constexpr unsigned output_lines[] = {0, 1, 2, 6};
 

@@ -1,4 +1,4 @@
-// What the player holds and presses, as the chip reads it, and what the program turns on.
+// The players' controls as the chip reads them, and the cabinet's outputs, which the program switches.
 #pragma once
 
 #include <cstdint>

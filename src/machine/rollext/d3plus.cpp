@@ -60,7 +60,7 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// The number of the present snapshot among those of a picture. Without one, it is read from the memory.
+// The index of the current snapshot in a picture's list. An empty snapshot is first read from the memory.
 template <class Number, size_t size, class Read>
 uint8_t number_of(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {

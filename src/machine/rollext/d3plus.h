@@ -1,8 +1,8 @@
 // The d3plus: a 3D chip that draws textured triangles and pieces with four corners.
 //
-// Packets of 12 doublewords come through a FIFO. One sets the clip, the others are a piece each. The chip
-// only gathers them, with its palette and its table of transparent texels as each piece found them. At the
-// end of a picture all of it is drawn, by the board itself or by the graphics card.
+// Packets of 12 doublewords come through a FIFO. Each sets the clip, or is a piece. The chip only collects
+// the pieces, each with the palette and the table of transparent texels of that moment. At the end of a
+// picture, the board itself or the graphics card draws them all.
 //
 //     d3plus.begin_frame(inputs.picture);
 //     ... push(), end_picture(), advance() as time goes on
@@ -31,11 +31,12 @@ public:
     static constexpr uint64_t never = ~uint64_t{0};
     static constexpr uint64_t packet_cycles = 1024;  // between two packets
 
-    // With a prefix, every picture is drawn by the board and written to a file that begins so.
+    // With a prefix, the board draws every picture, and writes it to a file whose name begins with the
+    // prefix.
     explicit D3plus(ZeroedVector<uint8_t> texture_sheet, std::string picture_prefix = {});
 
     // --- From the board's bus. Times are cycles of the C82, and never go back.
-    uint64_t advance(uint64_t time);  // takes packets; the time of the next one, or never
+    uint64_t advance(uint64_t time);  // takes packets; returns the time of the next one, or never
     void push(uint64_t doubleword, uint64_t time);
     void end_picture(uint64_t time);  // after the packets that were pushed
     bool is_idle() const { return waiting() == 0; }
@@ -47,11 +48,10 @@ public:
 
     // --- A frame
     void begin_frame(const PictureInputs& picture) { drawing_choice_.begin_frame(picture); }
-    uint32_t wide_columns() const {
-        return wide_columns_of(drawing_choice_.widen());
-    }  // on each side of the 512
+    // Columns drawn on each side of the 512.
+    uint32_t wide_columns() const { return wide_columns_of(drawing_choice_.widen()); }
     void end_frame();
-    std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last that ended
+    std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last picture that ended
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -105,7 +105,7 @@ private:
     Clip clip_;
     std::vector<uint8_t> palette_ = std::vector<uint8_t>(palette_colours * 2);
     std::vector<uint8_t> table_ = std::vector<uint8_t>(table_rows * table_row_bytes);
-    PaletteSnapshot palette_now_;  // none: it has changed
+    PaletteSnapshot palette_now_;  // empty: the palette has changed
     TableSnapshot table_now_;
 
     Scene next_;  // its pieces are still coming

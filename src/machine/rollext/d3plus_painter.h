@@ -16,13 +16,13 @@ class D3plusPainter {
 public:
     explicit D3plusPainter(uint32_t threads = painting_threads_here());
 
-    // While the board runs on, if no other picture is being drawn.
+    // Draws a picture while the board runs on, unless another one is being drawn.
     void begin(const std::shared_ptr<const Scene>& scene);
-    // Waits, and draws it first where that has not begun.
+    // The drawn picture. Waits for it, and draws it first if begin() did not.
     std::shared_ptr<const PixelScene> picture_of(const std::shared_ptr<const Scene>& scene);
 
 private:
-    // Each draws a strip of the picture, and leaves as many to the others as there are.
+    // With n painters, each draws every nth strip of the picture.
     struct Painter {
         std::unique_ptr<PictureStrip> strip = std::make_unique<PictureStrip>();
         std::unique_ptr<Worker> thread = std::make_unique<Worker>();

@@ -1,4 +1,4 @@
-// What the board knows of single programs: where they keep things in their memory.
+// What the board knows of single programs: where they keep some of their variables.
 #pragma once
 
 #include <cstdint>
@@ -9,13 +9,13 @@
 
 namespace ivra::rollext {
 
-// How many columns of the picture the program fills. Left alone until it is set up.
+// Sets how many columns of the picture the program fills, unless the program has not set them up yet.
 void set_picture_width(std::span<uint8_t> ram, uint32_t columns);
 
-// What shakes the vehicle: up to 63.5 in either direction, and sometimes beyond.
+// How hard the vehicle is shaken: up to 63.5 in either direction, and sometimes beyond.
 double jolt(std::span<const uint8_t> ram);
 
-// What the game has seen of its wheel. Nothing while there is none, and in other programs.
+// The range that the game has seen of its wheel. Empty until there is one, and for other programs.
 std::optional<ControlRange> wheel_range(std::span<const uint8_t> ram);
 void set_wheel_range(std::span<uint8_t> ram, const ControlRange& range);
 

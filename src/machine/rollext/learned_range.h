@@ -11,7 +11,7 @@ namespace ivra::rollext {
 
 class LearnedRange {
 public:
-    // Gives the game what was seen before this run, too.
+    // Notes what the game has seen, and gives it what earlier runs saw.
     void end_frame(std::span<uint8_t> ram) {
         const auto seen = wheel_range(ram);
         if (!seen) return;
@@ -20,7 +20,7 @@ public:
         kept_ = {all, none, none, none};
     }
 
-    // What is to be kept: nothing until there is something.
+    // The ranges to keep. Null until there are any.
     const ControlRanges* kept() const { return kept_ ? &*kept_ : nullptr; }
     void restore(const ControlRanges& ranges) {
         kept_ = ranges;

@@ -38,7 +38,7 @@ std::array<Complex, 5> poles_of(const FilterStages& s) {
 
 OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stages.r1 / 3300) {
     const auto poles = poles_of(stages);
-    Complex all = 1;  // what passes between the filters is as loud as before
+    Complex all = 1;  // so that frequencies that pass keep their loudness
     for (size_t i = 0; i < 4; ++i) all *= -poles[i];
     for (size_t i = 0; i < poles.size(); ++i) {
         Complex others = 1;
@@ -49,9 +49,9 @@ OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stag
     }
 }
 
-// The latch holds its voltage between two samples, so each step starts every part anew.
+// The latch holds its voltage between two samples, so the modes are only driven by the steps between them.
 int16_t OutputFilter::filter(int16_t sample) {
-    constexpr double silence = 1e-24;  // smaller numbers would take long
+    constexpr double silence = 1e-24;  // smaller numbers would be slow to calculate
     const double step = sample - before_;
     before_ = sample;
     double sum = 0;

@@ -1,5 +1,5 @@
-// What stands between a channel of the sound latch and its amplifier: a capacitor that lets no constant
-// voltage pass, and two low-pass stages. It is calculated as the sum of five parts that swing for themselves.
+// The filter between a channel of the sound latch and its amplifier: a capacitor that blocks constant
+// voltages, and two low-pass stages. It is calculated as the sum of five independent modes.
 #pragma once
 
 #include <array>

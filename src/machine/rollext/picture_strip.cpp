@@ -34,7 +34,7 @@ private:
     double x_, y_, middle_;
 };
 
-// Only for depths.
+// Only for depths: there the chip ignores the lowest bit of each term.
 Plane without_lowest_bits(const Plane& plane) {
     const auto without = [](float term) {
         return std::bit_cast<float>(std::bit_cast<uint32_t>(term) & ~uint32_t{1});
@@ -44,14 +44,15 @@ Plane without_lowest_bits(const Plane& plane) {
 
 // --- Texels
 
-// So that they fit into integers.
+// True if all values fit into integers.
 bool are_near(Pair u, Pair v) {
     constexpr double far = 1 << 30;
     const Pair sign = _mm_set1_pd(-0.0);
     return both((_mm_andnot_pd(sign, u) < far) & (_mm_andnot_pd(sign, v) < far));
 }
 
-// All that is lost here is a multiple of the sheet. There is no texel where one of both is no number.
+// Takes off multiples of the sheet's size. Says which pixels have a texel: those whose u and v are both
+// numbers.
 [[gnu::noinline]] Answers bring_near(Pair& u, Pair& v) {
     Answers exist{};
     for (int i = 0; i < 2; ++i) {
@@ -181,7 +182,7 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
         const Pair nearest = _mm_loadu_pd(&depths_[first + i]);
         Answers seen = Answers{} - 1;
         if constexpr (pass == Pass::Panels) {
-            // It leaves alone what it lies on.
+            // A panel does not cover what it lies on.
             const Pair nearest_unsorted = _mm_loadu_pd(&unsorted_depths_[first + i]);
             seen = (z <= nearest_unsorted) & ((nearest > 1.01 * z) | (nearest < 0.99 * z));
         } else if (piece.is_sorted) {

@@ -1,4 +1,4 @@
-// Some rows of a picture, drawn pixel by pixel as the 3D chip does it. No row needs to know of another.
+// Draws some rows of a picture pixel by pixel, as the 3D chip does. No row depends on another.
 #pragma once
 
 #include <array>
@@ -31,7 +31,7 @@ public:
     static constexpr int32_t rows = 16;
     static_assert(picture_rows % rows == 0);
 
-    // From the row at y downwards. All of the picture's pixels are still black.
+    // Draws from the row at y downwards. The picture's pixels must still be black.
     void draw(const PaintedScene& painted, int32_t y, std::span<uint32_t> pixels);
 
 private:
@@ -45,7 +45,7 @@ private:
     template <Pass pass>
     void find_texels(const Piece& piece, int32_t y, Columns columns, size_t first, Texels& texels) const;
 
-    // A row after the other.
+    // These arrays hold one row after the other.
     static constexpr size_t size = size_t{rows} * picture_columns;
     int32_t top_ = 0;
     std::span<uint32_t> pixels_;

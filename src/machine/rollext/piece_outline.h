@@ -9,12 +9,12 @@
 
 namespace ivra::rollext {
 
-// x of a row's pixels, without the last one.
+// A range of x in a row, without `end`.
 struct Columns {
     int32_t first = 0, end = 0;
 
     bool empty() const { return first >= end; }
-    size_t count() const { return static_cast<size_t>(end - first); }  // of those that are not empty
+    size_t count() const { return static_cast<size_t>(end - first); }  // call this only if not empty
     bool operator==(const Columns&) const = default;
 };
 
@@ -23,7 +23,7 @@ public:
     PieceOutline(const Piece& piece, const Clip& clip);
 
     int32_t top() const { return top_; }        // y of the highest row
-    int32_t bottom() const { return bottom_; }  // and of the lowest; above the highest when there is none
+    int32_t bottom() const { return bottom_; }  // and of the lowest; above top() if there is no row
     Columns in_row(int32_t y) const;
 
 private:

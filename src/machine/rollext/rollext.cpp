@@ -85,7 +85,7 @@ void Rollext::run_frame(const FrameInputs& inputs) {
     if (tells_outputs_) tell_outputs();
 }
 
-// The first one after the chip's time.
+// The time of the first sample after the chip's current time.
 uint64_t Rollext::next_sample() const {
     const uint64_t taken = 3 * chip_.time() / sample_cycles;
     return ((taken + 1) * sample_cycles + 2) / 3;
@@ -112,7 +112,7 @@ void Rollext::choose_cabinet() {
     write_cabinet(bus_.eeprom.bytes, game_);
 }
 
-// --- For those who look into a run
+// --- For debugging
 
 std::vector<Rollext::NamedMemory> Rollext::memories() const {
     return {{"sdram", ram_},
@@ -127,7 +127,7 @@ void Rollext::tell_processors() {
                 mp.read_control(pperror));
 }
 
-// Where the program's sound stands, too.
+// The sound trace also shows how far the program has got with its sound.
 void Rollext::trace_frame() {
     picture_trace_.print("F %u %llu %llu\n", frame_count(), Count{bus_.status_reads()},
                          Count{bus_.busy_reads()});

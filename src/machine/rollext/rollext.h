@@ -6,8 +6,8 @@
 //                      ├─ sound latch ────────── filters
 //                      └─ EEPROM, cabinet
 //
-// The chip runs from one sample of sound to the next, and asks for new ones itself: the board tells it each
-// time that the latch can take them (XPT2).
+// The TMS320C82 runs from one sample of sound to the next. Each time, the board requests the packet transfer
+// that fills the latch again (XPT2).
 //
 //     if (!Rollext::can_run(game)) return;  // says why not
 //     Rollext board(game, {});              // switched on; the game outlives it
@@ -81,17 +81,17 @@ public:
     // "kept" is the EEPROM, "calibration" what the game has learned of its wheel.
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    // Tells the game in its EEPROM which of its cabinets it runs in.
+    // Writes into the EEPROM which of its cabinets the game runs in.
     void choose_cabinet();
 
-    // For those who look into a run.
+    // For debugging.
     struct NamedMemory {
         std::string name;
         std::span<const uint8_t> bytes;
     };
     std::vector<NamedMemory> memories() const;
     C82& chip() { return chip_; }
-    void tell_processors();  // where the master is, and what is wrong with the others
+    void tell_processors();  // prints where the master is, and the errors of the others
 
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;

@@ -5,7 +5,7 @@
 
 namespace ivra::rollext {
 
-// The program's chips give each word with its lowest byte first.
+// The program's chip holds each word with its lowest byte first.
 std::vector<uint8_t> program_rom(const Game& game) {
     const auto chip = game_section_data(game, "rom0");
     std::vector<uint8_t> rom(16 << 20, 0xFF);
@@ -21,7 +21,7 @@ std::vector<uint8_t> flash_rom(const Game& game) {
     return rom;
 }
 
-// Two chips give even rows, two more the odd ones, and each chip every second texel.
+// Two chips hold the even rows, two more the odd ones, and each chip every second texel.
 ZeroedVector<uint8_t> texture_sheet(const Game& game) {
     constexpr size_t row_texels = 2048, rows = 16384;
     ZeroedVector<uint8_t> sheet(row_texels * rows);

@@ -15,7 +15,7 @@
 namespace ivra::rollext {
 
 inline constexpr int32_t picture_columns = 512, picture_rows = 384;
-// Columns that a wider picture has more on each side, where the screen has so many.
+// Columns that a wider picture adds on each side, if the screen adds `widen`.
 constexpr uint32_t wide_columns_of(uint32_t widen) {
     return widen * picture_columns / screen_width;
 }
@@ -23,7 +23,7 @@ inline constexpr int32_t leftmost = -256, rightmost = 255, topmost = 192, lowest
 
 // The memories that the chip reads while it draws.
 inline constexpr uint32_t sheet_columns = 2048, sheet_rows = 16384;
-// On the graphics card two rows are one, so that all cards have room for them.
+// On the graphics card, two rows of the sheet become one, so that the texture fits on all cards.
 inline constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sheet_rows / 2;
 inline constexpr uint32_t palette_rows = 128, row_colours = 256, palette_colours = palette_rows * row_colours;
 inline constexpr uint32_t table_rows = 2048, table_row_bytes = 256;
@@ -38,11 +38,11 @@ struct Plane {
     }
 };
 
-// What may be drawn to, with its last columns and rows.
+// The area that may be drawn to, including its last column and row.
 struct Clip {
     int16_t left = leftmost, right = rightmost, low = -192, high = topmost;
 
-    // In a picture with more columns on each side. Whoever may draw to all of it may draw there, too.
+    // The clip in a picture with more columns on each side. A clip of the full width covers these, too.
     Clip widened(uint32_t columns) const {
         if (left != leftmost || right != rightmost) return *this;
         return {static_cast<int16_t>(left - static_cast<int32_t>(columns)),
@@ -79,7 +79,7 @@ struct Piece {
     uint8_t palette = 0, table = 0;  // which of the scene's
 
     bool is_flat() const { return q.x == 0 && q.y == 0; }
-    // Drawn when all others are. The flat ones, panels, come last.
+    // Drawn after all others. The flat ones, panels, come last.
     bool is_late() const { return is_sorted && opacity != 0; }
 
     template <class Visitor>
@@ -94,7 +94,7 @@ struct Piece {
     }
 };
 
-// A memory as it was at some time. Nobody changes it, and all who need it share it.
+// A memory as it was at some time. It never changes, and all its users share it.
 template <class Number, size_t size>
 struct Snapshot {
     std::shared_ptr<const std::vector<Number>> memory;
@@ -106,17 +106,17 @@ struct Snapshot {
         if (v.keeps()) memory = std::make_shared<const std::vector<Number>>(std::move(numbers));
     }
     const Number* data() const { return memory->data(); }
-    bool operator==(const Snapshot&) const = default;  // the same one
+    bool operator==(const Snapshot&) const = default;  // the same memory, not an equal one
 };
 // Colours have five bits each for red, green and blue, the last in bit 0.
 using PaletteSnapshot = Snapshot<uint16_t, palette_colours>;
-// A bit for each texel of the sheet's first rows: it is transparent. The bits of column c are in byte
-// (c / 8) ^ 1, the first one lowest.
+// A bit for each texel of the sheet's first rows, set if the texel is transparent. The bits of column c are
+// in byte (c / 8) ^ 1, the first one lowest.
 using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
 
 struct Scene : BoardScene {
     static constexpr size_t most_pieces = 8192;  // the chip takes less than 1,000 in a frame
-    static constexpr size_t most_snapshots = 8;  // of each memory; later changes count for the last one
+    static constexpr size_t most_snapshots = 8;  // of each memory; later changes replace the last one
 
     std::vector<Piece> pieces;  // in the order in which they came
     std::vector<PaletteSnapshot> palettes;

@@ -1,4 +1,4 @@
-// A file of text that tells what a part of the board was given.
+// A text file that records what a part of the board received.
 #pragma once
 
 #include <cstdio>
@@ -10,7 +10,7 @@ namespace ivra::rollext {
 
 class Trace {
 public:
-    // Without a path there is none. `part` is told when it cannot be written.
+    // Without a path, nothing is recorded. `part`: begins the error line if the file cannot be written.
     Trace(const std::string& path, const char* part) {
         if (path.empty()) return;
         file_.reset(std::fopen(path.c_str(), "w"));

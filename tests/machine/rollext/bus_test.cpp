@@ -27,7 +27,7 @@ protected:
     void write(uint32_t address, uint64_t value, unsigned bytes = 2) {
         bus.write(address, bytes, value, time);
     }
-    // To the EEPROM, the highest bit first. Gives what came back.
+    // Sends bits to the EEPROM, the highest first. Returns the bits that came back.
     uint16_t send(uint32_t value, unsigned count) {
         uint16_t answer = 0;
         for (unsigned i = count; i-- > 0;) {
@@ -104,7 +104,7 @@ TEST_F(RollextBus, KeepsWordsInItsEeprom) {
     EXPECT_EQ(bus.eeprom.bytes[6], 0x12);
     EXPECT_EQ(bus.eeprom.bytes[7], 0x34);
 
-    // Who waits for it by reading alone does not wait for ever.
+    // A program that waits for the EEPROM by reading alone does not wait for ever.
     write(ports + 2, 0x200);
     const uint64_t ready = bus.advance(time);
     EXPECT_EQ(ready, C82::clock_hz / 250);

@@ -178,7 +178,7 @@ TEST(D3plus, TakesAPacketEvery1024Cycles) {
     EXPECT_EQ(chip.advance(6024), D3plus::never);
     EXPECT_FALSE(chip.is_idle());  // as long as a packet is not complete
     for (int i = 0; i < 11; ++i) chip.push(0, 6100);
-    EXPECT_EQ(chip.advance(6100), 7048u);  // idle or not, it takes its time after the last one
+    EXPECT_EQ(chip.advance(6100), 7048u);  // idle or not, the chip takes its time after the last packet
     EXPECT_EQ(chip.advance(7048), D3plus::never);
     EXPECT_TRUE(chip.is_idle());
 }
@@ -342,7 +342,7 @@ TEST(D3plus, GoesOnFromAStateAsWithoutOne) {
     EXPECT_EQ(other.picture()->pixels, chip.picture()->pixels);
     EXPECT_EQ(state_of(static_cast<D3plus&>(other)), state_of(static_cast<D3plus&>(chip)));
 
-    // Damaged ones are refused, or hold something that the chip can live with.
+    // Damaged states are refused, or hold something that the chip can handle.
     int taken = 0;
     for (int i = 0; i < 30; ++i) {
         auto damaged = state;

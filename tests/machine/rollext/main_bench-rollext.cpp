@@ -2,11 +2,11 @@
 //
 //     bench-rollext [FRAMES [SCALE]]
 //
-// First how many times as fast as the real board, with each of the TMS320C82's shortcuts: the test game once
-// it has started, a program that keeps all processors busy, one in which all of them wait, and one that the
-// parallel ones change all the time. Then what single instructions cost, and where the main thread's time of
-// the test game's frames goes: "chip" is all of the TMS320C82, "picture" what is left to do when a frame
-// ends. From a scale of 2 on the graphics card would draw it.
+// First, how many times as fast as on the real board these run, with each of the TMS320C82's shortcuts: the
+// test game after its start, a program that keeps all processors busy, one in which all of them wait, and one
+// that the parallel ones change all the time. Then what single instructions cost, and where the main thread's
+// time goes in the test game: "chip" is all of the TMS320C82, "picture" what is left to do when a frame ends.
+// With a SCALE of 2 or more, the graphics card would draw it.
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -31,7 +31,7 @@ constexpr C82::Shortcuts none{false, false, false}, only_waiting{true, false, fa
 
 void play_the_game(C82&) {}
 
-// Times as fast as the board.
+// How many times as fast as on the real board the program runs.
 double speed(const Game& game, void (*start)(C82&), C82::Shortcuts shortcuts) {
     Rollext board(game, {});
     start(board.chip());

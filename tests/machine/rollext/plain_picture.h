@@ -1,4 +1,4 @@
-// A picture of the 3D chip again, a place at a time and slowly: the judge of what draws it fast.
+// A slow and simple reference for the 3D chip's pictures, computed point by point.
 #pragma once
 
 #include <algorithm>
@@ -24,7 +24,7 @@ struct PlainMemories {
 
 class PlainPicture {
 public:
-    // Flat pieces may cover whole pixels of the board at places between these, too.
+    // `whole_pixels`: flat pieces cover whole pixels of the board, also at points between them.
     explicit PlainPicture(std::span<const uint8_t> sheet, bool whole_pixels = false)
         : sheet_(sheet), whole_pixels_(whole_pixels) {}
 
@@ -90,7 +90,7 @@ private:
         if (x < clip.left - 0.5 || x >= clip.right + 0.5) return false;
         if (y <= clip.low - 0.5 || y > clip.high + 0.5) return false;
         const auto& corners = entry.piece.corners;
-        bool left = false, right = false;  // an edge is there
+        bool left = false, right = false;  // an edge is on that side
         for (size_t i = 0; i < corners.size(); ++i) {
             const double ax = corners[i][0], ay = corners[i][1];
             const double bx = corners[(i + 1) % corners.size()][0], by = corners[(i + 1) % corners.size()][1];

@@ -117,7 +117,6 @@ TEST(ProvingSlope, PlaysAToneOnEachChannel) {
     for (unsigned channel = 0; channel < 4; ++channel) EXPECT_GE(heard[channel], 1u) << channel;
 }
 
-// The middle of the letter on each post, of the road and of the sky.
 TEST(ProvingSlope, ShowsItsPicture) {
     Player player;
     player.run(frames_to_start + 2);
@@ -149,7 +148,7 @@ TEST(ProvingSlope, GoesOnFromAState) {
     EXPECT_TRUE(other.pixels() == player.pixels());
 }
 
-// What is seen, heard, kept and traced, also where each goes on from the other's state.
+// Compares what is seen, heard, kept and traced, also after each board has loaded the other's state.
 TEST(ProvingSlope, PlaysTheSameWithoutShortcuts) {
     const TemporaryFolder folder;
     const auto make_player = [&](const std::string& name) {
