@@ -1,5 +1,5 @@
-// The places that a program jumped to last, and their code. Translated code finds the code there if a jump's
-// target isn't known beforehand.
+// The places that a program jumped to last, and their code: for jumps in translated code whose target isn't
+// known beforehand.
 #pragma once
 
 #include <array>
