@@ -10,7 +10,7 @@
 namespace ivra {
 namespace {
 
-// Opaque, but for a hole.
+// An opaque picture with a hole.
 Image frame(uint32_t width, uint32_t height, const Area& hole, uint8_t alpha = 0) {
     Image image{width, height, std::vector<uint8_t>(size_t{4} * width * height, 255)};
     for (int32_t y = hole.y; y < hole.y + hole.height; ++y)
@@ -21,7 +21,7 @@ Image frame(uint32_t width, uint32_t height, const Area& hole, uint8_t alpha = 0
 
 TEST(Bezel, HoleIsWhereThePictureIsTransparent) {
     Image image = frame(640, 480, {100, 20, 440, 440});
-    image.pixels[3] = 0;  // a corner of its own
+    image.pixels[3] = 0;  // a transparent corner outside the hole
     const BezelHole hole = {100.0 / 640, 20.0 / 480, 440.0 / 640, 440.0 / 480, 640, 480};
     EXPECT_EQ(find_hole(image), hole);
     EXPECT_TRUE(find_hole(frame(64, 48, {8, 8, 48, 32}, 249)));
@@ -49,9 +49,9 @@ TEST(Bezel, IsLeftOutWhenItWouldHideTheGame) {
     const struct {
         const char* name;
         Image image;
-        const char* description;  // none: no file
+        const char* description;  // null: no file
         uint32_t largest;
-        const char* complaint;  // none: the bezel is taken
+        const char* complaint;  // null: the bezel is accepted
     } cases[] = {
         {"open", frame(64, 48, {8, 8, 48, 32}), nullptr, 64, nullptr},
         {"described", frame(64, 48, {8, 8, 48, 32}), open, 64, nullptr},

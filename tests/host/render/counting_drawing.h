@@ -1,4 +1,4 @@
-// A graphics card that draws nothing and only counts: for benchmarks of everything but the driver, and for
+// A graphics card that draws nothing and only counts: for benchmarks of everything except the driver, and for
 // tests of what is asked of a card.
 #pragma once
 
@@ -16,7 +16,7 @@ public:
     bool fragment_lists = true, stamps = false;
     uint32_t storage_bytes = 128 << 20;
 
-    // What it was asked.
+    // What it was asked to do.
     struct Counts {
         uint32_t passes = 0, draws = 0, binds = 0, textures = 0;
         uint64_t bytes = 0;  // written to buffers
@@ -25,7 +25,7 @@ public:
     std::vector<std::string> programs;  // names of those that were made
     SamplerDesc sampler;                // the last that was made
 
-    // What it answers.
+    // What its functions return.
     uint32_t next_readback_result = 0;
     uint64_t stamp_step = 1000;  // nanoseconds from one to the next
     bool stamps_ready = true;

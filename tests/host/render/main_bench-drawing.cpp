@@ -1,5 +1,5 @@
-// What a full frame of the Hikaru costs the drawing thread on each graphics interface, driver included and
-// the card's own time left out, besides what the renderer itself takes. The aim is 0.5 ms on Vulkan.
+// Measures how much the driver of each graphics interface adds to the drawing thread's time for a full frame
+// of the Hikaru, without the card's own time. The aim is 0.5 ms on Vulkan.
 #include <SDL3/SDL.h>
 #include <time.h>
 
@@ -21,7 +21,7 @@ double thread_milliseconds() {
     return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
 }
 
-// The fastest of some frames.
+// The fastest of several frames, in ms.
 template <class EndFrame>
 double frame_time(Drawing& drawing, const Scene& scene, HostTexture picture, const EndFrame& end_frame) {
     StageTimes times(drawing, false);

@@ -7,7 +7,7 @@ namespace {
 
 class MenuPainterTest : public GraphicsCardTest {
 protected:
-    // From the top left, 0xBBGGRR.
+    // The window's pixel, counted from the top left, as 0xBBGGRR.
     uint32_t shown(uint32_t x, uint32_t y) {
         const std::vector<uint8_t> pixels = window().graphics().read_window(640, 480);
         const uint8_t* const pixel = &pixels.at(3 * (size_t{479 - y} * 640 + x));

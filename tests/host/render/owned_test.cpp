@@ -13,7 +13,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// Knows what is on the card.
+// Keeps a list of what is on the card.
 struct HoldingDrawing : CountingDrawing {
     std::vector<HostTexture> held;
     size_t most_held = 0;
@@ -50,7 +50,7 @@ TEST(Owned, IsForgottenOnceWithItsLastOwner) {
     EXPECT_THAT(drawing.held, IsEmpty());
 }
 
-// The program ends after the main thread has kept the cabinet's memories.
+// A destructor must not end the program: the main thread does, after it has saved the cabinet's memories.
 TEST(Owned, EndsNothingWhereTheCardIsInTrouble) {
     HoldingDrawing drawing;
     std::optional picture = Owned(drawing, drawing.make_picture(TexelFormat::Rgba8, 1, 1));

@@ -45,7 +45,7 @@ TEST_P(PixelPictureTest, FillsTheMiddleOfThePicture) {
     EXPECT_EQ(at(picture, 639, 480), blue);
     EXPECT_EQ(at(picture, 1279, 959), red);
 
-    // Other sizes, of both.
+    // Another size of the scene, and of the picture.
     pixels_.take(scene_of(1, 3, {green, red, blue}));
     picture = pixels_.draw(drawing(), {.widen = 100});
     EXPECT_EQ(picture.width, 840U);

@@ -8,7 +8,8 @@ namespace {
 class SideGlowTest : public GraphicsCardTest {};
 INSTANTIATE_TEST_SUITE_P(Cards, SideGlowTest, each_card, tested_card_name);
 
-// Left half one colour, right half another: each side of the window takes its own, and fades outwards.
+// The picture's halves have different colours: each side of the window takes that of its half, and fades
+// outwards.
 TEST_P(SideGlowTest, FadesFromThePicturesEdgeToTheWindows) {
     constexpr std::array<uint8_t, 3> left = {200, 100, 0}, right = {0, 100, 200};
     std::vector<uint8_t> pixels;

@@ -11,7 +11,7 @@ namespace {
 
 using Scenes = std::vector<std::shared_ptr<const BoardScene>>;
 
-// Both fields of the test game. They are for the card where the board is told of a larger scale.
+// Both fields of the test game. They are scenes for the card if `told_scale` is larger than 1.
 Scenes scenes_of_game(uint32_t told_scale) {
     const Game game = test_game("proving");
     if (game.name.empty()) return {};
@@ -63,7 +63,7 @@ TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
     EXPECT_LT(share(far), 0.015);  // edges are finer, and shadows smooth
 }
 
-// When the player goes back to a finer picture, lines of the last one are not seen again.
+// After the player goes back to a finer picture, lines of the previous finer one must not show.
 TEST_P(Gaelco3dPicture, BeginsAnewAfterTheBoardsOwn) {
     ASSERT_FALSE(boards_own().empty());
     const std::vector<uint8_t> first = picture_of({for_card()[0]});

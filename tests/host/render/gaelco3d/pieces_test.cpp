@@ -15,7 +15,7 @@ Scene scene_of(const std::vector<TestPolygon>& polygons) {
     return scene;
 }
 
-// What touches the rim of the board's picture covers it, also where the rim lies between two of its pixels.
+// Pieces that touch the rim of the picture cover it, even if the rim lies between two of the board's pixels.
 TEST(Gaelco3dPieces, ReachTheRim) {
     const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
     const TestPolygon wider = {.corners = {{-384, 215}, {383, 215}, {383, -216}, {-384, -216}}};
@@ -45,7 +45,7 @@ TEST(Gaelco3dPieces, ReachTheRim) {
     }
 }
 
-// Old colours would be seen between the black sides and a polygon that fills the board's own picture.
+// A gap between the black sides and a polygon that fills the board's own picture would show old colours.
 TEST(Gaelco3dPieces, MeetTheEmptySides) {
     const Scene scene = scene_of({{.w = {0.001F, 0, 1}}});
     for (const PieceShapes shapes :

@@ -1,4 +1,5 @@
-// A Gaelco 3D's picture at the host's scale, pixel by pixel and slowly: the judge of the graphics card's.
+// A Gaelco 3D's picture at the host's scale, computed slowly, pixel by pixel: the reference for the graphics
+// card's.
 #pragma once
 
 #include <algorithm>
@@ -23,7 +24,8 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // What covers the board's own picture covers it from the middle of its outermost pixels on.
+    // The sides reach to the middle of the outermost pixels of the board's own picture, where a polygon that
+    // fills it begins.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
@@ -74,10 +76,11 @@ private:
     Pixel& pixel(uint32_t column, uint32_t row) { return pixels_[size_t{row} * width + column]; }
     double left() const { return settings_.widen * -0.9; }
     double x_of(uint32_t column) const { return left() + (column + 0.5) * 0.9 / settings_.scale; }
-    // Of the board's pixels. What covers the middle of an outermost one covers all of it.
+    // The middle of the board's first whole pixel. A polygon that covers the middle of an outermost pixel
+    // covers all of it.
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
-    // In pixels of the board from the left.
+    // Where the polygon begins and ends at a height, in pixels of the board from the left.
     std::optional<std::pair<double, double>> covered_at(const TestPolygon& polygon, double y) const {
         const double margin = settings_.wide_edges ? 0.5 : 0;
         const auto [bottom, top] = std::ranges::minmax(polygon.corners, {}, &TestCorner::y);

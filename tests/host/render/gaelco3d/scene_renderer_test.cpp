@@ -33,7 +33,7 @@ protected:
         video.end_frame();
         renderer->draw(dynamic_cast<const Scene&>(*video.scene()), settings);
     }
-    // The share of pixels that are as the plain picture's, or a sixteenth of a texel beside them.
+    // The share of pixels that are like the plain picture's. A sixteenth of a texel makes no difference.
     double agreement(const PlainScene& plain) {
         const PictureInfo picture = renderer->picture();
         EXPECT_EQ(picture.width, plain.width);
@@ -68,7 +68,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Cards, SceneRendererTest, each_card, tested_card_name);
 
-// A polygon that the eye sees whole: where one ends far away, each card rounds its texels in its own way.
+// A polygon that does not reach far into the distance, where each card rounds texels in its own way.
 TestPolygon near_polygon(std::mt19937& random) {
     TestPolygon polygon = random_polygon(random);
     polygon.w.middle += 1.5F;
@@ -106,7 +106,7 @@ TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
     }
 }
 
-// Each frame but the first one draws the lines of its field, or all of them; new colours are seen where
+// Each frame except the first draws the lines of its field, or all of them. New colours also show where
 // nothing is drawn.
 TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     const PictureSettings settings = {.scale = 2};

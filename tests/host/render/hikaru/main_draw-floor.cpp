@@ -53,7 +53,7 @@ void load_planks(GpuMachine& machine) {
 }
 
 CommandList floor_to_horizon() {
-    constexpr float far = 400, near = 2, side = 120, texels = 24;  // texels: to a unit of length
+    constexpr float far = 400, near = 2, side = 120, texels = 24;  // texels: per unit of length
     CommandList list = plain_scene();
     list.clear_colour(150, 180, 215).surface({.textured = true}).texture(planks);
     list.polygons(PolygonType::Opaque).diffuse(255, 255, 255);
@@ -73,7 +73,7 @@ CommandList floor_to_horizon() {
     return list;
 }
 
-// The means of squares of `scale` pixels.
+// Each written pixel is the mean of `scale` by `scale` pixels.
 void write_middle(const std::string& file, const std::vector<uint8_t>& pixels, uint32_t scale) {
     constexpr uint32_t width = 80, height = 60, left = 280, top = 245;
     std::ofstream stream(file, std::ios::binary);
@@ -108,7 +108,7 @@ bool draw_floors(const std::string& name) {
     load_planks(machine);
     const std::shared_ptr<const Scene> scene = machine.show(floor_to_horizon());
     textures.take(scene->texels);
-    // Software draws without anisotropy, so its samples are drawn as pixels of their own.
+    // Software rendering has no anisotropy, so its samples are drawn as pixels of their own.
     for (const uint32_t scale : {1, 2, 4, 8, 16}) {
         scenes.set_size({.scale = scale});
         const Owned picture(*drawing, drawing->make_picture(TexelFormat::Rgba8, 640 * scale, 480 * scale));

@@ -9,7 +9,7 @@
 namespace ivra::hikaru {
 namespace {
 
-// A wall of one colour, from the middle of the picture to each side if it is 3 wide.
+// A wall of one colour, which fills the board's own picture if `side` is 3.
 CommandList wall(uint8_t red, uint8_t green, uint8_t blue, float side = 3) {
     CommandList list = plain_scene();
     list.polygons(PolygonType::Opaque).diffuse(red, green, blue);
@@ -102,7 +102,7 @@ TEST_P(PictureTest, GoesOnFromAState) {
     EXPECT_EQ(shown, expected);
 }
 
-// As a state that is loaded in a pause: no frame has come since the player chose another size.
+// For example, a state loaded in a pause: no frame has been drawn since the player chose another size.
 TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
     const struct {
@@ -139,7 +139,7 @@ TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     }
 }
 
-// A layer of random pixels, some of which are clear.
+// A layer of random pixels, some of which are transparent.
 std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     std::mt19937 random(seed);
     const auto words = std::make_shared<LayerWords>();

@@ -23,7 +23,7 @@ Matrix placed(float angle, const Point& place, float size = 1) {
     return {{{c, 0, -s}, {0, size, 0}, {s, 0, c}, place}};
 }
 
-// From -1 to 1 across and upright, seen from both sides, with `times` its texture.
+// An upright square from -1 to 1, seen from both sides, with its texture repeated `times` across and down.
 void square(CommandList& list, const TextureSlot& slot = {}, float times = 1) {
     const float texels = slot.format == 2 ? 2 * times : times;
     const float right = static_cast<float>(slot.width) * texels;
@@ -81,7 +81,7 @@ CommandList flat_scene(GpuMachine&) {
     list.vertex({-1, 0, 0}, Triangle::None, opaque | second | turn | move);
     list.vertex({1, 0.5f, -6}, Triangle::None, opaque);
     list.vertex({0, 2, 0}, Triangle::Strip, opaque | move | CommandList::both_faces);
-    // What another group shows in its part of the picture is mirrored.
+    // Another group of viewports shows its part of the picture mirrored.
     list.clip_z(-640, 640, 1).clip_xy(400, 600, 20, 170, 500, 95).depth(1, 0, 3).use_viewport();
     list.modelview(placed(0.4f, {0.2f, 0, -6})).diffuse(255, 255, 255);
     list.vertex({-1, -1, 0}).vertex({1, -1, 0}).vertex({0, 1, 0}, Triangle::Strip);
@@ -215,7 +215,7 @@ const SceneCase scene_cases[] = {
     {"biased", biased_scene, 1},
 };
 
-// Both versions of OpenGL are compared with the same ones.
+// The reference pictures, computed only once for all cards.
 struct Expected {
     std::shared_ptr<const Scene> scene;
     std::array<PlainPicture, 2> pictures;  // at the two scales

@@ -1,4 +1,4 @@
-// Draws command lists' scenes with a real graphics card, at OpenGL 4.3 and 4.1:
+// Draws command lists' scenes with a real graphics card, on OpenGL 4.3, OpenGL 4.1 and Vulkan:
 //
 //     TEST_P(SceneTest, DrawsSomething) {
 //         CommandList list;
@@ -29,7 +29,7 @@ struct ScenePicture {
     bool operator==(const ScenePicture&) const = default;
 };
 
-// A graphics card's picture of one scene after the other.
+// Draws one scene after the other on a graphics card.
 class ScenePainter {
 public:
     explicit ScenePainter(Drawing& drawing) : drawing_(drawing) { set_size({}); }
@@ -40,7 +40,7 @@ public:
         picture_.set_size(size.width(), size.height());
     }
 
-    // With all of its translucent polygons, as it is in the end.
+    // The final picture, with all of the scene's translucent polygons.
     ScenePicture draw(const Scene& scene) {
         textures_.take(scene.texels);
         scenes_.draw(drawn_, scene.list, textures_, picture_);

@@ -1,5 +1,5 @@
-// Scenes on a real graphics card. What belongs to one mesh alone is compared with the plain renderer
-// elsewhere; here is what the meshes of a scene do to each other, and to the board's pixels.
+// Scenes on a real graphics card: how their meshes affect each other, and how they fall on the board's
+// pixels. plain_comparison_test.cpp checks what belongs to one mesh alone.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -16,9 +16,9 @@ namespace {
 
 INSTANTIATE_TEST_SUITE_P(Cards, SceneTest, each_card, tested_card_name);
 
-constexpr uint32_t black = 0xFF000000;  // with all that lies behind
+constexpr uint32_t black = 0xFF000000;  // nothing is drawn, so all that lies behind shows
 
-// A square that faces the eye, from the picture's middle to each side.
+// A square that faces the eye. `pixels`: from its middle to each side.
 CommandList& square(CommandList& list, float depth, float pixels = 320, Point shift = {0, 0, 0}) {
     const float side = pixels * depth / 640;
     const auto corner = [&](float x, float y) {
@@ -71,7 +71,7 @@ TEST_P(SceneTest, MixesTexturesWithTheSurface) {
     }
 }
 
-// More than the sorting shader keeps at a time, and than are peeled at once.
+// More polygons than the sorting shader keeps at a time, and than are peeled at once.
 TEST_P(SceneTest, BlendsTranslucentPolygonsFromFarToNear) {
     struct Layer {
         int depth;
@@ -88,7 +88,7 @@ TEST_P(SceneTest, BlendsTranslucentPolygonsFromFarToNear) {
         for (Layer& layer : layers) {
             for (uint8_t& part : layer.colour) part = static_cast<uint8_t>(pick(0, 255));
             layer.alpha = static_cast<uint8_t>(pick(20, 200));
-            layer.depth = pick(5, 20);  // some lie in one place
+            layer.depth = pick(5, 20);  // some have the same
             layer.mode = pick(0, 5) == 0 ? 1 : pick(0, 5) == 0 ? 2 : 0;
             list.blending(layer.mode).polygons(PolygonType::Translucent, layer.alpha);
             square(list.diffuse(layer.colour[0], layer.colour[1], layer.colour[2]),
@@ -125,7 +125,7 @@ TEST_P(SceneTest, TranslucentPolygonsAreHiddenAndLetThrough) {
     EXPECT_EQ(drawn.at(10, 10), black);
 }
 
-// As a shadow lies on a wall. Its corners are others, so its depths differ from the wall's by a hair.
+// Like a shadow on a wall. Its corners are not the wall's, so its depths differ from the wall's by a hair.
 TEST_P(SceneTest, TranslucentPolygonsInASolidSurfaceHaveNoHoles) {
     const auto part_of_wall = [](CommandList& list, float side) {
         const auto corner = [side](float x, float y) { return Point{x * side, y * side, -20 - x * side}; };
@@ -156,7 +156,8 @@ TEST_P(SceneTest, ListsOfFragmentsThatOverflowAreDrawnAgain) {
     }
 }
 
-// A level of depth bias brings a mesh before others of its family, but never before the other family.
+// A level of depth bias brings a mesh in front of others of its family, but never in front of the other
+// family.
 TEST_P(SceneTest, DepthBiasCountsWithinItsFamily) {
     constexpr int nearer = 0x3FF, flagged = -0x400;
     const struct {
@@ -164,7 +165,7 @@ TEST_P(SceneTest, DepthBiasCountsWithinItsFamily) {
         uint32_t shown;
     } cases[] = {
         {0, 0, 0x000000FF},                 // the first is nearer
-        {0, nearer, 0x0000FF00},            // but the second is brought before it
+        {0, nearer, 0x0000FF00},            // but the second is brought in front of it
         {0, flagged + nearer, 0x000000FF},  // unless it is of another family
         {flagged, flagged + nearer, 0x0000FF00},
         {flagged, nearer, 0x000000FF},
@@ -255,7 +256,7 @@ TEST_P(SceneTest, WideningAddsColumnsOnly) {
     EXPECT_LT(different, 100u);  // single pixels of the edges
 }
 
-// Of triangles, with its normals.
+// A ball of triangles, with its normals.
 void ball(CommandList& list, Point centre, float radius) {
     constexpr int parts = 16;
     constexpr float step = 3.14159265f / parts;
@@ -309,7 +310,7 @@ TEST(Scenes, AreTheSameWithoutFragmentLists) {
     EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
-// What OpenGL draws is undefined while a block is missing, even one that no shader reads.
+// While a uniform block is missing, what OpenGL draws is undefined, even if no shader reads the block.
 TEST(Scenes, HaveAllBlocksOfTheirPrograms) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     CardWindow window;

@@ -1,4 +1,4 @@
-// A picture that the host's processor computed, to judge a graphics card's.
+// A picture that the host's processor computed: the reference for a graphics card's.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -14,12 +14,13 @@ namespace ivra {
 struct PlainPicture {
     uint32_t width = 0, height = 0;
     std::vector<plain::Pixel> pixels;  // rows from the bottom
-    // Where a hair decides: at the edges of polygons and texels, and where polygons go through each other.
+    // Pixels that depend on rounding: at the edges of polygons and texels, and where polygons go through each
+    // other.
     std::vector<uint8_t> doubtful;
 };
 
-// `drawn` is what Drawing::read_picture() gives. The parts of a colour may differ by so much, but for a few
-// pixels.
+// `drawn` comes from Drawing::read_picture(). The parts of a colour may differ by `tolerance`, and by more in
+// at most `few` pixels.
 inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance,
                         size_t few = 0) {
     ASSERT_EQ(drawn.size(), 4 * plain.pixels.size());

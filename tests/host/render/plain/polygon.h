@@ -1,5 +1,5 @@
-// Which pixels of a picture a polygon covers: those whose middle lies in it, and of those on an edge the ones
-// to the right of it, or above it.
+// Which pixels of a picture a polygon covers: those whose middle lies inside. If the middle lies on an edge,
+// the pixel belongs to the polygon to the right of the edge, or above it.
 #pragma once
 
 #include <algorithm>
@@ -17,7 +17,7 @@ class Polygon {
 public:
     using Corner = std::array<int64_t, 2>;  // in whole 256ths of a pixel, rows from the bottom
 
-    // Convex.
+    // The polygon must be convex.
     explicit Polygon(std::vector<Corner> corners) : corners_(std::move(corners)) {
         for (size_t i = 0; i < corners_.size(); ++i) {
             const Corner &a = corners_[i], &b = corners_[(i + 1) % corners_.size()];
@@ -26,7 +26,7 @@ public:
         if (area_ < 0) std::ranges::reverse(corners_);
     }
 
-    int64_t area() const { return area_; }  // twice; below zero where the corners were given clockwise
+    int64_t area() const { return area_; }  // twice the area, negative if the corners were given clockwise
 
     struct Pixel {
         uint32_t x, y;
@@ -50,7 +50,7 @@ public:
         return {x, y, inside, near && on_edge};
     }
 
-    // All pixels of the area that it covers or may cover.
+    // Visits all pixels in `within` that the polygon covers or may cover.
     template <class Visit>
     void visit_pixels(const Area& within, const Visit& visit) const {
         if (corners_.empty()) return;

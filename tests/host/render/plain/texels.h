@@ -25,7 +25,7 @@ template <class Texel>
 Vec nearest(double x, double y, const Texel& texel) {
     return texel(static_cast<int64_t>(std::floor(x)), static_cast<int64_t>(std::floor(y)));
 }
-// So close to the border of two texels that a card may take the other.
+// True if a place is so close to the border of two texels that a card may take the other one.
 inline bool is_near_border(double x, double y) {
     const auto near = [](double place) { return std::abs(place - std::round(place)) < 1 / 128.0; };
     return near(x) || near(y);

@@ -50,7 +50,7 @@ TEST_P(PmxPicture, ImagesStayUntilTheyAreDeletedOrReplaced) {
         const char* what;
         std::vector<uint32_t> deleted;
         std::vector<std::shared_ptr<const PmxImage>> brought;
-        bool is_shown;  // otherwise the next one comes before it is drawn
+        bool is_shown;  // false: the next scene comes before this one is drawn
         uint32_t expected;
     } scenes[] = {
         {"brought", {}, {image(7, 10), image(8, 20)}, true, 0xFF00000A},
@@ -170,7 +170,7 @@ TEST_F(PmxPrograms, OldCardsDoWithout) {
     picture.release(card);
 }
 
-// What is equal from batch to batch is told once.
+// State that is equal from batch to batch is sent only once.
 TEST_F(PmxPrograms, ManyBatchesCostLittle) {
     picture.prepare(card, {});
     PmxScene scene;

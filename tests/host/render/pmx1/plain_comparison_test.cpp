@@ -33,7 +33,7 @@ Corners area(float left, float top, float width, float height, float inverse_w =
     }
     return corners;
 }
-// The n-th of so many columns and rows that fill the screen, with a rim around each.
+// The n-th field of a grid that fills the screen, with a rim around each field.
 Corners tile(uint32_t n, uint32_t columns, uint32_t rows) {
     const float width = 640.0f / static_cast<float>(columns), height = 480.0f / static_cast<float>(rows);
     return area(width * static_cast<float>(n % columns) + 3, height * static_cast<float>(n / columns) + 3,
@@ -50,7 +50,7 @@ Corners colourful(const Corners& corners) {
     return coloured(corners, {rgba(250, 90, 10, 255), rgba(20, 230, 60, 160), rgba(40, 60, 240, 90),
                               rgba(255, 255, 255, 0)});
 }
-// From far away at the left, or the top, to near by.
+// Leans an area from far away at the left, or at the top if `down` is set, to near by at the other side.
 Corners leaning(Corners corners, float far, float near, bool down = false) {
     for (size_t i = 0; i < 4; ++i) corners[i].inverse_w = (down ? i / 2 : i % 2) ? near : far;
     return corners;
@@ -119,7 +119,7 @@ void shading_scene(TestScene& scene) {
     scene.image(1, 8, 8);
     for (uint32_t i = 0; i < 40; ++i) {
         Batch batch = see_through;
-        batch.image = i < 32 ? 1 : i < 36 ? 0 : 99;  // nobody has sent the last
+        batch.image = i < 32 ? 1 : i < 36 ? 0 : 99;  // image 99 was never sent
         batch.shading = static_cast<Shading>(i % 4);
         batch.use_alpha = bit(i, 2);
         batch.ignore_texture_alpha = bit(i, 3);
@@ -132,7 +132,8 @@ void shading_scene(TestScene& scene) {
     }
 }
 
-// Each factor comes twice within 16 of them. Cards build something for each pair, so there are no more.
+// There are 16 pairs of factors, with each factor twice. Cards build something for each pair, so there are no
+// more.
 Batch blended(Batch batch, uint32_t pair) {
     batch.source = static_cast<BlendFactor>(pair % 8);
     batch.target = static_cast<BlendFactor>((3 * pair + pair / 8 * 4 + 1) % 8);
@@ -149,7 +150,7 @@ void blending_scene(TestScene& scene) {
 }
 
 // In each field a pane goes through another one, and two lie in the planes of others. A last one shows whose
-// depth was kept. Cards compute the nearest depth as a little more than it is.
+// depth was kept. `nearest` is a depth that cards compute as a little more than it is.
 void depth_scene(TestScene& scene) {
     constexpr float middle = 0.5f, nearest = 0.84f;
     for (uint32_t i = 0; i < 32; ++i) {
@@ -207,7 +208,7 @@ void textured_scene(TestScene& scene) {
 // Each level has its own colour.
 void mipmapped_scene(TestScene& scene) {
     scene.image(1, 64, 32, 7);
-    scene.image(2, 64, 64, 3);  // has no smaller ones
+    scene.image(2, 64, 64, 3);  // the smallest levels are missing
     for (uint32_t i = 0; i < 24; ++i) {
         Batch batch = {.image = 1 + i / 12};
         batch.is_mipmapped = i % 12 != 11;
@@ -230,7 +231,7 @@ void sorted_scene(TestScene& scene) {
             area(20 + 25 * n, top + 3 * n, 130, 120, 0.1f + 0.07f * static_cast<float>(i * 5 % 8)),
             rgba(static_cast<int>(i * 53 % 256), static_cast<int>(i * 101 % 256), 120, 150));
     };
-    // More on a pixel than are sorted at once, nearest first, and some equally far.
+    // More panes on a pixel than are sorted at a time, the nearest first, and some equally far.
     for (uint32_t i = 0; i < 40; ++i) {
         const auto n = static_cast<float>(i);
         scene.add(glass, coloured(area(400 + n, 20 + 2 * n, 70, 60, 0.9f - 0.02f * std::floor(n / 2)),
@@ -258,7 +259,7 @@ void native_2d_scene(TestScene& scene) {
                     top = 20.5f + 20 * static_cast<float>(i / 6);
         scene.add(added, coloured(area(left, top, 20, 20), rgba(60, 30, 50)));
     }
-    // A fan, with seams of all directions.
+    // A fan, with seams in all directions.
     for (uint32_t i = 0; i < 16; ++i) {
         const auto rim = [](uint32_t n) {
             const double angle = n * 0.3927;
@@ -285,14 +286,14 @@ void native_2d_scene(TestScene& scene) {
         corners[2].x += 15.25f;
         scene.add(batch, corners);
     }
-    // As far everywhere as its first corner.
+    // A flat piece is everywhere as far away as its first corner.
     Batch flat;
     flat.is_native_2d = true;
     scene.add(flat, coloured(leaning(area(380, 20, 200, 100), 0.3f, 0.9f), rgba(250, 250, 250)));
     scene.add({}, coloured(area(400, 40, 200, 100, 0.4f), rgba(0, 90, 200)));
 }
 
-// Whatever nobody thought of.
+// Random batches, for whatever nobody thought of.
 void random_scene(TestScene& scene) {
     std::mt19937 random(1);
     const auto below = [&](uint32_t end) { return static_cast<uint32_t>(random() % end); };
@@ -369,7 +370,7 @@ const SceneCase scene_cases[] = {
     {"random", random_scene, 4, {.scale = 2, .widen = 40}},
 };
 
-// Cards that can do the same are compared with the same ones.
+// The reference picture, computed only once for all cards that can do the same.
 const PlainPicture& expected(const SceneCase& c, const PmxScene& scene, bool sorted) {
     static std::map<std::pair<std::string, bool>, PlainPicture> all;
     PlainPicture& made = all[{c.name, sorted}];

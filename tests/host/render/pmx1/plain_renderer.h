@@ -1,5 +1,5 @@
-// Draws the PMX1's scenes on the host's processor, pixel by pixel and in plain floating point: slow, and the
-// judge of all that draws them on a graphics card.
+// Draws the PMX1's scenes on the host's processor, pixel by pixel and in plain floating point: slow, but the
+// reference for all that draws them on a graphics card.
 //
 //     PlainRenderer plain({.scale = 3}, drawing.has_fragment_lists());
 //     const PlainPicture& expected = plain.draw(scene);
@@ -22,7 +22,7 @@ namespace ivra::pmx1 {
 
 class PlainRenderer {
 public:
-    // Where nothing is `sorted`, batches that should be are drawn like all others.
+    // Without `sorted`, sorted batches are drawn like all others.
     explicit PlainRenderer(const PictureSettings& size, bool sorted = true) : size_(size), sorted_(sorted) {
         picture_.width = size.width();
         picture_.height = size.height();
@@ -58,10 +58,10 @@ private:
         Vec colour, offset;
     };
 
-    // Gives what would be seen at any place of the chip's screen, also beside the triangle.
+    // Computes what would be seen at any place of the chip's screen, also beside the triangle.
     class Triangle {
     public:
-        // One that is flat is as far everywhere as its first corner.
+        // A flat triangle is everywhere as far away as its first corner.
         Triangle(std::span<const Vertex, 3> corners, bool flat) : corners_(corners) {
             for (size_t i = 0; i < 3; ++i) inverse_w_[i] = corners[flat ? 0 : i].inverse_w;
             const double here = at(0, 0).inverse_w;
@@ -119,7 +119,7 @@ private:
 
     // --- Where a triangle is seen
 
-    // In a picture with so many pixels for each of the chip's.
+    // The triangle in a picture that is `scale` times as wide and high as the chip's.
     Polygon polygon(std::span<const Vertex, 3> corners, uint32_t scale) const {
         std::vector<Polygon::Corner> places;
         for (const Vertex& corner : corners)
@@ -140,7 +140,7 @@ private:
             });
             return;
         }
-        // Whole pixels of the chip. Those parts that lie beside the triangle look like the pixel's middle.
+        // Whole pixels of the chip. Their parts beside the triangle look like the pixel's middle.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {
@@ -182,7 +182,8 @@ private:
             put(colour, pixel);
     }
 
-    // So close that a card may see the other before. Only in one plane are depths equal on all cards.
+    // True if two depths are so close that a card may swap them. Depths are equal on all cards only in the
+    // same plane.
     static bool is_close(const Depth& a, const Depth& b) {
         if (a.value == b.value && std::abs(a.slope - b.slope) < 1e-9) return false;
         return std::abs(a.value - b.value) <= 1e-6 * a.value + (a.slope + b.slope) / 64;
@@ -274,7 +275,7 @@ private:
         return plain::nearest(x, y, texel);
     }
 
-    // The one whose texels are nearest to a pixel in size.
+    // The level whose texels are nearest to a pixel in size.
     size_t level(const Batch& batch, const PmxImage& image, const Vec& right, const Vec& above,
                  uint32_t pixel) {
         const Vec size = {double(image.width), double(image.height)};
@@ -283,7 +284,7 @@ private:
             const double wanted = std::ceil(std::log2(texels) + batch.lod_bias + 0.5) - 1;
             return static_cast<size_t>(std::clamp(wanted, 0.0, static_cast<double>(image.levels.size() - 1)));
         };
-        // Cards may take the longer side for the length.
+        // Cards may use a vector's longer side as its length.
         const double length = std::sqrt(std::max(dot(across, across), dot(up, up)));
         const double side =
             std::max({std::abs(across.x), std::abs(across.y), std::abs(up.x), std::abs(up.y)});
@@ -316,7 +317,7 @@ private:
             pixel);
     }
 
-    // The farthest first, and where they are equally far, as they were sent.
+    // Blends the farthest fragments first, and equally far ones in the order in which they were sent.
     void blend_collected() {
         std::ranges::sort(collected_, [](const Fragment& a, const Fragment& b) {
             if (a.pixel != b.pixel) return a.pixel < b.pixel;
@@ -338,7 +339,7 @@ private:
     const PmxScene* scene_ = nullptr;
     PlainPicture picture_;
     std::vector<Depth> nearest_;
-    std::vector<Fragment> collected_;  // of the sorted batches since the last other one
+    std::vector<Fragment> collected_;  // of the sorted batches since the last unsorted one
     uint32_t order_ = 0;
 };
 

@@ -9,7 +9,7 @@
 namespace ivra::rollext {
 namespace {
 
-// A picture of the test game. It is for the card where the board is told of a larger scale.
+// A picture of the test game. It is a scene for the card if `told_scale` is larger than 1.
 std::shared_ptr<const BoardScene> scene_of_game(uint32_t told_scale) {
     const Game game = slope_game();
     if (game.name.empty()) return nullptr;

@@ -10,7 +10,7 @@
 namespace ivra::rollext {
 namespace {
 
-// Colours and textures without steps between neighbours would hide a texel that is one off.
+// Neighbouring texels differ, so that a texel that is one off is noticed.
 const ZeroedVector<uint8_t>& sheet() {
     static const auto texels = [] {
         ZeroedVector<uint8_t> sheet(size_t{sheet_columns} * sheet_rows);
@@ -20,7 +20,7 @@ const ZeroedVector<uint8_t>& sheet() {
     return texels;
 }
 
-// As it may be seen in a game: convex, and not turned away from the eye.
+// A piece as in a game: convex, and not turned away from the eye.
 TestPiece random_piece(std::mt19937& random) {
     const auto below = [&](uint32_t end) { return static_cast<uint32_t>(random() % end); };
     const auto between = [&](float low, float high) {
@@ -51,7 +51,7 @@ struct Judged {
     PlainPicture plain;
 };
 
-// The palette and the table change in the middle of each.
+// The palette and the table change in the middle of each scene.
 std::vector<Judged> judged_scenes() {
     std::vector<Judged> scenes;
     std::mt19937 random(3);
@@ -116,7 +116,7 @@ TEST_P(RollextSceneRenderer, ShowsWhatThePlainPictureDoes) {
         for (int i = 0; i < places; ++i) {
             const auto column = static_cast<uint32_t>(random() % picture.width);
             const auto row = static_cast<uint32_t>(random() % picture.height);  // from the bottom
-            // Where that is right between two pixels of the board, it belongs to the right and lower one.
+            // A place right between two pixels of the board belongs to the right and lower one.
             const double x = (column + 0.5) * columns / picture.width - columns / 2 - 0.5 + 1e-6;
             const double y = (row + 0.5) * picture_rows / picture.height - 191.5 - 1e-6;
             const PlainColour colour = judged.plain.at(x, y);

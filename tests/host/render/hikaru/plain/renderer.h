@@ -1,5 +1,5 @@
 // Draws the Hikaru's display lists on the host's processor, pixel by pixel and in plain floating point: slow,
-// and the judge of all that draws them on a graphics card.
+// but the reference for all that draws them on a graphics card.
 //
 //     PlainRenderer plain({.scale = 3});
 //     plain.take(scene.texels);
@@ -174,7 +174,7 @@ private:
 
     // --- Triangles
 
-    // Whatever lies before the near plane is cut off, and what lies far outside of the picture.
+    // Cuts off what lies in front of the near plane, or far outside the picture.
     static std::vector<Vec> clipped(const Triangle& triangle) {
         std::vector<Vec> corners = {triangle[0].clip, triangle[1].clip, triangle[2].clip};
         constexpr double around = 8;
@@ -255,7 +255,7 @@ private:
     struct Place {
         uint32_t pixel;
         double depth, eye;  // as the depth buffer has it, and in the game's own unit
-        double hair;        // so much more or less depth is a matter of rounding
+        double hair;        // a smaller difference in depth is a matter of rounding
     };
 
     void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }
@@ -384,7 +384,7 @@ private:
         picture_.pixels[pixel] = plain::pixel_of(result);
     }
 
-    // The farthest first, and where they are equally far, as they were sent.
+    // Blends the farthest fragments first, and equally far ones in the order in which they were sent.
     void blend_translucent() {
         std::ranges::sort(translucent_, [](const Fragment& a, const Fragment& b) {
             if (a.pixel != b.pixel) return a.pixel < b.pixel;
@@ -405,7 +405,7 @@ private:
     PlainPicture picture_;
     Area scissor_;
 
-    // Of a group of viewports.
+    // For one group of viewports.
     std::array<std::vector<Nearest>, 2> nearest_;  // of the unflagged family, and of the flagged one
     std::vector<Fragment> translucent_;
     bool families_ = false;

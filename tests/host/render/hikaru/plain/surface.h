@@ -36,7 +36,7 @@ public:
                viewport_.queue_q > 0 && !blended_;
     }
 
-    // Before fog, which leaves the alpha test alone.
+    // The colour before fog, which does not affect the alpha test.
     Vec lit_colour(const Point& at, const Vec& texel) const {
         Vec colour = base_colour(at, texel);
         const uint32_t shading = bits(material_.word_881, 16, 2);
@@ -54,7 +54,7 @@ public:
         return colour;
     }
 
-    // Nothing where the depth cue has faded all away.
+    // Empty if the depth cue hides the point completely.
     std::optional<Vec> in_fog(Vec colour, const Point& at) const {
         const double p = viewport_.queue_p, q = viewport_.queue_q, alpha = colour.w;
         const bool has_fog = bit(material_.word_881, 18) && !viewport_.queue_behind;
@@ -109,7 +109,7 @@ private:
             diffuse = diffuse + colour;
             return;
         }
-        // One with only a place keeps it, however far its light reaches.
+        // A light with a position but no direction shines from there, however far its light reaches.
         const bool from_place = has_place && !(everywhere && has_direction);
         const Vec way = from_place ? vec(light.position) - at.eye : direction;
         const double distance = std::sqrt(dot(way, way));

@@ -1,4 +1,4 @@
-// Texture memory as the plain renderer reads it: texel by texel, wherever a texhead finds them.
+// Texture memory as the plain renderer reads it: texel by texel, wherever a texhead points.
 #pragma once
 
 #include <cstdint>
@@ -47,7 +47,7 @@ public:
     uint32_t height(uint32_t level) const { return side(bits(head_.word_2C1, 19, 3), level); }
 
     // `detail`: how many texels of the largest level lie between two pixels. `doubtful`: the place lies so
-    // close to the border of two texels that another would do as well.
+    // close to the border of two texels that a card may take the other one.
     Vec sample(double u, double v, double detail, bool& doubtful) const {
         if (!readable_) return {0, 0, 0, 1};
         const uint32_t filter = bits(head_.word_0C1, 16, 2);

@@ -100,7 +100,7 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
     }
 }
 
-// The frustum of the viewport's sides at its near plane, which must not lie in the eye for this.
+// The frustum through the viewport's sides at its near plane, which must not lie in the eye here.
 TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     const Viewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
     constexpr float widen = 100;
@@ -132,7 +132,7 @@ TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
 }
 
 TEST(FlatPieces, AreFoundByTheirDepthAndKeepTheirTurn) {
-    // Corners in the board's pixels, at a depth where one is one.
+    // Corners in the board's pixels, at the depth where a pixel is one unit.
     const auto mesh_of = [](const std::vector<Vec2>& pixels, float depth = -640) {
         OneMesh one;
         for (const Vec2& pixel : pixels) {

@@ -9,7 +9,7 @@
 namespace ivra::hikaru {
 namespace {
 
-// Tells the texels that it was given, and which textures are left.
+// Records the texels that it was given, and which textures were forgotten.
 class TexelDrawing : public CountingDrawing {
 public:
     struct Level {
@@ -115,7 +115,7 @@ TEST_F(TextureCacheTest, OneTextureServesAllThatReadTheSameTexels) {
          {TextureSlot{.bank = 1}, TextureSlot{.x = 16}, TextureSlot{.y = 16}, TextureSlot{.width = 32},
           TextureSlot{.height = 32}, TextureSlot{.format = 1}})
         EXPECT_NE(cache.upload(texhead_of(slot)), texture);
-    EXPECT_EQ(cache.upload({0, 0, 0x7FFF0000, 7}), HostTexture::None);  // a row that is none
+    EXPECT_EQ(cache.upload({0, 0, 0x7FFF0000, 7}), HostTexture::None);  // an invalid row
 }
 
 TEST_F(TextureCacheTest, WritesDropWhatTheyTouch) {
