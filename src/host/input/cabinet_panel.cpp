@@ -20,7 +20,7 @@ uint16_t towards(uint16_t value, uint16_t target, int speed) {
     return static_cast<uint16_t>(value + std::clamp(way, -speed, speed));
 }
 
-// Where an analog control stands when nobody touches it.
+// The value of an analog control that nobody touches.
 uint16_t rest_value(const GameControl& control) {
     if (control.low == ControlLow::Released) return 0;
     if (control.low == ControlLow::Pressed) return 0xffff;

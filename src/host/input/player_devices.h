@@ -31,10 +31,10 @@ int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
 
 struct JoystickAxis {
     int16_t value = 0;
-    int16_t rest = 0;  // where a pedal stands when nobody presses it
+    int16_t rest = 0;  // the value of a released pedal, or of an untouched stick
 };
 
-// Where a wheel has its gas, brake, paddles, start and select, in the order of their bindings.
+// The inputs of a wheel's gas, brake, paddles, start and select, in the order of their bindings.
 using WheelParts = std::array<std::optional<Binding>, 6>;
 
 struct JoystickState {

@@ -1,4 +1,4 @@
-// A game's chips as the board's parts see them. What a chip lacks reads as 0.
+// A game's chips as the board's parts see them. Bytes that a chip lacks read as 0.
 #pragma once
 
 #include <cstdint>

@@ -25,13 +25,13 @@ public:
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return rumble_; }
 
 private:
-    uint16_t jolt();  // of a car that comes down
+    uint16_t jolt();  // of a car that lands after a jump
 
     std::optional<ForceVariables> variables_;
     int16_t motor_ = 0;
 
     // The program's variables when it last wrote to the motor.
-    int16_t steady_force_ = 0;  // without what shakes the wheel
+    int16_t steady_force_ = 0;  // without the part that shakes the wheel
     bool on_ground_ = false;
     bool off_road_ = false;
 

@@ -15,7 +15,7 @@ namespace ivra::rollext {
 
 inline constexpr uint32_t black = 0xFF000000;
 
-// A scene with what all of its rows need.
+// A scene, with the data that all its rows need.
 struct PaintedScene {
     struct Palette {
         PaletteSnapshot of;

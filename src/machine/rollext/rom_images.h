@@ -9,11 +9,11 @@
 
 namespace ivra::rollext {
 
-// What a chip lacks reads as 0xFF.
+// Bytes that a chip lacks read as 0xFF.
 std::vector<uint8_t> program_rom(const Game& game);  // 16 MB
 std::vector<uint8_t> flash_rom(const Game& game);    // 4 MB
 
-// 16,384 rows of 2,048 texels. What a chip lacks is 0.
+// 16,384 rows of 2,048 texels. Those that a chip lacks are 0.
 ZeroedVector<uint8_t> texture_sheet(const Game& game);
 
 }  // namespace ivra::rollext

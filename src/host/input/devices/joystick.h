@@ -51,7 +51,7 @@ public:
     void let_go() { force_.reset(); }  // until the next turn()
 
 private:
-    struct Start {  // from where an axis is pushed
+    struct Start {  // the position from which an axis is pushed
         int16_t place;
         std::optional<int16_t> end = {};     // at which it stands: a pedal at rest, or a stick that is held
         std::optional<int16_t> middle = {};  // that it has just passed on its way from `end`

@@ -41,7 +41,7 @@ public:
 
 private:
     std::vector<uint64_t> before_;
-    std::vector<uint8_t> moved_;  // a flag for each pixel, since the same field was last shown
+    std::vector<uint8_t> moved_;  // a flag for each pixel: it differs from the same field's previous picture
 };
 
 }  // namespace ivra::gaelco3d

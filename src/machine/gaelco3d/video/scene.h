@@ -1,4 +1,4 @@
-// What the graphics card is to draw of a frame.
+// What the graphics card draws for a frame.
 #pragma once
 
 #include <cstdint>
