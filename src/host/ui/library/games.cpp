@@ -17,7 +17,7 @@ std::vector<LibraryGame> games_of(const GameList& list, const std::string& faile
     return games;
 }
 
-// Copies, for a thread of its own.
+// Copies of the games' entries, for the search's thread.
 std::vector<JsonOwner> entries_of(const std::vector<LibraryGame>& games, const GameList& list) {
     std::vector<JsonOwner> entries;
     for (const LibraryGame& game : games) entries.emplace_back(json_deep_copy(list.find(game.name)));

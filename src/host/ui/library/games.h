@@ -1,5 +1,5 @@
-// The games that the library shows. They are there at once; what costs time, looking for their chips and
-// reading their pictures, comes while the player looks at them.
+// The games that the library shows. The list is ready at once. Looking for the games' chips and reading their
+// pictures takes longer, and goes on while the player looks at the list.
 #pragma once
 
 #include <memory>
@@ -16,27 +16,27 @@ namespace ivra {
 struct LibraryGame {
     std::string name, title, system;
     std::string parent;
-    std::optional<std::vector<std::string>> missing;  // chips, a line each; nothing: not looked for yet
-    std::shared_ptr<const MenuImage> picture;         // none: its title as a text
+    std::optional<std::vector<std::string>> missing;  // chips, a line each; unset: not looked for yet
+    std::shared_ptr<const MenuImage> picture;         // null: the title is shown instead
     bool has_failed = false;                          // to start
 };
 
 class LibraryGames {
 public:
-    // `failed`: one that did not start, or empty.
+    // `failed`: a game that did not start, or empty.
     LibraryGames(const GameList& list, LibraryFolders folders, const std::string& failed = "");
 
     const std::vector<LibraryGame>& all() const { return games_; }  // by title
     const LibraryFolders& folders() const { return folders_; }
     const std::vector<std::string>& missing_folders() const { return missing_folders_; }
 
-    // Those that the settings let through.
+    // The games that the settings don't hide.
     std::vector<const LibraryGame*> shown(const LibrarySettings& settings) const;
 
-    // For files that may have come, gone or changed. Until it is known, all stays as it is.
+    // Searches again, since files may have changed. All stays as it is until the results are in.
     void rescan() { search_.start(); }
 
-    // Takes over what was found. True when something is other than before.
+    // Takes over what was found. True if anything has changed.
     bool take_news();
 
 private:

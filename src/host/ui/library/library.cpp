@@ -60,7 +60,7 @@ void Library::look_for_games() {
     choose_shown();
 }
 
-// Ivra's own game is selected first, so that who has no other plays at once.
+// Selects Ivra's own game first, so that a player without other games can play at once.
 void Library::choose_shown() {
     shown_ = games_->shown(world_.choices.library());
     if (shown_.empty() || selected()) return;
@@ -121,7 +121,7 @@ void Library::take_step(MenuStep step) {
     }
 }
 
-// Its pages are about the selected game.
+// The pages for single games are about the selected game.
 void Library::open_menu(std::optional<MenuTab> tab) {
     world_.edited.open_for(selected_);
     menus_.open(tab);

@@ -17,7 +17,7 @@ namespace ivra {
 
 class Library {
 public:
-    // `selected`: the game played last; `failed`: one that did not start. Both may be empty.
+    // `selected`: the last game played. `failed`: a game that did not start. Both may be empty.
     Library(const MenuWorld& world, std::string selected, std::string failed);
 
     ChosenGame run();
@@ -53,10 +53,10 @@ private:
 
     // Where keys and pads are: on the games, or on one of the buttons below them.
     std::optional<size_t> button_;
-    size_t columns_ = 1;                           // of the games, as they were drawn
+    size_t columns_ = 1;                           // of games, when last drawn
     int32_t frames_to_scroll_ = frames_to_settle;  // to the selected game
 
-    uint32_t returns_ = 0;  // of the player, when the games were looked at last
+    uint32_t returns_ = 0;  // menus_.returns() at the last search
     std::optional<ChosenGame> chosen_;
 };
 

@@ -1,4 +1,4 @@
-// How the library looks: the games as tiles, and below them what there is to know of the selected one.
+// Draws the library: the games as tiles, and below them the details of the selected game.
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -13,7 +13,7 @@ namespace {
 
 constexpr float tile_shape = 0.75f;  // height for a width of 1
 
-// The games' places: in rows, each as wide as all others, and in the middle where one row is enough.
+// Where the games' tiles are. All rows are equally wide; a single row is centred.
 struct Tiles {
     size_t columns;
     float width, height, gap;
@@ -24,7 +24,7 @@ struct Tiles {
     }
 };
 
-// As wide as that many columns let them be.
+// Makes tiles as wide as this number of columns allows.
 Tiles tiles_in(float columns, const WidgetContext& widgets, float room, size_t games) {
     const float gap = widgets.scaled(12);
     const float width = std::min(std::floor((room + gap) / columns - gap), widgets.scaled(480));
@@ -34,7 +34,7 @@ Tiles tiles_in(float columns, const WidgetContext& widgets, float room, size_t g
             std::floor((room - used) / 2)};
 }
 
-// By itself the largest size at which all games are seen at once, or else the smallest.
+// LibrarySize::Auto is the largest size at which all games fit, or else the smallest.
 Tiles tiles_for(LibrarySize size, const WidgetContext& widgets, const ImVec2& room, size_t games) {
     const auto columns_of = [&](float width) {
         const float gap = widgets.scaled(12);
@@ -50,7 +50,7 @@ Tiles tiles_for(LibrarySize size, const WidgetContext& widgets, const ImVec2& ro
     return tiles_in(most, widgets, room.x, games);
 }
 
-// As large as it can be in the middle of the box.
+// Centres the picture in the box, as large as it fits.
 Box fitted(const Image& image, const Box& box) {
     const ImVec2 room = box.size();
     const float scale =
@@ -72,7 +72,7 @@ std::string missing_text(const std::vector<std::string>& chips, float width, flo
     return text;
 }
 
-// In two lines at most. Folders that are too long for them have a line each, and lose their middle.
+// At most two lines. Folders that are too long for that get a line each, and are shortened in the middle.
 std::string folders_text(const std::string& roms, const std::string& bios,
                          const std::vector<std::string>& missing, float width) {
     const auto start_of = [&](const std::string& folder) -> std::string {
@@ -182,7 +182,7 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
         draw_icon(list, Icon::Close, {frame.max.x - widgets.scaled(24), frame.min.y + widgets.scaled(6)},
                   widgets.scaled(18), colours.warning);
     }
-    if (!game.picture) return;  // its title stands there already
+    if (!game.picture) return;  // the tile shows the title already
     const std::string title = ellipsize_text(game.title, box.size().x);
     draw_text(list, {box.min.x + (box.size().x - text_width(title)) / 2, frame.max.y + widgets.scaled(4)},
               is_selected   ? colours.text
@@ -217,7 +217,7 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-// Returns where it begins: above the area, where the text is long.
+// Returns the top of what it draws, which is above the area if the text is long.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

@@ -1,6 +1,5 @@
-// The search for the games' chips and title pictures. Sets can be large and their disk slow, so it has a
-// thread that nobody waits for, not even the end of the program: it shares nothing with others but what it
-// has found.
+// Searches for the games' chips and title pictures. Sets can be large and disks slow, so nothing waits for
+// the search's thread, not even the end of the program. The thread shares only its results.
 #pragma once
 
 #include <cstddef>
@@ -21,14 +20,14 @@ struct LibraryFolders {
 
 class LibrarySearch {
 public:
-    // The games by their entries in the games list.
+    // `games`: their entries in the games list.
     LibrarySearch(std::vector<JsonOwner> games, const LibraryFolders& folders);
     ~LibrarySearch();
     LibrarySearch(const LibrarySearch&) = delete;
     LibrarySearch& operator=(const LibrarySearch&) = delete;
 
-    // Looks for all of them. Asked while it does, it does so once more afterwards. What has not changed since
-    // the last time is not read again.
+    // Searches for all games. If a search is already running, another one follows. Files that have not
+    // changed are not read again.
     void start();
 
     struct Found {
@@ -38,12 +37,12 @@ public:
     };
     std::vector<Found> take_found();
 
-    // The folders of games and BIOS sets that did not exist at the last look.
+    // The folders of games and BIOS sets that did not exist at the last search.
     std::vector<std::string> missing_folders() const;
 
 private:
     struct Work;
-    const std::shared_ptr<Work> work_;  // the thread's, too
+    const std::shared_ptr<Work> work_;  // shared with the thread
 };
 
 }  // namespace ivra
