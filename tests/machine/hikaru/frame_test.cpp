@@ -47,15 +47,15 @@ TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
     EXPECT_EQ(test.results("ram-m", 2), (Words{0, 0x84}));
 }
 
-// From the graphics chips over the MIE, which only lets their request through, to the master and back.
+// The request goes from the graphics chips through the MIE, which lets only theirs pass, to the master.
 TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
-    // Sets VBR, ICR and SR, waits until R7 has counted R4 interrupts, and returns it. They clear their
-    // source.
+    // Sets VBR, ICR and SR, waits until R7 has counted R4 interrupts, and returns R7. The interrupts clear
+    // their source.
     constexpr uint32_t routine[] = {0xD008D107, 0xD0082101, 0xE700402E, 0xD0070302, 0x400E2039, 0x8BFD3743,
                                     0x000B430E, 0x00096073, 0xFFD00000, 0x00000080, 0x8C1FFA30, 0xEFFFFF0F,
                                     0xE601D502, 0x002B2562, 0x00097701, 0xBA00000C};
     const std::vector<uint8_t> mie = {0x3E, 0xFB, 0xD3, 0x08,   // port 2 is an output
-                                      0x3E, 0x01, 0xD3, 0x02};  // of the mask: the graphics chips'
+                                      0x3E, 0x01, 0xD3, 0x02};  // its mask: only the graphics chips
     ScriptedBoard test = board_with_mie(mie, written(0xAC200000, routine) + Script{
                                                                                 {Write32, 0xB5000084, 0x7F},
                                                                                 {Call, 0x8C200000, 3},
@@ -72,7 +72,7 @@ TEST(HikaruFrame, MieRestartsTheSlave) {
                                       0x3E, 0xFB, 0xD3, 0x03,   // port D: the slave is held
                                       0x3E, 0xF7, 0xD3, 0x08,   // and an output
                                       0x10, 0xFE,               //
-                                      0x3E, 0xFF, 0xD3, 0x03};  // let go
+                                      0x3E, 0xFF, 0xD3, 0x03};  // released
     ScriptedBoard test = board_with_mie(mie,
                                         {
                                             {WaitFor, 0xB4000008, 1},

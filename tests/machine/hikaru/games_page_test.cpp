@@ -16,7 +16,7 @@ using enum Step::Kind;
 
 constexpr uint32_t area_02 = 0xA2000000, bank_of_02 = 0xA400001A;
 
-// Its boot program reads the first word of the EPROMs and of the mask ROMs.
+// Stands in for one of its chips. The boot program reads the first word of the EPROMs and of the mask ROMs.
 std::vector<uint8_t> stand_in(const ChipEntry& chip, uint8_t number) {
     if (chip.size == 2 << 20)
         return scripted_boot_rom(

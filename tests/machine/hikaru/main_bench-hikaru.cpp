@@ -1,9 +1,9 @@
-// How many times as fast as the real board a game runs on this computer, without a screen, and where the time
-// of a frame goes:
+// Prints a game's speed on this computer without a screen, as a multiple of the real board's, and where the
+// time of a frame goes:
 //
 //     bench-hikaru [FRAMES [GAME ROMS-FOLDER]]
 //
-// Without a name it is Ivra's own game.
+// By default it runs Ivra's own game.
 #include <cstdlib>
 
 #include "library/listed_game.h"

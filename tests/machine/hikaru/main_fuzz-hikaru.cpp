@@ -1,10 +1,10 @@
-// Looks for programs and states that crash Ivra itself; built with IVRA_SANITIZE it also finds what only
-// nearly crashes:
+// Looks for programs and states that crash Ivra itself; built with IVRA_SANITIZE it also finds errors that
+// would not crash:
 //
 //     fuzz-hikaru accesses|states SECONDS [SEED]
 //
-// What ends the program on purpose is counted and listed. A run that crashes is the one after the last seed
-// printed.
+// Runs that end the program on purpose are counted and listed. If Ivra crashes, the last seed printed is that
+// of the crash.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -28,7 +28,7 @@ class Dice {
 public:
     explicit Dice(uint32_t seed) : numbers_(seed) {}
     uint32_t below(uint32_t limit) { return numbers_() % limit; }
-    uint32_t word() {  // often one that means something
+    uint32_t word() {  // often a meaningful one
         switch (below(4)) {
             case 0: return below(8);
             case 1: return 1u << below(32);
@@ -55,7 +55,7 @@ constexpr Place places[] = {
     {0xBB000000, 0x800000},     // framebuffer
     {0xA0820000, 0x20000},      // MIE
     {0xA1000000, 0x200, 4, 2},  //
-    {0xBA800020, 0xE0},         // its ports as the slave sees it
+    {0xBA800020, 0xE0},         // its ports as the slave sees them
     {0xA0C00000, 0x10000},      // backup RAM
     {0xA2000000, 0x2000000},    // banks
     {0xB6000000, 0x2000000},    //
@@ -63,7 +63,7 @@ constexpr Place places[] = {
     {0xB4000030, 0xFFFFD0},     // command RAM
     {0xB0000100, 0xFFFF00},     // and as the slave sees it
     {0xAC000000, 0x2000000},    // RAM
-    {0xA5000000, 0xF000000},    // and where next to nobody is
+    {0xA5000000, 0xF000000},    // and where almost nothing answers
     {0xFFD80008, 8, 4, 4},      // timers
 };
 
@@ -75,9 +75,9 @@ Step random_access(Dice& dice) {
     return {kind, place.begin + (dice.below(place.bytes) & ~(size - 1)), dice.word()};
 }
 
-// From anywhere to anywhere, by the SH-4's own controller.
+// A transfer from anywhere to anywhere by the SH-4's own DMA controller.
 Script random_dma(Dice& dice) {
-    constexpr uint32_t counting_up = 0x5401, unit = 0x10;  // with nobody's request
+    constexpr uint32_t counting_up = 0x5401, unit = 0x10;  // without a device's request
     constexpr uint32_t areas[] = {0x00820000, 0x02000000, 0x03800000, 0x0C000000,
                                   0x0DF00000, 0x14400000, 0x16000000, 0x1B000000};
     const auto address = [&] { return areas[dice.below(std::size(areas))] + dice.below(0x1000) * 32; };
@@ -88,7 +88,7 @@ Script random_dma(Dice& dice) {
             {Step::Write32, 0xFFA0001C, 0}};
 }
 
-// The same by the memory controller, within the framebuffer, and of textures.
+// Transfers by the memory controller, within the framebuffer, and of textures.
 Script random_transfers(Dice& dice) {
     return {{Step::Write32, 0xA4000030, dice.word() & ~3u},
             {Step::Write32, 0xA4000034, dice.word() & ~3u},
@@ -103,7 +103,7 @@ Script random_transfers(Dice& dice) {
 }
 
 Script random_script(Dice& dice, bool master) {
-    // Ends of transfers are interrupts, which an SH-4 must be ready for.
+    // The end of a transfer is an interrupt, for which an SH-4 must be ready.
     Script script = {
         {Step::Write16, 0xFFD00000, 0x80}, {Step::Write32, 0xFFA00040, 1}, {Step::Write8, 0xFFD80004, 7}};
     if (master) script.push_back({Step::Write32, 0xB500008C, 0x02020202});  // texels of any size
@@ -117,12 +117,12 @@ Script random_script(Dice& dice, bool master) {
     return script;
 }
 
-// Stays when a run is left in its midst.
+// Global, since a run may be left in the middle.
 std::unique_ptr<ScriptedBoard> board;
 
 void fuzz_accesses(Dice& dice) {
     Game game = scripted_game(random_script(dice, true), random_script(dice, false));
-    // Noise soon asks for a screen that there is not.
+    // Noise soon asks for a screen that is not supported.
     if (dice.below(4) == 0)
         for (uint8_t& byte : game.roms[1].second) byte = static_cast<uint8_t>(dice.below(256));
     board = std::make_unique<ScriptedBoard>(std::move(game));

@@ -28,7 +28,7 @@ TEST(HikaruMemoryMap, EachProcessorReachesItsMemoriesAndTheOtherThroughTheBox) {
             {Read32, 0xA0000000},  // boot ROM
             {Write32, 0xA0000000, 0},
             {Read16, 0xA0000000},
-            {Read32, 0xAFFFFFF0},  // nobody there
+            {Read32, 0xAFFFFFF0},  // nothing there
         },
         {
             {WaitFor, 0xB0000008, 0x66666666},
@@ -47,7 +47,7 @@ TEST(HikaruMemoryMap, EachProcessorReachesItsMemoriesAndTheOtherThroughTheBox) {
     EXPECT_EQ(test.results("ram-s", 2), (Words{0x44444444, 0x17C311DB}));
 }
 
-// Two EPROMs of 2 MB a bank, of which the second bank has one only, and a mask ROM.
+// A bank with two EPROMs of 2 MB, a bank with only one, and a mask ROM.
 Game game_with_rom_board(const Script& script) {
     Game game = scripted_game(script);
     std::vector<uint8_t> eproms(6 << 20), mask_roms(1 << 20);
@@ -128,7 +128,7 @@ TEST(HikaruMemoryMap, MemoryControllerCopiesFromBankToBank) {
     }
 }
 
-// Code that somebody else changes is run as it is now.
+// When the master changes the slave's code, the slave runs the new code.
 TEST(HikaruMemoryMap, ProcessorRunsWhatTheOtherPutIntoItsMemory) {
     constexpr uint32_t return_1 = 0xE001000B, return_2 = 0xE002000B;  // RTS; MOV #n,R0
     ScriptedBoard test(

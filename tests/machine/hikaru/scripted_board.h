@@ -16,7 +16,7 @@ struct Step {
 
     Kind kind;
     uint32_t address;
-    uint32_t value = 0;  // written, waited for, or given to what is called in R4
+    uint32_t value = 0;  // written, waited for, or passed in R4 to the called code
 };
 using Script = std::vector<Step>;
 

@@ -20,7 +20,7 @@ struct Board {
     SoundBoard board{clock_rate, wave_ram};
 };
 
-// How high a tone of that frequency is within the samples of one side.
+// The amplitude of a frequency in the samples of one side.
 double tone(const std::vector<int16_t>& samples, size_t side, double frequency) {
     std::complex<double> sum;
     const size_t count = samples.size() / 2;
@@ -55,7 +55,7 @@ TEST(SoundBoard, MakesExactlyTheSamplesOfItsTime) {
         left -= slice;
     }
     EXPECT_EQ(b.board.samples().size(), 2u * Aica::sample_rate);
-    // It waits in a branch of 3 cycles.
+    // The program waits in a branch of 3 cycles.
     EXPECT_NEAR(double(b.board.arm().instructions), 512.0 * Aica::sample_rate / 3, 20);
 
     b.board.begin_frame();
@@ -170,7 +170,8 @@ TEST(SoundBoard, GoesOnFromAState) {
     EXPECT_EQ(b.board.samples(), other.board.samples());
     EXPECT_EQ(state_of(b.board), state_of(other.board));
 
-    // A remainder of the time, and cycles that the ARM7 is ahead, which would take minutes to catch up with.
+    // Damages the time's remainder, and the ARM7's lead in cycles: either would take minutes to catch up
+    // with.
     for (const size_t at : {7, 11}) {
         std::vector<uint8_t> damaged = state;
         damaged[at] = 0x7F;

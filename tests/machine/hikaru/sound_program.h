@@ -19,7 +19,7 @@ struct Store {
     uint32_t address, value;
 };
 
-// As the SH-4s do it: hold the ARM7, write its RAM, let it run.
+// Holds the ARM7 in reset, writes its RAM and lets it run, as the SH-4s do.
 inline void start(SoundBoard& board, const std::vector<Store>& stores) {
     static constexpr uint32_t code[] = {
         0xEA00000F, 0,          0,          0,          0,          0, 0,  //     b start
@@ -43,7 +43,7 @@ inline void start(SoundBoard& board, const std::vector<Store>& stores) {
     board.write(registers + aica::arm_reset, 4, 0);
 }
 
-// A sine of 440 Hz on the left side and one of 880 Hz on the right, with a height of 20,000.
+// A sine of 440 Hz on the left side and one of 880 Hz on the right, with an amplitude of 20,000.
 inline void start_tones(SoundBoard& board) {
     constexpr uint32_t period = 60, fraction = 202;  // 44,100 / 60 * (1024 + 202) / 1024 = 880 Hz
     for (uint32_t i = 0; i < period; ++i) {

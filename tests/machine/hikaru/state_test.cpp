@@ -18,11 +18,11 @@ namespace {
 
 using enum Step::Kind;
 
-// Both SH-4s make numbers up, write them everywhere, tell them each other and start command lists, without an
-// end. Wave RAM and framebuffer are filled that way, and one sound channel plays.
+// Both SH-4s endlessly make up numbers, write them everywhere, exchange them and start command lists. This
+// fills wave RAM and framebuffer, and one sound channel plays.
 Game live_game() {
-    // R4: where the addresses of two memories, a timer, another memory, words to and from the other SH-4 and
-    // of what starts a command list stand.
+    // R4 points to the addresses of two memories, a timer, another memory, the words to and from the other
+    // SH-4, and the register that starts a command list.
     constexpr uint32_t routine[] = {0x69466846, 0x6B466A46, 0x6D466C46, 0xD50B6E46, 0xE301D60B, 0x0357D20B,
                                     0x734D031A, 0x40196033, 0x08362069, 0x61A20936, 0x331C0B16, 0x61D22C32,
                                     0x4210331C, 0xE1038BEF, 0x2E12AFEC, 0x41C64E6D, 0x00003FFC, 0x00002710};
@@ -85,7 +85,7 @@ protected:
         EXPECT_TRUE(state.save(file_));
         return *read_file(file_);
     }
-    // The state saved last, with some bytes changed.
+    // Loads the state saved last, with some bytes changed.
     bool load(ScriptedBoard& test, size_t position = 0, const Bytes& changed = {}) {
         std::fstream file(file_, std::ios::binary | std::ios::in | std::ios::out);
         Bytes was(changed.size());
@@ -118,7 +118,7 @@ TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
     struct Case {
         Game game;
         unsigned frame;
-        std::vector<Options> ways;  // in which it goes on
+        std::vector<Options> ways;  // in which the saved run goes on
     };
     const Case cases[] = {{live_game(), 3, {{.translate_sh4 = false}, {.skip_waiting = false}}},
                           {own_game(), 300, {{.translate_sh4 = false}}}};
@@ -156,7 +156,7 @@ TEST_F(HikaruState, HasTheSizesOfItsFormat) {
     ScriptedBoard test(std::move(game));
     std::vector<size_t> sizes;
     for (const auto& [at, size] : state_items(save(test))) sizes.push_back(size);
-    sizes.resize(expected.size());  // what follows is not of the format
+    sizes.resize(expected.size());  // what follows is not part of the format
     EXPECT_EQ(sizes, expected);
 }
 
@@ -179,7 +179,7 @@ TEST_F(HikaruState, TakesTheScreensPicturesAlong) {
     EXPECT_TRUE(test.board.load_state(*saved, nullptr));
 }
 
-// What would hang, end or confuse the machine is refused, and the running game does not notice.
+// States that would hang, end or confuse the board are refused, and the running game is not affected.
 TEST_F(HikaruState, RefusedStateLeavesTheGameAsItWas) {
     struct Damage {
         const char* what;

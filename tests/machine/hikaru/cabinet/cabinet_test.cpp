@@ -34,7 +34,7 @@ struct Machine {
     Cabinet cabinet;
 };
 
-// The program for an I/O board, compiled; nothing without a compiler.
+// Compiles the program for an I/O board.
 Bytes compile_io_rom(const std::string& board) {
     const std::string source = shell_word(IVRA_SOURCE_DIR "/tests/machine/hikaru/cabinet/io_board");
     const bool small = board == "837-13551";
@@ -137,7 +137,7 @@ TEST(Cabinet, GoesOnFromItsState) {
             machine.cabinet.set_inputs(inputs);
             for (Machine* m : {&machine, &other}) m->cabinet.set_inputs({});
 
-            // In the middle of a packet and of a coin.
+            // Saves in the middle of a packet and of a coin.
             std::ranges::copy(jvs_packet(1, {0x20, 2, 2, 0x21, 2}), &machine.shared[0x100]);
             machine.shared[0] = 9;
             for (int line = 0; line < 20; ++line) machine.cabinet.run(Machine::line_cycles);
@@ -232,7 +232,7 @@ TEST(Cabinet, WheelFollowsTheGamesCommandWithoutTheDriveBoardsProgram) {
 }
 
 TEST(Cabinet, StatesMayLackADriveBoard) {
-    const Bytes rom(Drive838_13366::rom_bytes);  // counts on through its memory
+    const Bytes rom(Drive838_13366::rom_bytes);  // nothing but NOPs
     const CabinetSetup with_board = {.drive_board = {.first_output = 1, .rom = rom}};
     for (const bool saved : {true, false}) {
         for (const bool loaded : {true, false}) {

@@ -14,7 +14,7 @@ using Outputs = std::vector<std::pair<uint8_t, uint8_t>>;  // port and value
 
 constexpr uint32_t cycles_an_output = 7 + 11;
 
-// Puts the values out, then goes on at `then`. An interrupt runs the second program.
+// A program that writes the outputs, then runs `then`. An interrupt runs `interrupt`.
 Bytes rom(const Outputs& outputs, const Bytes& then, const Bytes& interrupt = {}) {
     constexpr size_t start = 0x100;
     Bytes bytes(Drive838_13366::rom_bytes, 0xFF);

@@ -1,4 +1,4 @@
-; Where the TMP90PH44 begins, and its serial interrupts.
+; Start-up code for the TMP90PH44, and its serial interrupts.
 	.t90
 	.module start
 	.globl _main, _received_end, _sending

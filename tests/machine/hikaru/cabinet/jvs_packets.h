@@ -1,4 +1,4 @@
-// Packets for the JVS line, and what stands in the answers.
+// Makes packets for the JVS line, and takes answers apart.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -27,7 +27,7 @@ inline Bytes jvs_packet(uint8_t node, const Bytes& data) {
     return packet;
 }
 
-// Status and reports of a sound answer.
+// The status and reports in an answer, which must be valid.
 inline Bytes jvs_data(const Bytes& answer) {
     if (answer.empty()) return {};
     Bytes bytes;

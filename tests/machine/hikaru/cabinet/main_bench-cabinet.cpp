@@ -1,5 +1,5 @@
 // Prints how much of one core the cabinet's boards take at full speed, while their programs wait and while
-// they work. Then the same of a network board in a ring, with all threads of its link.
+// they work. Then the same for a network board in a ring, with all threads of its link.
 #include <array>
 #include <chrono>
 #include <cstdio>
@@ -47,7 +47,7 @@ void run_ring() {
     setup.settings.board = NetBoardMode::Ring;
     NetworkLink link(setup);
     if (!link.has_board()) return;
-    constexpr uint32_t memory = 0x700, board_register = 0x40000;  // to look at again and again
+    constexpr uint32_t memory = 0x700, board_register = 0x40000;  // to poll
     for (const uint32_t address : {memory, board_register}) {
         start_net_program({{NetStep::WaitFor, address, 0xFFFF}},
                           [&](uint32_t offset, uint32_t value) { link.write(offset, 4, value); });

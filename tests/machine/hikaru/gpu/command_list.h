@@ -6,8 +6,8 @@
 //     list.vertex({-1, -1, -5}).vertex({1, -1, -5}).vertex({0, 1, -5}, Triangle::Strip);
 //     std::shared_ptr<const Scene> scene = machine.show(list);
 //
-// show() ends the list. Calls take what a game would mean; word() writes anything else. Whatever a list does
-// not set is as the lists before it left it, or 0.
+// show() ends the list. The functions take plain values; word() writes any other command. What a list does
+// not set stays as the lists before it left it, or is 0.
 #pragma once
 
 #include <algorithm>
@@ -30,7 +30,7 @@ enum class Triangle : uint32_t {
     None = 0,
     Strip = 7 << 9,         // of this vertex and the two before
     Fan = 7 << 9 | 1 << 1,  // of this vertex, the one before and the oldest, which stays the oldest
-    Flipped = 7 << 9 | 1,   // a strip's, its corners the other way round
+    Flipped = 7 << 9 | 1,   // as in a strip, but with its corners in reverse order
 };
 
 // Where a texture lies, and how it is read.
@@ -79,7 +79,7 @@ public:
         return word({0x004 | number << 16, 0x003 | number << 16});
     }
 
-    // --- Matrices: the three turned axes and the place of their origin.
+    // --- Matrices: the three rotated axes and their origin.
     using Matrix = std::array<Point, 4>;
     static constexpr Matrix unmoved = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}}};
     CommandList& modelview(const Matrix& matrix = unmoved) { return rows(0x161, matrix); }
@@ -119,7 +119,7 @@ public:
     CommandList& light_colour(uint16_t red, uint16_t green, uint16_t blue) {  // 0 to 0x3FF
         return word({0x051, uint32_t{red} | uint32_t{green} << 10 | uint32_t{blue} << 20});
     }
-    // Clears what tells a direction or a position, so it comes before those.
+    // Clears the light's direction and position, so call this before setting them.
     CommandList& light_attenuation(uint32_t type, float p, float q) {
         return word({0x061 | type << 16, real(p), real(q), 0});
     }
@@ -133,7 +133,7 @@ public:
                      0x1043 | set << 16 | off << 24});
     }
 
-    // --- Vertices: turned and moved by the modelview. Texture coordinates are in texels.
+    // --- Vertices: rotated and moved by the modelview. Texture coordinates are in texels.
     CommandList& vertex(const Point& p, Triangle triangle = Triangle::None, uint32_t flags = moved) {
         return word({0x1AC | static_cast<uint32_t>(triangle) | flags, real(p[0]), real(p[1]), real(p[2])});
     }
@@ -143,10 +143,10 @@ public:
                      halves(static_cast<int>(texel[0] * 16), static_cast<int>(texel[1] * 16)),
                      real(normal[0]), real(normal[1]), real(normal[2])});
     }
-    static constexpr uint32_t moved = 0xFF000000 | 3 << 13;  // and with its full alpha
+    static constexpr uint32_t moved = 0xFF000000 | 3 << 13;  // and with full alpha
     static constexpr uint32_t both_faces = 1 << 23;
 
-    // --- How the picture is put together with those that were kept, and with the layers
+    // --- How the picture is combined with earlier ones, and with the layers
     CommandList& blend_pictures(uint32_t factor, bool on = true) {
         return word({0x181 | (factor & 0xFF) << 16 | uint32_t{on} << 24});
     }
@@ -180,7 +180,7 @@ inline CommandList plain_scene() {
     return list.surface({}).use_lights({0, 0, 0, 0}, 0b1111);
 }
 
-// The texture as a display list names it.
+// The texture's header, as in a display list.
 inline Texhead texhead_of(const TextureSlot& slot) {
     const std::vector<uint32_t> words = CommandList().texture(slot).words;
     return {words[0], words[1], words[2], 7};
@@ -214,7 +214,7 @@ struct GpuMachine {
         run();
         return end_frame();
     }
-    // A texture's words, row after row, and all its smaller levels, which take every second one.
+    // Writes a texture, row after row, and all its smaller levels, which take every second texel.
     void load_texture(const TextureSlot& slot, std::span<const uint16_t> words) {
         uint32_t bank = slot.bank, x = slot.x, y = slot.y;
         for (uint32_t step = 1; step <= std::min(slot.width, slot.height); step *= 2) {

@@ -12,7 +12,7 @@ uint32_t real(float value) {
     return std::bit_cast<uint32_t>(value);
 }
 
-// The pattern of a mesh that the list opens at its end tells which way it went.
+// Runs the list and returns the pattern at its end, which shows which jumps were taken.
 uint32_t pattern_after(GpuMachine& machine, CommandList list) {
     list.polygons(PolygonType::Opaque).vertex({});
     return machine.show(list)->list->meshes_of(0, PolygonType::Opaque).at(0).pattern;
@@ -79,7 +79,7 @@ TEST(Commands, TheWholeWidthIsWidened) {
     EXPECT_FALSE(seen(639, -419));
 }
 
-// Seven calls within each other. After each return a vertex opens a mesh, which has the pattern.
+// Seven nested calls. After each return a vertex opens a mesh, which has the pattern at that moment.
 TEST(Commands, CallsKeepSixPatterns) {
     constexpr uint32_t calls = 7, vertex = 0x1AC, words_between_calls = 8;
     CommandList list;
@@ -132,7 +132,7 @@ TEST(Commands, NonsenseEndsTheList) {
     }
 }
 
-// What is missing of it reads as 0, and the list goes on at the memory's beginning.
+// The missing words read as 0, and the list goes on at the start of the memory.
 TEST(Commands, TheMemoryEndsWithinACommand) {
     GpuMachine machine;
     machine.show(CommandList().viewport());

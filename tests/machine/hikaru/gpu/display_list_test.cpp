@@ -49,7 +49,7 @@ TEST(DisplayList, TrianglesShareVertices) {
     }
 }
 
-// A game that has crashed may leave one.
+// A game that has crashed may leave an endless list.
 TEST(DisplayList, ListWithoutEndIsCutOff) {
     constexpr uint32_t jump_back = 0x012 | 1 << 11;
     const auto list_shown = [](int vertices) {
@@ -83,7 +83,7 @@ TEST(DisplayList, BackFacesLookTheOtherWay) {
     EXPECT_EQ(scene->list->vertices[3].normal[2], -1);
 }
 
-// Colours may change from vertex to vertex of a mesh, everything else makes another one.
+// Colours may change from vertex to vertex. Any other change begins a new mesh.
 TEST(DisplayList, MeshesNameTheirStateOnce) {
     GpuMachine machine;
     CommandList list = opaque();
@@ -103,7 +103,7 @@ TEST(DisplayList, MeshesNameTheirStateOnce) {
     EXPECT_EQ(shown.texheads.size(), 1u);
     EXPECT_EQ(shown.lightsets.size(), 1u);
     EXPECT_EQ(shown.modelviews.size(), 2u);  // and the second one, which is all 0
-    // The strip went on through the third mesh, whose vertices took its colour.
+    // The strip went on in the third mesh, and its vertices took that mesh's colour.
     EXPECT_EQ(shown.vertices[shown.indices[meshes[2].first_index]].diffuse,
               (std::array<uint8_t, 3>{7, 8, 9}));
 }
@@ -135,7 +135,7 @@ TEST(DisplayList, TextureCoordinatesArePartsOfTheTexture) {
     }
 }
 
-// One command names a texture and gives its corners to the three newest vertices.
+// One command chooses a texture and sets the texture coordinates of the three newest vertices.
 TEST(DisplayList, ThreeTexcoordsMayBringAnotherTexture) {
     GpuMachine machine;
     constexpr uint32_t commit = 0x10C4, recall = 0x10C3, push = 0x0E8 | 7 << 9;
@@ -203,7 +203,7 @@ TEST(DisplayList, LightsComeInSetsOfFour) {
     EXPECT_EQ(scene->list->light_tables.at(0)[1][15], 0x5678);
 }
 
-// Of two matrices the second is turned and moved by the first, until a row of the first is set again.
+// The second matrix is rotated and moved by the first, until a row of the first is set again.
 TEST(DisplayList, ModelviewsMayBeProducts) {
     GpuMachine machine;
     constexpr CommandList::Matrix turned = {{{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {10, 0, 0}}};

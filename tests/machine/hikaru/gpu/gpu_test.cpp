@@ -134,8 +134,8 @@ TEST(Gpu, TexelsLieInSquaresOrInLines) {
 }
 
 struct Transfers : GpuMachine {
-    // An entry of the table: bytes from the slave's memory to a slot. Levels of a numbered texture follow
-    // each other.
+    // Copies so many bytes from the slave's memory, where texels are numbered and levels follow each other,
+    // to a texture's slot.
     void transfer(uint32_t bytes, uint32_t exponents, uint32_t slot) {
         const std::array<uint32_t, 4> entry = {0x40000000, bytes, exponents << 16 | slot, 0};
         std::memcpy(&command[0x1000], entry.data(), sizeof entry);
@@ -158,18 +158,18 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(gpu.read(transfer_busy, 4), 0u);
     EXPECT_EQ(gpu.read(interrupt_status, 4), 1u);
 
-    // 16 by 16 texels and less, each level halfway to the corner in the other bank, pairs the other way
-    // round.
+    // 16 by 16 texels and smaller levels, each halfway to the corner in the other bank, with the texels of
+    // each pair swapped.
     EXPECT_EQ(texel(machine, 0, 0, 0), 1);
     EXPECT_EQ(texel(machine, 0, 1, 0), 0);
     EXPECT_EQ(texel(machine, 0, 15, 15), 254);
     EXPECT_EQ(texel(machine, 1, 1024, 512), 256 + 1);
     EXPECT_EQ(texel(machine, 0, 1536, 768), 256 + 64 + 1);
     EXPECT_EQ(texel(machine, 1, 1792, 896), 256 + 64 + 16 + 1);
-    EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel has no other
+    EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel has no pair
     EXPECT_EQ(texel(machine, 0, 1921, 960), 0);
 
-    // At x = 16 a level of two columns begins at an odd one.
+    // At x = 16 a level of two columns begins at an odd column.
     machine.transfer((256 + 64 + 16 + 4 + 1) * 2 * 4, 1 | 1 << 3, 0xC081);
     EXPECT_EQ(texel(machine, 0, 1921, 960), 1024 + 256 + 64 + 16 + 1);
     EXPECT_EQ(texel(machine, 0, 1922, 960), 1024 + 256 + 64 + 16);

@@ -14,8 +14,7 @@ namespace {
 
 constexpr uint32_t nop = 0;
 
-// A list that ends after `commands` commands more than it needs, and draws something that can be told by
-// `mark`.
+// A list that draws meshes with the depth bias `mark`, and has `commands` commands more than it needs.
 CommandList marked_list(int mark, uint32_t commands = 0) {
     CommandList list;
     list.polygons(PolygonType::Opaque).depth_bias(mark).vertex({});
@@ -91,7 +90,7 @@ struct Layers : GpuMachine {
 TEST(Scene, LayersAreCopiedWhenTheyChange) {
     Layers machine;
     machine.gpu.write(0x1A000190, 4, 5 | 7 << 9);    // first corner: column 10, row 7
-    machine.gpu.write(0x1A000198, 4, 5 | 300 << 9);  // the second layer's is four columns a step
+    machine.gpu.write(0x1A000198, 4, 5 | 300 << 9);  // the second layer's steps are four columns
     machine.gpu.write(0x1A0001B0, 4, 1 << 2);
     EXPECT_FALSE(machine.end_frame()->layer_words[0]);
 
@@ -126,7 +125,7 @@ TEST(SceneDeathTest, ALayerMustLieInTheFramebuffer) {
     EXPECT_DEATH(machine.end_frame(), "eurasia: a layer outside the framebuffer RAM .1A000190 = 000C8000.");
 }
 
-// --- Texels: whoever takes over the copies of each scene has what is in texture memory.
+// --- Texels: a follower that takes over each scene's copies has the same as texture memory.
 
 TEST(Scene, CopiesKeepUpWithTextureMemory) {
     GpuMachine machine;

@@ -34,7 +34,7 @@ CommandList random_list(uint32_t seed) {
     return list.combine_pictures(random() % 2, random() % 2).clear_colour(colour(), 0, 0).kill();
 }
 
-// Too little time for a whole list, so that most frames end within one.
+// Gives a frame too little time for a whole list, so that most frames end within one.
 std::string run_frame(GpuMachine& machine) {
     if (!machine.gpu.running()) machine.start(random_list(machine.frame));
     if (machine.gpu.run_commands(250).ended) machine.gpu.finish_commands();
@@ -80,7 +80,7 @@ TEST(GpuState, AListGoesOnWhereItWas) {
     EXPECT_EQ(state_of(first.gpu).size(), 3'481'956u);
 }
 
-// Whatever a file holds, the list that comes out of it can be drawn, or is refused.
+// Whatever a file holds, its list can be drawn or is refused.
 TEST(GpuState, DamagedListsAreRefused) {
     const Saved saved{{},
                       [](GpuMachine& machine, StateFile& file) { return machine.gpu.list_unfinished(file); }};

@@ -122,7 +122,7 @@ TEST(LanternRiver, DrawsOneListAPicture) {
     EXPECT_LT(most, player.list->indices.size() * 3 / 2);
 }
 
-// Nobody steers, but the gates on the way are worth a place among the records.
+// Nobody steers, but the gates on the way are enough for a record.
 TEST(LanternRiver, KeepsARecordWhileThePowerIsOff) {
     Player player;
     player.run(60);

@@ -1,4 +1,4 @@
-// The game's rules on this computer, on a straight river.
+// Tests the game's rules on this computer, with a straight river.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -48,7 +48,7 @@ TEST(LanternRiverRules, TapsRowAsAHeldButtonDoes) {
     EXPECT_GT(tapped - drifted, (held - drifted) * 0.7f);
 }
 
-// Half of the hull's width, from its bow to its stern.
+// Points along the hull from bow to stern, each with half of its width there.
 constexpr std::array<std::array<float, 2>, 6> hull = {
     {{2, 0}, {1.5f, 0.34f}, {0.6f, 0.6f}, {-0.6f, 0.62f}, {-1.4f, 0.45f}, {-1.9f, 0}}};
 
@@ -87,7 +87,7 @@ TEST(LanternRiverRules, BoatSlidesAlongARockAndPaysOnce) {
     }
 }
 
-// A page for a name, and the key that turns the wheel as Ivra does it.
+// The page for entering a name, and a key that turns the wheel as in Ivra.
 struct NamePage {
     void go_on(int moments, int key = 0, bool button = false) {
         for (; moments > 0; --moments) {
@@ -103,7 +103,7 @@ struct NamePage {
 
 TEST(LanternRiverRules, PushMovesOneLetterAndAHeldKeyRepeats) {
     const struct {
-        int times, held, released;  // the last two in pictures
+        int times, held, released;  // the last two in frames
         int key;
         const char* name;
     } pushes[] = {

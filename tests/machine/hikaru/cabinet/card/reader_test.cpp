@@ -50,11 +50,11 @@ TEST(CardReader, AnswersFrames) {
     EXPECT_EQ(game.send(damaged), Bytes{CardTerminal::nak});
     EXPECT_EQ(game.send(damaged), Bytes{CardTerminal::nak});
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "card: bad frame, BCC 24\n");
-    EXPECT_EQ(game.send({0x02, 0x05}), Bytes());  // too short to be one
+    EXPECT_EQ(game.send({0x02, 0x05}), Bytes());  // too short for a frame
     EXPECT_EQ(game.ask(0x20), "00");
 
     EXPECT_EQ(game.ask(0x40), "02");
-    EXPECT_EQ(game.fetch(), "00");  // asked again, it only tells the status
+    EXPECT_EQ(game.fetch(), "00");  // a repeated answer only reports the status
 }
 
 TEST(CardReader, AnswersCommands) {
@@ -84,13 +84,13 @@ TEST(CardReader, ReadsAndWritesTracks) {
     CardTerminal game;
     EXPECT_EQ(game.ask(0xB0), "00");
     EXPECT_EQ(game.ask(0x33, "006"),
-              "V0" + padded("") + padded("") + padded(""));  // as dispensed: only track 1
+              "V0" + padded("") + padded("") + padded(""));  // a new card has only track 1
     EXPECT_EQ(game.status, 0x63);
     EXPECT_EQ(game.ask(0x33, "001"), "10");
     EXPECT_EQ(game.ask(0x53, std::string("004\x01", 4) + std::string(68, 'a') + "third"), "00");
     EXPECT_EQ(game.ask(0x33, "006"), "R0" + ('\x01' + std::string(68, 'a')) + padded("") + padded("third"));
-    EXPECT_EQ(game.ask(0x33, "010"), "00\x81" + std::string(68, '\xE1'));  // bit 7 makes them even
-    EXPECT_EQ(game.ask(0x53, "000\x80"), "02");                            // no character of 7 bits
+    EXPECT_EQ(game.ask(0x33, "010"), "00\x81" + std::string(68, '\xE1'));  // bit 7 makes the parity even
+    EXPECT_EQ(game.ask(0x53, "000\x80"), "02");                            // not a 7-bit character
     EXPECT_EQ(game.ask(0x53, "010\x80"), "00");
     EXPECT_EQ(game.ask(0x33, "000"), "10");
     EXPECT_EQ(game.ask(0x33, "010"), "00" + padded("\x80"));
@@ -105,7 +105,7 @@ TEST(CardReader, WaitsForACard) {
     EXPECT_EQ(game.ask(0x33, "000"), "04");
     EXPECT_EQ(game.fetch(), "04");
     EXPECT_EQ(game.ask(0x20), "04");
-    EXPECT_EQ(game.ask(0xB0), "04");  // not while it waits
+    EXPECT_EQ(game.ask(0xB0), "04");  // ignored while the reader waits
     ASSERT_TRUE(game.reader.insert_from_hand());
     EXPECT_FALSE(game.reader.card_in_hand());
     EXPECT_EQ(game.fetch(), "00" + padded(""));
@@ -118,7 +118,7 @@ TEST(CardReader, WaitsForACard) {
     const auto result = [](const CardTerminal::Bytes& reply) {
         return std::string(reply.begin() + 4, reply.begin() + 6);
     };
-    game.send(CardTerminal::frame(0x40, ""));  // gives it up, but only when it is asked for
+    game.send(CardTerminal::frame(0x40, ""));  // cancels the read, but only at the next ENQ
     EXPECT_EQ(result(game.send({CardTerminal::nak})), "04");
     EXPECT_EQ(result(game.send({CardTerminal::enq})), "00");
     EXPECT_EQ(game.fetch(), "00");
@@ -141,7 +141,7 @@ TEST(CardReader, CardThatCannotBeWrittenStaysInTheSlot) {
     push_card_in(game, new_card_file(game, "pilot.card", ""));
     const std::string copy = game.folder / "pilot.card.bak";
     std::filesystem::rename(game.folder / "pilot.card", copy);
-    std::filesystem::create_directory(game.folder / "pilot.card");  // nobody can write there
+    std::filesystem::create_directory(game.folder / "pilot.card");  // so that it cannot be written
     game.ask(0x53, "010score");
     game.ask(0x80);
     EXPECT_EQ(game.reader.take_card(), CardReader::Taken::Refused);
@@ -161,7 +161,7 @@ TEST(CardReader, CardThatCouldNotBeWrittenIsWrittenAtTheEnd) {
                                        std::filesystem::copy_options::overwrite_existing);
             push_card_in(game, path);
             std::filesystem::rename(path, path + ".bak");
-            std::filesystem::create_directory(path);  // nobody can write there
+            std::filesystem::create_directory(path);  // so that it cannot be written
             game.ask(0x53, "010score");
             if (is_ejected) game.ask(0x80);
             std::filesystem::remove(path);

@@ -1,4 +1,4 @@
-// A game, as far as it speaks to the card reader.
+// A card reader, and the game's side of its line.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -38,7 +38,7 @@ struct CardTerminal {
         bytes.back() = std::accumulate(bytes.begin() + 1, bytes.end(), uint8_t{0}, std::bit_xor<uint8_t>());
         return bytes;
     }
-    // The two result characters and the data of what is answered. Its status byte stands in `status`.
+    // The two result characters and the data of the answer. Puts its status byte into `status`.
     std::string fetch() {
         const Bytes reply = send({enq});
         if (reply.size() < 8) return "no reply";

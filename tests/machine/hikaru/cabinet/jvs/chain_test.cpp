@@ -28,7 +28,7 @@ TEST(JvsChain, AnswersCommands) {
     struct Case {
         const char* what;
         Bytes command;
-        Bytes first, second;  // by the 837-13551 and the 837-13741
+        Bytes first, second;  // answers of the 837-13551 and the 837-13741
     };
     const Case cases[] = {
         {"versions", {0x11, 0x12, 0x13}, {1, 1, 0x11, 1, 0x20, 1, 0x10}, {1, 1, 0x11, 1, 0x20, 1, 0x10}},
@@ -104,7 +104,7 @@ TEST(JvsChain, EscapesBytes) {
     EXPECT_EQ(line.send_raw({0xE0, 0x01, 0x04, 0x32, 0x01, 0x98, 0xD0, 0xCF}).bytes.size(), 6u);
 }
 
-// A program that waits for the length byte would take the next answer for a part of this one.
+// A program that goes by the length byte would take the rest for the next answer.
 TEST(JvsChain, SendsNoAnswerLongerThanItsLengthByte) {
     Line line{"837-13551"};
     line.send(0xFF, {0xF1, 1});

@@ -14,7 +14,7 @@ using Bytes = std::vector<uint8_t>;
 
 constexpr uint32_t mailbox_a = 0x10110, mailbox_b = 0x10114;
 
-// A board whose frames a test gets.
+// A board that hands its frames to the test.
 struct Machine : NetLink {
     explicit Machine(const NetSteps& steps, bool skips = true) : board(skips) {
         board.link = this;
@@ -25,7 +25,7 @@ struct Machine : NetLink {
                           [&](uint32_t offset, uint32_t value) { board.window_write(offset, 4, value); });
     }
     void send(NetFrame frame) override { sent.push_back(std::move(frame)); }
-    // Leaves out whom the frames come from: it begins now.
+    // Delivers a frame whose last bit was sent just now.
     void deliver(const Bytes& bytes, uint64_t delay = 0) { board.deliver({bytes, 0, board.time()}, delay); }
     void run(uint64_t time) { board.run(board.time() + time); }
     uint32_t ram(uint32_t address) const { return board.window_read(0x20000 + 2 * address, 4); }
@@ -34,7 +34,7 @@ struct Machine : NetLink {
     std::vector<NetFrame> sent;
 };
 
-// Time for any of the short programs below to come to its end.
+// Long enough for any of the short programs below.
 constexpr uint64_t soon = 5000;
 
 TEST(NetworkBoard, SendsFromItsBank) {
@@ -76,7 +76,7 @@ TEST(NetworkBoard, TakesFramesWhenItIsReady) {
     EXPECT_EQ(machine.board.counters().received, 1u);
     EXPECT_EQ(machine.board.counters().waited, 1u);
     EXPECT_EQ(machine.board.window_read(0xFF00, 4), 0x00010203u);
-    EXPECT_EQ(machine.board.window_read(0x00FC, 4), 0xFCFDFEFFu);  // around the bank's end
+    EXPECT_EQ(machine.board.window_read(0x00FC, 4), 0xFCFDFEFFu);  // wraps at the bank's end
     EXPECT_EQ(machine.board.window_read(0x0100, 4), 0u);           // beyond the limit
 }
 
@@ -94,7 +94,7 @@ TEST(NetworkBoard, FramesWaitForAMillisecond) {
     EXPECT_EQ(machine.board.window_read(0, 4), 0x02000000u);
     EXPECT_EQ(machine.board.counters().lost_waiting, 1u);
     machine.run(20'000);
-    EXPECT_EQ(machine.board.counters().lost_waiting, 2u);  // nobody asked for it
+    EXPECT_EQ(machine.board.counters().lost_waiting, 2u);  // the program did not ask for it
 
     machine.board.window_write(0x10180, 4, 0);
     machine.deliver({4});
@@ -162,7 +162,7 @@ TEST(NetworkBoard, BothSidesSeeTheirBankAndTheMailboxes) {
     EXPECT_EQ(board.window_read(0x20006, 2), 0u);
 }
 
-// Sends whatever comes in on, and its own when it is told.
+// Receives a frame, changes banks, sends a frame and waits for the mailbox, 39 times.
 NetSteps busy_steps() {
     NetSteps steps;
     for (uint16_t i = 1; i < 40; ++i) {
@@ -173,8 +173,7 @@ NetSteps busy_steps() {
     return steps;
 }
 
-// A second board, whose program is never skipped, does all the same, and so does one that goes on from a
-// state.
+// A board that skips idle loops does the same as one that does not, and as one that goes on from a state.
 TEST(NetworkBoard, SkippingAndStatesChangeNothing) {
     std::minstd_rand random;
     Machine quick(busy_steps()), plain(busy_steps(), false);

@@ -1,4 +1,4 @@
-// The network board in its place: what the SH-4s, the player's choices and a state have to do with it.
+// The network board as a part of the Hikaru: with the SH-4s, the player's settings and states.
 #include <gtest/gtest.h>
 
 #include "base/state_file.h"

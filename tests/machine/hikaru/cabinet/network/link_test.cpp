@@ -15,15 +15,15 @@ using enum NetStep::Kind;
 // --- The previous cabinet's clock
 
 TEST(SenderClock, KeepsTheTimesBetweenFrames) {
-    constexpr uint64_t apart = 1'000'000'000'000;  // the clocks
+    constexpr uint64_t apart = 1'000'000'000'000;  // between the two clocks
     SenderClock clock;
     for (uint64_t start = 0; start < 200'000; start += 1000)
         EXPECT_EQ(clock.begin_of(start, apart + start), apart + start);
-    // One that comes late does not hold up the others.
+    // A late frame does not hold up the others.
     EXPECT_EQ(clock.begin_of(200'000, apart + 205'000), apart + 205'000);
     EXPECT_EQ(clock.begin_of(201'000, apart + 201'000), apart + 201'000);
 
-    // Where many are late, all are, up to the longest delay.
+    // If many frames are late, all are delayed, up to the longest delay.
     SenderClock shaky;
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(1000 * i, apart + 1000 * i + i % 2 * 700);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + 700);

@@ -8,7 +8,7 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Offsets in the program. After End, at the latest, it only waits.
+    // Offsets in the program. After the last step, or End, it only waits.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
@@ -38,7 +38,7 @@ inline NetSteps net_send(uint16_t address, uint16_t length) {
             {Write8, 0xC001D, 0x8C}};
 }
 
-// Takes the next frame, up to 256 times `high_limit` bytes of it, to an address of the bank.
+// Receives the next frame at an address of the bank, up to 256 times `high_limit` bytes.
 inline NetSteps net_receive(uint8_t high_address, uint8_t high_limit) {
     using enum NetStep::Kind;
     return {{Write8, 0xC0041, 0},          {Write8, 0xC0041, high_address}, {Write8, 0xC0043, 0},
