@@ -11,7 +11,7 @@ namespace {
 
 using What = Request::What;
 
-// ImGui shows a name as far as its first "##", so an invisible letter keeps them apart.
+// ImGui shows a name only up to its first "##", so an invisible letter keeps the signs apart.
 std::string shown_name(std::string_view label) {
     std::string name;
     for (const char c : label) {
@@ -20,7 +20,7 @@ std::string shown_name(std::string_view label) {
     }
     return name;
 }
-// It may be empty, or another item's, too.
+// The label may be empty, or also belong to another item.
 std::string item_name(std::string_view label, int number) {
     return shown_name(label) + "###" + std::string(label) + std::to_string(number);
 }
@@ -40,9 +40,9 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
     return bar_item(label, look);
 }
 
-static constexpr ImGuiID text_room = 1;  // in what ImGui stores for each menu
+static constexpr ImGuiID text_room = 1;  // the key in ImGui's storage for each menu
 
-// In a menu that opens from a window at `left`.
+// `left` and `width`: of the window from which the menu opens.
 static float measure_text_room(float left, float width) {
     const float window = ImGui::GetIO().DisplaySize.x;
     if (width >= window) return window / 2;  // that is the bar

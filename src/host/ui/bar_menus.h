@@ -9,11 +9,11 @@
 
 namespace ivra {
 
-// What whoever shows the bar knows of the game. The library leaves it as it is.
+// What the bar needs to know about the running game. The library leaves the defaults.
 struct BarStatus {
     std::string title = "Ivra";  // at the bar's right end
     bool paused = false;
-    bool has_state = false;  // that could be loaded
+    bool has_state = false;  // that can be loaded
 };
 
 // What a menu is drawn with.
@@ -34,18 +34,19 @@ struct BarItem {
     bool enabled = true;
     std::string_view shortcut = {};
 };
-// Labels may be any text, also empty or equal ones: `number` tells them apart. True when it was chosen.
+// True if the player has just chosen the item. Labels may be empty or repeated: `number` tells the items
+// apart.
 bool bar_item(std::string_view label, const BarItem& look = {}, int number = 0);
-// With the key of a hotkey beside it.
+// The same with the hotkey's key beside the label.
 bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarItem look = {});
-// Whether the menu in the menu is open. Then its items follow, and end_bar_menu().
+// Begins a menu of the bar, or a submenu. True if it is open: then draw its items and call end_bar_menu().
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled = true);
 void end_bar_menu();
 
-// How wide a text in the open menu may be: half the window, and in a menu in the menu what there is beside
-// the first one, which it would cover otherwise.
+// How wide a text in the open menu may be: half the window, or for a submenu the room beside its parent,
+// which it would otherwise cover.
 float bar_text_room();
-// A name as long as that allows. `taken`: by what else stands in its line.
+// The name, shortened to that width. `taken`: by other text in the same line.
 std::string fitted_name(std::string_view name, float taken = 0);
 
 void draw_file_menu(const BarContext& bar);

@@ -1,4 +1,4 @@
-// The bar's menus for what the settings pages hold, too.
+// The bar's menus for settings that are also on the pages.
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -18,7 +18,7 @@ namespace ivra {
 
 namespace {
 
-// A setting's choices. One that stands in the settings and not here is listed last.
+// Items for a setting's choices. If the present value is not among them, it is listed last.
 void setting_items(SettingRows& rows, std::string_view key, const Labels& labels, const Labels& values) {
     const std::span<const std::string_view> names = labels, given = values;
     const auto& choices = rows.setting(key).value.choices;
@@ -32,7 +32,7 @@ void setting_items(SettingRows& rows, std::string_view key, const Labels& labels
     }
     if (!is_listed && !now.empty()) bar_item(fitted_name(now), {.ticked = true, .enabled = false}, -1);
 }
-// The same as a menu in the menu.
+// The same as a submenu.
 void setting_menu(const BarContext& bar, SettingRows& rows, std::string_view key, std::string_view title,
                   const Labels& labels, const Labels& values = {}, bool enabled = true) {
     if (!begin_bar_menu(bar, title, enabled && rows.lock(key).empty())) return;
@@ -47,7 +47,7 @@ void setting_item(SettingRows& rows, std::string_view key, std::string_view labe
         rows.put(key, is_on ? "off" : "on");
 }
 
-// Under its label. It acts while it is dragged, and is written when it is let go.
+// A slider under its label. The setting follows the slider, and is written when that is released.
 void setting_slider(const BarContext& bar, SettingRows& rows, std::string_view key, const char* label,
                     const char* format) {
     const auto [low, high] = rows.setting(key).value.range.value();
@@ -193,7 +193,7 @@ void draw_input_menu(const BarContext& bar) {
 
 // --- DISPLAY
 
-// F11 and a dragged edge change the window, too, so the item that is ticked tells its own size.
+// F11 and a dragged edge change the window, too, so the tick shows the window's real size.
 static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
     Display& display = bar.world.display;
     if (!begin_bar_menu(bar, "Window size", rows.lock("window").empty() && !display.is_full_screen())) return;
@@ -262,7 +262,7 @@ void draw_display_menu(const BarContext& bar) {
     setting_menu(bar, menu, "theme", "Menu theme", themes);
     ImGui::Separator();
     const std::string card = (has_cards ? "In use: " : "Graphics card: ") + display.card_name();
-    ImGui::TextUnformatted(ellipsize_text(card, bar_text_room()).c_str());  // it begins with its model
+    ImGui::TextUnformatted(ellipsize_text(card, bar_text_room()).c_str());  // the name begins with the model
 }
 
 // --- AUDIO

@@ -18,24 +18,25 @@ namespace ivra {
 
 class EditedGame {
 public:
-    // `running`: none in the library.
+    // `running`: null in the library.
     EditedGame(const GameList& games, const Choices& choices, const Game* running);
 
     struct Entry {
         std::string name, title;
         bool links;  // to other cabinets
     };
-    // By title. Variants share their parent's settings and stand for it while they run.
+    // Sorted by title. A variant shares its parent's settings, and its title replaces the parent's while it
+    // runs.
     const std::vector<Entry>& all();
-    size_t place() { return find(name_); }     // of the edited game; all().size(): there are none
-    size_t own_place() { return find(own_); }  // of the one that the menu was opened for
+    size_t place() { return find(name_); }     // of the edited game; all().size() if there are none
+    size_t own_place() { return find(own_); }  // of the game that the menu was opened for
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
-    void open_for(std::string_view name);  // as the library does, also with a variant
-    // For a page that is about these games alone. Where the chosen one is none of them, another is edited
-    // there, but the next page goes on with the player's choice.
+    void open_for(std::string_view name);  // called by the library; may be a variant
+    // For a page that is only about these games. If the chosen game is not one of them, the page edits
+    // another game, but the next page returns to the player's choice.
     void show_one_of(std::span<const size_t> places);
 
-    // Without its chips, and in the cabinet that the player chose for its next start.
+    // The edited game, without its chips, and with the cabinet that its next start will use.
     const Game& game();
     bool runs() const { return running_ && name_ == own_; }
 
@@ -46,10 +47,10 @@ private:
     const Choices& choices_;
     const Game* const running_;
     std::vector<Entry> all_;
-    std::string own_, chosen_, name_;  // as entries have them; name_: the edited one
+    std::string own_, chosen_, name_;  // names in all_; name_ is the edited game
 
     Game game_;
-    std::string described_;  // whose description that is
+    std::string described_;  // name of the game in game_
     uint32_t choices_version_ = 0;
 };
 

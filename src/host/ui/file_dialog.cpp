@@ -18,7 +18,7 @@ struct FileDialog::Slot {
 
 FileDialog::FileDialog() : slot_(std::make_shared<Slot>()) {}
 
-// What the answer needs, or null while another dialog is open.
+// The argument for answer(), or null while another dialog is open.
 void* FileDialog::open_slot(const std::string& setting) {
     const std::lock_guard hold(slot_->lock);
     if (std::exchange(slot_->is_open, true)) return nullptr;

@@ -1,5 +1,5 @@
-// The system's own dialog for a folder, or for a game's archive. The program goes on meanwhile, and asks for
-// the answer whenever it likes.
+// The system's own dialog for a folder, or for a game's archive. The program keeps running, and can take the
+// answer at any time.
 #pragma once
 
 #include <SDL3/SDL_video.h>
@@ -17,8 +17,8 @@ class FileDialog {
 public:
     FileDialog();
 
-    // Both do nothing while a dialog is open. They begin in the folder, if there is one.
-    // `setting`: of the section "paths", that the folder is for.
+    // Both do nothing while a dialog is open. It begins in `start` if that folder exists. `setting`: the one
+    // in the section "paths" that the folder is for.
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
     bool is_open() const;  // also until its answer is taken
@@ -26,14 +26,14 @@ public:
     struct Answer {
         std::string path;     // empty: the player has chosen nothing
         std::string error;    // why there was no dialog
-        std::string setting;  // that the folder is for; empty: it is a game's archive
+        std::string setting;  // the folder is for this one; empty: it is a game's archive
     };
-    std::optional<Answer> take_answer();  // once
-    // The system had no dialog when a folder was asked for last.
+    std::optional<Answer> take_answer();  // each answer only once
+    // True if the system had no dialog when a folder was last asked for.
     bool has_no_folders() const { return has_no_folders_; }
 
 private:
-    // The system may answer on a thread of its own, and after this is gone.
+    // The system may answer on a thread of its own, and after this object is destroyed.
     struct Slot;
     static void answer(void* slot, const char* const* paths, int filter);
     void* open_slot(const std::string& setting);

@@ -72,7 +72,8 @@ void Menu::go_back() {
 
 // --- Events
 
-// Escape leads out where no key does, or a running game could only be given up. So does a pad's usual button.
+// If no key closes the menu, Escape does, since the player could otherwise only give up the game. The same
+// goes for the pad's usual button.
 Hotkeys Menu::hotkeys() const {
     Hotkeys hotkeys = world_.hotkeys;
     if (std::ranges::count(hotkeys[Hotkey::Menu].keys, HotkeyKey{}) == 2)
@@ -89,13 +90,13 @@ void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, s
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
     const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
     const bool tests = page_->keeps_still();
-    // Keys may be letters, or meant for an open list; the kit hears those itself.
+    // A key may be a letter for a text, or meant for an open list: the kit handles those itself.
     const bool is_kits = is_key && (kit_->takes_text() || (is_escape && kit_->has_popup()));
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        // A test ends with the menu's key, as others may play the game. A pad's hotkeys all end it, but for
-        // the cabinet's buttons, which are tested as well.
+        // Only the menu's key ends a test, as other keys may play the game. On a pad every hotkey ends it,
+        // except the cabinet's buttons, which are tested as well.
         const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
         if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;
     } else if (has_steps) {
@@ -107,7 +108,7 @@ void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, s
     if (!is_pad) kit_->take_event(event);
 }
 
-// True when the event has done its work.
+// True if the hotkey has used up the event.
 bool Menu::take_hotkey(Hotkey hotkey) {
     switch (hotkey) {
         case Hotkey::Menu: go_back(); return true;

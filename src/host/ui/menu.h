@@ -1,5 +1,5 @@
-// The settings window over a running game, and over the library. It only shows, and changes the settings; all
-// else it asks for in the requests of its world. Menus gives it its events and tells when it is to be drawn.
+// The settings window over a running game or the library. It shows and changes the settings itself, and
+// leaves all else to the requests in its world. Menus passes on the events, and says when to draw.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -25,21 +25,21 @@ public:
     Menu(const Menu&) = delete;
     Menu& operator=(const Menu&) = delete;
 
-    void open(std::optional<MenuTab> tab = {});  // none: the one that was open last
+    void open(std::optional<MenuTab> tab = {});  // empty: the last one open
     bool is_open() const { return pointer_.has_value(); }
     void close();
 
-    // While it is open. `steps` and `hotkey`: what the event asks for.
+    // Call this only while the menu is open. `steps` and `hotkey`: what the event triggers.
     void take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey);
-    bool needs_frame() const { return page_->needs_frame(); }  // without any event
+    bool needs_frame() const { return page_->needs_frame(); }  // even without an event
     void show();
     std::shared_ptr<const MenuPicture> make_picture();  // that show() shows
 
-    // The player's, as they count in the menu.
+    // The player's hotkeys, with at least one key and one pad button that close the menu.
     Hotkeys hotkeys() const;
 
     const MenuFocus& focus() const { return focus_; }
-    MenuKit& kit();  // also for whatever else is drawn with it: the bar, messages, the library
+    MenuKit& kit();  // also for drawing the bar, messages and the library
 
 private:
     bool take_hotkey(Hotkey hotkey);
@@ -48,17 +48,17 @@ private:
     void go_back();
 
     MenuWorld& world_;
-    std::unique_ptr<MenuKit> kit_;                            // not before something is first drawn with it
+    std::unique_ptr<MenuKit> kit_;                            // null until something is drawn with it
     std::optional<MenuPointer> pointer_;                      // while it is open
-    std::array<std::unique_ptr<MenuPage>, menu_tabs> pages_;  // those that were opened
+    std::array<std::unique_ptr<MenuPage>, menu_tabs> pages_;  // null: not opened yet
     MenuTab tab_ = MenuTab::Input;
-    MenuPage* page_ = nullptr;  // of that tab; none before the menu is first open
+    MenuPage* page_ = nullptr;  // of that tab; null until the menu is first open
 
     // For the next frame.
     MenuFocus focus_;
     MenuSteps steps_;
     PageSteps page_steps_;
-    std::optional<Hotkey> clicked_;  // whose name in the footer was
+    std::optional<Hotkey> clicked_;  // by a click on its name in the footer
 };
 
 }  // namespace ivra

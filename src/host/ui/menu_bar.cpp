@@ -25,7 +25,7 @@ constexpr std::array bar_menus = {BarMenu{"FILE", draw_file_menu},       BarMenu
                                   BarMenu{"LINK", draw_link_menu},       BarMenu{"DEBUG", draw_debug_menu},
                                   BarMenu{"ABOUT", draw_about_menu}};
 
-// The looks of the whole bar, for as long as this lives.
+// Sets the style of the whole bar while this object exists.
 class BarStyle {
 public:
     explicit BarStyle(const WidgetContext& widgets) {
@@ -103,7 +103,7 @@ void MenuBar::show_or_hide() {
 
 // --- Events
 
-// Only an open menu needs them, wherever the pointer rests.
+// Only an open menu needs keys, wherever the pointer is.
 bool MenuBar::hears_keys() const {
     return (!world_.game || pointer_) && menu_.kit().has_popup();
 }
@@ -122,7 +122,7 @@ bool MenuBar::take_event(const SDL_Event& event) {
             if (!event.key.repeat && (hotkey == Hotkey::Quit || hotkey == Hotkey::FullScreen ||
                                       (hotkey == Hotkey::CloseGame && !types)))
                 return false;
-            // ImGui would close one menu in the other, which the pointer opens again.
+            // ImGui would close only the submenu, which the pointer then opens again.
             if (event.key.key == SDLK_ESCAPE && is_open_ && !types)
                 menu_.kit().close_popups();
             else
@@ -134,7 +134,7 @@ bool MenuBar::take_event(const SDL_Event& event) {
             return false;
         default: break;
     }
-    if (is_in_library) {  // whose picture is the kit's, too
+    if (is_in_library) {  // the kit draws the library, too
         give();
         return false;
     }
@@ -195,7 +195,7 @@ void MenuBar::draw_in(WidgetContext& widgets, const BarStatus& status) {
 std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
     show_or_hide();
     if (SDL_GetTicks() >= message_end_) message_.clear();
-    const bool looks_frozen = status.paused && world_.display.is_full_screen();  // no title tells it
+    const bool looks_frozen = status.paused && world_.display.is_full_screen();  // no title says so
     if (!shows() && !looks_frozen) return {};
     MenuKit& kit = menu_.kit();
     WidgetContext widgets = kit.begin_frame(

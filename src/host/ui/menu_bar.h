@@ -1,5 +1,5 @@
-// The bar over a game's picture, or over the library, and the messages that fade below. The bar belongs to
-// the mouse: it shows while the mouse moves, unless that plays the game.
+// The bar over a game's picture, or over the library, and the messages that fade below. Over a game, the bar
+// shows while the mouse moves, unless the mouse plays the game.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -20,22 +20,23 @@ class MenuBar {
 public:
     MenuBar(MenuWorld& world, Menu& menu) : world_(world), menu_(menu) {}
 
-    // True: it was meant for the bar alone.
+    // True if the event was only for the bar.
     bool take_event(const SDL_Event& event);
 
-    // Shows it for four seconds.
+    // Shows a message for four seconds.
     void say(std::string message);
 
-    // --- In the library, where the bar always shows, in a frame of somebody else's
+    // --- In the library, where the bar always shows. The caller begins and ends the frame.
     void draw_in(WidgetContext& widgets, const BarStatus& status);
-    bool take_step(MenuStep step);  // a pad's; true: it was for the bar's open menu
-    MenuSteps take_steps() { return std::exchange(steps_, {}); }  // that the kit is to take there
+    bool take_step(MenuStep step);  // from a pad; true: it was for the bar's open menu
+    MenuSteps take_steps() { return std::exchange(steps_, {}); }  // for the kit's next frame
 
     // --- Over a game
-    // None while neither bar nor message shows. Where no title tells of a pause, a message does that stays.
+    // Null while neither bar nor message shows. A paused game in full screen has no window title to say so,
+    // so a message stays.
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
-    // As long as none of these shows, nothing changes for the bar's sake.
+    // True while the bar or a message shows.
     bool shows() const { return has_mouse() || !message_.empty(); }
     bool has_mouse() const { return pointer_.has_value(); }  // the bar itself shows
 
@@ -53,14 +54,14 @@ private:
     Menu& menu_;
     std::optional<MenuPointer> pointer_;  // while the bar shows
     uint64_t shown_until_ = 0;            // ms
-    std::optional<int32_t> open_menu_;    // with the next frame
+    std::optional<int32_t> open_menu_;    // opens with the next frame
     MenuSteps steps_;
     uint32_t pressed_buttons_ = 0;  // of the mouse, on the bar; bit n for button n
-    bool hears_key_ = false;        // the one that was pressed last, for as long as it repeats
+    bool hears_key_ = false;        // the bar takes the key pressed last, and its repeats
 
-    // Of the last frame.
-    bool is_open_ = false;  // one of its menus
-    bool is_over_ = false;  // the pointer
+    // As of the last frame.
+    bool is_open_ = false;  // one of its menus is open
+    bool is_over_ = false;  // the pointer is over it
     float height_ = 0;
 
     std::string message_;

@@ -32,51 +32,52 @@
 
 namespace ivra {
 
-// What keys and pads ask of a page besides moving about and pressing.
+// What keys and pads ask of a page, besides moving the focus and pressing.
 struct PageSteps {
-    bool clear = false;     // what has the focus
-    bool standard = false;  // the same back to its default
-    int32_t game = 0;       // the games before and after, where the page is about one
+    bool clear = false;     // the item with the focus
+    bool standard = false;  // sets that item back to its default
+    int32_t game = 0;       // how many games to go forward, on a page about a single game
 };
 
-std::string why_no_settings_file();  // where there is none, and changes last until the program ends
+std::string why_no_settings_file();  // so that changes last only until the program ends
 
-// For a page's hint: what is said, and whether Ivra keeps it. "These settings apply to every game" ends with
-// a full stop or with the reason why they are not saved.
+// Ends a page's hint, such as "These settings apply to every game", with a full stop or with the reason why
+// they are not saved.
 std::string ended_hint(std::string text, const Choices& choices);
-// A sentence of its own, after the help of a row; empty where all is saved.
+// The reason as a sentence of its own, after a row's help. Empty if the settings are saved.
 std::string not_saved_note(const Choices& choices);
 
 class MenuPage {
 public:
     virtual ~MenuPage() = default;
 
-    // Into the scrolling part of the window.
+    // Draws into the scrolling part of the window.
     virtual void draw(WidgetContext& widgets, const PageSteps& steps) = 0;
-    // In the footer, while no row tells its own help.
+    // The text in the footer while no row shows its own help.
     virtual std::string hint() const = 0;
-    // A footer of the page's own instead, the last thing that is drawn. False: it has none.
+    // Draws the page's own footer instead, after everything else. False if there is none.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
     virtual float footer_height(const WidgetContext&) const { return 0; }  // at least
-    // What it says there stands alone, without a row's help and the keys that lead out.
+    // True while the page needs the footer to itself, without a row's help and the keys that close the menu.
     virtual bool fills_footer() const { return false; }
 
-    // Looked at every 16 ms: something moves or is another than it was drawn.
+    // Asked every 16 ms. True if something moves or has changed since it was drawn.
     virtual bool needs_frame() { return false; }
 
-    // A page that waits for a key or a button sees every event first. True: it was meant for the page.
+    // A page that waits for a key or a button sees every event first. True if the event was for the page.
     virtual bool take_event(const SDL_Event&) { return false; }
-    // While the page shows what keys and pads play, they do nothing else, but that the menu's hotkey ends it.
+    // True while the page tests controls. Keys and pads then do nothing else, except that the menu's hotkey
+    // ends the test.
     virtual bool keeps_still() const { return false; }
-    // It shows what pads do, so no button of theirs turns pages or games.
+    // True if the page shows what pads do, so that their buttons don't turn pages or games.
     virtual bool watches_pads() const { return false; }
-    // "Back": ends a test or closes what the page has opened over itself. False: there is nothing, so the
-    // menu closes.
+    // "Back": ends a test, or closes what the page has opened over itself. False if there is nothing to end:
+    // the menu then closes.
     virtual bool step_back() { return false; }
-    // What that does, for the footer: "stop the test". Empty: nothing.
+    // What step_back() would do, for the footer: "stop the test". Empty: nothing.
     virtual std::string back_does() const { return {}; }
 
-    // Another page comes, or the menu closes. A field that is being typed in ends.
+    // Called when another page opens or the menu closes. Ends typing in a text field.
     virtual void leave() {}
 };
 

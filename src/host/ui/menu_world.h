@@ -29,28 +29,29 @@ struct MenuWorld {
     Display& display;
     Keyboard& keyboard;
     Controls& controls;            // in the library they play no game
-    FileDialog& dialog;            // there is one, so that never two are open
-    const Game* game = nullptr;    // that runs; none in the library, as are the two below
-    Board* board = nullptr;        // only to look at: whoever runs the game changes it
-    AudioOutput* sound = nullptr;  // also none where there is no sound system
+    FileDialog& dialog;            // the only one, so that two are never open
+    const Game* game = nullptr;    // the running one; null in the library, like the next two
+    Board* board = nullptr;        // only to read: GameRun changes it
+    AudioOutput* sound = nullptr;  // also null without a sound system
     const RunOptions* started_with = nullptr;
-    const OutputsServer* outputs = nullptr;  // while other programs are told of the outputs
+    const OutputsServer* outputs = nullptr;  // null: other programs don't get the outputs
 
     Requests requests = {};                               // of the menu and its bar, for Menus::next()
-    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // also those whose keys play the game
+    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // including those whose keys play the game
     EditedGame edited = {games, choices, game};           // whose own settings the pages show
-    size_t edited_player = 0;                             // whose controls
-    SDL_JoystickID pad_in_hand = 0;                       // it was used last; 0: a key or the mouse was
-    std::optional<ClearedBindings> cleared = {};          // that the player may want back
+    size_t edited_player = 0;                             // whose controls they show
+    SDL_JoystickID pad_in_hand = 0;               // the last device used; 0: it was a key or the mouse
+    std::optional<ClearedBindings> cleared = {};  // which the player can still undo
 
-    // The system's dialog for a folder, which begins in the present one. `setting`: of the section "paths".
+    // Opens the system's dialog for a folder, which begins in the present one. `setting`: in the section
+    // "paths".
     void ask_for_folder(const std::string& setting);
 
-    // Whether this computer has any sound. Looked for when somebody first wants to know.
+    // True if this computer has any sound. Checked at the first call.
     bool has_sound_system();
     std::shared_ptr<const SoundSystem> sound_system = {};
 
-    // That Vulkan could draw with. Looked for once, when somebody first wants to know.
+    // The graphics cards that Vulkan could draw with, found at the first call.
     const std::vector<std::string>& graphics_cards();
     std::optional<std::vector<std::string>> known_graphics_cards = {};
 };

@@ -10,9 +10,9 @@ namespace ivra {
 
 namespace {
 
-constexpr int16_t half_way = 0x3FFF;  // of a stick or a trigger, and nothing yet
+constexpr int16_t half_way = 0x3FFF;  // a stick or trigger counts as pressed beyond this
 
-// Whether the event presses the binding or lets it go; nothing when it is about something else.
+// True if the event presses the binding, false if it releases it, empty if it is about something else.
 std::optional<bool> pressed(const Binding& binding, const SDL_Event& event) {
     using Part = Binding::Part;
     switch (event.type) {
@@ -79,7 +79,8 @@ std::vector<MenuStep> Navigation::steps_of(const SDL_Event& event) {
     return begun;
 }
 
-// The guide button takes its whole pad with it, any other one only the buttons that hotkeys have.
+// While the guide button is held, the whole pad is for hotkeys. With another hotkey button, only the buttons
+// that hotkeys use are.
 bool Navigation::belongs_to_hotkeys(const SDL_Event& event) {
     const bool is_axis = event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION;
     if (!is_axis && event.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN && event.type != SDL_EVENT_GAMEPAD_BUTTON_UP)

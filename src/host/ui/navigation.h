@@ -1,5 +1,5 @@
-// What keys and pads ask of the menu, by the player's bindings. A pad on which the hotkey button is held
-// means hotkeys, not the menu.
+// Turns keys and pad buttons into steps in the menu, by the player's bindings. While a pad's hotkey button is
+// held, its buttons are hotkeys instead.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -14,16 +14,16 @@
 
 namespace ivra {
 
-// Adds one to what the kit does in the next frame. False: it is the page's, or the menu's own.
+// Adds a step to those for the kit's next frame. False if the step is for the page or the menu itself.
 bool add_step(MenuSteps& steps, MenuStep step);
 
 class Navigation {
 public:
-    // Both are the player's present ones.
+    // Both are the player's present settings.
     Navigation(const MenuSettings& settings, const Hotkeys& hotkeys) { set_bindings(settings, hotkeys); }
-    void set_bindings(const MenuSettings& settings, const Hotkeys& hotkeys);  // what is held stays so
+    void set_bindings(const MenuSettings& settings, const Hotkeys& hotkeys);  // held buttons stay held
 
-    // What the event begins, each step once. It wants to see every event, so that it knows what is held.
+    // The steps that the event begins, each once. Call this for every event, so that it knows what is held.
     std::vector<MenuStep> steps_of(const SDL_Event& event);
 
 private:
@@ -33,7 +33,7 @@ private:
     std::set<Binding> held_;
     uint8_t hotkey_button_ = Hotkeys::guide_button;     // as the player chose it
     std::set<uint8_t> hotkey_pad_buttons_;              // that hotkeys are pressed with
-    std::set<SDL_JoystickID> pads_with_hotkey_button_;  // held
+    std::set<SDL_JoystickID> pads_with_hotkey_button_;  // whose hotkey button is held
 };
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// What whoever owns the menu, a running game or the library, is asked for: one at a time, by Menus::next().
+// What the player asks of a running game or the library. Menus::next() returns one request at a time.
 #pragma once
 
 #include <cstdint>
@@ -11,12 +11,12 @@ namespace ivra {
 
 struct Request {
     enum class What : uint8_t {
-        Frame,        // nothing else is left: the next frame, or a rest
+        Frame,        // no other request is left: run the next frame, or rest
         TakeChoices,  // the player has changed settings
         MenuClosed,
-        Step,  // `step`: what keys and pads ask of whatever fills the window
+        Step,  // `step`: from a key or pad that acts on the library
 
-        // --- As an item of the bar, or with its hotkey
+        // --- From an item of the bar, or its hotkey
         OpenGame,  // asks for its archive, and becomes PlayGame
         PlayGame,  // `text`, from the folder `folder`
         CloseGame,

@@ -66,7 +66,7 @@ const SettingRows::Shown& SettingRows::shown(std::string_view key) {
                     if (name == known.key) now.value = value;
                 }
             }
-            // An empty text stands for the default, but for a choice, which names all that it can be.
+            // An empty text stands for the default, except in settings with choices, which name every value.
             if (now.value.empty() && known.value.choices.empty()) now.value = known.value.standard;
             if (known.value.given && records.run.*known.value.given)
                 now.lock = std::string("set on the command line: -") + known.value.option;
@@ -134,7 +134,7 @@ bool SettingRows::slider(WidgetContext& widgets, std::string_view key, RowText t
     const auto [low, high] = known.value.range.value();
     auto number = static_cast<int32_t>(std::lround(std::strtod(value(key).c_str(), nullptr)));
     const bool is_changed = widgets.row_slider(locked(key, text), number, {low, high}, text_of(number));
-    // Every step is heard, and the last is written.
+    // Every step takes effect, and the last one is written.
     if (is_changed) try_out(key, std::to_string(number));
     is_dragged_ |= is_changed;
     if (is_dragged_ && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) {

@@ -1,5 +1,5 @@
-// Rows of a page, and items of the bar, that show and change settings. A row names its setting, whose row in
-// options/setting_table.cpp tells the choices or the range, and adds what is seen:
+// Rows of a page, and items of the bar, that show and change settings. A row names its setting, whose entry
+// in options/setting_table.cpp has the choices or the range, and adds the texts:
 //
 //     SettingRows display_{world.choices, display_section()};
 //     ...
@@ -7,7 +7,7 @@
 //     display_.choice(widgets, "anisotropy", {.label = "Filtering"}, {"Off", "2×", "16×"}, {"1", "2", "16"});
 //     display_.slider(widgets, "volume", {.label = "Volume"}, percent);
 //
-// What the command line gave is shown, but cannot be changed.
+// Settings given on the command line are shown, but cannot be changed.
 #pragma once
 
 #include <cstdint>
@@ -23,15 +23,16 @@ namespace ivra {
 std::string percent(int32_t number);   // "75 %"
 std::string decibels(int32_t number);  // "+3 dB"
 
-// Stands under a setting while the running game still uses its old value.
+// Shown under a setting while the running game still uses its old value.
 inline constexpr std::string_view reset_to_apply = "Reset the game to apply";
 
 class SettingRows {
 public:
     SettingRows(Choices& choices, KnownSection section);
 
-    // Side by side, or in a list that opens. `labels`: of the setting's choices, or of the texts in `values`.
-    // The list also shows a value that is none of them. True when another was chosen just now.
+    // choice() shows the choices side by side, list() in a list that opens. `labels`: for the setting's
+    // choices, or for `values`. A list also shows a value that is not among them. True if the player has just
+    // chosen another.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
@@ -40,13 +41,13 @@ public:
     bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
 
     // --- For all other rows
-    // As it counts now. Empty also where a value has no text, as "no sound".
+    // The present value. Also empty if a value has no text, such as "no sound".
     const std::string& value(std::string_view key);
-    // The default is not written, but removed.
+    // Changes the setting. The default is not written: its line is removed.
     void put(std::string_view key, std::string_view value);
     void try_out(std::string_view key, std::string_view value);  // until the choices are saved
     const KnownSetting& setting(std::string_view key) const;
-    // "set on the command line: -x", or nothing.
+    // "set on the command line: -x", or empty.
     const std::string& lock(std::string_view key);
 
 private:
@@ -61,7 +62,7 @@ private:
 
     Choices& choices_;
     const KnownSection section_;
-    std::vector<Shown> shown_;  // as its settings
+    std::vector<Shown> shown_;  // in the order of the section's settings
     uint32_t version_ = 0;
     bool is_dragged_ = false;
 };

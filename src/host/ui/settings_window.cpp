@@ -25,7 +25,7 @@ float ways_width(const std::vector<WayOut>& ways) {
     return width;
 }
 
-// The one that was clicked.
+// Returns the hotkey of the way out that was clicked.
 std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
                                     const std::vector<WayOut>& ways) {
     std::optional<Hotkey> clicked;
@@ -40,7 +40,7 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// Help stands left of the ways out, or above them where that would be a narrow column.
+// Help is to the left of the ways out, or above them if it would be a narrow column.
 struct HelpRoom {
     float width;
     float below;  // the height that the ways out have to themselves
@@ -104,7 +104,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
 
-    // A click that ends what fills the footer is meant for none of the ways out that come in its place.
+    // A click that empties a full footer is not meant for the ways out that then appear there.
     const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
 
     // Each page keeps its own place while it scrolls.

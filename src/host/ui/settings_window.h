@@ -1,4 +1,4 @@
-// The settings window around its pages: tabs above, help and the keys that lead out below.
+// The settings window around its pages: tabs above, help and the keys that close the menu below.
 #pragma once
 
 #include <optional>
@@ -17,14 +17,14 @@ struct WayOut {
     Hotkey hotkey;
     std::string text;
 };
-// `plays`: over a game, not over the library. `pad_kind`: names the buttons of such a pad in place of keys.
+// `plays`: over a game, not over the library. `pad_kind`: names this pad's buttons instead of keys.
 std::vector<WayOut> ways_out(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
                              std::optional<int> pad_kind = {});
 
 struct WindowTexts {
     std::string help;  // of the item that has the focus; empty: the page's hint
     std::vector<WayOut> ways_out;
-    std::string page_before, page_after;  // the pad's buttons for it, or keys
+    std::string page_before, page_after;  // names of the pad buttons for it
 };
 
 // Returns the way out that was clicked.
