@@ -34,7 +34,7 @@ struct JoystickAxis {
     int16_t rest = 0;  // the value of a released pedal, or of an untouched stick
 };
 
-// The inputs of a wheel's gas, brake, paddles, start and select, in the order of their bindings.
+// A wheel's axes and buttons for gas, brake, left and right paddle, start and select, in this order.
 using WheelParts = std::array<std::optional<Binding>, 6>;
 
 struct JoystickState {
