@@ -38,7 +38,7 @@ public:
 
     // --- Lines
     bool arm_held() const { return regs_[aica::arm_reset] & 1; }
-    bool arm_interrupt() const { return arm_interrupt_; }  // its FIQ
+    bool arm_interrupt() const { return arm_interrupt_; }  // the ARM7's FIQ
     bool host_interrupt() const { return regs_[aica::mcipd] & regs_[aica::mcieb] & aica::all_interrupts; }
     uint32_t ram_mask() const { return memory_.mask; }  // programs choose between 2 and 8 MiB
 

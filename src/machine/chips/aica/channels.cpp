@@ -34,7 +34,7 @@ void AicaChannels::read_registers() {
     });
 }
 
-// Gives the SoundPath what it needs of a channel's registers and envelopes.
+// Updates what the SoundPath needs from a channel's registers and envelopes.
 void AicaChannels::set_up(uint32_t n) {
     const AicaChannelSettings& settings = settings_[n];
     const bool sounds = in(sounding_, n);

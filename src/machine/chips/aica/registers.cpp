@@ -171,7 +171,7 @@ void Aica::run_dma() {
     uint32_t address = (uint32_t{regs_[dma_memory_high]} << 7 & 0x7F0000) | (regs_[dma_memory_low] & 0xFFFC);
     uint32_t offset = regs_[dma_register] & 0x7FFC;
 
-    dma_runs_ = true;  // a write to its own control register doesn't start it again
+    dma_runs_ = true;  // so that a write to its own control register doesn't start it again
     for (uint32_t count = (control & 0x7FFC) / 2; count != 0; --count, address += 4, offset += 4) {
         if (to_memory)
             memory_.write16(address, static_cast<uint16_t>(fills ? 0 : read(offset, 2)));

@@ -12,7 +12,7 @@ namespace aica {
 inline constexpr uint32_t channels = 64;
 
 // --- Offsets
-inline constexpr uint32_t channel_size = 0x80, channel_registers_end = 0x2000;  // the same for each
+inline constexpr uint32_t channel_size = 0x80, channel_registers_end = 0x2000;  // 64 channels
 inline constexpr uint32_t output_levels = 0x2000, output_levels_end = 0x2048;   // 16 effects, 2 inputs
 inline constexpr uint32_t master = 0x2800;
 inline constexpr uint32_t ring_buffer = 0x2804;

@@ -15,7 +15,7 @@ struct Arm7Instruction {
     uint32_t mask;
     uint32_t value;
     const char* name;                            // "ADDs d, n, o": small letters are operands
-    Arm7Function (*function_of)(uint32_t word);  // for the form of its operands
+    Arm7Function (*function_of)(uint32_t word);  // the function for the word's form of operands
 };
 
 // For instructions that need only one function.

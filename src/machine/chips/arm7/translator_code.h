@@ -52,8 +52,7 @@ public:
     // Writes the block that starts at an address in RAM.
     void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links);
 
-    // --- The inline forms. They return the cycles, or are empty if the row's function must run the
-    // instruction.
+    // --- The inline forms. They return the cycles: empty if the row's function must run the instruction.
     using Cycles = std::optional<uint32_t>;
     enum class Operation : uint8_t { And, Eor, Orr, Bic, Mov, Mvn, Add, Adc, Sub, Sbc, Rsb, Rsc };
     template <Operation operation, bool writes>

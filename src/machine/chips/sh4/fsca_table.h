@@ -11,7 +11,7 @@ struct Sh4SineCosine {
 };
 using Sh4FscaTable = std::array<Sh4SineCosine, 0x10000>;  // by the angle, a full turn being 65536
 
-// Made when it is first asked for.
+// Made on the first call.
 const Sh4FscaTable& sh4_fsca_table();
 
 }  // namespace ivra

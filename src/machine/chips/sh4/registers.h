@@ -1,4 +1,4 @@
-// The register file of an SH-4, as 70 words in a row, which translated code and idle-loop analysis index.
+// The registers of an SH-4, as 70 words in a row that translated code and idle-loop analysis access by index.
 #pragma once
 
 #include <array>

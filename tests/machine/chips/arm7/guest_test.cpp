@@ -32,7 +32,7 @@ TEST(Arm7Guest, EveryWayTakesTheSameCycles) {
     }
 }
 
-// As linkers write it for a program whose variables all start at 0.
+// Linkers write such a file for a program whose variables all start at 0.
 TEST(Guest, MemoryWithoutContentsMayLieBehindTheFile) {
     struct {
         Elf32_Ehdr header{};

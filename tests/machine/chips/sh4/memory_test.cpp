@@ -1,4 +1,4 @@
-// Where an access goes, and what the board learns of it.
+// Where an access goes, and what the board learns about it.
 #include <gtest/gtest.h>
 
 #include "machine/chips/sh4/sh4_machine.h"

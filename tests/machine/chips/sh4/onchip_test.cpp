@@ -1,4 +1,4 @@
-// The on-chip registers: who may touch them how, and what the clock, bus, port and counter registers do.
+// The on-chip registers: how they may be accessed, and what the clock, bus, port and counter registers do.
 #include <gtest/gtest.h>
 
 #include "machine/chips/sh4/sh4_machine.h"

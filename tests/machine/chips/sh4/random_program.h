@@ -1,5 +1,5 @@
 // Random SH-4 programs that never end: every instruction that can run anywhere, loops, calls, interrupts,
-// code that changes itself, and accesses to memory, devices and the places between.
+// code that changes itself, and accesses to memory, devices and the addresses in between.
 //
 // R0 is a small index. R1 to R7 hold data, R8 to R10 addresses of data or a device, R11 the address of a
 // value for SR, R12 that of an instruction that may be replaced, R13 the new instruction and, in the upper

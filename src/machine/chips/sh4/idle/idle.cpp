@@ -55,7 +55,7 @@ void Sh4Core::look_at_known_place() {
     }
 }
 
-// Looks for an idle loop. While a program is busy, the looks become rarer and rarer.
+// Looks for an idle loop. The longer a program is busy, the rarer these looks become.
 void Sh4Core::look_for_waiting() {
     if (budget_ < worthwhile) {
         next_look_ = slice_end_;

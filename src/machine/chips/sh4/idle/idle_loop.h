@@ -1,5 +1,5 @@
-// The idle loop in which a slice ended. If nothing has changed when the next slice begins, that slice skips
-// rounds without looking at one again.
+// The idle loop in which a slice ended. If nothing has changed when the next slice begins, its rounds are
+// skipped at once.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Addresses at which a program was lately seen in an idle loop.
+// Addresses at which a program was recently seen in an idle loop.
 #pragma once
 
 #include <array>
