@@ -1,4 +1,4 @@
-// The area of a whole picture, what areas have in common, and what lies around them.
+// Areas of pictures: a whole picture's, the common part of two, and the smallest one around both.
 #pragma once
 
 #include "host/render/drawing.h"
@@ -12,6 +12,6 @@ inline bool is_empty(const Area& area) {
     return area.width <= 0 || area.height <= 0;
 }
 Area common_area(const Area& a, const Area& b);  // empty if they don't overlap
-Area area_around(const Area& a, const Area& b);  // the smallest that holds both
+Area area_around(const Area& a, const Area& b);  // the smallest one around both
 
 }  // namespace ivra

@@ -34,14 +34,14 @@ class BoardPicture {
 public:
     virtual ~BoardPicture() = default;
 
-    // Called on the main thread while the drawing thread rests, for every scene in order.
+    // Call this on the main thread while the drawing thread rests, for every scene in order.
     virtual void take(std::shared_ptr<const BoardScene> scene) = 0;
     // About the scene just taken, for developers.
     virtual std::string note() const { return {}; }   // for the window's title
     virtual bool is_traced() const { return false; }  // true: drawn before the next frame is emulated
 
-    // All other functions are called on the drawing thread, always with the same Drawing.
-    // False if the player has closed the window: the rest need not be prepared.
+    // Call all other functions on the drawing thread, always with the same Drawing.
+    // Progress is false if the player has closed the window: the rest need not be prepared.
     using Progress = std::function<bool(uint32_t done, uint32_t total)>;
     virtual void prepare(Drawing& drawing, const Progress& progress) = 0;  // programs, before the first frame
     virtual PictureInfo draw(Drawing& drawing, const PictureSettings& settings) = 0;  // of the scenes taken
@@ -49,8 +49,8 @@ public:
     virtual void shown() {}                      // the player sees the picture
     virtual void release(Drawing& drawing) = 0;  // before it is destroyed
 
-    // The pictures for a saved state of the board, or null if it needs none. restore() takes those of a
-    // loaded state, or null if it has none, and draws with these settings.
+    // The pictures for a saved state of the board, or null if it needs none. After a state was loaded,
+    // restore() takes its pictures, or null if it has none, for a picture with these settings.
     virtual std::unique_ptr<ScreenPictures> pictures(Drawing&) { return nullptr; }
     virtual void restore(Drawing&, const PictureSettings&, const ScreenPictures*) {}
 };

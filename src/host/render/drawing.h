@@ -168,7 +168,7 @@ struct DepthTarget {
     float clear = 1;
     bool keep = true;  // false: the depths are not needed after the pass
 };
-struct Pass {  // all of one size
+struct Pass {  // all pictures have the same size
     Target colour = {}, second_colour = {};
     DepthTarget depth = {};
 };
@@ -224,12 +224,12 @@ public:
     // --- Programs
     virtual void set_program_cache(const std::string& folder) = 0;  // empty: no cache
     virtual HostProgram make_program(const ProgramText& text) = 0;
-    // From the whole texts of a player's filter, with loose uniforms; "VertexCoord" is attribute 0 and
-    // "TexCoord" 1. The result is None, after one error line, if the card refuses them.
+    // Makes a program from the whole texts of a player's filter, with loose uniforms; "VertexCoord" is
+    // attribute 0 and "TexCoord" 1. The result is None, after one error line, if the card refuses the texts.
     virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
                                             const std::string& fragment) = 0;
-    // 1 to 4 numbers or a matrix of 16; a texture takes its slot as a whole number. False if the uniform has
-    // another type. Uniforms that the program lacks are ignored.
+    // Sets 1 to 4 numbers or a matrix of 16; a texture takes its slot as a whole number. False if the uniform
+    // has another type. Uniforms that the program lacks are ignored.
     virtual bool set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
     virtual bool set_uniform(HostProgram program, const std::string& name, int32_t value) = 0;
     virtual bool has_uniform(HostProgram program, const std::string& name) const = 0;

@@ -26,7 +26,7 @@ class HostGraphics {
 public:
     virtual ~HostGraphics() = default;
 
-    // On any thread.
+    // Call these on any thread.
     virtual const char* api_name() const = 0;          // "OpenGL" or "Vulkan"
     virtual const std::string& card_name() const = 0;  // as the driver spells it
 

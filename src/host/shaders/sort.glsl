@@ -1,6 +1,7 @@
 // Blends each pixel's translucent fragments, the farthest first and, if they are equally far, in the order in
 // which they were sent. Then it empties the pixel's list. The shader that includes this file defines
-// blend(below, colour, mode), which returns a node's colour over `below`, both from 0 to 255.
+// blend(below, colour, mode), which puts a node's colour over `below`. `below` and the result go from 0 to
+// 255.
 TEXTURE(5) sampler2D u_below;
 
 layout(location = 0) out vec4 o_colour;

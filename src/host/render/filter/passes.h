@@ -63,7 +63,7 @@ private:
     Drawing& drawing_;
     PictureScaler& copier_;
     const FilterPreset preset_;
-    const Owned<HostBuffer> corners_;  // four of each pass
+    const Owned<HostBuffer> corners_;  // four for each pass
     std::vector<Pass> passes_;
     std::vector<Picture> pictures_;
     std::vector<std::pair<SamplerDesc, Owned<HostSampler>>> samplers_;

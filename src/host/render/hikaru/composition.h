@@ -13,8 +13,8 @@ namespace ivra::hikaru {
 
 // What becomes of a display list's picture. A game can keep two pictures.
 struct KeepRule {
-    uint32_t keep_into = 0;              // replaces this kept picture in the next frame
-    std::optional<uint32_t> merge_from;  // mixed with this kept picture first
+    uint32_t keep_into = 0;              // the kept picture that it replaces in the next frame
+    std::optional<uint32_t> merge_from;  // the kept picture that it is mixed with first
     uint32_t merge_mode = 0;             // 0 to 255: how much of the kept one is in the mixture
 };
 KeepRule keep_rule(const Scene& scene);

@@ -193,7 +193,7 @@ std::unique_ptr<ScreenPictures> Picture::pictures(Drawing&) {
     finish_newest();
     auto saved = std::make_unique<SavedPictures>();
     card_->pictures.save(*saved);
-    // Every scene has been drawn, so none is left that is ready: the last counter is 0.
+    // The last counter, of scenes that are ready, is 0: every scene has been drawn.
     saved->counters = {lists_drawn_, shown_, next_shown_.value_or(no_picture), 0};
     return saved;
 }

@@ -140,7 +140,7 @@ CommandList lit_scene(GpuMachine&) {
     list.commit_light(1);
     list.light_colour(255, 80, 250).light_attenuation(2, 1.5f, 0).light_position({2, -1, -4}).commit_light(2);
     list.light_colour(30, 30, 60).light_attenuation(0, 1, 1).light_direction({0, 0, 0}).commit_light(3);
-    // A spot with a table of how strong it is from its rim to its middle.
+    // A spot with a table of its strength from the rim to the middle.
     list.light_colour(255, 255, 255).light_attenuation(0, 1, 1).light_position({0, 3, -3});
     list.light_spot({0, -0.6f, -0.8f}).word({0x451, 0x6000 | 0x20 << 16}).commit_light(4);
     for (uint32_t i = 0; i < 8; ++i) list.word({0x194 | i << 16, 128 * i | (128 * i + 50) << 16});

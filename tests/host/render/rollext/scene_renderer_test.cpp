@@ -127,7 +127,7 @@ TEST_P(RollextSceneRenderer, ShowsWhatThePlainPictureDoes) {
                 break;
             }
         }
-        // Edges and texels end a little beside the exact place.
+        // Cards may place the edges of polygons and texels a little differently.
         EXPECT_LT(different, places / 500)
             << "scale " << judged.settings.scale << ", widened by " << judged.settings.widen;
     }

@@ -20,7 +20,7 @@ struct MeshDraw {
     Pipeline pipeline;
     uint32_t view_block = 0, lights_block = no_lights, mesh_block = 0;
     bool textured = false;
-    HostTexture texture = HostTexture::None;  // none: the texels could not be read
+    HostTexture texture = HostTexture::None;  // None: the texels could not be read
     HostSampler sampler = HostSampler::None;
     Area scissor;
     uint32_t first_index = 0, indices = 0;
