@@ -72,7 +72,8 @@ public:
     // wait_for_seat() the board writes the seat once they exist, and then wants a restart.
     bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
-    // If no memories are kept, a new run would lose those settings: the board then restarts by itself.
+    // Call this if no memories are kept: a new run would lose those settings, so the board restarts by
+    // itself.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
-constexpr unsigned visits_of_two = 2;  // so many short ones in a row: two cabinets replace each other
+constexpr unsigned visits_of_two = 2;  // so many short visits in a row: two cabinets replace each other
 constexpr size_t received_at_once = 0x10000;
 
 // A stranger's text must not control the terminal that it is printed on.

@@ -43,7 +43,7 @@ private:
     void refuse();
 
     std::array<Counter, 3> counters_;
-    bool set_in_vain_ = false;  // whether that was logged
+    bool set_in_vain_ = false;  // whether an unsupported setting was logged
     uint64_t next_pulse_ = never;
 };
 

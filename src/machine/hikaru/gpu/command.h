@@ -31,7 +31,7 @@ struct Command {
 };
 
 struct CommandRow {
-    // A command that changes anything closes the open mesh first, unless it keeps it.
+    // Without KeepsMesh, a command closes the open mesh first.
     enum Flag : uint8_t { SetsPc = 1, OpensMesh = 2, KeepsMesh = 4 };
 
     uint16_t word;  // the first word's bits under `mask`, which covers the lowest 13 at most

@@ -14,7 +14,7 @@
 namespace ivra::hikaru {
 
 struct CommandState {
-    // --- The way through the list
+    // --- Control flow
     uint32_t pc = 0;             // of the next command
     uint32_t sp = 0;             // grows downwards
     uint32_t pattern_stack = 0;  // the patterns of six calls, 5 bits each, the newest lowest

@@ -53,7 +53,7 @@ public:
 
     // --- gpu.cpp
     void reset();  // off and on again
-    // The reset lines. Holding the chips clears them.
+    // The reset lines. Holding the chips in reset clears them.
     void set_held(bool chips, bool display_side);
     std::string state_text() const;  // a few words for the board's traces
 
@@ -71,7 +71,7 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v);                         // 3,481,956 bytes
     [[nodiscard]] bool list_unfinished(StateFile& file);  // the unfinished display list
-    void memories_replaced();                             // call this after overwriting them
+    void memories_replaced();                             // call this after overwriting the memories
     void state_loaded(uint32_t frame);                    // makes a scene of the loaded state
 
 private:

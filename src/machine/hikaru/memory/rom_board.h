@@ -10,14 +10,14 @@ namespace ivra::hikaru {
 
 class RomBoard {
 public:
-    explicit RomBoard(const Game& game);  // must outlive the board
+    explicit RomBoard(const Game& game);  // the game must outlive the board
 
     uint64_t read(uint32_t bank_address, uint32_t size) const;
     // The chips' bytes from an address on, as far as they lie in one piece; empty if there is no chip.
     std::span<const uint8_t> bytes_from(uint32_t bank_address) const;
     bool has_socket(uint32_t bank_address) const;
 
-    // 48 bytes, which only refuse the state of a different board.
+    // 48 bytes, only to refuse the state of a different board.
     template <class Visitor>
     void visit_state(Visitor& v) {
         v.range(present_, present_, present_);

@@ -48,7 +48,7 @@ std::optional<Card> read_card_file(const std::string& path);
 // The same, but the copy stands in for a file that is missing or damaged.
 std::optional<Card> load_card_file(const std::string& path);
 
-// False, after one error line, if the file is unchanged. Never replaces a good track with a damaged one.
+// False, after one error line, if the card was not written. Never replaces a good track with a damaged one.
 [[nodiscard]] bool write_card_file(const std::string& path, const Card& card);
 
 // The path for a card with this name, always inside the folder; empty without a folder.

@@ -67,7 +67,7 @@ bool CardReader::give_file() {
     return true;
 }
 
-// A fingerprint of the card in card_file_ and of that file's name; 0: no such card.
+// A fingerprint of a card and of the name of its file; 0 without a card.
 uint64_t CardReader::fingerprint_of(const std::optional<Card>& there) const {
     if (!there) return 0;
     Fingerprint fingerprint(there->tracks);

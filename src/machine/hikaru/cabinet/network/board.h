@@ -123,7 +123,7 @@ private:
 
     using Memory = std::array<uint8_t, 0x10000>;
 
-    const bool skips_waiting_;  // loops in which the program only waits
+    const bool skips_waiting_;  // idle loops
     M68000Core core_{*this};
     IdleLoopFinder<M68000Registers> idle_loop_finder_;
     bool running_ = false;

@@ -47,7 +47,8 @@ void NetworkLink::join_ring(const NetworkLinkSetup& setup, const HostPort& next)
     std::printf("network board: 837-13404, linked to other cabinets\n");
 }
 
-// The board must stop sending before the cable is destroyed, and the cable, the last member, before the rest.
+// Stops the board before the cable is destroyed. The cable is the last member, so that it goes before the
+// rest.
 NetworkLink::~NetworkLink() {
     if (runner_) runner_->stop();
 }
