@@ -21,7 +21,7 @@ namespace ivra {
 class C82Board : public C82Bus {
 public:
     static constexpr uint32_t memory_address = 0x40000000;
-    static constexpr uint32_t clock_address = 0x60000000;  // where it has its last change
+    static constexpr uint32_t clock_address = 0x60000000;  // reads as the time of the board's last change
     static constexpr uint32_t wait = 0x00208000;           // bsr.a r0, to itself; 2 cycles
 
     std::vector<uint8_t> memory = std::vector<uint8_t>(1 << 20);
@@ -42,7 +42,7 @@ public:
             address += 4;
         }
     }
-    // Gives the address behind the program.
+    // Returns the address after the program.
     uint32_t assemble(uint32_t address, std::initializer_list<const char*> program) {
         return c82_programs::assemble_mp(chip, address, program);
     }

@@ -18,7 +18,7 @@ namespace {
 
 constexpr uint32_t program = C82Board::memory_address;
 
-// Programs of any words: mostly instructions, which jump, trap, ask for packets and command the PPs.
+// Programs of random words: mostly instructions, which jump, trap, ask for packets and command the PPs.
 void scatter_words(C82Board& board, uint32_t seed) {
     std::mt19937 random(seed);
     const auto next = [&] { return static_cast<uint32_t>(random()); };
@@ -80,7 +80,7 @@ TEST(C82, GoesOnFromAState) {
     }
 }
 
-// Whatever a state holds, it is refused without a change, or the chip runs on. Here all of it has work.
+// A damaged state is refused without a change, or the chip runs on. Here all parts of the chip are busy.
 TEST(C82, BearsDamagedStates) {
     constexpr uint32_t xpt2_list = 0x010100F4, entry = 0x01010800, last = 1u << 31, is_short = 1 << 20;
     C82BareBoard board;

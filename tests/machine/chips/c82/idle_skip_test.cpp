@@ -1,4 +1,5 @@
-// What only waiting can get wrong. All else is compared with a plain chip in lockstep_test.cpp.
+// Mistakes that only skipping idle loops can make. All else is compared with a plain chip in
+// lockstep_test.cpp.
 #include "machine/chips/c82/idle_skip.h"
 
 #include <gtest/gtest.h>
@@ -34,7 +35,7 @@ TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     EXPECT_EQ(board.chip.mp().regs.pc, mp_loop + 8);
 }
 
-// All processors wait until it runs out, between two slices, and see that as early as in a plain chip.
+// All processors wait until the timer runs out between two slices, and see that as early as in a plain chip.
 TEST(C82IdleSkip, EndsWhenTheTimerRunsOut) {
     C82Lockstep lockstep({.waiting = true, .mp_translated = false, .pps_translated = false});
     for (uint32_t count = 1000; count < 1050; ++count) {
@@ -61,7 +62,7 @@ TEST(C82IdleSkip, EndsWhenTheTimerRunsOut) {
     }
 }
 
-// Nobody has to tell a processor that its registers are changed between two runs.
+// A processor notices by itself that its registers were changed between two runs.
 TEST(C82IdleSkip, SeesChangedRegisters) {
     C82BareBoard board;
     const std::string of_mp[] = {"or r2, r3, r0", "bcnd.a eq0.w, r2, " + hex(mp_loop),

@@ -37,15 +37,15 @@ public:
     static constexpr uint32_t ram = 0x40000000, ram_bytes = 1 << 20;
     static constexpr uint32_t slow_ram = ram + ram_bytes, slow_bytes = 1 << 14;
     static constexpr uint32_t rom = 0xC0000000;
-    // Eight bytes each: whether it is idle, which it isn't for a while after each write; the time's upper
-    // bits; and what was written last.
+    // Three registers of eight bytes: all ones while the device is idle, but 0 for a while after each write;
+    // the time's upper bits; and the value written last.
     static constexpr uint32_t device = 0xA0000000;
 
-    static constexpr size_t usual_bytes = 0x8000;  // of the RAM: what programs reach that aren't lost
+    static constexpr size_t usual_bytes = 0x8000;  // of the RAM: what programs reach unless they go astray
     ZeroedVector<uint8_t> memory = ZeroedVector<uint8_t>(ram_bytes);
     ZeroedVector<uint8_t> rom_memory = ZeroedVector<uint8_t>(ram_bytes);
     std::vector<uint8_t> slow = std::vector<uint8_t>(slow_bytes);
-    uint64_t period = 256;  // of the time that it shows
+    uint64_t period = 256;  // of the time that the device shows
     C82 chip{*this};
 
     struct Access {
@@ -56,7 +56,7 @@ public:
         bool operator==(const Access&) const = default;
         auto operator<=>(const Access&) const = default;
     };
-    // Since the last call. Reads have no order: who waits tells of them later.
+    // The accesses since the last call. Reads have no order, since a waiting processor reports them later.
     std::vector<Access> take_log() {
         for (const auto& [read, count] : reads_) log_.push_back({'r', read.first, read.second, count});
         reads_.clear();
@@ -156,7 +156,7 @@ struct LockstepCase {
             Store,
             State,
             Reset
-        } event;                          // before them
+        } event;                          // before the cycles
         uint32_t address = 0, value = 0;  // of a store by the board, or a command word
         uint32_t at_once = ~0u;           // cycles of each run
     };
@@ -324,7 +324,7 @@ public:
     LockstepDifference run(const LockstepCase& c) {
         return run([&](LockstepBoard& board) { lockstep::begin(board, c); }, c.steps);
     }
-    // Both begin anew, but for what they have decoded and translated.
+    // Both start again, but keep the code that they have decoded and translated.
     template <class Begin>
     LockstepDifference run(Begin begin, std::span<const LockstepCase::Step> steps) {
         for (LockstepBoard* const each : boards_) {

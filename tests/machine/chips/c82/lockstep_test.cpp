@@ -11,7 +11,7 @@ namespace {
 
 constexpr C82::Shortcuts all{};
 
-// lockstep-c82 tries many more, and makes those smaller that differ.
+// lockstep-c82 tries many more programs, and reduces those that differ.
 TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     constexpr struct {
         C82RandomPrograms::Kind kind;
@@ -35,7 +35,7 @@ TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     testing::internal::GetCapturedStderr();
 }
 
-// Whatever ends the waiting of the game's processors, it ends at the same cycle.
+// Whatever ends the wait of the game's processors, they go on at the same cycle.
 TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     using namespace c82_programs;
     using Step = LockstepCase::Step;
@@ -106,7 +106,7 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     }
 }
 
-// Loop after loop, of more instructions than there is room for as translated code.
+// Loop after loop, with more instructions than the buffer for translated code can hold.
 TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
     using namespace c82_programs;
     constexpr uint32_t mp_start = memory_address, pp_start = memory_address + 0x80000, room = 0x7FF00;
@@ -139,7 +139,7 @@ TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
         "add d1, d2, d7",
         "or d3, d1, 9",
     };
-    // Copies what lies between both addresses as often as there is room, and gives the address behind.
+    // Repeats the program between both addresses as often as there is room. Returns the address after it.
     const auto repeat = [&](LockstepBoard& board, uint32_t start, uint32_t end) {
         uint32_t at = end;
         for (; at + end - start < start + room; at += end - start)

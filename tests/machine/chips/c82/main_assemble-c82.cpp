@@ -2,14 +2,14 @@
 //
 // An instruction is written as its disassembler writes it.
 //
-//     .at     0x40000000              ; where what follows lies; before the next one there may be zeros
+//     .at     0x40000000              ; address of what follows; gaps are filled with zeros
 //     .mp                             ; for the master processor
 //     start:  or r1, table, r0
 //     .pp                             ; for a parallel one
 //     next:   add d1, d1, 1 || ld.w d2, [a0] + 4
 //     table:  .word 1, 0x10, next, -0.5
 //
-// The output begins with what lies lowest.
+// The output begins with the lowest address.
 #include <bit>
 #include <map>
 #include <regex>
@@ -28,7 +28,7 @@ using namespace ivra;
 
 using Words = std::map<uint32_t, uint32_t>;  // by their addresses
 
-// One with a point is a float.
+// A number with a point is a float.
 uint32_t number_of(const std::string& text) {
     size_t end = 0;
     const bool is_float = text.find('.') != std::string::npos;
@@ -52,7 +52,7 @@ std::vector<uint32_t> instruction_of(const std::string& text, uint32_t address, 
     return {static_cast<uint32_t>(word >> 32), static_cast<uint32_t>(word)};
 }
 
-// With the labels where they were last. Moves them.
+// Uses the labels' addresses of the last round, and updates them.
 Words assemble_once(AssemblerSource& source) {
     Words words;
     uint32_t address = 0;

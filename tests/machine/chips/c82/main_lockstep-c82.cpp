@@ -3,7 +3,7 @@
 //     lockstep-c82 KIND SEED COUNT [SHORTCUTS]
 //
 // KIND is one of pps, mp, all and waiting, SHORTCUTS some of the letters w, m and p (waiting, translated MP,
-// translated PPs). What it finds it makes as small as it can, and prints.
+// translated PPs). A program that differs is reduced as far as possible, and printed.
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
@@ -35,7 +35,7 @@ int main(int count, char** arguments) {
         std::printf("seed %llu differs after step %zu:%s\n", static_cast<unsigned long long>(seed),
                     found.step, found.text.c_str());
         std::fflush(stdout);
-        // It may depend on what was translated before.
+        // The difference may depend on programs that were translated before.
         LockstepPrograms programs{c};
         while (first_difference(programs, shortcuts).text.empty()) {
             const uint64_t before = programs.size(), more = std::min(seed - first + 1 - before, 3 * before);

@@ -39,7 +39,7 @@ std::vector<uint32_t> addresses(const Words& word, unsigned side) {
     return all;
 }
 
-// Lines, blocks and directions of every kind, in RAM and in the board's memory, often over one another.
+// Lines, blocks and directions of every kind, in RAM and in the board's memory, often overlapping.
 Words random_packet(std::mt19937& source) {
     const auto random = [&] { return static_cast<uint32_t>(source()); };
     const auto pick = [&](std::initializer_list<uint32_t> values) {
@@ -63,7 +63,7 @@ Words random_packet(std::mt19937& source) {
     return word;
 }
 
-// All that those packets reach.
+// All memory that those packets reach.
 struct Bytes {
     static constexpr uint32_t blocks[] = {0x00000000, 0x00001000, 0x00008000,
                                           0x00009000, 0x40007000, 0x40008000};
@@ -200,7 +200,7 @@ TEST(C82Packets, RefusedOnesDontKeepOthersWaiting) {
     }
 }
 
-// Each writes its own address, whose last digits tell who it is.
+// Each packet writes the last byte of its entry's address, which tells the packets apart.
 TEST(C82Packets, OfTheProcessorsTakeTurns) {
     struct Case {
         uint32_t pktreq;
@@ -270,7 +270,7 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
     }
 }
 
-// However one ends, the board hears of it, may ask again, and keeps nobody waiting.
+// However an XPT ends, the board is told that it began, may ask again, and holds up no other packet.
 TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
     struct Case {
         const char* what;
@@ -292,7 +292,7 @@ TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
             EXPECT_EQ(board.log.size(), 1u) << c.what;
             EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1)) << c.what;
             EXPECT_EQ(board.chip.tc().read_register(0x0182000C), c.faults) << c.what;
-            board.chip.tc().write_register(0x0182000C, ~0u);  // or no other one would be taken
+            board.chip.tc().write_register(0x0182000C, ~0u);  // or no other XPT would be accepted
         }
     }
 }

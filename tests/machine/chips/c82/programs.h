@@ -17,13 +17,13 @@
 
 namespace ivra::c82_programs {
 
-constexpr uint32_t memory_address = 0x40000000;  // where the boards have some
+constexpr uint32_t memory_address = 0x40000000;  // where the boards have memory
 
 inline void put(C82& chip, uint32_t address, uint32_t value) {
     store_be<uint32_t>(chip.writable_at(address, C82::mp_reach), value);
 }
 
-// Both give the address behind the program.
+// Both return the address after the program.
 template <class Program = std::initializer_list<std::string>>
 uint32_t assemble_mp(C82& chip, uint32_t address, const Program& program) {
     for (const auto& instruction : program) {
@@ -45,7 +45,7 @@ uint32_t assemble_pp(C82& chip, uint32_t address, const Program& program) {
     return address;
 }
 
-// --- Work, for a second or for ever
+// --- Programs that always have work
 
 // The master processor turns the points of a scene, divides them by their distance and stores them.
 inline void divide_points(C82& chip) {
@@ -101,7 +101,7 @@ inline void divide_points(C82& chip) {
     chip.mp().regs.ie = 1;  // switches floating point on
 }
 
-// A parallel one lights the texels of a line and puts them into a picture, a pixel in ten cycles.
+// A parallel processor lights the texels of a line and puts them into a picture, a pixel in ten cycles.
 inline void light_texels(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), loop = start + 7 * 8;
     const uint32_t memory = number << 12;
@@ -131,7 +131,7 @@ inline void light_texels(C82& chip, unsigned number) {
     chip.pp(number).start(start);
 }
 
-// It turns the corners of triangles, in loops in loops, and leaves out those that lie behind the eye.
+// A parallel processor turns the corners of triangles, in nested loops, and leaves out those behind the eye.
 inline void turn_corners(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), row = start + 14 * 8,
                    behind = row + 12 * 8;
@@ -180,7 +180,7 @@ inline void turn_corners(C82& chip, unsigned number) {
     chip.pp(number).start(start);
 }
 
-// It counts in its own instructions, so that its program is never the same.
+// A parallel processor counts in its own instructions, so that its program is never the same.
 inline void change_program(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), loop = start + 2 * 8,
                    changing = loop + 4 * 8;
@@ -210,12 +210,12 @@ inline void keep_all_busy(C82& chip) {
     turn_corners(chip, 1);
 }
 
-// --- How Rolling Extreme's own game waits. Here whoever has waited goes on with a step of a chain, and waits
-// again: PP1 tells the MP, and the MP gives PP0 something to do.
+// --- The idle loops of Rolling Extreme's own game. Here each processor that has waited gives the next one
+// something to do, and waits again: PP1 the MP, and the MP PP0.
 
-constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // the MP waits for any but 0
-constexpr uint32_t pp0_packet = 0x88;                  // PP0 has one to send, once the 3D chip is idle,
-constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;  // or this is more than it has done
+constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // the MP waits for non-zero
+constexpr uint32_t pp0_packet = 0x88;                  // PP0 waits for a packet and an idle 3D chip,
+constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;  // or until more was asked than done
 constexpr uint32_t pp1_taken = 0x1010;                 // how far the sound latch is
 
 inline void wait_on_mp(C82& chip) {

@@ -1,7 +1,8 @@
 // Random programs for all processors of a TMS320C82, as cases for lockstep.h.
 //
-// They are made of phrases, a few lines of assembler that real programs have, in no sensible order. Each word
-// in capitals is a choice: what has a row in `texts` is chosen once a phrase, and all others are numbers.
+// They consist of phrases in random order. A phrase is a few lines of assembler, as real programs have them.
+// Words in capitals stand for random texts, chosen once for the whole phrase, or for random numbers if they
+// have no row in `texts`.
 #pragma once
 
 #include <algorithm>
@@ -33,8 +34,8 @@ struct Phrase {
 };
 
 // ANY calculates or reaches memory, SOME is some phrases, REPEATED an instruction that does the same each
-// time. AGAIN stands behind the phrase's first line. a4, a12 and r24 to r26 hold addresses of code, r16 to
-// r23 those of data.
+// time. AGAIN is the address after the phrase's first line. a4, a12 and r24 to r26 hold addresses of code,
+// r16 to r23 those of data.
 constexpr Phrase of_pp[] = {
     {30, "ANY"},
     {6, "jump CODE || if IF"},
@@ -83,7 +84,7 @@ constexpr Phrase of_mp[] = {
     {1, "trap FEW"},
 };
 
-// They wait for each other. Who has waited tells somebody, and waits for the next thing.
+// Processors that wait for each other. One that has waited wakes another, and waits again.
 constexpr Phrase of_waiting_pp[] = {
     {6,
      "set A, FLAG; REPEATED; nop || ld.w d1, [A + 0 *]; REPEATED; xor d2, d1, E; jump AGAIN || if z; "
@@ -192,7 +193,7 @@ private:
     T pick(std::initializer_list<T> values) {
         return pick_of(values);
     }
-    // Small ones, floats, and what lies at the ends of ranges.
+    // Small numbers, floats, and numbers at the ends of ranges.
     uint32_t number() {
         switch (below(8)) {
             case 0: return below(32);
@@ -210,7 +211,7 @@ private:
 
     static constexpr uint32_t shared_data = Board::ram + 0x4000, flags = shared_data + 0x20;
 
-    // In the chip's map, on the chip, behind the bus or in ROM. Some lie across a boundary.
+    // Programs are in mapped RAM, on the chip, behind the bus or in ROM. Some cross a boundary.
     uint32_t place_for_program(uint32_t number, uint32_t bytes) {
         if (case_.seed % 32 == number) return pick({Board::slow_ram, 0x9000u, 0xA000u}) - (bytes / 2 & ~7u);
         const uint32_t on_chip = pick({0x8200u, 0x9200u, 0x01000200u, 0x01001200u}) + 0x400 * number;
@@ -219,7 +220,7 @@ private:
                      on_chip, on_chip, Board::slow_ram + offset, Board::rom + offset});
     }
     uint32_t in_code(const Program& program) { return program.start + (below(program.bytes) & ~7u); }
-    // Mostly a number that an instruction gives to a register: whatever is written there, the program is
+    // Mostly a number that an instruction writes to a register: whatever is stored there, the program stays
     // sound.
     uint32_t place_to_change() {
         if (numbers_.empty() || one_in(changes_often_ ? 200 : 20))
@@ -243,7 +244,7 @@ private:
 
     // --- Words in capitals
 
-    // Numbers are known once all programs are written.
+    // A number that is only known once all programs are written.
     struct Later {
         size_t word;  // of the case
         const Program& program;
@@ -279,7 +280,7 @@ private:
         }
         return number();
     }
-    // With them come floats. Most programs let none of theirs in.
+    // Floats need interrupts to be on. Most programs enable none of the floats' own.
     uint32_t interrupts_on() { return (any() & (one_in(3) ? ~0u : ~0xECu)) | 1; }
 
     void set_number(const Later& later) {
@@ -452,7 +453,7 @@ private:
             return add_lines({kind_ == Pps || one_in(6) ? "bsr.a r0, AGAIN" : "bsr.a r0, START"});
         }
         while (program.end < program.start + program.bytes) add_phrase(program);
-        // Again, also for those that come here in the slots of a jump.
+        // Back to the start, even for programs that come here in the delay slots of a jump.
         for (unsigned n = 0; n < 3; ++n) add_lines({"jump START", "REPEATED", "REPEATED"});
     }
 
@@ -479,7 +480,7 @@ private:
         };
         for (uint32_t vector = 0; vector < 32; ++vector)
             put_code((0x01000180 | number << 12) + 4 * vector, one_in(3) ? c82_pp::interrupts_let_in : 0);
-        // What POINTER and TARGET name.
+        // What POINTER and TARGET point to.
         for (uint32_t n = 0; n < 4; ++n) {
             put(Word::Data, (number << 12 | 1024) + 4 * n, place_of_data(program));
             put_code((number << 12 | 1040) + 4 * n, below(4));
@@ -504,14 +505,14 @@ private:
                                        "brcr epc",  // and to the next one
                                        "or r0, r0, r0"})
             add_line(handler, line, chosen, 0, 0);
-        constexpr uint32_t first_trap = 32;  // Those leave out their instruction.
+        constexpr uint32_t first_trap = 32;  // Traps return to the next instruction.
         for (uint32_t vector = 0; vector < 40; ++vector) {
             const uint32_t usual = handler.start + (vector < first_trap ? 0 : 12);
             put(Word::Data, 0x01010180 + 4 * vector, one_in(12) ? in_code(program) : usual);
         }
     }
 
-    // --- Data, packets and what happens meanwhile
+    // --- Data, packets and events
 
     void write_data() {
         for (uint32_t at = 0; at < 0x80; at += 4) {
@@ -555,7 +556,7 @@ private:
                 step.value = number();
             }
             if (case_.pps_run &&
-                (step.event == Step::Command || step.event == Step::Revive)) {  // a reset, and on
+                (step.event == Step::Command || step.event == Step::Revive)) {  // a reset, then a release
                 step.value = 1u << 31 | (1 + below(3));
                 step.cycles = 4 + below(4);
                 case_.steps.push_back(step);
@@ -568,9 +569,9 @@ private:
     std::mt19937_64 random_;
     Kind kind_;
     LockstepCase case_;
-    bool changes_often_ = one_in(5);     // what instructions do
+    bool changes_often_ = one_in(5);     // true: mostly numbers, seldom whole instructions
     std::array<Program, 3> programs_{};  // of PP0, PP1 and the MP
-    std::vector<uint32_t> numbers_;      // where they have some
+    std::vector<uint32_t> numbers_;      // addresses of numbers in instructions
     std::vector<Later> later_;
 };
 

@@ -1,6 +1,6 @@
-// When programs run differently with a TMS320C82's shortcuts: as little of them as still does.
+// Reduces programs that run differently with a TMS320C82's shortcuts to as little as still does.
 //
-//     std::vector<LockstepCase> programs = ...;  // which run one behind another
+//     std::vector<LockstepCase> programs = ...;  // that run one after another
 //     make_smaller(programs, shortcuts);
 //     std::puts(describe(programs, shortcuts).c_str());
 #pragma once
@@ -68,7 +68,7 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // A change stays when there still is a difference.
+    // Keeps a change if there still is a difference.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;

@@ -15,7 +15,7 @@ using Type = SoftFloat::Type;
 using Operand = SoftFloat::Operand;
 constexpr Type types[] = {SoftFloat::Single, SoftFloat::Double};
 
-// Numbers of every size, often near the ends of the range or with few digits, and those that are none.
+// Numbers of every size, often near the ends of the range or with few digits, and NaNs.
 class Numbers {
 public:
     Operand next(Type type) {
@@ -44,7 +44,7 @@ private:
     std::mt19937_64 random_{82};
 };
 
-// --- The host as a witness. Volatile numbers keep its operations between the changes of its mode.
+// --- The host as a reference. Volatile numbers keep its operations between the changes of its mode.
 
 struct Answer {
     uint64_t bits;

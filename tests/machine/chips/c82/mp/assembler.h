@@ -1,5 +1,5 @@
 // Assembles for the C82's master processor. An instruction is written as the disassembler writes it: for each
-// letter in its name, the bits are looked for that give the text.
+// letter in its name, this searches for the bits that give the text.
 #pragma once
 
 #include <charconv>
@@ -18,7 +18,7 @@ namespace ivra {
 
 class C82MpAssembler {
 public:
-    // One word, or two. Throws when there is no such instruction.
+    // One word, or two. Throws if there is no such instruction.
     static std::vector<uint32_t> assemble(std::string_view text, uint32_t address) {
         using c82_mp::Form;
         for (const Form form : {Form::Short, Form::Register, Form::Long}) {
@@ -81,7 +81,7 @@ private:
         }
     }
 
-    // Takes the longest text that some of them give. As they are they come first, since letters share some.
+    // Finds the bits that give the longest text. The present bits are tried first, since letters share some.
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;

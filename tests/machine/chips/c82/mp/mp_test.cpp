@@ -29,7 +29,7 @@ TEST_F(MasterProcessor, IsInterruptedByItsTimer) {
                           "swcr r0, ie, r1"});
     board.run(10'000);
     EXPECT_EQ(regs.r[20], 100u);
-    // Until somebody looks, or may be interrupted, no time is spent on it.
+    // The timer is not updated until a program reads it or may be interrupted.
     board.start(program, {"swcr r0, ie, r0", "or r2, 0xFFFF, r0", "swcr r0, intpen, r2", "rdcr r3, intpen"});
     board.run(20);
     EXPECT_EQ(regs.r[3], 0u);
@@ -51,7 +51,7 @@ TEST_F(MasterProcessor, HasATimerWithTheLongestPeriod) {
     EXPECT_GT(regs.timer_due, uint64_t{1} << 32);
 }
 
-// Wherever an interrupt comes, behind a branch too, the program goes on as if nothing had been.
+// Wherever an interrupt comes, even after a branch, the program goes on as if nothing had happened.
 TEST_F(MasterProcessor, GoesOnAfterAnInterrupt) {
     handle(11);
     for (unsigned cycles = 1; cycles < 60; ++cycles) {
@@ -67,7 +67,7 @@ TEST_F(MasterProcessor, GoesOnAfterAnInterrupt) {
     }
 }
 
-// Vector instructions load and store at any address. Each byte has its own place, or all are refused.
+// Vector instructions load and store at any address. Each byte is accessed by itself, or all are refused.
 TEST_F(MasterProcessor, ReachesOverTheEndsOfMemories) {
     handle(14);
     struct Case {

@@ -1,5 +1,5 @@
 // Assembles for the C82's parallel processors what their disassembler writes (c82/pp/disassembler.h). A long
-// number needs no "##" where it can't be a short one.
+// number needs no "##" if it can't be a short one.
 #pragma once
 
 #include <algorithm>
@@ -19,7 +19,7 @@ namespace ivra {
 
 class C82PpAssembler {
 public:
-    // Throws when there is no such instruction.
+    // Throws if there is no such instruction.
     static uint64_t assemble(std::string_view text) {
         C82PpAssembler assembler(text);
         if (!assembler.read()) throw std::runtime_error("no instruction: " + std::string(text));
@@ -120,7 +120,7 @@ private:
         return true;
     }
 
-    // --- Beside it
+    // --- Beside the data unit
 
     bool read_transfer() {
         Word::Transfer t{.data = 0, .base = 0};
@@ -131,7 +131,7 @@ private:
         if (!size || !take(" ") || !read_registers({&t.data}) || !take(", [")) return false;
         t.size = *size;
         t.place = take("dba") ? 2 : take("pba") ? 3 : 0;
-        // Either unit can begin there, but only the lower one knows conditions.
+        // Both address units can use dba and pba, but only the lower one knows conditions.
         if (t.place != 0) t.base = rest_.find(" || if ") == rest_.npos ? 7 : 15;
         if (t.place == 0 && !read_registers({&t.base})) return false;
 
@@ -199,7 +199,7 @@ private:
         return longest != 0;
     }
 
-    // --- The first layout from which all comes back
+    // --- The first layout that keeps all parts of the word
 
     bool choose_layout() {
         for (uint8_t n = 0; n < c82_pp_layouts.size(); ++n) {
@@ -218,7 +218,7 @@ private:
         return false;
     }
 
-    // Bytes need no scale, so it is the highest bit of their offset.
+    // Bytes need no scale, so its bit is the highest one of their offset.
     static Word::Transfer with_offset(Word::Transfer t, Layout::Offset offset) {
         if (!t.has_number() || t.size != 0) return t;
         const unsigned width = offset == Layout::Long ? 15 : 3;

@@ -14,7 +14,7 @@ namespace {
 using namespace jit;
 using namespace c82_pp;
 
-// What follows from an instruction once its addresses are to be made.
+// What an instruction results in, apart from registers and memory.
 struct Outcome {
     uint32_t cycles_left = 100, flags = 0, otherwise = 0, target = 0;
 };
@@ -84,7 +84,7 @@ protected:
     }
 };
 
-// Every kind of instruction passes the pipeline of a plain processor, and another one has its inline form.
+// Every kind of instruction runs in the pipeline of a plain processor, and as its inline form on another one.
 TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     constexpr uint32_t program = C82Board::memory_address + 0x80000;

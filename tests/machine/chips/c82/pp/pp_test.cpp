@@ -43,7 +43,7 @@ protected:
     }
 };
 
-// Wherever it comes: in a loop, at its end, behind a jump. A state taken there goes on in the same way.
+// Wherever the interrupt comes: in a loop, at its end, after a jump. A state taken there goes on alike.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {
@@ -216,7 +216,7 @@ uint64_t random_instruction(std::mt19937_64& random) {
     }
 }
 
-// In the middle of programs of any words a state is taken, which goes on in the same way.
+// A state that is taken in the middle of a random program goes on in the same way.
 TEST(ParallelProcessors, RunWhateverAProgramIs) {
     constexpr uint32_t data = program + 0x20000, size = 0x2000;
     for (uint32_t seed = 0; seed < 40; ++seed) {

@@ -1,4 +1,4 @@
-// Translated programs of a parallel processor do what interpreted ones do, where random programs seldom come.
+// A parallel processor's translated programs do what interpreted ones do: cases that random ones seldom have.
 #include <gtest/gtest.h>
 
 #include <initializer_list>
@@ -33,7 +33,7 @@ protected:
     }
 };
 
-// They begin, end and share counters in every way, and are set up where they run.
+// Loops begin, end and share counters in every way, and are set up while others run.
 TEST_F(PpTranslation, ClosesLoops) {
     constexpr uint32_t length = 20;
     const LockstepCase fresh = both;
