@@ -165,7 +165,7 @@ private:
     Links* links_ = nullptr;
 
     uint32_t instructions_ = 0;  // so far
-    C82MpPlace place_;           // of this one
+    C82MpPlace place_;           // of the current one
     uint64_t renewed_ = 0;       // the place whose code is made again if the words differ
     uint32_t word_ = 0;
     jit::Value operand_;

@@ -144,7 +144,7 @@ constexpr uint32_t next_flags(const C82PpRegisters& regs) {
 
 // --- The inputs of the ALU
 
-// The operation makes them of source 1, source 2 and the d register with the destination's number.
+// The operation makes them from source 1, source 2 and the d register with the destination's number.
 struct AluInputs {
     uint32_t a, b, c;
 };

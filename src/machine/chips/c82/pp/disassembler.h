@@ -5,7 +5,7 @@
 //
 // The data unit's operation comes first. It is named by what it does, or by its inputs and its function. A
 // condition says after a colon what it is for (s: source 1, r: the result, t: the transfer), and after a
-// stroke which flags of SR stay.
+// slash which flags of SR stay.
 #pragma once
 
 #include <array>

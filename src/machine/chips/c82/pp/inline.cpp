@@ -195,7 +195,7 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// Own memory is at dba, 32 KB above it, and at pba. Any other differs from dba in one of these bits.
+// A PP's own memory is at dba, 32 KB above it, and at pba. Any other differs from dba in one of these bits.
 static constexpr uint32_t not_own = ~0x01008FFFu;
 
 // Finds the memory of all transfers, before any of them changes something.

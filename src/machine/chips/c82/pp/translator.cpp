@@ -181,8 +181,8 @@ const uint8_t* C82PpTranslator::find() {
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
 }
 
-// Whether the program was here before. One that changes itself all the time never is, and its places take
-// longer to remember than to interpret. Two places that take turns seldom share both rows.
+// True if the program was here before. A program that keeps changing itself only comes to new places, which
+// take longer to remember than to interpret. Two places that take turns seldom share both rows.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});

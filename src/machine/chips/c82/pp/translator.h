@@ -125,7 +125,7 @@ private:
 
     C82PpStop* last_stop_ = nullptr;  // of a run that took all its time
     bool is_ahead_ = false;           // the processor is there, but its registers don't show it yet
-    // What pc will be unless the program jumps. Only jumps lead into translated code.
+    // What pc will be unless the program jumps. find() only looks for code after a jump.
     uint32_t straight_on_ = C82PpPlace::no_pc;
     std::array<uint64_t, 4096> seen_{};  // hashes of places that the program jumped to
 };

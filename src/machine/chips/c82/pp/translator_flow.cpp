@@ -48,7 +48,7 @@ bool C82PpCodeWriter::sets_up_loop(const C82PpInstruction& i) {
 
 // --- Ends of loops
 
-// Of several loops that end here, the last one goes first. False if one without a counter goes on forever.
+// Of several loops that end here, the last one goes first. False if one has no counter, and so never ends.
 bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links) {
     if (here.pc & no_loop_ends) return true;
     for (unsigned n = 3; n-- > 0;) {
@@ -158,7 +158,7 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
     return loops;
 }
 
-// LS or LE as last seen, which nearly always stays. Writes a check that it did.
+// The last known value of LS or LE, which seldom changes. Writes a check that it hasn't.
 uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     const uint32_t value = starts_and_ends_[place - ls_code];
     const size_t row = place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le);
