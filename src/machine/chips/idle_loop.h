@@ -1,5 +1,5 @@
-// An idle loop, in which a program only waits, as a processor skips it: once two rounds in a row took equally
-// long, only the last one before the end of the wait is run.
+// Skips rounds of an idle loop, in which a program only waits: once two rounds in a row took equally long,
+// only the last round before the end of the wait is run.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +10,8 @@ class IdleLoop {
 public:
     void forget() { last_visit_ = last_period_ = 0; }
 
-    // To be called at the loop's first instruction, while the board says that the program waits. Gives the
-    // time at which that instruction runs: now, or after whole rounds but still before `end`.
+    // Call this at the loop's first instruction while the board says that the program waits. Returns the time
+    // at which that instruction runs: now, or whole rounds later but still before `end`.
     uint64_t visit(uint64_t now, uint64_t end) {
         const uint64_t period = last_visit_ != 0 ? now - last_visit_ : 0;
         if (period != 0 && period == last_period_ && now < end) {

@@ -1,14 +1,14 @@
-// Leaves out the rounds of a loop in which a program only waits, whatever the program.
+// Finds loops in which a program only waits, and skips their rounds. Works for any program.
 //
-// A processor that comes back to an instruction with all registers and memory as they were goes the same
-// round again and again, until something reaches it from outside. Its chip
+// A processor that comes back to an instruction with all registers and memory unchanged repeats the same
+// round until something reaches it from outside. Its chip
 //
-//   - calls skip() before every instruction, which gives the time that can be left out, whole rounds only,
-//   - tells before it changes a byte of memory for the program,
-//   - calls disturb() for everything that a round may not have: accesses that mean something elsewhere,
-//     events that the program can notice, interrupts, and changes of memory or inputs by somebody else.
+//   - calls skip() before every instruction, which returns the time that can be skipped, in whole rounds,
+//   - calls before_write() with the old value before the program changes a byte of memory,
+//   - calls disturb() for everything that a round may not have: accesses with effects elsewhere, events that
+//     the program can notice, interrupts, and changes of memory or inputs from outside.
 //
-// Nothing shows whether rounds were left out: time, registers and memory are the same at every instruction.
+// Skipping leaves no trace: time, registers and memory are the same at every instruction that runs.
 #pragma once
 
 #include <algorithm>
@@ -30,8 +30,8 @@ public:
         if (period_ == 0) note_write(address, value);
     }
 
-    // At the time `now`, before an instruction. end() tells until when nothing happens, read(address) what
-    // stands in memory. The registers change only where they count instructions.
+    // Call this before each instruction, at the time `now`. end() returns the time until which nothing
+    // happens, read(address) a byte of memory. `regs` changes only if it counts instructions.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;
@@ -44,7 +44,7 @@ public:
 
 private:
     static constexpr uint32_t first_window = 4, longest_window = 1024;  // instructions
-    // As a Z80 does in R.
+    // A Z80 counts them in R.
     static constexpr bool counts_instructions = requires(Registers regs) {
         { regs.r } -> std::same_as<uint8_t&>;
     };
@@ -53,8 +53,8 @@ private:
         return static_cast<uint8_t>((r & 0x80) | ((r + instructions) & 0x7F));
     }
 
-    // The round is looked for from one instruction on, and for a longer time from another one if it is not
-    // found.
+    // True if a round ends here. If none is found in time, the search begins again at the current
+    // instruction, and takes longer.
     template <class Read>
     bool closes_round(const Registers& regs, uint64_t now, Read read) {
         if (steps_left_ == 0) {
@@ -86,7 +86,7 @@ private:
         return regs == begin_;
     }
 
-    // What stood there when the round began.
+    // Remembers the byte that the address held when the round began.
     void note_write(uint16_t address, uint8_t value) {
         const auto end = writes_.begin() + write_count_;
         if (std::any_of(writes_.begin(), end, [&](const Write& write) { return write.address == address; }))
@@ -101,13 +101,13 @@ private:
         uint8_t value;
     };
 
-    uint64_t period_ = 0;  // of the rounds that are all the same; 0: none known
+    uint64_t period_ = 0;  // of the round that repeats; 0: none found
     uint64_t begin_time_ = 0;
     Registers begin_{};
     std::array<Write, 8> writes_{};
     size_t write_count_ = 0;
     uint32_t window_ = 0, steps_left_ = 0;
-    uint8_t instructions_ = 0;  // of a round, as far as R counts them
+    uint8_t instructions_ = 0;  // in a round, modulo 128, as R counts them
 };
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// An instruction as its table's name writes it: each small letter stands for an operand, and all else for
-// itself, in small letters.
+// Turns an instruction's name from its table into text: each small letter becomes an operand, and everything
+// else is copied in lower case.
 //
 //     instruction_text("MOV r, i", operand_text)  // "mov r2, 0x10"
 #pragma once

@@ -1,7 +1,7 @@
-// 93C46: a serial EEPROM of 128 bytes, or 64 words by the level of a pin. The 93C66 has 512 bytes.
+// 93C46: a serial EEPROM of 128 bytes, or of 64 words if a pin says so. The 93C66 has 512 bytes.
 //
-// Its board hands over the pins whenever one of them may have changed, reads data_out(), and tells how much
-// time passes, in cycles of its own clock.
+// Its board calls set_pins() whenever a pin may have changed, reads data_out(), and calls pass() with the
+// time that passed, in cycles of the board's own clock.
 #pragma once
 
 #include <algorithm>
@@ -12,28 +12,28 @@
 
 namespace ivra {
 
-// What not all of them do alike.
+// Differences between chips of this type.
 struct EepromQuirks {
     bool low_byte_first = false;         // of a word, in `bytes`
-    bool write_all_only_clears = false;  // bits that are 0 stay so
+    bool write_all_only_clears = false;  // bits that are 0 stay 0
 };
 
 template <size_t size>
 class SerialEeprom {
 public:
-    // A write keeps the chip busy for that long.
+    // `write_cycles`: how long a write keeps the chip busy.
     explicit SerialEeprom(uint32_t write_cycles, EepromQuirks quirks = {})
         : write_cycles_(write_cycles), quirks_(quirks) {
         bytes.fill(0xFF);
     }
 
     void set_pins(bool select, bool clock, bool data_in, bool words = false);
-    bool data_out() const;  // also tells whether the chip is ready
+    bool data_out() const;  // also shows whether the chip is ready
     void pass(uint64_t cycles) { busy_ -= static_cast<uint32_t>(std::min<uint64_t>(busy_, cycles)); }
     uint32_t busy_cycles() const { return busy_; }  // until it is ready again
 
     template <class Visitor>
-    void visit_state(Visitor& v, bool with_gaps = true) {  // 24 bytes more than it has, or 16 without gaps
+    void visit_state(Visitor& v, bool with_gaps = true) {  // 24 bytes more than `size`, or 16 without gaps
         const auto gap = [&](size_t count) {
             if (with_gaps) v.gap(count);
         };
@@ -77,7 +77,7 @@ private:
     bool clock_ = false;
     bool words_ = false;
     bool write_enabled_ = false;
-    uint8_t bits_ = 0;  // taken or given of what is being transferred
+    uint8_t bits_ = 0;  // transferred so far of a command or a cell
     bool writes_all_ = false;
     bool data_out_ = true;
 };

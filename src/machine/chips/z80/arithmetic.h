@@ -134,7 +134,7 @@ inline uint8_t dec(Z80Core& z80, uint8_t value, uint8_t = 0) {
     return result;
 }
 
-// A rotation or a shift, by the bit that falls out and the result.
+// Sets the flags of a rotation or shift from the bit that falls out and the result.
 inline uint8_t set_shifted(Z80Core& z80, bool carry, unsigned value) {
     const auto result = static_cast<uint8_t>(value);
     z80.set_flags(sign_zero_53_parity(result) | (carry ? flag_c : 0));
@@ -171,7 +171,7 @@ inline uint8_t set(Z80Core&, uint8_t value, uint8_t opcode) {
     return value | 1 << (opcode >> 3 & 7);
 }
 
-// The register's number stands in the opcode from bit `place` on.
+// `place`: the lowest bit of the register's number in the opcode.
 template <auto operation, unsigned place>
 void change_register(Z80Core& z80, uint8_t opcode) {
     uint8_t& reg = z80.regs.byte(opcode >> place & 7);

@@ -9,7 +9,7 @@ class Z80Bus {
 public:
     virtual ~Z80Bus() = default;
 
-    // Memory. 0xFF is read where nothing answers.
+    // Memory. Unused addresses read as 0xFF.
     virtual uint8_t read(uint16_t address) = 0;
     virtual void write(uint16_t address, uint8_t value) = 0;
 
@@ -17,7 +17,7 @@ public:
     virtual uint8_t io_read(uint16_t port) = 0;
     virtual void io_write(uint16_t port, uint8_t value) = 0;
 
-    // An interrupt is accepted: the byte that its device puts on the data bus, 0xFF when it puts none.
+    // Called when an interrupt is accepted. The byte that its device puts on the data bus, or else 0xFF.
     virtual uint8_t acknowledge() = 0;
 };
 

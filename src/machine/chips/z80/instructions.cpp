@@ -111,7 +111,7 @@ constexpr Z80Instruction base_table[] = {
     {0xFF, 0xF3, "DI", 4, Unused, di},
     {0xFF, 0xFB, "EI", 4, Unused, ei},
 
-    // What follows a prefix brings its own cycles.
+    // 0 cycles, since the instruction after the prefix adds its own.
     {0xFF, 0xCB, "", 0, Memory, bit_group},
     {0xFF, 0xED, "", 0, Unused, extended_group},
     {0xDF, 0xDD, "", 0, Unused, index_prefix},
@@ -217,14 +217,14 @@ void bit_group(Z80Core& z80, uint8_t) {
     run(z80, z80_instruction(Z80Group::Bits, (opcode & 0xF8) | 6), opcode);
 }
 
-// Of several in a row the last one decides.
+// Of several prefixes in a row, the last one counts.
 void index_prefix(Z80Core& z80, uint8_t prefix) {
     constexpr uint32_t cycles_of_whole_memory = 4 * 0x10000;
     Z80Registers& regs = z80.regs;
     z80.spend(4);
     uint8_t opcode = z80.fetch_opcode();
     while (is_index_prefix(opcode)) {
-        if (z80.spent() > cycles_of_whole_memory) return;  // there is nothing else to be found
+        if (z80.spent() > cycles_of_whole_memory) return;  // all of the memory is prefixes
         prefix = opcode;
         z80.spend(4);
         opcode = z80.fetch_opcode();

@@ -22,7 +22,7 @@ struct Z80Instruction {
     uint8_t mask;
     uint8_t value;
     const char* name;  // "LD d,(HL)": small letters are operands
-    uint8_t cycles;    // T-states, a CB or ED prefix among them; a branch that is taken adds its own
+    uint8_t cycles;    // T-states, including a CB or ED prefix; taken branches add more
     Z80Hl hl;
     void (*execute)(Z80Core&, uint8_t opcode);
 };

@@ -28,7 +28,7 @@ void load_a_at(Z80Core& z80, uint8_t) {
     z80.regs.a() = z80.read(z80.regs.*address);
     z80.regs.wz = z80.regs.*address + 1;
 }
-// WZ: the low byte counts on alone, the high byte is A.
+// WZ gets the low byte of the next address, and A as its high byte.
 inline void set_wz_after_a(Z80Core& z80, unsigned address) {
     z80.regs.wz = static_cast<uint16_t>(z80.regs.a() << 8 | ((address + 1) & 0xFF));
 }
@@ -148,7 +148,7 @@ inline void out_zero(Z80Core& z80, uint8_t) {
 inline uint16_t block_direction(uint8_t opcode) {
     return opcode & 8 ? -1 : 1;
 }
-// The instruction runs again, and its own address shows in flags 3 and 5.
+// Runs the instruction again if it repeats and there is more to do. Its address then shows in flags 3 and 5.
 inline bool repeat_block(Z80Core& z80, uint8_t opcode, bool more) {
     if (!(opcode & 0x10) || !more) return false;
     z80.regs.pc -= 2;
@@ -185,7 +185,7 @@ inline void block_compare(Z80Core& z80, uint8_t opcode) {
     if (repeat_block(z80, opcode, regs.bc != 0 && result != 0)) regs.wz = regs.pc + 1;
 }
 
-// The carry of the byte and `addend` shows in H and C.
+// The carry of `value` + `addend` goes to H and C.
 inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t addend) {
     Z80Registers& regs = z80.regs;
     const unsigned sum = value + addend;
@@ -194,7 +194,7 @@ inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t
                   parity((sum & 7) ^ b));
     if (!repeat_block(z80, opcode, b != 0)) return;
 
-    // While repeating, the chip adjusts B as if it were going to count on, and the flags tell of it.
+    // While repeating, the chip adjusts B as if it went on counting, which shows in the flags.
     const unsigned carry = regs.f() & flag_c, negative = regs.f() & flag_n;
     const uint8_t adjusted = !carry ? b : negative ? b - 1 : b + 1;
     unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);

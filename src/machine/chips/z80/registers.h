@@ -20,9 +20,9 @@ struct Z80Registers {
     bool int_line;
     bool nmi_pending;
     bool after_ei;       // no interrupt is accepted yet
-    bool after_ld_a_ir;  // LD A,I or LD A,R: an interrupt now spoils the P/V that it gave
+    bool after_ld_a_ir;  // an interrupt now clears the P/V that LD A,I or LD A,R set
     uint8_t q;           // 0x28 when the last instruction computed flags, else 0
-    uint8_t previous_q;  // the same of the one before
+    uint8_t previous_q;  // the same for the instruction before
 
     static uint8_t& high(uint16_t& pair) { return reinterpret_cast<uint8_t*>(&pair)[1]; }
     static uint8_t& low(uint16_t& pair) { return reinterpret_cast<uint8_t*>(&pair)[0]; }
@@ -31,7 +31,7 @@ struct Z80Registers {
     uint8_t& b() { return high(bc); }
     uint8_t& c() { return low(bc); }
 
-    // By the number that opcodes give it: B, C, D, E, H, L, none, A.
+    // The register with this number in opcodes: B, C, D, E, H, L, none, A.
     uint8_t& byte(unsigned number) {
         constexpr uint8_t place[8] = {3, 2, 5, 4, 7, 6, 0, 1};
         return reinterpret_cast<uint8_t*>(this)[place[number]];

@@ -1,7 +1,7 @@
 // Zilog Z80 (NMOS), with its undocumented instructions and flags.
 //
 // A board builds a core on its Z80Bus, drives the interrupt lines and calls step(), which runs one
-// instruction and tells how long it took. The core keeps no time of its own.
+// instruction and returns how long it took. The core keeps no time of its own.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ public:
     Z80Core(const Z80Core&) = delete;
 
     // --- What the board drives
-    void set_int(bool active) { regs.int_line = active; }  // the board takes it back itself
+    void set_int(bool active) { regs.int_line = active; }  // active until the board clears it
     void raise_nmi() { regs.nmi_pending = true; }
 
     // --- z80.cpp
@@ -32,8 +32,8 @@ public:
     }
 
     Z80Registers regs{};
-    bool r_was_read = false;     // by LD A,R; whoever wants to know clears it first
-    std::FILE* trace = nullptr;  // while set, every access to the bus is written there
+    bool r_was_read = false;     // by LD A,R; the board clears it
+    std::FILE* trace = nullptr;  // if set, every access to the bus is written there
 
     // --- For instructions
     void execute(uint8_t opcode);  // of the base group, already fetched
@@ -52,7 +52,7 @@ public:
     uint16_t pop();
 
     void set_flags(unsigned flags);  // as computed by an instruction
-    // The address in HL, or IX+d or IY+d, which stands in WZ.
+    // The address in HL, or IX+d or IY+d, which WZ holds.
     uint16_t memory_operand() const { return displaced ? regs.wz : regs.hl; }
     bool displaced = false;  // the instruction being run has a displacement
 

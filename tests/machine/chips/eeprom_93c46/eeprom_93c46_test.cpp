@@ -102,7 +102,7 @@ TEST(Eeprom93c46, TellsWhenItIsReadyAgain) {
     wires.select();
     wires.eeprom.pass(write_cycles - 1);
     EXPECT_FALSE(wires.eeprom.data_out());
-    wires.send("1");  // is not heard
+    wires.send("1");  // ignored while the chip is busy
     EXPECT_FALSE(wires.eeprom.data_out());
     wires.eeprom.pass(write_cycles);
     EXPECT_TRUE(wires.eeprom.data_out());
@@ -124,11 +124,11 @@ TEST(Eeprom93c46, GoesOnFromItsState) {
     EXPECT_EQ(other.receive(8), 4u);
 
     auto refused = state;
-    refused[140] = 6;  // a phase that it has not
+    refused[140] = 6;  // no such phase
     EXPECT_FALSE(restore_state(other.eeprom, refused));
 }
 
-// As a board has it that keeps its words low byte first.
+// With the quirks of a board that stores words low byte first.
 TEST(Eeprom93c66, HasEightTimesTheWords) {
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
     const auto command = [&](std::string_view bits) {
@@ -159,7 +159,7 @@ TEST(Eeprom93c66, HasEightTimesTheWords) {
     }
     EXPECT_EQ(read,
               "0001000000110000"
-              "1");  // and on with the next word
+              "1");  // the first bit of the next word
 
     command("10010000000");  // erases all
     EXPECT_EQ(word(254), 0xFFFF);

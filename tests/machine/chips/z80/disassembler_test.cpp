@@ -1,4 +1,4 @@
-// Another disassembler as the witness for every opcode of every group.
+// Compares every opcode of every group with another disassembler.
 #include "machine/chips/z80/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -16,7 +16,7 @@ namespace {
 
 constexpr size_t bytes_each = 8;
 
-// Every opcode behind every prefix, each in a place of its own that NOPs fill up.
+// Every opcode after every prefix. Each takes `bytes_each` bytes, filled up with NOPs.
 std::vector<uint8_t> every_instruction() {
     std::vector<uint8_t> code;
     for (const std::vector<uint8_t>& prefix :
@@ -51,7 +51,7 @@ TEST(Z80Disassembler, AgreesWithObjdump) {
         if (colon == std::string::npos) continue;
         const size_t address = std::stoul(expected, nullptr, 16);
         expected = expected.substr(colon + 2, expected.find('\n') - colon - 2);
-        // It leaves out what no manual has: second opcodes of an instruction, prefixes without effect.
+        // Objdump skips what no manual lists: second opcodes of an instruction, prefixes without effect.
         if (address % bytes_each != 0 || expected.starts_with("defb")) continue;
         if (expected.starts_with("sli")) expected.replace(0, 3, "sll");
         const auto text =
