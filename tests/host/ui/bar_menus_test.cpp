@@ -12,7 +12,8 @@
 namespace ivra {
 namespace {
 
-// With all that the bar lists: players, light guns, the sound of a cabinet with a woofer, and of one without.
+// Games with all that the bar lists: players, light guns, the sound of a cabinet with a woofer, and of one
+// without.
 constexpr const char* games =
     R"({"name": "hunt", "title": "The Hunt for the Last Lantern on the Broad River", "mach": "hikaru",
         "sections": [{}], "woofer": true, "controls": [
@@ -29,7 +30,7 @@ protected:
         SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
         unsetenv("force_gl_renderer");
     }
-    // Opens a menu of the bar, and the list that may be there.
+    // Opens a menu of the bar, and points at a place where it may have a submenu.
     void point(int menu, float x, float y) {
         menus_->menu().kit().close_popups();
         menus_->show_bar(menu);
@@ -68,7 +69,7 @@ TEST_F(BarMenusTest, ListsLeaveTheirMenuInSightWhateverDevicesAreCalled) {
         choices_.change({{"display", "api", "vulkan"}});  // which lists the cards
         settle();
 
-        constexpr std::pair<int, size_t> menus[] = {{1, 2}, {2, 10}, {3, 2}, {4, 2}};  // and their lists
+        constexpr std::pair<int, size_t> menus[] = {{1, 2}, {2, 10}, {3, 2}, {4, 2}};  // and submenus
         for (const auto& [number, least] : menus) {
             point(number, 1, 479);
             const auto& open = ImGui::GetCurrentContext()->OpenPopupStack;
@@ -79,7 +80,7 @@ TEST_F(BarMenusTest, ListsLeaveTheirMenuInSightWhateverDevicesAreCalled) {
                 point(number, menu.GetCenter().x, y);
                 if (open.Size == 1 || !lists.insert(open[1].PopupId).second) continue;
                 const ImRect list = open[1].Window->Rect();
-                const float shared = ImGui::GetStyle().ItemInnerSpacing.x;  // by their edges
+                const float shared = ImGui::GetStyle().ItemInnerSpacing.x;  // their edges may overlap
                 EXPECT_TRUE(list.Min.x >= menu.Max.x - shared || list.Max.x <= menu.Min.x + shared)
                     << game << ", menu " << number << ", list " << lists.size();
             }

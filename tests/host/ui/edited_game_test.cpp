@@ -47,7 +47,7 @@ TEST_F(EditedGameTest, IsTheRunningOneUntilAnotherIsChosen) {
     EXPECT_EQ(edited.own_place(), 2u);
 }
 
-// Which the library does not show.
+// The library does not show such a game.
 TEST_F(EditedGameTest, MayRunWithTheUsualControls) {
     GameList list;
     ASSERT_TRUE(load_text(list, list_of(entry("ant", "Ant") +
@@ -69,7 +69,7 @@ TEST_F(EditedGameTest, IsTheLibrarysWithoutARunningOne) {
     EXPECT_FALSE(edited.runs());
     EXPECT_EQ(edited.game().name, "zebra");
 
-    // In the cabinet of its next start.
+    // With the cabinet of its next start.
     EXPECT_EQ(edited.game().cabinet, "small");
     choices_.change({{"players.zebra", "cabinet", "large"}});
     EXPECT_EQ(edited.game().cabinet, "large");

@@ -33,7 +33,7 @@ protected:
         asked_.clear();
     }
 
-    // As a game has them.
+    // Runs frames as a game does.
     void settle() override {
         for (int frame = 0; frame < 4; ++frame) {
             for (Request request; (request = menus_->next()).what != What::Frame;) asked_.push_back(request);
@@ -103,7 +103,7 @@ TEST_F(MenuBarTest, KeyThatIsHeldWhileAMenuOpensGoesOnToSteerTheGame) {
     EXPECT_FALSE(keyboard_.is_held(SDLK_LEFT));
 }
 
-// Also where the bar goes with the menu, since the pointer is no longer on it.
+// Even if the bar disappears with the menu, since the pointer is no longer on it.
 TEST_F(MenuBarTest, KeyThatClosesAMenuIsNotTheGamesAndClosesTheNextOneToo) {
     for (int i = 0; i < 2; ++i) {
         open_menu();
@@ -135,7 +135,7 @@ TEST_F(PauseTest, IsToldWhereNoTitleDoesAndThenNothingIsDrawnAgain) {
         do {
             menus_->draw_bar({});
             settle();
-        } while (menus_->shows_bar());  // as the pointer is in another place of the window now
+        } while (menus_->shows_bar());  // it disappears, since the pointer is now elsewhere in the window
         EXPECT_EQ(menus_->draw_bar(paused) != nullptr, full_screen);
         EXPECT_EQ(menus_->draw_bar({}), nullptr) << "the game goes on";
         EXPECT_FALSE(menus_->takes_frame());

@@ -29,7 +29,8 @@ protected:
         settle();
     }
 
-    // Takes all events, and draws until what they changed is seen. `asked_`: what was left to others.
+    // Handles all events, and draws until their changes are seen. Requests that are left to the caller of
+    // Menus go to `asked_`.
     virtual void settle() {
         do {
             for (Request request; (request = menus_->next()).what != Request::What::Frame;)
@@ -44,12 +45,12 @@ protected:
         return asked;
     }
 
-    // Taken by the next settle().
+    // The next settle() handles the key.
     void push_key(SDL_Keycode key, bool down, SDL_Keymod modifiers = 0) const {
         SDL_Event event = key_event(key, down, modifiers);
         event.key.windowID = window();
         if (ImGui::GetCurrentContext())
-            ImGui::GetIO().KeyRepeatDelay = 1e9f;  // a busy computer takes its time between down and up
+            ImGui::GetIO().KeyRepeatDelay = 1e9f;  // a busy computer may be slow between press and release
         SDL_PushEvent(&event);
     }
     void tap(SDL_Keycode key, SDL_Keymod modifiers = 0) {
@@ -64,7 +65,7 @@ protected:
             settle();
         }
     }
-    // Where the mouse is.
+    // Clicks where the mouse is.
     void click() {
         for (const bool down : {true, false}) {
             SDL_Event event{};

@@ -1,5 +1,5 @@
-// The settings pages from end to end, with one device alone. Only a key that is asked for and an address are
-// typed in any case, and folders are for the system's own dialog.
+// Changes every setting on the pages with one device alone. Only an address, and a key that is asked for, are
+// always typed. Folders are chosen in the system's own dialog.
 #include <gmock/gmock.h>
 #include <imgui_internal.h>  // HoveredId
 
@@ -16,21 +16,20 @@
 namespace ivra {
 namespace {
 
-// With a woofer and a place in a link, so that the pages have all their rows.
+// A game with a woofer and a place in a link, so that the pages have all their rows.
 constexpr const char* game =
     R"({"name": "river", "title": "River", "mach": "hikaru", "sections": [{}], "woofer": true,
         "controls": [{"name": "Trigger", "id": "trigger", "switch": "1P PUSH1", "role": "button1"}],
         "link": {"cabinets": 4, "seat": {"in": "mie", "byte": "0010"}}})";
 
-// What is changed on the Input page, in the library, or in the file alone. Folders are for the system's
-// dialog.
+// Settings that are changed on the Input page, in the library, only in the file, or in the system's dialog.
 constexpr std::string_view elsewhere[] = {
     "controls.river",   "players.river",   "gamepads",         "library",        "paths",
     "menu.classic",     "menu.animations", "menu.up",          "menu.down",      "menu.left",
     "menu.right",       "menu.press",      "menu.back",        "menu.clear",     "menu.default",
     "menu.page_before", "menu.page_after", "menu.game_before", "menu.game_after"};
 
-// All others.
+// All other settings.
 std::set<std::string> settings_of(const Game& river) {
     std::vector<KnownSection> sections = common_sections(Hotkeys::guide_button);
     BindingTexts texts;
@@ -46,10 +45,10 @@ std::set<std::string> settings_of(const Game& river) {
     return settings;
 }
 
-// What somebody does who holds nothing else.
+// What a player can do with the one device.
 struct Hand {
     std::function<void()> go_to_next_page;
-    std::function<bool()> find_next;  // thing on the page; false: there was none left
+    std::function<bool()> find_next;  // item on the page; false: there was none left
     std::function<void()> use;
     std::function<void()> choose;  // another entry of the list that has opened
     std::function<void()> leave;
@@ -71,7 +70,7 @@ protected:
         see();
     }
 
-    // Each thing on each page, and out of the menu.
+    // Uses each item on each page, then leaves the menu.
     void walk(const Hand& hand) {
         testing::internal::CaptureStderr();
         for (MenuTab page = MenuTab::Display; page != MenuTab::About;) {
@@ -94,7 +93,7 @@ protected:
         EXPECT_EQ(asked, paths_section().settings.size()) << told;
     }
 
-    // Without the time that a player would take.
+    // Draws frames without waiting between them.
     void see(int frames = 3) {
         while (menus_->next().what != Request::What::Frame) {
         }
@@ -119,13 +118,13 @@ private:
             for (const auto& [key, value] : pairs) lines.emplace(section + "." + key, value);
         return lines;
     }
-    // What is asked for. Otherwise the key means nothing.
+    // Answers what is asked for: an address, or else a key that does nothing else.
     void answer() {
         if (!menus_->menu().kit().takes_text()) return tap(SDLK_F13);
         type("10.0.0.2");
         tap(SDLK_RETURN);
     }
-    // So that the next thing is where it was.
+    // Restores the settings, so that the next item is where it was.
     void restore() {
         settings_.sections.clear();
         choices_.change(start_);
@@ -138,7 +137,7 @@ private:
         SDL_SyncWindow(display_->sdl_window());
     }
 
-    // So that the pages have all their rows.
+    // With these, the pages have all their rows.
     const std::vector<SettingChange> start_ = {
         {"menu", "animations", "off"}, {"network", "board", "ring"}, {"display", "api", "vulkan"}};
     std::set<Line> start_lines_;
@@ -158,7 +157,7 @@ protected:
         return {.go_to_next_page = steps({MenuStep::Right}),  // the search has ended on the tabs
                 .find_next =
                     [this, step] {
-                        if (focused() < 0) step(MenuStep::Down);  // shows where it is
+                        if (focused() < 0) step(MenuStep::Down);  // shows the focus
                         step(MenuStep::Down);
                         return focused() != 0;
                     },
@@ -192,13 +191,13 @@ TEST_F(OneDeviceStepsTest, PadDoesAll) {
 
 class OneDeviceMouseTest : public OneDeviceTest {
 protected:
-    // What can be clicked there; 0: nothing.
+    // The item at this place; 0: none.
     ImGuiID point_at(const ImVec2& place) {
         SDL_WarpMouseInWindow(display_->sdl_window(), place.x, place.y);
         see(1);
         return ImGui::GetCurrentContext()->HoveredId;
     }
-    // The next thing that was not seen before.
+    // Finds the next item that was not seen before.
     bool search(ImVec2& place, ImVec2 from, const ImVec2& to, const ImVec2& step) {
         for (; place.y < to.y; place = {from.x, place.y + step.y})
             for (; place.x < to.x; place.x += step.x)

@@ -8,7 +8,7 @@ namespace {
 
 class SettingRowsTest : public MenuTest {
 protected:
-    // With the focus on the only row.
+    // Takes steps with the focus on the only row.
     void ask(const MenuSteps& steps, const std::function<void(WidgetContext&)>& draw) {
         focus_on(0, draw);
         settle(draw);
@@ -31,7 +31,8 @@ TEST_F(SettingRowsTest, AChoiceIsWrittenAndTheDefaultIsNot) {
     ask({.right = -1}, vsync);
     EXPECT_EQ(folder_.read("ivra.ini"), "[display]\n");
 
-    // Some of the values that the setting accepts; a value that is none of them stays until one is chosen.
+    // The row offers only some of the values that the setting accepts. Another value stays until one of these
+    // is chosen.
     choices.change({{"display", "anisotropy", "3"}});
     const auto anisotropy = [&](WidgetContext& widgets) {
         display.choice(widgets, "anisotropy", {.label = "Filtering"}, {"Off", "2×", "16×"}, {"1", "2", "16"});
@@ -68,7 +69,7 @@ TEST_F(SettingRowsTest, ADraggedSliderActsAtOnceAndIsWrittenWhenLetGo) {
     ask({.right = -1}, draw);
     EXPECT_EQ(folder_.read("ivra.ini"), "[sound]\nvolume = 95\n");
 
-    // The track stands left of its number, at the row's right end.
+    // The track is to the left of its number, at the row's right end.
     move_mouse(520, 24, draw);
     press_mouse(true, draw);
     for (const float x : {528.f, 536.f, 544.f}) {

@@ -28,7 +28,7 @@ private:
     const bool tests_;
 };
 
-// Over a game three ways lead out, and leave little room beside them.
+// Over a game, three ways out leave little room beside them.
 TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     std::string help;
     for (int i = 0; i < 50; ++i) help += "letters ";
@@ -42,7 +42,7 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
 }
 
-// It ends what fills the footer, and only a second click means what stands there then.
+// The first click only ends what fills the footer. The ways out then appear there, and need a second click.
 TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
     SomePage page;
     page.is_asking = true;

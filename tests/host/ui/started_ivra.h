@@ -1,4 +1,4 @@
-// Ivra after a start, as its menu finds it.
+// Ivra just after its start, with what its menu needs.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -17,7 +17,7 @@ protected:
     explicit StartedIvra(const std::string& settings_file = "")
         : settings_(read(settings_file)), choices_(settings_, settings_file, {}) {}
 
-    // In the library, or with the running game of this name.
+    // Starts in the library, or in the game of this name.
     void start(const std::string& games, const std::string& game = "") {
         ASSERT_TRUE(load_text(games_, list_of(games)));
         game_.is_played = !game.empty();

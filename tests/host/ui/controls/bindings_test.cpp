@@ -1,5 +1,5 @@
-// The bindings of a game as the Input page shows, asks for and changes them. Every input that is captured is
-// then looked for by the control test, so that each checks the other.
+// The bindings of a game as the Input page shows, asks for and changes them. The control test must then see
+// every input that was captured, so that the two check each other.
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -49,11 +49,11 @@ const VirtualDevice::Kind known_wheel = {.name = "Wheel",  // its gas is axis 2
                                          .product = 0xc24f,
                                          .axes = 4};
 const VirtualDevice::Kind pedals_alone = {.name = "Pedals",
-                                          .type = SDL_JOYSTICK_TYPE_WHEEL,  // as SDL has it
+                                          .type = SDL_JOYSTICK_TYPE_WHEEL,  // SDL takes them for one
                                           .vendor = 0x1234,
                                           .product = 0x5678};
 
-// SDL waits a moment before it tells that the guide button was let go.
+// Made by hand, since SDL reports the guide button's release with a delay.
 SDL_Event pad_event(SDL_JoystickID pad, SDL_GamepadButton button, bool down) {
     SDL_Event event{};
     event.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
@@ -75,7 +75,7 @@ protected:
         take_events();
     }
 
-    // As the menu does it.
+    // Handles an event as the menu does.
     void take(SDL_Event event) {
         if (now_) event.common.timestamp = *now_;
         controls_->handle_event(event);
@@ -134,7 +134,7 @@ protected:
     std::optional<BindingCapture> capture_;
     ControlTest test_;
     uint32_t version_ = 0;
-    std::optional<uint64_t> now_;  // when events come, in place of SDL's own time
+    std::optional<uint64_t> now_;  // the time of events, instead of SDL's own
 };
 
 // --- What is pressed is bound, and then lights the control
@@ -147,7 +147,7 @@ TEST_F(BindingsTest, EveryKeyPlays) {
         if (key == SDLK_UNKNOWN) continue;
         start_capture({fire});
         tap(key);
-        // Ivra's own keys stay its own, but for the cabinet's two buttons.
+        // Ivra's own keys cannot be bound, except those of the cabinet's two buttons.
         const bool is_ivras = key != SDLK_ESCAPE && hotkeys.match({key});
         EXPECT_EQ(capture_->asked().has_value(), is_ivras) << key_name(key);
         capture_->stop();
@@ -186,13 +186,13 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
     for (const int trigger : {4, 5})
         try_out("trigger", [&](bool pulled) { pad.axis(trigger, pulled ? 32767 : -32768); });
 
-    // With the guide button held, both together; and that one is over when it is let go.
+    // While the guide button is held, both are bound together. That ends when it is released.
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_GUIDE, true); });
     try_out("pad:guide+a", [&](bool down) { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, down); });
     start_capture({fire, gear_2});
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, true); });
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, false); });
-    SDL_Event let_go{};  // SDL itself would tell of it a quarter of a second later
+    SDL_Event let_go{};  // SDL itself would report it a quarter of a second later
     let_go.type = SDL_EVENT_GAMEPAD_BUTTON_UP;
     let_go.gbutton.which = pad.id();
     let_go.gbutton.button = SDL_GAMEPAD_BUTTON_GUIDE;
@@ -204,7 +204,7 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
 TEST_F(BindingsTest, EveryPartOfAJoystickPlays) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
     take_events();
-    for (int axis = 0; axis < 16; ++axis) {  // SDL has heard of all of them, and they rest in the middle
+    for (int axis = 0; axis < 16; ++axis) {  // SDL then knows all of them, and that they rest in the middle
         change_device([&] { joystick.axis(axis, 500); });
         change_device([&] { joystick.axis(axis, 0); });
     }
@@ -240,7 +240,7 @@ TEST_F(BindingsTest, TheMousePlays) {
         EXPECT_THAT(bound(fire), testing::EndsWith(std::string("mouse:") + buttons[button - 1]));
     }
 
-    // It must go a fifth of the window, and begins anew each time.
+    // The mouse must cross a fifth of the window, measured again for each question.
     choices_.change({{"controls.drive", "aim", ""}});
     start_capture({aim});
     move(10, 10);
@@ -308,7 +308,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     const auto alt = [&](bool down) { press(SDLK_RALT, down); };
     ctrl(true);
     start_capture({fire, gear_2});
-    ctrl(false);  // it belongs to what was done before
+    ctrl(false);  // pressed before the question, so it is no answer
     EXPECT_EQ(capture_->asked(), fire);
     ctrl(true);
     EXPECT_EQ(capture_->asked(), fire);
@@ -316,7 +316,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     EXPECT_EQ(capture_->asked(), gear_2);
     EXPECT_THAT(bound(fire), testing::EndsWith("key:Left Ctrl"));
 
-    for (const bool ctrl_first : {true, false}) {  // AltGr, as some computers tell it
+    for (const bool ctrl_first : {true, false}) {  // AltGr, as some computers report it
         start_capture({fire, gear_2});
         ctrl(true);
         alt(true);
@@ -399,7 +399,7 @@ TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
     }
 }
 
-// It would press "Map all", which has the focus.
+// Otherwise it would press "Map all", which has the focus.
 TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     take_events();
@@ -447,7 +447,7 @@ TEST_F(BindingsTest, KeysSteerBothWays) {
 TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     take_events();
-    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // it chose the row
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // used to choose the row
     start_capture({steer, gas, fire});
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 30000); });
     EXPECT_EQ(*capture_->asked(), steer);
@@ -472,7 +472,7 @@ TEST_F(BindingsTest, ADigitalJoysticksFirstPushCounts) {
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:-axis0"));
 }
 
-// Many devices tell nothing before they are touched, and then of all their axes at once.
+// Many devices report nothing before they are touched, and then all their axes at once.
 TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     VirtualDevice& wheel = devices_.emplace_back(big_joystick);
     for (const int axis : {1, 2}) wheel.axis(axis, -32768);
@@ -485,7 +485,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     change_device([&] { wheel.axis(2, 32767); });
     EXPECT_FALSE(is_lit(fire));
 
-    // A stick that is pushed by then is not bound the other way round when it is let go.
+    // A stick that is already pushed must not be bound the wrong way round when it is released.
     start_capture({fire});
     for (const int value : {32767, 0}) change_device([&] { wheel.axis(1, value); });
     ASSERT_TRUE(capture_->asked()) << bound(fire);
@@ -493,7 +493,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:+axis1"));
 }
 
-// Who turns it one way and the other is at the next control by then.
+// The first turn binds a control, so the next one is already asked for when the player turns back.
 TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     VirtualDevice& stick = devices_.emplace_back(big_joystick);
@@ -518,7 +518,7 @@ TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     EXPECT_EQ(bound(steer) + " " + bound(gear_2), "pad:leftx, joy:axis0 pad:-leftx, joy:-axis0");
 }
 
-// Who presses the gas twice is at the brake by then.
+// After the first press the brake is asked for. A second press of the gas must not bind it.
 TEST_F(BindingsTest, APedalAnswersOnce) {
     constexpr int rest = -32768, pressed = 32767;
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
@@ -535,7 +535,7 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // by itself, it can share one
+        start_capture({gear_2});  // if asked for by itself, it can share one
         start_capture({gear_2});
         press(5);
         EXPECT_FALSE(capture_->asked());
@@ -563,13 +563,13 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_EQ(capture_->asked(), fire);
     change_device([&] { wheel.button(1, true); });
     EXPECT_EQ(capture_->asked(), steer);
-    move(wheel, {9100, 8900});  // it was left turned
+    move(wheel, {9100, 8900});  // it is left turned
     EXPECT_EQ(capture_->asked(), steer);
     move(wheel, {9000 + 0x1000});
     EXPECT_EQ(capture_->asked(), gear_2);
     move(wheel, {20000, 0, -20000, 0});
     EXPECT_EQ(capture_->asked(), gear_2);
-    start_capture({fire});  // by itself
+    start_capture({fire});  // asked for by itself
     move(wheel, {-0x1000, 0});
     EXPECT_TRUE(capture_->asked());
     move(wheel, {-20000, 0});
@@ -579,7 +579,7 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_THAT(bound(fire), testing::EndsWith(", joy:-axis0"));
 }
 
-// Whatever a device told before, and however often it tells where its axis is.
+// Whatever a device reported before, and however often it repeats where its axis is.
 TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
     constexpr int low = -32768, high = 32767;
     const VirtualDevice::Kind unknown = {.name = "Pedals", .type = SDL_JOYSTICK_TYPE_UNKNOWN, .axes = 4};
@@ -588,7 +588,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         const char* what;
         const VirtualDevice::Kind& kind;
         int axis;
-        std::vector<int> found, told, moves;  // before Ivra looked, before the asking, and then
+        std::vector<int> found, told, moves;  // before Ivra looked, before the question, and after it
         const char* answers;
         bool is_next_game = false;
     } cases[] = {
@@ -634,7 +634,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
     }
 }
 
-// --- All of them
+// --- All controls, one after the other
 
 TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->start_capture_of_all({fire, steer, gear_2}, 0);
@@ -648,12 +648,12 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->look(100 * second);
     EXPECT_EQ(*capture_->asked(), gear_2);
     EXPECT_EQ(capture_->number(), 2u);
-    start_capture({gear_2});  // asks no longer for this one
+    start_capture({gear_2});  // is asked for already, so this skips it
     EXPECT_FALSE(capture_->asks_for_all());
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
 
-// What is moved late or slowly would answer the next question.
+// Otherwise, what is moved late or slowly would answer the next question.
 TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);
     take_events();
@@ -803,7 +803,7 @@ TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
     EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
     EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
     EXPECT_FALSE(editor_->can_undo(5 * second));
-    // Too late: it was "Clear all" again.
+    // Pressed too late, the button is "Clear all" again.
     editor_->clear_all(0, 6 * second);
     EXPECT_TRUE(editor_->can_undo(7 * second));
     editor_->undo();

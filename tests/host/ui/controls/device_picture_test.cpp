@@ -23,7 +23,7 @@ protected:
 
 using Parts = std::set<std::pair<DevicePart::Kind, uint8_t>>;
 
-// What can be pressed on each, and how much room it takes.
+// The parts of each device, and the room that its picture takes.
 TEST_F(DevicePictureTest, HaveAllTheirPartsWithinTheirBounds) {
     Parts pad;
     for (const uint8_t button : {0, 1, 2, 3, 4, 5, 6, 9, 10, 11, 12, 13, 14})
@@ -114,7 +114,7 @@ TEST_F(DevicePictureTest, HaveAllTheirPartsWithinTheirBounds) {
     }
 }
 
-// Pads of one shape may have other letters.
+// Pads of one shape may have different letters.
 TEST_F(DevicePictureTest, ShowTheLettersThatStandOnThem) {
     for (const int kind : {SDL_GAMEPAD_TYPE_STANDARD, SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_LEFT,
                            SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO, SDL_GAMEPAD_TYPE_PS5}) {

@@ -33,7 +33,7 @@ TEST_F(InputPageTest, WithTheKeyboardAlone) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
     tap(SDLK_DOWN);
     tap(SDLK_RETURN);
-    tap(SDLK_ESCAPE);  // ends what is asked for, and then the menu
+    tap(SDLK_ESCAPE);  // cancels the question; the next one closes the menu
     EXPECT_TRUE(menus_->is_open());
     tap(SDLK_ESCAPE);
     EXPECT_FALSE(menus_->is_open());
@@ -87,7 +87,7 @@ TEST_F(InputPageTest, APadFindsTheFocusWhereTheOptionsWereOpened) {
     EXPECT_EQ(lines(), SettingPairs());
 }
 
-// Whatever the footer says meanwhile.
+// Whatever the footer says in between.
 TEST_F(InputPageTest, TwoClicksBeginAndEndATest) {
     open();
     constexpr float left = 50, upper_edge = 392;
@@ -162,7 +162,7 @@ TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
     }
 }
 
-// "List" and "Cabinet" at the right end, each where it is seen.
+// "List" and "Cabinet" are at the right end, and the focus moves between them as they are seen.
 TEST_F(InputPageTest, TheCabinetsButtonLeadsBackAndHasTheListsOnItsLeft) {
     std::string list = games;
     list.insert(list.find("\"controls\""), R"("cabinets": [{"id": "deluxe", "name": "Deluxe"}], )");
@@ -210,7 +210,7 @@ TEST_F(InputPageTest, APadThatPlaysInAnotherWindowAnswersNothing) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl, pad:b"}}));
 }
 
-// Here they only light up.
+// On this page they only light up.
 TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
@@ -225,7 +225,7 @@ TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
 TEST_F(InputPageTest, WithTheMouseAlone) {
     choices_.change({{"menu", "classic", "on"}});
     open();
-    // The list's first column, from above, until a name is hit.
+    // Clicks down the list's first column until a name is hit.
     const auto asks_for_a_key = [&] {
         tap(SDLK_Y);
         return !lines().empty();
@@ -234,7 +234,7 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
     for (; y < 380 && !asks_for_a_key(); y += 12) click(60, y);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y"}}));
 
-    // A click beside all items is the answer; one on an item is the menu's.
+    // A click beside all items is the answer; a click on an item is for the menu.
     click(60, y - 12);
     click(320, 130);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y, mouse:left"}}));
@@ -295,8 +295,8 @@ TEST_F(InputPageTest, AWindowThatWasNarrowLeavesNoLargerFooter) {
     }
 }
 
-// Buttons move and go while controls are asked for. Who clicks once more means neither the mouse's button nor
-// a way out.
+// Buttons move and disappear while controls are asked for. Another click there binds no mouse button, and
+// does not close the menu.
 TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     open();
     constexpr int all_but_the_last = 5;
@@ -325,7 +325,7 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
-// A click puts the pad aside, but moves no button away that it is meant for.
+// After a click the pad is no longer in use, but the clicked button must stay where it is.
 TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     open();
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
@@ -346,7 +346,7 @@ TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     expect_cancels("Stop", 492);
 }
 
-// The drawn keyboard does not show it.
+// The drawn keyboard cannot show the mouse.
 TEST_F(InputPageTest, WhatTheMousePlaysTooStandsBelowTheKeyboard) {
     choices_.change({{"controls.drive", "fire", "key:Space, mouse:left"}});
     open();
@@ -393,7 +393,7 @@ TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
     EXPECT_EQ(lines(), both);
 }
 
-// With any number of controls, whatever they are called.
+// Any number of controls, with any names.
 TEST_F(InputPageTest, HoldsAnyGame) {
     std::string controls;
     for (int i = 0; i < 40; ++i)

@@ -1,4 +1,4 @@
-// Two equal light guns, of which one may be unplugged, as the Input page, the bar and the game know them.
+// Two identical light guns, one of which may be unplugged: on the Input page, in the bar and in the game.
 #include <gmock/gmock.h>
 #include <imgui_internal.h>  // the menus that are open
 
@@ -39,7 +39,7 @@ protected:
     }
     SettingPairs lines() const { return settings_.section("players.hunt"); }
 
-    // The place of a player's list of light guns on the page, below the tabs.
+    // Chooses a light gun on the page. `list`: place of the player's list, counted from the tabs.
     void choose_on_page(int list, SDL_Keycode step) {
         menus_->open(MenuTab::Input);
         settle();
@@ -49,10 +49,10 @@ protected:
     }
     static constexpr int gun1_list = 6, gun2_list = 7;
 
-    // Points at an item of each open menu of the bar and clicks on it. Below 0: counted from below.
+    // Clicks an item in each open menu of the bar. Numbers below 0 count from the bottom.
     void use_input_menu(const std::vector<int>& items) {
         constexpr int input_menu = 1;
-        SDL_WarpMouseInWindow(display_->sdl_window(), 320, 240);  // on another menu's name it opens that
+        SDL_WarpMouseInWindow(display_->sdl_window(), 320, 240);  // away from the names of menus
         settle();
         menus_->show_bar(input_menu);
         settle();
@@ -70,18 +70,18 @@ protected:
         menus_->menu().kit().close_popups();
         settle();
     }
-    // Also the bar over the game.
+    // Also draws the bar over the game.
     void settle() override {
         MenusTest::settle();
         if (menus_->is_open() || !game_.is_played) return;
         for (int i = 0; i < 3; ++i) menus_->draw_bar({});
     }
 
-    // Whose gun it is, if it is open.
+    // The players who aim with this gun. Empty if it is not open.
     std::string aiming(const std::string& node) {
         settle();
         if (!guns_.is_open(node)) return "";
-        for (const int x : {200, 800}) {  // one that was just opened says nothing yet
+        for (const int x : {200, 800}) {  // a gun that was just opened has not reported anything yet
             guns_.point(node, x, 500);
             settle();
         }
@@ -105,7 +105,7 @@ TEST_F(LightGunsTest, PageKnowsThemAsTheGameDoes) {
     save_guns("hunt", any_gun);
     start(games, "hunt");
     EXPECT_EQ(aiming("event1"), "1");
-    choose_on_page(gun1_list, SDLK_DOWN);  // behind the player's own
+    choose_on_page(gun1_list, SDLK_DOWN);  // the one after the player's own
     EXPECT_THAT(lines(), ElementsAre(Pair("gun2", ""), Pair("gun1", gun_b)));
     choose_on_page(gun2_list, SDLK_DOWN);
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", gun_b), Pair("gun2", gun_a)));
@@ -159,7 +159,7 @@ TEST_F(LightGunsTest, AMouseAimsWhereItDidBeforeTheMenu) {
     EXPECT_EQ(x(), 420.5);
 }
 
-// The menu tries out the guns of the game that it shows, also where none runs.
+// The menu tries out the guns of the game that it shows, even if no game is running.
 TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     guns_.plug("event1", "A");
     guns_.plug("event2", "B");
@@ -183,7 +183,7 @@ TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     }
 }
 
-// The mouse plays for player 1 alone, and its bindings wait for player 2's gun.
+// The system's mouse is player 1's, so player 2's mouse bindings need a gun.
 TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     guns_.plug("event1", "A");
     const struct {
@@ -207,7 +207,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     }
 }
 
-// Nothing else tells the page of it.
+// The page gets no event for it.
 TEST_F(LightGunsTest, PageShowsOneThatIsPluggedInAndOneThatAims) {
     save_guns("hunt", any_gun);
     start(games, "hunt");

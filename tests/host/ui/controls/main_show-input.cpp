@@ -1,7 +1,7 @@
-// Shows the Input page in a window of any size, with devices that only SDL knows, for people to look at:
+// Shows the Input page in a window of any size, with virtual devices, for a developer to look at:
 //     IVRA_WINDOW_SHOT=FILE build/tests/show-input 1280x720 GAME keyboard|pad|wheel [SECTION.KEY=VALUE]
 //     [+held] [KEY...]
-// It also tells what a frame of the page costs the main thread.
+// It also prints how long a frame of the page takes on the main thread.
 // `+held`: half of the device is pressed. Keys, by their names, are pressed one after the other.
 #include <SDL3/SDL.h>
 

@@ -1,7 +1,7 @@
-// Draws the panels of all cabinets and all devices on a few sheets, for people to look at: at rest, and with
-// everything pressed, panels with all that moves at both of its ends.
+// Draws the panels of all cabinets and all devices on a few sheets, for a developer to look at: at rest, and
+// with everything pressed. Panels also have all that moves at both of its ends.
 //     build/tests/show-pictures FOLDER
-// It also tells what a picture costs the main thread.
+// It also prints how long a picture takes on the main thread.
 #include <SDL3/SDL.h>
 
 #include <algorithm>
@@ -26,7 +26,7 @@ namespace {
 
 using Picture = std::function<void(WidgetContext&, const Box&)>;
 
-// How large the room for a picture is in a window, and how many of them stand on a sheet.
+// The room for a picture in a window, and how many pictures are on a sheet.
 struct Sheet {
     const char* name;
     float scale;

@@ -12,7 +12,7 @@
 namespace ivra {
 namespace {
 
-// Six games in a real window. Of the third a chip is there.
+// Six games in a real window. Only the third has its chip.
 class LibraryTest : public MenusTest {
 protected:
     void SetUp() override {
@@ -119,7 +119,7 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
     EXPECT_THAT(names(others), testing::ElementsAre("y"));
 }
 
-// Two games that miss a chip each. The first one's is known by its content alone.
+// Two games that lack a chip each. The first game's chip can only be found by its content.
 class ChangingGames : public testing::Test {
 protected:
     void SetUp() override {
@@ -173,7 +173,7 @@ TEST_F(ChangingGames, AreLeftWithoutWaitingForTheirDisk) {
     const auto start = std::chrono::steady_clock::now();
     games.reset();
     EXPECT_LT(std::chrono::steady_clock::now() - start,
-              std::chrono::seconds(30));  // the system ends it after 45
+              std::chrono::seconds(30));  // the system ends a lease after 45
 }
 
 TEST(OpenedGame, IsNamedAsItsArchive) {

@@ -8,7 +8,7 @@ namespace {
 
 class DisplayChoicesTest : public MenusTest {};
 
-// Blur fills what a widened picture leaves of the window, and a bezel never does.
+// Blur fills the part of the window that a widened picture leaves free. A bezel never does.
 TEST_F(DisplayChoicesTest, BezelTellsWhatItDoesInWidescreen) {
     constexpr std::string_view idle = "not in widescreen", blurs = "only Blur in widescreen";
     const struct {

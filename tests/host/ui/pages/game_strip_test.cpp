@@ -28,7 +28,7 @@ protected:
     std::string edited() { return menus_->world().edited.game().name; }
 };
 
-// The Link page shows a game that links, but the other pages go on with the player's.
+// The Link page shows a game that links, but the other pages stay with the player's choice.
 TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     start(games, "cat");
     open(MenuTab::Outputs);
@@ -37,7 +37,7 @@ TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     for (int i = 0; i < 3; ++i) tap(SDLK_N);  // over two pages without games
     EXPECT_EQ(edited(), "cat");
 
-    // Also where the menu was closed on the Link page, and opened there again.
+    // Even if the menu was closed on the Link page, and opened there again.
     for (int i = 0; i < 2; ++i) {
         open(MenuTab::Link);
         EXPECT_EQ(edited(), "bee");
@@ -56,7 +56,7 @@ TEST_F(GameStripTest, GameThatIsChosenOnTheLinkPageIsEditedOnTheNextOne) {
     EXPECT_EQ(edited(), "dog");
     open(MenuTab::Audio);
     EXPECT_EQ(edited(), "dog");
-    tap(SDLK_G);  // behind the last one comes the first
+    tap(SDLK_G);  // after the last game comes the first
     EXPECT_EQ(edited(), "ant");
     open(MenuTab::Link);
     EXPECT_EQ(edited(), "bee") << "the running game does not link";
@@ -72,7 +72,7 @@ TEST_F(GameStripTest, GameThatLinksIsEditedOnTheLinkPageToo) {
     }
 }
 
-// Whoever presses the arrows where there is but one game has chosen none.
+// With a single game in the strip, the arrows choose nothing.
 TEST_F(GameStripTest, FewerThanTwoGamesThatLinkAreNoChoice) {
     for (const bool links : {false, true}) {
         start(entry("ant", false) + "," + entry("bee", links), "ant");

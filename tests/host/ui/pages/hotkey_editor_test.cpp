@@ -26,7 +26,7 @@ protected:
         event.gbutton.down = down;
         editor_.take_event(event);
     }
-    // With the hotkey button held.
+    // Presses a button while the hotkey button is held.
     void combine(uint8_t button) {
         const uint8_t held = editor_.hotkeys().pad_button;
         pad(held, true);
@@ -34,7 +34,7 @@ protected:
         pad(button, false);
         pad(held, false);
     }
-    // As the next start reads them.
+    // The hotkeys as the next start reads them.
     Hotkeys kept() {
         Settings anew;
         EXPECT_TRUE(anew.load(file_));
@@ -116,7 +116,7 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(settings_.defaults[0].value, "P");
 }
 
-// Alone it is the menu's or the game's.
+// Pressed alone, it is for the menu or the game.
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();
@@ -130,7 +130,7 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
 }
 
-// Whatever is given to other hotkeys, or chosen as the button to hold.
+// Even if other hotkeys take the menu's button, or the player chooses another button to hold.
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {
@@ -157,7 +157,7 @@ TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     EXPECT_EQ(kept()[Hotkey::Menu].pad, SDL_GAMEPAD_BUTTON_SOUTH);
     EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_SOUTH), SDL_GAMEPAD_BUTTON_WEST);
 
-    // Unless the player wants none.
+    // Unless the player has removed that button.
     editor_.start_capture({Hotkey::Menu, HotkeyPlace::Pad});
     key(SDLK_DELETE);
     EXPECT_EQ(kept()[Hotkey::Menu].pad, std::nullopt);

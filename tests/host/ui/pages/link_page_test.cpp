@@ -58,7 +58,7 @@ TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
                                                [&] { tap(pad, SDL_GAMEPAD_BUTTON_EAST); },
                                                [&] { tap(pad, SDL_GAMEPAD_BUTTON_GUIDE); }};
     for (const auto& go_back : ways_back) {
-        type("192.168.1.2");  // of 192.168.1.20
+        type("192.168.1.2");  // the start of 192.168.1.20
         settle();
         go_back();
         EXPECT_FALSE(is_typing());

@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// With a woofer, a motor and a place in a link, so that the pages have all that they can show.
+// A game with a woofer, a motor and a place in a link, so that the pages have all that they can show.
 constexpr const char* game =
     R"({"name": "river", "title": "River", "mach": "hikaru", "sections": [{}], "woofer": true,
         "controls": [{"name": "Trigger", "id": "trigger", "switch": "1P PUSH1", "role": "button1"},
@@ -22,7 +22,7 @@ constexpr const char* game =
         "outputs": [{"name": "Motor", "id": "motor", "output": 1, "role": "rumble"}],
         "link": {"cabinets": 4, "seat": {"in": "mie", "byte": "0010"}}})";
 
-// In the library, with these settings.
+// Ivra in the library, with the settings in a file.
 class Start : protected StartedIvra {
 public:
     Start(Display& display, const std::string& file) : StartedIvra(file) {
@@ -75,7 +75,8 @@ protected:
         return frame(draw);
     }
 
-    // Another reader finds the same in the file, and Ivra shows the same after a new start.
+    // Checks that Ivra shows the same after a restart. Keeps copies for another reader, which must find the
+    // same in the file.
     void check_file(Start& now, std::unique_ptr<MenuPage> (*make)(MenuWorld&)) {
         const std::string copy = std::to_string(files_.size()) + ".ini";
         folder_.write(copy, folder_.read("ivra.ini"));
@@ -96,7 +97,7 @@ protected:
     std::string files_;
 };
 
-// Also where the field goes while it is typed in.
+// Even if the field disappears while the player types.
 TEST_F(PagesTest, LinkPageTellsHowTypingEnds) {
     Start start(*display_, folder_ / "ivra.ini");
     const auto page = make_link_page(*start.world);
@@ -121,7 +122,7 @@ TEST_F(PagesTest, LinkPageTellsHowTypingEnds) {
     }
 }
 
-// Each row of each page with the keyboard alone: its choices, and back to what it was.
+// Goes through the choices of each row on each page, with the keyboard alone, and back to the first one.
 TEST_F(PagesTest, EveryRowIsSetAndKept) {
     const struct {
         const char* name;
@@ -161,7 +162,7 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
             }
             for (int32_t i = 0; i < 30 && lines_of(start) != before; ++i) try_steps({.right = 1});
 
-            // A list that opens, or a hotkey. Folders are for the system's own dialog.
+            // Opens a list, or changes a hotkey. Folders are chosen in the system's own dialog.
             const bool is_list = seen.size() == seen_before && std::string_view(name) != "paths";
             for (int32_t entry = 0; is_list && entry < 12; ++entry) {
                 try_steps({.press = true});

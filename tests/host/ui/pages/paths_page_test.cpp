@@ -1,4 +1,4 @@
-// SDL stays with the dialog that it found first, so no other test of this program may ask for a folder.
+// SDL keeps the first dialog that it finds, so no other test of this program may ask for a folder.
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -10,7 +10,7 @@
 #include "base/temporary_folder.h"
 #include "host/ui/menus_fixture.h"
 
-// The sanitizers', where they are built in.
+// From the leak sanitizer, if it is built in.
 extern "C" {
 [[gnu::weak]] void __lsan_disable();
 [[gnu::weak]] void __lsan_enable();
@@ -35,14 +35,14 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     start(R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}]})");
     menus_->open(MenuTab::Paths);
     settle();
-    // The second time the player goes on meanwhile, and the focus stays there.
+    // The second time, the player moves the focus while the dialog is open, and it stays there.
     for (const bool goes_on : {false, true}) {
         while (focused() != 3) tap(SDLK_DOWN);
         if (__lsan_disable) __lsan_disable();  // SDL forgets the thread that waits for the dialog
         tap(SDLK_RETURN);
         if (__lsan_enable) __lsan_enable();
         ASSERT_TRUE(dialog_.is_open());
-        EXPECT_EQ(menus_->menu().focus().help, "");  // the footer tells of the dialog
+        EXPECT_EQ(menus_->menu().focus().help, "");  // the footer is about the dialog
         if (goes_on) tap(SDLK_DOWN);
         const std::string chosen = goes_on ? "/elsewhere" : "/somewhere";
         std::ofstream(answer) << chosen << "\n";

@@ -104,7 +104,7 @@ TEST(SpeakerRouting, LightsTheSpeakersThatSound) {
             if (game.woofer) mixer.set_woofer({0, 44100});
             const SpeakerRouting routing(game, mode, false);
             for (size_t tone = 0; tone < 4; ++tone) {
-                std::array<int16_t, 4> boards{};  // what both give, left and right
+                std::array<int16_t, 4> boards{};  // samples of both boards, left and right
                 boards[tone] = 1000;
                 const auto heard = mixer.mix(std::span(boards).first(2), std::span(boards).last(2));
                 uint32_t speakers = 0;

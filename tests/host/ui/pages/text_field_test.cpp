@@ -7,7 +7,7 @@ namespace {
 
 class TextFieldTest : public MenuTest {
 protected:
-    // Into the field, at the row's right end.
+    // Clicks on the field, at the row's right end, and types.
     void click_and_type(const char* text) {
         move_mouse(560, 24, draw_);
         press_mouse(true, draw_);
