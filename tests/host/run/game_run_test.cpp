@@ -202,8 +202,7 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
     EXPECT_EQ(testing::internal::GetCapturedStdout(),
               "saved state '" + path + "'\nloaded state '" + path + "'\n");
     EXPECT_EQ(picture_.restored, 2U);
-    EXPECT_EQ(picture_.taken,
-              5U + 1U + 4U);  // 1: a state is drawn when it is loaded, so that a paused game shows it, too
+    EXPECT_EQ(picture_.taken, 5U + 1U + 4U);  // loading draws the state, even in a paused game
 }
 
 TEST_F(GameRunTest, PictureTellsWhatBecameOfAState) {
@@ -279,8 +278,7 @@ TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
 
 // A player who binds the mouse in the menu learns why the cursor is gone, and how to open the menu again.
 TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
-    constexpr const char *gun = "controls.hunt",
-                         *defaults = "Down Up Up Up Return";  // restores the defaults, which bind the mouse
+    constexpr const char *gun = "controls.hunt", *defaults = "Down Up Up Up Return";  // they bind the mouse
     start(R"({"name": "hunt", "title": "Hunt", "mach": "hikaru", "sections": [{}], "controls": [
         {"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"}]})",
           "hunt");

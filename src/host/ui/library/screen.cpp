@@ -61,7 +61,7 @@ Box fitted(const Image& image, const Box& box) {
     return {{middle.x - half.x, middle.y - half.y}, {middle.x + half.x, middle.y + half.y}};
 }
 
-// As many chips as there is room for.
+// Names as many chips as there is room for.
 std::string missing_text(const std::vector<std::string>& chips, float width, float height) {
     std::string text = "Missing: " + chips.front();
     for (size_t i = 1; i < chips.size(); ++i) {

@@ -1,4 +1,4 @@
-// Who plays with what, chosen on the Input page.
+// The players' devices, chosen on the Input page.
 #include <gmock/gmock.h>
 
 #include "host/ui/menus_fixture.h"
