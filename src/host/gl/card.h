@@ -7,13 +7,13 @@
 
 namespace ivra {
 
-// The newest version that may be used. Tests hold a newer card down to 4.1.
+// The newest OpenGL version that may be used. Tests limit newer cards to 4.1.
 enum class GlVersion : uint8_t { V4_1, V4_3 };
 
 struct GlCard {
     explicit GlCard(GlVersion newest);
 
-    bool fragment_lists;  // OpenGL 4.3: storage buffers, images, and places named in shaders
+    bool fragment_lists;  // OpenGL 4.3: storage buffers, images, and slots named in shaders
     bool fixed_storage;   // textures whose size never changes
     bool invalidation;    // pictures whose contents may be dropped
     bool mapped_reading;  // buffers that stay mapped
@@ -21,7 +21,7 @@ struct GlCard {
     uint32_t largest_texture, largest_storage, uniform_block_alignment;
 };
 
-// Ends the program when OpenGL has met an error since the check before.
+// Ends the program if OpenGL has reported an error since the last check.
 void gl_check_error(const char* step);
 
 }  // namespace ivra

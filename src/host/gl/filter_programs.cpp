@@ -1,4 +1,4 @@
-// Programs of a player's own filter. Nothing in them may end Ivra.
+// Programs of players' own filters. No error in them may end Ivra.
 #include <algorithm>
 #include <cstdio>
 #include <iterator>
@@ -23,7 +23,7 @@ bool add_shader(const GlProgram& program, GLenum stage, const std::string& filte
     return true;
 }
 
-// How many floats a uniform takes; none of other kinds.
+// How many floats a uniform of this type takes; 0 for types without floats.
 size_t floats_of(GLenum type) {
     switch (type) {
         case GL_FLOAT: return 1;
@@ -39,25 +39,25 @@ bool takes_whole_number(GLenum type) {
     return type == GL_INT || type == GL_BOOL || type == GL_SAMPLER_2D;
 }
 
-// Numbers, vectors and flat textures. The types of all others follow that of the largest matrix.
+// True for numbers, vectors, matrices and flat textures. All other types have larger values.
 bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
-// Whether a text names a list only where it is declared, and before "[0]".
+// True if a text uses only a list's first item: it names the list only to declare it, and before "[0]".
 bool has_first_only(const std::string& text, const std::string& list) {
     const std::regex others("\\b" + list + "\\b(?!\\[0\\])");
     const auto count = std::distance(std::sregex_iterator(text.begin(), text.end(), others), {});
     return count == (list == "gl_FragData" ? 0 : 1);
 }
 
-// Why a program has no colour for the picture; nothing when it has. Mesa's software drawing crashes where
-// fragments have something else, but no colour.
+// Why a program sets no colour for the picture; empty if it does. Mesa's software renderer crashes if
+// fragments have other outputs, but no colour.
 std::string colour_objection(GLuint program, const std::string& fragment) {
     if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return {};
     GLint outputs = 0;
     glGetProgramInterfaceiv(program, GL_PROGRAM_OUTPUT, GL_ACTIVE_RESOURCES, &outputs);
-    // Not every driver lists those that need no declaration.
+    // Not every driver lists the outputs that need no declaration.
     if (outputs == 0 && std::regex_search(fragment, std::regex("\\bgl_Frag(Color|Data)\\b"))) return {};
     for (GLint i = 0; i < outputs; ++i) {
         char text[256];
@@ -67,7 +67,7 @@ std::string colour_objection(GLuint program, const std::string& fragment) {
         if (name != "gl_FragColor" && !name.starts_with("gl_FragData") &&
             (glGetFragDataLocation(program, text) != 0 || glGetFragDataIndex(program, text) != 0))
             continue;
-        // Which colours of a list are ever set is not told.
+        // OpenGL does not say which colours of a list are ever set.
         const size_t bracket = name.find('[');
         if (bracket == name.npos || has_first_only(fragment, name.substr(0, bracket))) return {};
         return "it sets more than the first colour of a list";
@@ -96,7 +96,7 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
     if (const std::string why = colour_objection(name, fragment); !why.empty()) return refuse(why);
 
-    // What a filter is not given would be read from nowhere.
+    // Filters are given no blocks, and would read them from nowhere.
     GLint blocks = 0, storages = 0, uniforms = 0;
     glGetProgramiv(name, GL_ACTIVE_UNIFORM_BLOCKS, &blocks);
     if (card_.fragment_lists)
@@ -111,7 +111,7 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
         uniform.location = glGetUniformLocation(name, text);
         if (!is_known(uniform.type))
             return refuse(std::string(text) + " is neither a number nor a flat texture");
-        // One with a name of its own finds the input, whatever place it asks for.
+        // Textures with unknown names read the filter's input, whatever slot they ask for.
         if (uniform.type == GL_SAMPLER_2D) glProgramUniform1i(name, uniform.location, 0);
         made.uniforms.emplace(text, uniform);
     }

@@ -14,7 +14,8 @@ namespace ivra {
 
 class GlDrawing final : public Drawing {
 public:
-    // Both belong to the context, which is current whenever this is used, made or destroyed.
+    // Card and state belong to the context, which must be current whenever this object is made, used or
+    // destroyed.
     GlDrawing(const GlCard& card, GlState& state);
     ~GlDrawing() override;
 
@@ -108,10 +109,10 @@ private:
     };
     struct Readback {
         GlBuffer copy;
-        const uint32_t* mapped = nullptr;  // where buffers can stay mapped
+        const uint32_t* mapped = nullptr;  // null: buffers cannot stay mapped
         GLsync done = nullptr;
     };
-    // Queries are used again, for what they were used before.
+    // Queries are reused, but only for the same purpose.
     struct Queries {
         std::vector<GlQuery> all;
         std::vector<GLuint> free;
@@ -133,7 +134,7 @@ private:
     Area rows_from_bottom(const Area& area) const;
     void prepare_draw(const Pipeline& pipeline);
     GLuint vertex_array(const Vertices& vertices);
-    void between_passes(const char* step) const;  // ends the program within one
+    void between_passes(const char* step) const;  // ends the program if a pass is open
 
     const GlCard& card_;
     GlState& state_;
@@ -158,7 +159,7 @@ private:
         uint32_t width = 0, height = 0;
     } pass_;
     GLuint vertices_ = 0, indices_ = 0;  // bound by bind_vertices
-    Vertices last_vertices_;             // of the last draw, and its array
+    Vertices last_vertices_;             // of the last draw
     GLuint last_vertex_array_ = 0;
 };
 

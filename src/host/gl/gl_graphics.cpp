@@ -32,7 +32,7 @@ public:
     void make_current() override { set_current(context_); }
     void release_current() override {
         set_current(nullptr);
-        // SDL frees what it keeps for a thread by itself only where it started the thread.
+        // SDL frees its data for a thread by itself only if it started that thread.
         SDL_CleanupTLS();
     }
 
@@ -40,7 +40,7 @@ public:
 
     bool set_wait(const DisplayWait& wait) override {
         wait_ = wait;
-        // Some drivers refuse every choice. That frames do not wait is all right then.
+        // Some drivers refuse every choice, which is fine if frames are not to wait.
         if (wait_for_display(wait.on_time) || !wait.on_time) return true;
         wait_ = {};
         return false;

@@ -1,5 +1,5 @@
-// An object of OpenGL, known to it by a name, and deleted with its owner. The context is current whenever an
-// owner comes or goes.
+// Owns an OpenGL object, which is known by a number, its name. The context must be current whenever an owner
+// is made or destroyed.
 #pragma once
 
 #include <GL/glew.h>
@@ -10,7 +10,7 @@ namespace ivra {
 
 enum class GlKind { Texture, Sampler, Buffer, Framebuffer, VertexArray, Query, Shader, Program };
 
-GLuint gl_make(GlKind kind);  // not of shaders and programs
+GLuint gl_make(GlKind kind);  // 0 for shaders and programs
 void gl_delete(GlKind kind, GLuint name);
 
 template <GlKind kind>

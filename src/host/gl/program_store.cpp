@@ -10,7 +10,7 @@ namespace ivra {
 
 namespace {
 
-// None when the driver no longer takes it.
+// Empty if the driver no longer accepts the binary.
 std::optional<GlProgram> load_binary(const ProgramBinary& binary) {
     GlProgram program(glCreateProgram());
     glProgramBinary(program.name(), binary.format, binary.bytes.data(),

@@ -1,4 +1,4 @@
-// Builds programs, and keeps what the driver made of them in a folder for the next start.
+// Builds programs, and caches the driver's binaries in a folder for the next start.
 #pragma once
 
 #include <cstdint>

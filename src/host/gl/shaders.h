@@ -8,16 +8,16 @@
 
 namespace ivra {
 
-// Compiles the text, or links the program; what OpenGL had against it, if it failed.
+// Compile a shader's text, or link a program. Empty if that worked, otherwise OpenGL's error log.
 std::optional<std::string> gl_compile(const GlShader& shader, const std::string& text);
 std::optional<std::string> gl_link(const GlProgram& program);
 
 struct GlProgramText {
     std::string version;                     // the first line of each shader
-    std::string vertex, fragment, geometry;  // no geometry: empty
+    std::string vertex, fragment, geometry;  // geometry may be empty
 };
 
-// A program of Ivra's own; trouble with it ends Ivra. The binary of a retrievable one can be kept.
+// Builds one of Ivra's own programs; an error ends Ivra. If `retrievable`, the driver can return its binary.
 GlProgram gl_link_program(const GlProgramText& text, bool retrievable);
 
 }  // namespace ivra

@@ -15,8 +15,8 @@ struct GlSlot {
     bool operator==(const GlSlot&) const = default;
 };
 
-// All that is declared as `TEXTURE(0) sampler2D u_picture;` or `BLOCK(1) View {`; `macro` is "TEXTURE" or
-// "BLOCK". A slot must be a plain number.
+// All textures or blocks that are declared as `TEXTURE(0) sampler2D u_picture;` or `BLOCK(1) View {`; `macro`
+// is "TEXTURE" or "BLOCK". A slot must be a plain number.
 std::vector<GlSlot> gl_slots(std::string_view shader, std::string_view macro);
 
 }  // namespace ivra

@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace {
 
-// Whether the context must be told.
+// Stores the wanted value. True if it is new, so that the context must be changed, too.
 template <class Value>
 bool changes(Value& known, const Value& wanted) {
     if (known == wanted) return false;
@@ -63,7 +63,7 @@ GlState::GlState() {
     glDisable(GL_DITHER);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    // A new context has the window's size in both.
+    // Both are the window's size in a new context, but empty in this class.
     glViewport(0, 0, 0, 0);
     glScissor(0, 0, 0, 0);
 }
@@ -171,7 +171,7 @@ void GlState::set_colour_mask(bool colour, bool alpha) {
 }
 
 void GlState::forget(GlKind kind, GLuint name) {
-    // OpenGL itself unbinds what is deleted, from all but a program that is in use.
+    // OpenGL itself unbinds whatever is deleted, except a program that is in use.
     const auto unbind = [name](auto& known) { std::ranges::replace(known, name, 0u); };
     switch (kind) {
         case GlKind::Texture:

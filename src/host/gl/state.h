@@ -1,5 +1,5 @@
-// What the OpenGL context has bound, and how it draws. Every bind passes here, so nothing is bound twice and
-// nobody must remember or restore anything.
+// What the OpenGL context has bound, and how it draws. Every bind goes through this class, so nothing is
+// bound twice, and no other code has to remember or restore anything.
 #pragma once
 
 #include <array>
@@ -12,7 +12,7 @@ namespace ivra {
 
 class GlState {
 public:
-    GlState();  // of a context that is new and current
+    GlState();  // the context must be new and current
 
     void draw_into(GLuint framebuffer);
     void read_from(GLuint framebuffer);
@@ -26,14 +26,14 @@ public:
     void bind_storage(uint32_t slot, GLuint buffer);
     void bind_image(uint32_t slot, GLuint texture);
 
-    void set_pipeline(const Pipeline& pipeline);  // all of it but the vertices
-    void open_masks();                            // clears reach colours and depth
+    void set_pipeline(const Pipeline& pipeline);  // all of it except the vertices
+    void open_masks();                            // lets clears reach colours and depth
 
-    // For writing and reading; the slots above stay as they are.
+    // Bind an object for writing or reading, without changing the slots above.
     void edit_texture(GLuint texture);  // GL_TEXTURE_2D
     void edit_buffer(GLuint buffer);    // GL_COPY_WRITE_BUFFER
 
-    void forget(GlKind kind, GLuint name);  // before it is deleted
+    void forget(GlKind kind, GLuint name);  // call this before deleting an object
 
 private:
     struct Block {
@@ -59,7 +59,7 @@ private:
     std::array<GLuint, Drawing::storage_slots> storages_{};
     std::array<GLuint, Drawing::image_slots> images_{};
 
-    // The last pipeline, until something of it was changed; then what the context has of each of its parts.
+    // The last pipeline, or empty if a part of it has changed since; then each part as the context has it.
     std::optional<Pipeline> pipeline_;
     GLuint program_ = 0;
     Blending blending_;

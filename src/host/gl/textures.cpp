@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// How OpenGL keeps a texture, and how its texels lie in memory.
+// OpenGL's own format for a texture, then the layout of the texels that it is given.
 struct Format {
     GLenum kept, components, type;
 };
@@ -39,7 +39,7 @@ void set(GLenum parameter, GLenum value) {
     glTexParameteri(GL_TEXTURE_2D, parameter, static_cast<GLint>(value));
 }
 
-// Without contents, in the texture that is edited.
+// Allocates all levels of the texture that is being edited, without contents.
 void allocate(const Format& format, GLint levels, GLint width, GLint height, bool fixed_storage) {
     if (fixed_storage) {
         glTexStorage2D(GL_TEXTURE_2D, levels, format.kept, width, height);

@@ -48,7 +48,7 @@ void main() { o_colour = colour; }
         colours_ = drawing().make_buffer(BufferUse::Blocks, 0);
     }
 
-    // Each to be bound with set_colour.
+    // set_colour() then binds one of them.
     void write_colours(const std::vector<std::array<float, 4>>& colours) {
         std::vector<uint8_t> blocks(colours.size() * drawing().uniform_block_alignment() + 16);
         for (size_t i = 0; i < colours.size(); ++i)
@@ -109,7 +109,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
 TEST_P(DrawingTest, ComparesDepths) {
     static constexpr struct {
         DepthTest test;
-        std::array<bool, 3> drawn;  // where the depth is smaller than the one below, equal and larger
+        std::array<bool, 3> drawn;  // if the depth is smaller than the one below, equal, larger
     } cases[] = {
         {DepthTest::Off, {true, true, true}},          {DepthTest::Never, {false, false, false}},
         {DepthTest::Less, {true, false, false}},       {DepthTest::Equal, {false, true, false}},
@@ -133,7 +133,7 @@ TEST_P(DrawingTest, ComparesDepths) {
     }
 }
 
-// Also when it is the first area that a window is given.
+// Even if the empty area is the first one since the window was made.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 1, 1}}});
     drawing().clear({}, {1, 1, 1, 1});
@@ -141,7 +141,8 @@ TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     EXPECT_EQ(at(0, 0), 0xFFFF0000);
 }
 
-// Nobody reads them, so they may stay bound: what is drawn into, and a place behind a buffer's new end.
+// A slot that no shader reads may keep the picture that is drawn into, a deleted one, or a range behind a
+// buffer's new end.
 TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     const HostBuffer shorter = drawing().make_buffer(BufferUse::Blocks, 0);
     const HostTexture gone = drawing().make_picture(TexelFormat::Rgba8, 1, 1);
@@ -331,7 +332,7 @@ void main() { o_colour = vec4(floor(gl_FragCoord.y) / 255, 0, 1, 1); }
     window().graphics().present(false);
 }
 
-// Without these functions only the draw itself is left.
+// The second draw runs without the functions that bind: it must need none of them.
 TEST_P(DrawingTest, BindsNothingTwice) {
     const Pipeline pipeline = {.program = coloured_,
                                .vertices = &corner_layout,

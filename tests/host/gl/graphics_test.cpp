@@ -33,7 +33,7 @@ TEST_P(GraphicsTest, DrawsOnAnotherThread) {
     EXPECT_EQ(std::vector(pixels.end() - 6, pixels.end()), (std::vector<uint8_t>{0, 0, 0, 255, 51, 0}));
 }
 
-// Otherwise some drivers refuse players' filters with old words.
+// Otherwise some drivers reject players' filters that use deprecated GLSL.
 TEST(GlContext, KeepsWhatIsDeprecated) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const CardWindow window;
@@ -43,8 +43,8 @@ TEST(GlContext, KeepsWhatIsDeprecated) {
     EXPECT_FALSE(flags & GL_CONTEXT_FLAG_FORWARD_COMPATIBLE_BIT);
 }
 
-// A card of 4.3 allows more to a program that asked for 4.1 than one of 4.1 does; Mesa can play the older
-// card.
+// A card with OpenGL 4.3 allows more than 4.1 even to a program that asked for 4.1. So Mesa pretends to be
+// a 4.1 card.
 TEST(OldCard, DrawsTheSame) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const std::string program = shell_word(std::filesystem::read_symlink("/proc/self/exe"));

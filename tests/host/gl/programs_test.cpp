@@ -1,4 +1,4 @@
-// Programs of Ivra's own, kept from start to start, and those of players.
+// Ivra's own programs, which are cached for the next start, and those of players' filters.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -33,7 +33,7 @@ void main() { o_colour = COLOUR * texture(u_light, vec2(0)); }
         drawing().end_pass();
         return pixel(picture, 1, 0, 0);
     }
-    // Of a pixel whose corners all have the TexCoord (1, 1), over a white texture in place 4.
+    // The colour of a pixel whose corners all have the TexCoord (1, 1), with a white texture in slot 4.
     uint32_t filter_colour(HostProgram filter) {
         static constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, 0},
                                                          {1, VertexFormat::Float2, 8}};
@@ -135,7 +135,7 @@ void main() { colour = vec4(place, strength, 1) * texture(Texture, place) * Inpu
     EXPECT_EQ(filter_colour(filter), 0xFF33FFFF);
 }
 
-// With the words of then, and a fragment shader that leaves out what comes first.
+// These use GLSL 1.20, and their fragment shader lacks the first varying.
 TEST_P(ProgramTest, OldFiltersDraw) {
     const HostProgram filter = drawing().make_filter_program("old.glsl", R"(#version 120
 attribute vec4 VertexCoord;
@@ -181,7 +181,7 @@ TEST_P(ProgramTest, RefusesFiltersWithOneLine) {
     }
 }
 
-// Some drivers list only those that are declared.
+// Some drivers list only outputs that are declared.
 TEST(FilterOutputs, NeedNotBeListed) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     CardWindow window;

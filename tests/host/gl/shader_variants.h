@@ -1,5 +1,5 @@
-// Which shaders are compiled with which defines, besides once without any. Whoever writes a shader with
-// variants adds the ones here that between them reach all of its lines.
+// The defines that each shader is compiled with, besides once without any. For a new shader with variants,
+// add enough of them here to reach all of its lines.
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@ struct ShaderVariant {
     std::string file, defines;
 };
 
-// Between them they reach all lines of the mesh shaders.
+// Together these reach all lines of the mesh shaders.
 inline std::vector<hikaru::MeshProgramDesc> mesh_program_samples() {
     std::vector<hikaru::MeshProgramDesc> samples(5);
     for (uint8_t i = 0; i < samples.size(); ++i) {

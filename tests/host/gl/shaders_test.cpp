@@ -1,4 +1,4 @@
-// Every shader must do for Vulkan, too, and read its blocks as they are written.
+// Every shader must compile for Vulkan, too, and read its uniform blocks as Ivra writes them.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -64,11 +64,11 @@ size_t rounded_up(size_t words, size_t to) {
     return (words + to - 1) / to * to;
 }
 
-// Where each member lies, in words of four bytes, without what only fills a gap; and where all ends.
+// The offset of each member except padding, and of the end, in words of four bytes.
 using Places = std::map<std::string, size_t>;
 
-// A record's members follow each other. In a shader's block two words begin at an even place, and more of
-// them or a list at a row of four.
+// A record's members follow each other. In a shader's block, members of two words start at even offsets;
+// larger ones and lists at multiples of four.
 Places places_in(const std::string& file, const std::string& name) {
     static const std::map<std::string, size_t> sizes = {
         {"float", 1}, {"uint", 1}, {"uint32_t", 1}, {"Source", 1}, {"vec2", 2},  {"Vec2", 2},
@@ -100,7 +100,7 @@ Places places_in(const std::string& file, const std::string& name) {
     return places;
 }
 
-// A uniform that one of them lacks, or has elsewhere, would be read as another.
+// A uniform that the shader or the record lacks, or has elsewhere, would be read as another one.
 TEST(Shaders, ReadTheirBlocksAsTheyAreWritten) {
     struct Pair {
         const char *shader, *block, *source, *record;

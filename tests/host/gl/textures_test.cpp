@@ -20,7 +20,7 @@ void main() { o_colour = texture(u_texture, gl_FragCoord.xy / 4); }
 )"});
     }
 
-    // The texture over four by four pixels.
+    // Draws the texture over four by four pixels, and returns them.
     std::vector<uint32_t> show(HostTexture texture, const SamplerDesc& sampling = {}) {
         const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
         const HostSampler sampler = drawing().make_sampler(sampling);
@@ -57,7 +57,7 @@ TEST_P(TextureTest, ReadsTexelsOfEachFormat) {
     }
 }
 
-// The palette's entry by the texel's number.
+// A texel's number selects its colour in the palette.
 TEST_P(TextureTest, ReadsWholeNumbers) {
     const uint8_t texels[] = {1, 255};
     std::array<uint16_t, 256> colours{};

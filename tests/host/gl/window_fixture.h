@@ -28,7 +28,7 @@ namespace ivra {
 class CardWindow {
 public:
     explicit CardWindow(const GraphicsInterface& graphics = open_gl(), int width = 640, int height = 480) {
-        // Once for all windows: a driver that is loaded anew each time leaves some of its memory behind.
+        // Once for all windows: a driver that is loaded again each time leaks some memory.
         static const bool has_video = XDisplay::is_there() && SDL_InitSubSystem(SDL_INIT_VIDEO);
         if (!has_video) return;
         graphics.set_window_attributes();

@@ -1,5 +1,5 @@
-// A display for tests that open windows: an Xvfb of this program's own, which is as large as they need. Where
-// there is no Xvfb, the developer's display serves.
+// A display for tests that open windows: this program's own Xvfb, large enough for all of them, or the
+// developer's display if there is no Xvfb.
 #pragma once
 
 #include <SDL3/SDL_stdinc.h>
@@ -15,7 +15,7 @@
 
 namespace ivra {
 
-// It ends with this.
+// An Xvfb that ends with this object.
 class Xvfb {
 public:
     // Xvfb looks for a free number itself, and writes it once it can be reached.
@@ -56,7 +56,7 @@ private:
 
 class XDisplay {
 public:
-    // False where there is neither a display nor Xvfb.
+    // False if there is neither a display nor Xvfb.
     static bool is_there() {
         static const XDisplay display;
         return display.name_ != nullptr;
