@@ -57,7 +57,7 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     window_list().AddRectFilled({inner.min.x, rule}, {inner.max.x, rule + widgets.hairline()},
                                 colours.divider);
 
-    // The rows scroll above the text about them, which is as high as in the last frame.
+    // The rows scroll above their explanation, whose height comes from the last frame.
     const auto text_top = [&] { return inner.max.y - wrapped_height(explanation(input), inner.size().x); };
     const float top = rule + widgets.scaled(6);
     ImGui::SetCursorScreenPos({inner.min.x, top});

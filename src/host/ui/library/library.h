@@ -51,7 +51,7 @@ private:
     std::vector<const LibraryGame*> shown_;
     std::string selected_, failed_;
 
-    // Where keys and pads are: on the games, or on one of the buttons below them.
+    // The button below the games that keys and pads are on. Empty: they are on the games.
     std::optional<size_t> button_;
     size_t columns_ = 1;                           // of games, when last drawn
     int32_t frames_to_scroll_ = frames_to_settle;  // to the selected game

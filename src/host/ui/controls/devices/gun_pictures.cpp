@@ -133,7 +133,7 @@ DevicePicture guncon_2() {
     return gun.picture();
 }
 
-// With a second grip for the other hand.
+// A gun with a second grip for the other hand.
 DevicePicture guncon_3() {
     GunSketch gun({{53.16f, 60.59f}, {918.27f, 497.91f}});
     gun.guard({450, 240}, {690, 280}, 120);

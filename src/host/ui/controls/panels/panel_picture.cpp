@@ -39,7 +39,7 @@ const PanelDrawing* panel_drawing(const Game& game) {
     return nullptr;
 }
 
-// The cabinets that the game came in, at the right edge. Moves `place` below them.
+// Lets the player choose one of the game's cabinets, at the right edge. Moves `place` below the choice.
 std::optional<std::string> draw_cabinets(WidgetContext& widgets, ImVec2& place, const Game& game,
                                          bool awaits_reset) {
     std::vector<std::string_view> ids = {"standard"}, names = {"Standard"};
