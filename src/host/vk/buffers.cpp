@@ -41,7 +41,7 @@ void VkDrawing::write_buffer(HostBuffer handle, std::span<const uint8_t> bytes) 
     std::memcpy(version.memory.shared(), bytes.data(), bytes.size());
 }
 
-// The card may be told to read the others, or still do so.
+// Makes a version current that the card no longer reads, or a new one.
 VkDrawing::Buffer::Version& VkDrawing::unread_version(Buffer& buffer, uint64_t bytes) {
     const auto unread = std::ranges::find_if(buffer.versions, [this](const Buffer::Version& version) {
         return commands_.is_done(version.read_until);
@@ -53,7 +53,8 @@ VkDrawing::Buffer::Version& VkDrawing::unread_version(Buffer& buffer, uint64_t b
     return version;
 }
 
-// In the card's own memory, one after the other with what shaders do there. They see how long it is.
+// Storage buffers are in the card's own memory, and are written in order with what shaders do there. Shaders
+// see the exact length.
 void VkDrawing::write_storage(Buffer& buffer, std::span<const uint8_t> bytes) {
     vk::Buffer& memory = buffer.versions[0].memory;
     if (memory.size != std::max<uint64_t>(bytes.size(), 4)) {

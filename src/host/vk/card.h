@@ -15,16 +15,16 @@ struct Card {
     uint32_t version = 0;
     VkPhysicalDeviceProperties properties{};
     uint32_t queue_family = 0;     // draws, and shows pictures in the window
-    uint32_t stamp_bits = 0;       // 0: it tells no times
+    uint32_t stamp_bits = 0;       // 0: the card has no clock
     float anisotropy = 1;          // at most
     uint32_t largest_storage = 0;  // in bytes, of one buffer
     std::vector<const char*> extensions;
 };
 
-// The wanted card, when it can draw; else the best one. None when no card can.
+// The wanted card if it can draw, otherwise the best one. Empty if no card can.
 std::optional<Card> choose_card(const Instance& instance, VkSurfaceKHR surface, const std::string& wanted);
 
-// The device of the card, with all that it is asked for.
+// Makes the card's device, with all features that Ivra needs.
 VkResult make_device(const Instance& instance, const Card& card, VkDevice& device);
 
 }  // namespace ivra::vk

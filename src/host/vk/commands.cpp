@@ -8,7 +8,7 @@ namespace ivra::vk {
 
 namespace {
 
-constexpr uint64_t upload_size = 4 << 20;  // of a buffer; larger ones go when they are done
+constexpr uint64_t upload_size = 4 << 20;  // of a buffer; larger ones are freed after use
 constexpr size_t most_running = 8;
 
 struct Access {
@@ -64,7 +64,7 @@ VkImageMemoryBarrier2 move(Image& image, ImageUse use, bool discards) {
             .subresourceRange = {image.aspect(), 0, image.desc.levels, 0, 1}};
 }
 
-// Work on buffers, and on images that shaders store into, comes one after the other.
+// Work on buffers, and on images that shaders store into, must happen in order.
 constexpr VkPipelineStageFlags2 working =
     VK_PIPELINE_STAGE_2_FRAGMENT_SHADER_BIT | VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT;
 constexpr VkAccessFlags2 written = VK_ACCESS_2_SHADER_STORAGE_WRITE_BIT | VK_ACCESS_2_TRANSFER_WRITE_BIT;
@@ -224,7 +224,7 @@ void Commands::keep(Image&& image) {
     current_->kept.push_back(std::make_shared<Image>(std::move(image)));
 }
 
-// --- What goes with a submission
+// --- Uploads
 
 Commands::Upload Commands::upload(uint64_t size, uint64_t alignment) {
     Submission& now = *current_;

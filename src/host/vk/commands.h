@@ -1,13 +1,12 @@
-// What the card is told to do: recorded into one submission after the other, while the card works on those
-// before.
+// Records the card's commands into one submission after the other, while the card works on earlier ones.
 //
 //     commands.use({{&from, ImageUse::CopySource}, {&to, ImageUse::CopyTarget}});
 //     vk.vkCmdCopyImage(commands.buffer(), ...);
 //     commands.keep(std::move(from));
 //     commands.submit();
 //
-// An image rests as shaders read it. Whoever needs it otherwise says so with use(); it rests again when the
-// next one is used.
+// Images are normally ready for shaders to read. For anything else call use(), which also makes the images of
+// the last call ready for shaders again.
 #pragma once
 
 #include <cstdint>
@@ -20,19 +19,19 @@
 
 namespace ivra::vk {
 
-// Descriptor sets, as many as are wanted.
+// Allocates any number of descriptor sets.
 class SetPools {
 public:
     explicit SetPools(const Context& context) : context_(&context) {}
     VkDescriptorSet take(VkDescriptorSetLayout layout);
-    void reset();  // all are free again
+    void reset();  // frees all sets
 
 private:
     void add_pool();
 
     const Context* context_;
     std::vector<Owner<VkDescriptorPool>> pools_;
-    size_t now_ = 0;  // where there may be room
+    size_t now_ = 0;  // the first pool that may have room
 };
 
 class Commands {
@@ -42,26 +41,27 @@ public:
     Commands(const Commands&) = delete;
     Commands& operator=(const Commands&) = delete;
 
-    VkCommandBuffer buffer();                           // that is recorded now
-    uint64_t number() const { return submitted_ + 1; }  // of the submission it belongs to
-    // `wait` holds up copies and what comes after them; `signal` is told when all is done.
+    VkCommandBuffer buffer();                           // the one that is being recorded
+    uint64_t number() const { return submitted_ + 1; }  // of the submission that is being recorded
+    // Copies, and what follows them, wait for `wait`. The card sets `signal` when all is done.
     void submit(VkSemaphore wait = {}, VkSemaphore signal = {});
     bool is_done(uint64_t submission);
-    void wait(uint64_t submission);  // submits first where it must
+    void wait(uint64_t submission);  // submits first if necessary
 
     struct Use {
         Image* image;
         ImageUse use;
-        bool discards = false;  // all that it holds
+        bool discards = false;  // the old contents are not needed
     };
     void use(std::span<const Use> uses);
     void use(std::initializer_list<Use> uses) { use(std::span(uses.begin(), uses.size())); }
-    std::vector<uint8_t> read(Image& image);  // its texels of four bytes, when all before is done
-    void show_processor();                    // what copies have left in shared memory
-    // Shaders or copies work on a buffer, or shaders on an image: the next use() has it finished.
+    std::vector<uint8_t> read(Image& image);  // waits for the card; texels of four bytes
+    void show_processor();                    // lets it see what copies wrote to shared memory
+    // Call this for work of shaders or copies on a buffer, or of shaders on an image: commands after the next
+    // use() wait for that work.
     void work_on_stores() { works_on_stores_ = true; }
 
-    // --- Until the card has done what is recorded now
+    // --- What lasts until the card has done what is being recorded
     template <class Object>
     void keep(Object object) {
         current_->kept.push_back(std::make_shared<Object>(std::move(object)));
@@ -85,7 +85,7 @@ private:
         uint64_t number = 0;
         std::vector<std::shared_ptr<void>> kept;
         std::vector<Buffer> uploads;
-        size_t upload = 0;  // which one is filled, and how far
+        size_t upload = 0;  // the one that is being filled, and how far
         uint64_t filled = 0;
         SetPools sets;
     };
@@ -101,7 +101,7 @@ private:
     bool recording_ = false;
     uint64_t submitted_ = 0;
 
-    std::vector<Image*> in_use_;  // that do not rest
+    std::vector<Image*> in_use_;  // not ready for shaders
     std::vector<VkImageMemoryBarrier2> moves_;
     bool works_on_stores_ = false;
 };

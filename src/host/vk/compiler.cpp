@@ -22,21 +22,21 @@ namespace ivra::vk {
 namespace {
 
 constexpr std::array<EShLanguage, 3> languages = {EShLangVertex, EShLangFragment, EShLangGeometry};
-constexpr int version = 140;  // where a text names none
+constexpr int version = 140;  // if a text names none
 constexpr std::array<const char*, 3> stage_names = {"vertex", "fragment", "geometry"};
 
-// How the compiler names types, as OpenGL does.
+// The compiler's numbers for types, which are OpenGL's.
 constexpr int float_1 = 0x1406, float_2 = 0x8B50, float_4 = 0x8B52, matrix_4 = 0x8B5C;
 constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
 constexpr int first_image = 0x904C, last_image = 0x906C;
 
-// The block that holds them. With a space, as the compiler crashes where a texture has the same name.
+// The name of their block. It has a space, because the compiler crashes if a texture has the same name.
 constexpr const char* loose_uniforms = "loose uniforms";
 
 constexpr uint32_t no_location = 0xFFF;
 constexpr uint32_t most_inputs = 16, most_outputs = 4;  // on every card
 
-// Since glslang 15, this needs none of its inner headers.
+// Since glslang 15, this needs none of its internal headers.
 #if GLSLANG_VERSION_MAJOR < 15
 uint32_t location_of(const glslang::TObjectReflection& variable) {
     return variable.getType()->getQualifier().layoutLocation;
@@ -93,7 +93,7 @@ private:
         ~Compiler() { glslang::FinalizeProcess(); }
     };
 
-    // Empty, with an objection, when it cannot be read.
+    // The text as Vulkan's GLSL. Empty, with an objection, if it has a mistake.
     std::string preprocessed(size_t stage, const std::string& text) {
         glslang::TShader shader(languages[stage]);
         const std::string whole_text = with_new_version(text);
@@ -107,7 +107,7 @@ private:
             return {};
         }
         result = with_new_words(result, languages[stage] == EShLangVertex);
-        // The compiler does not survive every mistake by Vulkan's rules, but by OpenGL's.
+        // With Vulkan's rules, some mistakes crash the compiler. With OpenGL's, none does.
         glslang::TShader checked(languages[stage]);
         start = result.c_str();
         checked.setStrings(&start, 1);
@@ -116,7 +116,7 @@ private:
         return {};
     }
 
-    // Of a filter the first error is told; who mends Ivra's own shaders wants to see all.
+    // Keeps only the first error of a filter, but all of Ivra's own shaders, to help in mending them.
     void object(const std::string& what, const std::string& log) {
         objection_ = what + (source_ == Source::Filter ? filter_first_error(log) : log);
     }
@@ -150,7 +150,7 @@ private:
 
     bool link() {
         if (!program_->link(EShMsgDefault)) return false;
-        // By itself each stage would number what it takes and gives, whatever the other one has left out.
+        // Otherwise each stage would number its own inputs and outputs, even if the other stage lacks some.
         if (source_ == Source::Filter && !number_inputs_and_outputs(*program_)) return false;
         return program_->buildReflection(EShReflectionDefault | EShReflectionSeparateBuffers |
                                          EShReflectionAllIOVariables);
@@ -158,7 +158,7 @@ private:
 
     const Source source_;
     std::vector<std::unique_ptr<glslang::TShader>> shaders_;
-    std::optional<glslang::TProgram> program_;  // goes before the shaders
+    std::optional<glslang::TProgram> program_;  // must come after the shaders, so that it is destroyed first
     std::string objection_;
 };
 
@@ -190,12 +190,12 @@ uint32_t floats_of(int type) {
     return type == matrix_4 ? 16 : 0;
 }
 
-// Why a filter cannot have the uniform; nothing when it can.
+// Why a filter cannot have the uniform; empty if it can.
 std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders& shaders) {
     const int type = uniform.glDefineType;
     // A texture without a slot is read only by code that never runs.
     if (type == flat_texture && uniform.getBinding() < 0) return {};
-    // The types of all others follow that of the largest matrix.
+    // All other types have larger values.
     if (type > matrix_4 && type != flat_texture)
         return uniform.name + " is neither a number nor a flat texture";
     using Kind = FilterShaders::Kind;

@@ -1,4 +1,4 @@
-// Shaders in GLSL become what Vulkan takes.
+// Compiles shaders from GLSL to SPIR-V, for Vulkan.
 #pragma once
 
 #include <array>
@@ -8,12 +8,12 @@
 
 namespace ivra::vk {
 
-// Where the shaders' resources are found. host/shaders/prelude.glsl has the same numbers.
+// The descriptor set of each kind of resource. host/shaders/prelude.glsl has the same numbers.
 enum class Set : uint8_t { Blocks, Textures, Stores };
 constexpr uint32_t first_image_binding = 4;  // of the stores; buffers come first
 
 struct StageTexts {
-    std::string vertex, fragment, geometry;  // no geometry: empty
+    std::string vertex, fragment, geometry;  // geometry may be empty
 };
 
 struct Shaders {
@@ -22,10 +22,10 @@ struct Shaders {
         uint32_t textures = 0, blocks = 0, storages = 0, images = 0, targets = 0;
     } slots;
     std::array<std::vector<uint32_t>, 3> stages;  // vertex, fragment, geometry
-    std::string objection;                        // why there are none
+    std::string objection;                        // why compiling failed; empty if it worked
 };
 
-// Whole texts of Ivra's own, which name their slots.
+// Compiles Ivra's own shaders, from whole texts that name their slots.
 Shaders compile_shaders(const StageTexts& texts);
 
 struct FilterShaders : Shaders {
@@ -38,7 +38,7 @@ struct FilterShaders : Shaders {
     };
     std::vector<Uniform> uniforms;
     uint32_t block_bytes = 0;
-    uint64_t handed_on = 0;  // from the vertices to the fragments: places of four numbers
+    uint64_t handed_on = 0;  // by vertex shaders to fragment shaders: locations of four numbers
     struct Input {
         std::string name;
         uint32_t location;
@@ -46,7 +46,7 @@ struct FilterShaders : Shaders {
     std::vector<Input> inputs;
 };
 
-// Those of a player's filter, with loose uniforms.
+// Compiles a player's filter, which has loose uniforms.
 FilterShaders compile_filter(const StageTexts& texts);
 
 const char* compiler_name();  // with its version

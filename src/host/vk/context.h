@@ -1,9 +1,10 @@
-// The graphics card as all of this folder calls it: `vk` has the functions, and what they make has an owner.
+// The graphics card for all of this folder: `vk` has the functions, and every object that they make has an
+// owner.
 //
 //     Owner<VkSampler> sampler =
 //         context.make(vk.vkCreateSampler, info, vk.vkDestroySampler, "a sampler");
 //
-// What the card may still use is not let go at once, but given to Commands::keep.
+// Give objects that the card may still use to Commands::keep instead of destroying them.
 #pragma once
 
 #include <SDL3/SDL_video.h>
@@ -47,15 +48,15 @@ private:
 
 class Context {
 public:
-    // None, and why, when this computer cannot draw the window with Vulkan. `card` is a name from vk_cards(),
-    // or empty.
+    // Null, with the reason in `why`, if this computer cannot draw the window with Vulkan. `card` is a name
+    // from vk_cards(), or empty.
     static std::unique_ptr<Context> make(SDL_Window* window, const std::string& card,
                                          const ChangeFunctions& change, std::string& why);
     ~Context();
     Context(const Context&) = delete;
     Context& operator=(const Context&) = delete;
 
-    // Ends the program when a call has failed that nothing goes on without.
+    // Ends the program if a call has failed that it cannot do without.
     static void check(VkResult result, const char* step);
 
     template <class Handle, class Info, class Create>

@@ -38,7 +38,7 @@ std::string new_word(std::string_view word, bool is_vertex) {
     return std::string(word);
 }
 
-// At the commas that stand in no brackets.
+// Splits a list at the commas outside brackets.
 std::vector<std::string_view> split(std::string_view list) {
     std::vector<std::string_view> parts;
     size_t start = 0;
@@ -54,20 +54,20 @@ std::vector<std::string_view> split(std::string_view list) {
     return parts;
 }
 
-// "NAME = VALUE" of a uniform.
+// Declares a uniform from its "NAME = VALUE".
 std::string declare(const std::string& type, std::string_view declaration) {
     const size_t start = std::min(declaration.find_first_not_of(" \t\n"), declaration.size());
     const std::string name(declaration.substr(start, word_end(declaration, start) - start));
     const size_t equals = declaration.find('=');
     if (equals == declaration.npos) return "uniform " + type + std::string(declaration) + "; ";
-    // Nobody sets a list from outside.
+    // Lists are never set from outside.
     if (declaration.find('[') < equals) return type + std::string(declaration) + "; ";
     const std::string set = filter_set_prefix + name, has = filter_has_prefix + name;
     return "uniform " + type + " " + set + "; uniform int " + has + "; " + type + " " + name + " = " + has +
            " != 0 ? " + set + " : (" + std::string(declaration.substr(equals + 1)) + "); ";
 }
 
-// All between "uniform" and its semicolon.
+// Rewrites all between "uniform" and its semicolon.
 std::string uniforms(std::string_view declaration) {
     if (declaration.find('=') == declaration.npos || declaration.find('{') < declaration.find('='))
         return "uniform" + std::string(declaration) + ";";
@@ -86,13 +86,13 @@ std::string uniforms(std::string_view declaration) {
     return text;
 }
 
-// Vulkan knows the language of telephones from 310 on only; a computer's later ones have all that it has.
+// Vulkan knows GLSL ES only from 310 on, so a desktop version with the same features replaces it.
 std::string directive(std::string_view line) {
     if (!line.starts_with(version_word) || line.find(" es") == line.npos) return std::string(line);
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");
 }
 
-// Of what stands for the words that were seen.
+// Declares the replacements of the words that were seen.
 std::string declarations(const std::set<std::string_view>& seen) {
     const std::string rows = filter_window_rows;
     std::string needs_rows;

@@ -1,5 +1,5 @@
 // Players' filters are written for OpenGL, some of them long ago. Vulkan's GLSL has new words for old ones,
-// and no uniforms with a first value:
+// and no uniforms with an initial value:
 //
 //     attribute vec2 place;         in vec2 place;
 //     varying vec2 at;              out vec2 at;      (in the fragment shader: in)
@@ -15,15 +15,15 @@
 
 namespace ivra::vk {
 
-// What OpenGL calls the uniform stands behind this; whether it was set, behind the other.
+// Prefixes to a uniform's name in OpenGL: for its value, and for whether it was set.
 constexpr const char* filter_set_prefix = "ivra_set_";
 constexpr const char* filter_has_prefix = "ivra_has_";
 
 constexpr const char* filter_window_rows = "ivra_rows";  // a float; 0: the pass draws into a picture
 
-std::string with_new_version(std::string text);  // 140, if it was older
+std::string with_new_version(std::string text);  // versions before 140 become 140
 
-// Of a vertex or fragment shader that was preprocessed.
+// Rewrites a vertex or fragment shader that was preprocessed.
 std::string with_new_words(const std::string& text, bool is_vertex);
 
 }  // namespace ivra::vk

@@ -1,5 +1,5 @@
-// Every function of Vulkan that Ivra calls, in one table. A test puts its own in their place to hide what a
-// card has, to make a call fail, or to hold back a fence.
+// Every function of Vulkan that Ivra calls, in one table. Tests replace some of them to hide what a card has,
+// to make a call fail, or to hold back a fence.
 #pragma once
 
 #define VK_NO_PROTOTYPES
@@ -9,8 +9,8 @@
 
 namespace ivra::vk {
 
-// Before there is an instance, before there is a device, and of the device. Some have another ending in older
-// versions of Vulkan.
+// The functions of the loader, of an instance and of a device. In older versions of Vulkan, some of their
+// names end in KHR or EXT.
 #define IVRA_VK_LOADER_FUNCTIONS(FUNCTION)           \
     FUNCTION(vkCreateInstance)                       \
     FUNCTION(vkEnumerateInstanceExtensionProperties) \
@@ -128,13 +128,13 @@ struct Functions {
     IVRA_VK_DEVICE_FUNCTIONS(IVRA_VK_DECLARE)
 #undef IVRA_VK_DECLARE
 
-    // From the system's loader, which SDL finds. False, and SDL knows why, when there is none.
+    // Loads the loader's functions. False if SDL finds no Vulkan loader: SDL_GetError() says why.
     bool load();
     void load(VkInstance instance);
     void load(VkDevice device);
 };
 
-// Called after each load.
+// Called after each load, to replace functions.
 using ChangeFunctions = std::function<void(Functions&)>;
 
 }  // namespace ivra::vk

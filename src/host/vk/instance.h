@@ -14,13 +14,13 @@ const char* result_text(VkResult result);
 
 struct NamedCard {
     VkPhysicalDevice device;
-    std::string name;  // of the second of two alike: "NAME (2)"
+    std::string name;  // the second of two identical cards is "NAME (2)"
 };
 
 class Instance {
 public:
-    // SDL has loaded its Vulkan library. None, and why, where Vulkan is missing or too old.
-    // IVRA_VK_VALIDATION=1 has all that is asked of Vulkan checked, and told on the standard error.
+    // SDL must have loaded its Vulkan library. Null, with the reason in `why`, if Vulkan is missing or too
+    // old. With IVRA_VK_VALIDATION=1, Vulkan checks every call and prints mistakes to the standard error.
     static std::unique_ptr<Instance> make(const ChangeFunctions& change, std::string& why);
     ~Instance();
     Instance(const Instance&) = delete;

@@ -1,4 +1,4 @@
-// Vulkan tells a list in two calls: how long it is, and what is in it.
+// Vulkan returns a list in two calls: first its length, then its elements.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 
 namespace ivra::vk {
 
-// Empty when the function fails.
+// Empty if the function fails.
 template <class Element, class Function, class... Arguments>
 std::vector<Element> list(Function function, Arguments... arguments) {
     uint32_t count = 0;

@@ -8,7 +8,7 @@ namespace ivra::vk {
 namespace {
 
 constexpr uint64_t block_size = 32 << 20;
-constexpr uint64_t large = block_size / 4;  // has a block of its own, which goes with it
+constexpr uint64_t large = block_size / 4;  // has a block of its own, which is freed with it
 
 }  // namespace
 

@@ -1,5 +1,5 @@
-// The card's memory. Cards allow only some thousand allocations, so images share large blocks of it, and
-// buffers others.
+// The card's memory. Cards allow only a few thousand allocations, so images share large blocks of memory, and
+// buffers share others.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@
 
 namespace ivra::vk {
 
-// The free ranges of a block. The first that is large enough is taken, and neighbours grow together.
+// The free ranges of a block. Takes from the first range that is large enough, and joins neighbours.
 class FreeRanges {
 public:
     explicit FreeRanges(uint64_t size) : ranges_{{0, size}} {}
@@ -25,8 +25,8 @@ private:
 };
 
 enum class MemoryUse : uint8_t {
-    Images,
-    Buffers,  // both only for the card
+    Images,   // only for the card
+    Buffers,  // only for the card
     Shared    // buffers that the processor reads and writes
 };
 
@@ -37,16 +37,16 @@ public:
     Memory(const Memory&) = delete;
     Memory& operator=(const Memory&) = delete;
 
-    // A part of a block, free again when it goes.
+    // A part of a block, which becomes free again with this object.
     class Piece;
-    std::optional<Piece> take(const VkMemoryRequirements& needs, MemoryUse use);  // none: the card is full
+    std::optional<Piece> take(const VkMemoryRequirements& needs, MemoryUse use);  // empty: the card is full
 
 private:
     struct Block {
         VkDeviceMemory memory;
         uint32_t type;
         MemoryUse use;
-        uint8_t* shared;  // where the processor finds it
+        uint8_t* shared;  // the processor's address of it; null: only for the card
         bool has_one_owner;
         FreeRanges free;
     };

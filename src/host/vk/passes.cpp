@@ -149,7 +149,7 @@ Area VkDrawing::within_pass(const Area& area) const {
 void VkDrawing::set_viewport(const Area& area) {
     pass_.draws_nothing = area.width <= 0 || area.height <= 0;
     if (pass_.draws_nothing) return;
-    // OpenGL's places have their first row at the bottom, and so do pictures.
+    // Shaders count rows from the bottom, as OpenGL does, and so do pictures.
     const auto x = static_cast<float>(area.x), y = static_cast<float>(area.y);
     const auto width = static_cast<float>(area.width), height = static_cast<float>(area.height);
     const VkViewport viewport = pass_.window ? VkViewport{x, y + height, width, -height, 0, 1}
@@ -177,7 +177,7 @@ void VkDrawing::clear(const Area& area, const std::array<float, 4>& colour) {
 
 // --- Draws
 
-// Whether there is something to be drawn.
+// True if there is something to draw.
 bool VkDrawing::prepare_draw(const Pipeline& pipeline) {
     if (pass_.draws_nothing) return false;
     if (pass_.pipeline != pipeline && !set_pipeline(pipeline, programs_.at(pipeline.program))) return false;

@@ -1,5 +1,5 @@
-// What the driver made of the shaders, kept from start to start: a file for each card and each change of
-// Ivra's shaders, "vulkan-VENDOR-CARD-SHADERS.bin", with the driver's own data.
+// Caches the driver's compiled pipelines for the next start, in a file for each card and each version of
+// Ivra's shaders: "vulkan-VENDOR-CARD-SHADERS.bin", with the driver's own data.
 #pragma once
 
 #include <string>

@@ -57,7 +57,7 @@ size_t VkDrawing::PipelineKey::Hash::operator()(const PipelineKey& key) const {
         .value();
 }
 
-// None when the driver refuses a player's filter.
+// Null if the driver refuses a player's filter.
 VkPipeline VkDrawing::pipeline(const PipelineKey& key, const Program& program) {
     const auto found = pipelines_.find(key);
     if (found != pipelines_.end()) return found->second.get();
@@ -113,7 +113,7 @@ vk::Owner<VkPipeline> VkDrawing::make_pipeline(const PipelineKey& key, const Pro
     constexpr VkPipelineDepthStencilStateCreateInfo depth = {
         .sType = VK_STRUCTURE_TYPE_PIPELINE_DEPTH_STENCIL_STATE_CREATE_INFO};
 
-    // What a shader does not put out stays as it is.
+    // Pictures that the shader has no output for stay as they are.
     VkPipelineColorBlendAttachmentState targets[] = {
         first_target(key.blending, key.write_colour, key.write_alpha), first_target({}, true, true)};
     for (uint32_t i = 0; i < std::size(targets); ++i)

@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-// --- Samples are counted only where there are no fragment lists.
+// --- Occlusion queries are only for cards without fragment lists.
 
 void VkDrawing::begin_occlusion_query() {
     renderer_fatal("samples are not counted on Vulkan");
@@ -34,7 +34,7 @@ uint32_t VkDrawing::make_stamp() {
         stamped_by_.resize(most);
         for (uint32_t stamp = most; stamp > 0; --stamp) free_stamps_.push_back(stamp);
     }
-    // One that was forgotten early may still be written.
+    // The card may still write a stamp that was forgotten early.
     const auto free = std::find_if(free_stamps_.rbegin(), free_stamps_.rend(),
                                    [this](uint32_t number) { return stamp_ready(number); });
     if (free == free_stamps_.rend()) return 0;

@@ -17,7 +17,7 @@ struct Buffer {
     uint8_t* shared() const { return memory.shared(); }
 };
 
-// What the card uses an image for. Commands::use moves it from one to the next.
+// What the card uses an image for. Commands::use changes it.
 enum class ImageUse : uint8_t { None, Shaders, ColourTarget, DepthTarget, CopySource, CopyTarget };
 
 struct ImageDesc {
@@ -46,12 +46,12 @@ struct Image {
     }
 };
 
-// None when the card has no room left.
+// Empty if the card has no memory left.
 std::optional<Buffer> try_buffer(const Context& context, Memory& memory, uint64_t size,
                                  VkBufferUsageFlags usage, MemoryUse use);
 std::optional<Image> try_image(const Context& context, Memory& memory, const ImageDesc& desc);
 
-// These end the program then.
+// These end the program instead.
 Buffer make_buffer(const Context& context, Memory& memory, uint64_t size, VkBufferUsageFlags usage,
                    MemoryUse use);
 Image make_image(const Context& context, Memory& memory, const ImageDesc& desc);

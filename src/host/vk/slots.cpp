@@ -20,7 +20,7 @@ void each_bit(uint32_t bits, Visit visit) {
     for (; bits; bits &= bits - 1) visit(static_cast<uint32_t>(std::countr_zero(bits)));
 }
 
-// The set of these things, if this submission has it.
+// The set with these contents; null if the submission has none.
 template <class Things>
 VkDescriptorSet* find_set(std::vector<std::pair<Things, VkDescriptorSet>>& sets, const Things& wanted) {
     const auto found = std::ranges::find(sets, wanted, &std::pair<Things, VkDescriptorSet>::first);
@@ -114,13 +114,13 @@ void VkDrawing::renew_places() {
     store_sets_.clear();
 }
 
-// The card may still use them.
+// The sets are kept until the card is done with them.
 void VkDrawing::forget_texture_sets() {
     texture_sets_.clear();
     commands_.keep(std::exchange(texture_pools_, vk::SetPools(context_)));
 }
 
-// --- What a draw's shaders read of it
+// --- What a draw's shaders read
 
 void VkDrawing::bind_places(const Program& program) {
     if (program.slots.blocks) bind_uniform_blocks(program);
@@ -129,8 +129,8 @@ void VkDrawing::bind_places(const Program& program) {
     bind_corners(program);
 }
 
-// A slot that is not read keeps what a draw before has found there, or what stood there when the pass began:
-// what is bound may be gone by now, shorter than its offset, or drawn into.
+// A slot that the shaders do not read keeps the contents of an earlier draw, or those that the pass began
+// with: what is bound there may be deleted by now, shorter than its offset, or drawn into.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockPlace& block, uint32_t offset) {
@@ -166,7 +166,8 @@ void VkDrawing::bind_textures(const Program& program) {
     each_bit(program.slots.textures, [&](uint32_t slot) {
         const BoundTexture& bound = bound_textures_[program.filter ? program.filter->slots[slot] : slot];
         if (pass_.textures[slot] == bound || bound.first == HostTexture::None) return;
-        if (std::ranges::count(pass_.pictures, bound.first)) return;  // its shaders do not look at it then
+        if (std::ranges::count(pass_.pictures, bound.first))
+            return;  // the shaders never read what they draw into
         pass_.textures[slot] = bound;
         other_set = true;
     });
@@ -253,7 +254,7 @@ VkDescriptorSet VkDrawing::make_set(const Textures& textures) {
         return VkDescriptorImageInfo{samplers_.at(bound.second).get(), read.view.get(),
                                      read.layout_for_shaders()};
     });
-    // One write goes on from slot to slot.
+    // One write fills all slots.
     const VkWriteDescriptorSet write = {.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
                                         .dstSet = set,
                                         .descriptorCount = texture_slots,

@@ -32,7 +32,7 @@ constexpr uint32_t known_capabilities[] = {0, 1, 2, 50, 51};
 
 StageNeeds stage_needs(std::span<const uint32_t> stage) {
     StageNeeds needs;
-    std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by what they belong to
+    std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by the id that they belong to
     std::unordered_set<uint32_t> lists, others, colours;  // others: outputs that are not the picture's colour
     std::unordered_set<uint32_t> textures;                // and lists of them
     const auto size = [&](uint32_t type) {
@@ -84,7 +84,7 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
                 break;
             }
             case Store: needs.sets_colour |= colours.contains(words[1]); break;
-            case FunctionOfSet:  // modf sets one of its numbers
+            case FunctionOfSet:  // modf writes to one of its arguments
                 for (const uint32_t given : words.subspan(5)) needs.sets_colour |= colours.contains(given);
                 break;
             default: break;

@@ -1,5 +1,5 @@
-// What a compiled stage of a player's filter needs of the card, and whether it has a colour for the picture.
-// Drivers may crash where they find out by themselves.
+// What a compiled stage of a player's filter needs from the card, and whether it sets a colour for the
+// picture. Drivers may crash on filters that fail these checks.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ namespace ivra::vk {
 struct StageNeeds {
     bool more_than_filters_have = false;  // numbers of 64 bits, for example
     bool has_texture_in_struct = false;
-    uint64_t outputs = 0;      // places of four numbers each
+    uint64_t outputs = 0;      // locations of four numbers each
     bool sets_colour = false;  // the first output, or the first of its list
 };
 

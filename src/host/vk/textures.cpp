@@ -29,7 +29,7 @@ uint32_t texel_bytes(TexelFormat format) {
     }
 }
 
-// Where the four colours of a texture come from, when the format has them elsewhere.
+// Where red, green, blue and alpha come from, if the format has them in another order.
 VkComponentMapping components_of(TexelFormat format) {
     constexpr VkComponentSwizzle r = VK_COMPONENT_SWIZZLE_R, g = VK_COMPONENT_SWIZZLE_G,
                                  b = VK_COMPONENT_SWIZZLE_B, a = VK_COMPONENT_SWIZZLE_A;
@@ -83,7 +83,7 @@ VkFormat VkDrawing::format_of(TexelFormat format) {
         case TexelFormat::R16U: return VK_FORMAT_R16_UINT;
         case TexelFormat::R32U: return VK_FORMAT_R32_UINT;
         case TexelFormat::Rg32U: return VK_FORMAT_R32G32_UINT;
-        // Many cards have no depths of 24 bits. Who needs their steps rounds to them in the shader.
+        // Many cards have no depths of 24 bits. Shaders that need their steps round to them.
         case TexelFormat::Depth24:
         case TexelFormat::Depth32F: return VK_FORMAT_D32_SFLOAT;
     }
@@ -106,7 +106,7 @@ VkFormat VkDrawing::format_of(TexelFormat format) {
 HostTexture VkDrawing::keep_texture(vk::Image image, TexelFormat format) {
     const HostTexture handle{++last_handle_};
     vk::Image& kept = textures_.emplace(handle, Texture{std::move(image), format, false}).first->second.image;
-    commands_.use({{&kept, ImageUse::Shaders}});  // they may look at it before anything is drawn
+    commands_.use({{&kept, ImageUse::Shaders}});  // shaders may read it before anything is drawn
     return handle;
 }
 
@@ -196,7 +196,7 @@ void VkDrawing::forget_textures(std::span<const HostTexture> textures) {
 
 HostSampler VkDrawing::make_sampler(const SamplerDesc& desc) {
     const bool smooth = desc.filter != Filter::Nearest, mixes = desc.filter == Filter::Trilinear;
-    constexpr float first_level = 0.25F;  // nothing is seen of a smaller one
+    constexpr float first_level = 0.25F;  // smaller levels are never seen
     const VkFilter filter = smooth ? VK_FILTER_LINEAR : VK_FILTER_NEAREST;
     const float anisotropy = std::min(static_cast<float>(desc.anisotropy), context_.card.anisotropy);
     const VkSamplerCreateInfo info = {

@@ -36,7 +36,7 @@ VkDrawing::~VkDrawing() {
     for (auto& [handle, texture] : textures_) commands_.keep(std::move(texture.image));
 }
 
-// Trouble with anything but a player's filter has ended the program at once.
+// All errors except those of a player's filter have ended the program already.
 void VkDrawing::check_errors(const char* step) {
     if (filter_failed_) renderer_fatal("vulkan: a pipeline of %s", step);
 }

@@ -1,8 +1,8 @@
 // The graphics card through Vulkan.
 //
-// All is recorded as it is called, into the submission that the window's next picture ends. What shaders find
-// in their slots comes to them as three sets: blocks, textures and stores. A set is made when something
-// draws with other things in the slots that its shaders read, and is used again while they are the same.
+// Every call is recorded at once, into the submission that ends with the window's next picture. Shaders get
+// the contents of their slots as three descriptor sets: blocks, textures and stores. Draws share a set as
+// long as the slots that their shaders read hold the same things.
 #pragma once
 
 #include <array>
@@ -48,7 +48,7 @@ public:
     HostBuffer make_buffer(BufferUse use, size_t bytes) override;
     void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) override;
     void forget_buffer(HostBuffer buffer) override;
-    void storage_barrier() override {}  // each pass does before it begins
+    void storage_barrier() override {}  // every pass begins with one
     uint32_t request_readback(HostBuffer buffer, size_t offset) override;
     uint32_t readback_result(uint32_t readback) override;
 
@@ -100,10 +100,10 @@ private:
     static constexpr uint64_t largest_block = 16384;
 
     struct Buffer {
-        // Who is written while the card may still read it goes on in another memory.
+        // One memory of the buffer. Writes go to another one while the card may still read this.
         struct Version {
             vk::Buffer memory;
-            uint64_t read_until = 0;  // the submission
+            uint64_t read_until = 0;  // the last submission that may read it
         };
         BufferUse use;
         std::vector<Version> versions;
@@ -115,14 +115,14 @@ private:
         vk::Buffer copy;
         uint64_t submission = 0;
     };
-    // What a filter's program has besides.
+    // What only a filter's program has.
     struct FilterProgram {
         std::vector<vk::FilterShaders::Uniform> uniforms;
         std::vector<uint8_t> values;                     // of block 0
-        std::optional<uint32_t> window_rows;             // where it tells them
+        std::optional<uint32_t> window_rows;             // their offset in block 0
         std::array<uint32_t, texture_slots> slots{};     // where each of its textures is bound
         std::array<std::optional<uint32_t>, 2> corners;  // locations of "VertexCoord" and "TexCoord"
-        std::vector<uint32_t> other_inputs;              // locations of what nobody gives it
+        std::vector<uint32_t> other_inputs;  // locations of all other inputs, which read no_input_
     };
     struct Program {
         vk::Shaders::Slots slots;
@@ -141,7 +141,7 @@ private:
             size_t operator()(const PipelineKey& key) const;
         };
     };
-    // The sets, by what is in them.
+    // The contents of the three sets, by which each set is found again.
     struct BlockPlace {
         VkBuffer buffer{};
         uint64_t bytes = 0;
@@ -181,7 +181,7 @@ private:
     vk::Owner<VkPipeline> make_pipeline(const PipelineKey& key, const Program& program);
 
     // --- passes.cpp
-    void between_passes(const char* step) const;  // ends the program within one
+    void between_passes(const char* step) const;  // ends the program if a pass is open
     struct Attachment {
         vk::Image* image = nullptr;
         LoadOp load_op = LoadOp::Load;
@@ -231,9 +231,9 @@ private:
     std::unordered_map<HostBuffer, Buffer> buffers_;
     std::unordered_map<HostProgram, Program> programs_;
     std::unordered_map<PipelineKey, vk::Owner<VkPipeline>, PipelineKey::Hash> pipelines_;
-    std::optional<VkFormat> wide_floats_;  // of Rgba32F, once it was asked for
+    std::optional<VkFormat> wide_floats_;  // the format for Rgba32F, once it was needed
 
-    // --- They stand where a shader looks and nothing else can be
+    // --- Stand-ins for slots and inputs that a shader reads although nothing is bound there
     HostTexture black_ = HostTexture::None, spare_image_ = HostTexture::None;
     HostBuffer spare_storage_ = HostBuffer::None;
     vk::Buffer zeros_;     // as a block
@@ -250,7 +250,7 @@ private:
     struct BoundBlock {
         HostBuffer buffer = HostBuffer::None;
         uint32_t offset = 0;
-        BlockPlace now;  // of this pass
+        BlockPlace now;  // in this pass
     };
     std::array<BoundBlock, uniform_block_slots> blocks_;
     Textures bound_textures_{};
@@ -262,7 +262,7 @@ private:
     };
     BoundCorners vertices_, indices_;
 
-    // --- The sets. Those of textures stay as long as the textures, the others go with the submission.
+    // --- The sets. Those of textures last as long as the textures, the others as long as the submission.
     std::array<vk::Owner<VkDescriptorSetLayout>, 3> set_layouts_;
     vk::Owner<VkPipelineLayout> layout_;
     uint64_t sets_of_ = 0;
@@ -271,7 +271,7 @@ private:
     vk::SetPools texture_pools_;
     std::vector<std::pair<Stores, VkDescriptorSet>> store_sets_;
 
-    // --- The open pass, and what its last draw has told the card
+    // --- The open pass, and what its last draw has left bound
     struct OpenPass {
         bool open = false, window = false, draws_nothing = false;
         uint32_t width = 0, height = 0;

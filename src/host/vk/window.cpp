@@ -9,7 +9,7 @@ namespace ivra::vk {
 
 namespace {
 
-constexpr uint64_t longest_wait = 100'000'000;  // nanoseconds, for an image that the display gives back
+constexpr uint64_t longest_wait = 100'000'000;  // nanoseconds, until the display returns an image
 constexpr uint32_t frames_of_old_chains = 4;
 
 VkSurfaceFormatKHR format_of(const std::vector<VkSurfaceFormatKHR>& offered) {
@@ -113,7 +113,8 @@ void Window::show(bool late) {
         end_frame({}, {});
         return;
     }
-    // A display that gives no image back, of a covered window perhaps, is only looked at from then on.
+    // If the display returns no image, perhaps because the window is covered, later frames do not wait for
+    // one.
     const VkSemaphore acquired = acquired_[0].get();
     uint32_t image = 0;
     const VkResult result =
@@ -173,7 +174,7 @@ void Window::present(uint32_t image) {
         Context::check(result, "showing the window");
 }
 
-// The frame before must be done before the next one is drawn.
+// The previous frame must be done before the next one is drawn.
 void Window::end_frame(VkSemaphore wait, VkSemaphore signal) {
     last_frame_ = std::exchange(frame_, commands_.number());
     commands_.submit(wait, signal);

@@ -1,4 +1,4 @@
-// The window's picture, and how it comes to the display: the picture is an image of its own, with the top row
+// The window's picture, and how it reaches the display: the picture is an image of its own, with the top row
 // first, and is copied into one that the display shows.
 #pragma once
 
@@ -18,22 +18,22 @@ public:
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;
 
-    Image& picture(uint32_t width, uint32_t height);  // a new one where the size is another
+    Image& picture(uint32_t width, uint32_t height);  // a new one if the size has changed
     std::vector<uint8_t> read(uint32_t width, uint32_t height);
 
-    bool set_wait(const DisplayWait& wait);  // false when the display does not let frames go without waiting
-    // Sends off what was recorded, and shows the picture where somebody can see it.
+    bool set_wait(const DisplayWait& wait);  // false: frames wait that should not
+    // Submits what was recorded, and shows the picture unless the window is hidden.
     void show(bool late);
 
 private:
-    // Images that the display shows in turn. The semaphores tell it when one is drawn.
+    // Images that the display shows in turn, each with a semaphore that says when it is drawn.
     struct Chain {
         Owner<VkSwapchainKHR> chain;
         std::vector<VkImage> images;
         std::vector<Owner<VkSemaphore>> drawn;
         VkExtent2D size{};
         VkPresentModeKHR mode{};
-        uint32_t frames_since = 0;  // that ended after a newer one was made
+        uint32_t frames_since = 0;  // since a newer chain replaced this one
     };
 
     bool is_hidden() const;
@@ -59,8 +59,8 @@ private:
     bool chain_fits_ = false;
     DisplayWait wait_;
     bool display_is_stuck_ = false;
-    uint64_t frame_ = 0, last_frame_ = 0;         // the submission that ended it
-    std::array<Owner<VkSemaphore>, 2> acquired_;  // in turn
+    uint64_t frame_ = 0, last_frame_ = 0;         // the submissions that ended them
+    std::array<Owner<VkSemaphore>, 2> acquired_;  // used in turn
 };
 
 }  // namespace ivra::vk

@@ -1,4 +1,4 @@
-// What Vulkan leaves to a Drawing: memory, what the card is still busy with, and what is kept for the next
+// What Vulkan leaves to a Drawing: memory, objects that the card still uses, and the cache for the next
 // start.
 #include <gtest/gtest.h>
 
@@ -13,7 +13,7 @@ namespace {
 struct Card {
     bool is_busy = false, is_full = false;  // it finishes nothing; it has no memory left
     uint32_t allocations = 0, images_gone = 0;
-    std::string pipelines;  // what it made of them, behind its header
+    std::string pipelines;  // the driver's cache, with its header
     std::vector<size_t> given_back;
 } card;
 vk::Functions real;
@@ -113,7 +113,7 @@ TEST_F(VulkanDrawingTest, WhatTheCardStillReadsStays) {
     drawing().end_pass();
     drawing().flush();
     const uint32_t gone = card.images_gone;
-    // It belongs to the commands that come next, though none is recorded yet.
+    // The picture is kept with the next commands, though none is recorded yet.
     drawing().forget_textures({&picture, 1});
     const HostTexture next = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
     drawing().flush();
@@ -137,7 +137,7 @@ TEST_F(VulkanDrawingTest, WhatTheDriverMadeIsGivenBackAtTheNextStart) {
     const TemporaryFolder folder;
     vk::Functions functions;
     ASSERT_TRUE(functions.load());
-    // The card's own header stands before what it keeps.
+    // The driver's cache begins with the card's own header.
     static VkPhysicalDevice device;
     more_changes() = [](vk::Functions& changed) {
         watch(changed);

@@ -9,7 +9,7 @@
 namespace ivra {
 namespace {
 
-// Of programs that compute whole pictures. Those of polygons have vertices, and come with the games' lists.
+// Only pipelines that draw whole pictures. Those for polygons have vertices, and depend on the games' lists.
 uint32_t pipelines = 0;
 
 void count_pipelines(vk::Functions& functions) {

@@ -1,4 +1,4 @@
-// Which card is taken, and what is told where Vulkan lacks something.
+// Which card is taken, and the error line if Vulkan lacks something.
 #include <gmock/gmock.h>
 
 #include <cstring>
@@ -80,7 +80,7 @@ TEST(VulkanStart, TellsTheStepThatFails) {
     }
 }
 
-// The card twice, the first time as one that shares the processor's memory.
+// Lists the card twice, first as an integrated one.
 void show_two_cards(Functions& vk) {
     if (!vk.vkEnumeratePhysicalDevices) return;
     real = vk;

@@ -1,4 +1,4 @@
-// Vulkan with its validation layer, where that is installed: whatever it has to say fails the test.
+// Vulkan with its validation layer, if that is installed: any message from the layer fails the test.
 #pragma once
 
 #include <SDL3/SDL_vulkan.h>
@@ -26,7 +26,7 @@ inline void listen_to_validation(vk::Functions& functions) {
             VkDebugUtilsMessengerCreateInfoEXT info = *given;
             info.pfnUserCallback = [](VkDebugUtilsMessageSeverityFlagBitsEXT, VkDebugUtilsMessageTypeFlagsEXT,
                                       const VkDebugUtilsMessengerCallbackDataEXT* data, void*) -> VkBool32 {
-                // Players' filters may hand on what nobody takes.
+                // Players' filters may have vertex outputs that no fragment shader reads.
                 constexpr std::string_view harmless = "OutputNotConsumed";
                 if (std::string_view(data->pMessage).find(harmless) == std::string_view::npos)
                     ADD_FAILURE() << data->pMessage;
@@ -41,7 +41,7 @@ inline void listen_to_validation(vk::Functions& functions) {
     functions.vkCreateDebugUtilsMessengerEXT = create_failing;
 }
 
-// One instance stays to the end: drivers and layers that are loaded anew leave memory behind each time.
+// Keeps one instance to the end: drivers and layers leak some memory each time they are loaded.
 inline void keep_vulkan() {
     std::string ignored;
     [[maybe_unused]] static const vk::Instance* const stays =

@@ -1,4 +1,4 @@
-// How pictures come to the display, with a display that does what the test says.
+// How pictures reach the display, with a display that does what the test says.
 #include <gtest/gtest.h>
 
 #include "host/gl/window_fixture.h"
@@ -10,7 +10,7 @@ namespace {
 // What was asked of the display, and what it answers.
 struct Screen {
     std::vector<VkSwapchainCreateInfoKHR> chains;
-    std::vector<uint64_t> waits;  // for an image, at most so long
+    std::vector<uint64_t> waits;  // for an image, in nanoseconds
     uint32_t shown = 0, idle_waits = 0, chains_gone = 0;
     VkResult image = VK_SUCCESS, show = VK_SUCCESS, submit = VK_SUCCESS;
 } screen;
