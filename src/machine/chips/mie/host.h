@@ -9,8 +9,8 @@ namespace ivra {
 
 // What JVS devices answer to a packet.
 struct MieReply {
-    std::vector<uint8_t> bytes;  // none: nobody answers
-    uint32_t cycles = 0;         // of the MIE, until the answer begins; 0 when the devices do not tell
+    std::vector<uint8_t> bytes;  // empty: no device answers
+    uint32_t cycles = 0;         // of the MIE, until the answer begins; 0: unknown
 };
 
 class MieHost {
@@ -24,21 +24,21 @@ public:
 
     virtual uint8_t analog_read(unsigned /*channel*/) { return 0; }  // 0 to 7
 
-    // Ports that the MIE does not decode. Nothing, or false, when the board has no such port either.
+    // Ports that the MIE does not decode. Empty, or false, if the board has no such port either.
     virtual std::optional<uint8_t> io_read(uint8_t /*port*/) { return {}; }
     virtual bool io_write(uint8_t /*port*/, uint8_t /*value*/) { return false; }
 
-    // The JVS line's control (port 0x90), and its state (port 0x91) where the board knows it better than the
+    // The JVS line's control (port 0x90), and its state (port 0x91) if the board knows it better than the
     // MIE.
     virtual std::optional<uint8_t> jvs_status() { return {}; }
     virtual void jvs_control(uint8_t /*value*/) {}
 
-    // Without a MieLine: a byte has left the MIE, and its program has ended the packet.
+    // Called without a MieLine: when a byte has left the MIE, and when its program has ended the packet.
     virtual void jvs_receive(uint8_t /*byte*/) {}
     virtual MieReply jvs_answer() { return {}; }
 };
 
-// The JVS line, where another chip is at its end.
+// The JVS line to another emulated chip.
 class MieLine {
 public:
     virtual ~MieLine() = default;
@@ -46,13 +46,13 @@ public:
     virtual void push(uint8_t byte, uint64_t time) = 0;
 };
 
-// What sits on the MIE's second serial channel.
+// A device on the MIE's second serial channel.
 class MieSerialDevice {
 public:
     virtual ~MieSerialDevice() = default;
     virtual void receive(uint8_t byte) = 0;
     virtual bool has_output() const = 0;
-    virtual uint8_t take_output() = 0;  // 0 when there is none
+    virtual uint8_t take_output() = 0;  // 0 if there is none
 };
 
 }  // namespace ivra

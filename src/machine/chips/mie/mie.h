@@ -3,31 +3,31 @@
 //
 // How a program for it is written
 //
-//   Memory   0000-07FF  ROM, where the Z80 starts. With more than 2 KB of it, all up to 7FFF is ROM.
-//            7000-77FF  36 bytes that both sides read and write, every 64 bytes again
+//   Memory   0000-07FF  ROM, where the Z80 starts. If it has more than 2 KB, all up to 7FFF is ROM.
+//            7000-77FF  36 bytes that both sides read and write, repeated every 64 bytes
 //            7800-7FFF  RAM
 //            8000-FFFF  RAM that belongs to the board. Its processors put programs there.
 //
-//   Ports    00-07  parallel ports; what they are wired to is the board's matter
+//   Ports    00-07  parallel ports; the board decides what they are wired to
 //            08     their direction: a set bit makes an input. All are inputs after a reset.
 //            0F     the next of 8 analog inputs; a write starts over with the first
-//            10-17  the UART, as a 16550 has it; LSR is port 15. Its clock gives 921,600 baud / divisor.
+//            10-17  the UART, like a 16550; LSR is port 15. Its clock gives 921,600 baud / divisor.
 //            30     interrupts enabled, 70 interrupts asked for: bits 0 to 5, of which 3 is also the UART's.
 //                   Bit 6 of port 30 lets the board have the bus. In mode 2 bit n gives the vector F2 + 2n.
 //            90     JVS control
 //            91     JVS state: 8E when every device has an address, 8C when not, 8D without any device
 //
 //   Upload   A processor of the board asks for the bus and gets it as soon as bit 6 of port 30 is set, by the
-//            Z80 or by the processor itself. The Z80 stands still until it is given back. Ports and memory
+//            Z80 or by the processor itself. The Z80 stops until the bus is given back. Ports and memory
 //            can be reached through the window at any time; a write to port 70 interrupts the Z80. So the ROM
 //            needs little more than: LD A,40h / OUT (30h),A / wait for a byte in shared memory / JP 8000h.
 //
 //   Packets  Once: OUT 13h,80h / 10h,8 / 11h,0 / 13h,03h for 115,200 baud.
 //            To send: set bit 0 of port 90; write the packet to port 10 whenever LSR bit 5 says that all 16
-//            places are free; wait for LSR bit 6, that all has left; clear bit 0 of port 90.
+//            places are free; wait for LSR bit 6, which says that all is sent; clear bit 0 of port 90.
 //            The answer comes in byte by byte: LSR bit 0, then read port 10.
-//            A packet is E0, node, length, data, sum: the length counts what follows it, the sum adds node,
-//            length and data; a D0 or E0 after the first byte is sent as D0 and one less.
+//            A packet is E0, node, length, data, sum: the length counts all bytes after it, the sum adds
+//            node, length and data; after the first byte, D0 is sent as D0 CF, and E0 as D0 DF.
 //            To begin with: E0 FF 03 F0 D9 CB resets the devices, E0 FF 03 F1 01 F4 gives the first address.
 //            E0 01 04 20 02 02 29 reads the switches of two players, two bytes each.
 #pragma once
@@ -53,19 +53,19 @@ public:
     static constexpr uint64_t cycle = line_clock / clock;  // in line units
     static constexpr uint32_t shared_bytes = 0x8000;
 
-    // Both memories stay with the board.
+    // The board owns both memories.
     Mie(MieHost& host, std::span<const uint8_t> rom, std::span<uint8_t> shared_memory);
 
-    // A board has a line, or answers whole packets itself.
+    // Without a line, the board answers whole packets itself.
     void set_line(MieLine* line) { line_ = line; }
     void set_serial_device(MieSerialDevice* device) { serial_device_ = device; }
 
     // --- mie.cpp
     void reset();
-    uint32_t run(uint32_t cycles);  // gives the cycles run; the last instruction may end later
-    uint64_t line_time() const { return (cycles_ - run_begin_) * cycle; }  // since the present run began
+    uint32_t run(uint32_t cycles);  // returns the cycles run; the last instruction may end later
+    uint64_t line_time() const { return (cycles_ - run_begin_) * cycle; }  // since the current run() began
     bool skips_idle_rounds = true;
-    // The board calls inputs_changed() whenever a parallel port shows something new.
+    // Set this if the board calls inputs_changed() whenever an input of a parallel port changes.
     bool has_steady_inputs = false;
     void inputs_changed() { idle_loop_finder_.disturb(); }
     uint64_t skipped_cycles() const { return skipped_cycles_; }
@@ -83,13 +83,13 @@ public:
     uint8_t io_read(uint16_t port) override;
     void io_write(uint16_t port, uint8_t value) override;
 
-    // Where a parallel port is an input, its latch shows nowhere.
+    // While a parallel port is an input, its latch has no effect.
     bool is_output(unsigned port) const { return !(regs_.inputs >> port & 1); }
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // Writes what the Z80 does on its bus, from the first time it reaches `start` for that many instructions,
-    // and all that the board's processors do in the window.
+    // Writes the Z80's bus accesses during this many instructions, from the first time it reaches `start`,
+    // and all accesses of the board's processors through the window.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 
@@ -141,7 +141,7 @@ private:
 
     // --- trace.cpp
     void trace_instruction();
-    // Prints a line about an access that means nothing, the first time only. Every port has its number here.
+    // Unknown accesses, which report() logs only once each. Add a port's number to PortRead and PortWrite.
     enum Oddity : uint16_t {
         PortRead = 0,
         PortWrite = 256,

@@ -16,7 +16,7 @@ enum Port : uint8_t {
     Analog = 0x0F,
     Uart = 0x10,  // 8 registers
     UartLineStatus = 0x15,
-    SecondUart = 0x20,  // which has nothing to do
+    SecondUart = 0x20,  // not connected
     InterruptsEnabled = 0x30,
     Port50 = 0x50,
     InterruptsAsked = 0x70,

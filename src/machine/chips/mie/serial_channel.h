@@ -1,4 +1,4 @@
-// The MIE's second serial channel, which moves a byte when it is told to.
+// The MIE's second serial channel, which transfers a byte on command.
 #pragma once
 
 #include <cstdint>
@@ -14,12 +14,12 @@ public:
     uint8_t status() const { return status_; }
 
     void set_data(uint8_t value) { data_ = value; }
-    // False when the control byte, or the data byte with it, is unknown.
+    // False if the control byte is unknown, or the data byte of a request.
     [[nodiscard]] bool start(uint8_t control);
     uint8_t data() const { return data_; }
     static bool is_request(uint8_t control) { return control == 0x80 || control == 0x81; }
 
-    // Lets time pass, in MIE cycles. Gives whether a transfer was completed.
+    // Lets time pass, in MIE cycles. True if a transfer was completed.
     bool pass(uint64_t cycles, MieSerialDevice* device) { return mode_ != Mode::Idle && run(cycles, device); }
     uint64_t next_event() const { return mode_ == Mode::Idle ? ~uint64_t{0} / 2 : time_; }
 

@@ -19,11 +19,12 @@ public:
     uint8_t line_status() const;  // register 5
     bool interrupt() const;
 
-    void receive(uint8_t byte);                                // lost when too many wait
-    void expect(std::span<const uint8_t> reply, uint32_t in);  // after one byte's time more; 0: as long again
+    void receive(uint8_t byte);  // lost if too many wait
+    // The reply's first byte arrives after `in` and one byte's time; after two bytes' time if `in` is 0.
+    void expect(std::span<const uint8_t> reply, uint32_t in);
 
-    // Lets time pass. Bytes go to the line when they begin to leave, `begin` being its time now; without a
-    // line they go to the host when they have left. Gives whether anything came or went.
+    // Lets time pass. Bytes go to the line when they begin to leave (`begin`: the line's time now), or
+    // without a line to the host when they have left. True if a byte was sent or received.
     bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);
@@ -64,7 +65,7 @@ private:
 
     std::array<uint8_t, 16> fifo_{};
     uint8_t sending_ = 0;      // bytes in the FIFO
-    uint32_t shift_time_ = 0;  // until shift_byte_ has left; 0: none leaves
+    uint32_t shift_time_ = 0;  // until shift_byte_ has left; 0: no byte is leaving
     uint8_t shift_byte_ = 0;
     bool transmitter_ready_ = false;  // asks for an interrupt
 
@@ -75,7 +76,7 @@ private:
     std::array<uint8_t, 512> reply_{};  // on its way
     uint32_t reply_position_ = 0;
     uint32_t reply_length_ = 0;
-    uint32_t reply_time_ = 0;  // until its next byte is here
+    uint32_t reply_time_ = 0;  // until its next byte arrives
 };
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// Instructions that compute, each with a byte of the file or of the instruction.
+// Instructions that compute, each with a file register or a byte of the instruction.
 #pragma once
 
 #include <cstdint>

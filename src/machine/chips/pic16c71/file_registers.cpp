@@ -12,7 +12,7 @@ using Regs = Pic16c71Registers;
 
 struct SpecialRegister {
     uint8_t Regs::*place = nullptr;
-    uint8_t writable = 0;  // its bits
+    uint8_t writable = 0;  // mask of its bits
 };
 // From address 0 on, in banks 0 and 1. The general registers follow them.
 constexpr SpecialRegister special_registers[][2] = {
@@ -30,7 +30,7 @@ constexpr SpecialRegister special_registers[][2] = {
     {{&Regs::intcon, 0xFF}, {&Regs::intcon, 0xFF}},
 };
 
-// The bank stands in bit 7 of an address.
+// Bit 7 of an address is the bank.
 constexpr uint8_t bank_1 = 0x80;
 constexpr uint8_t tmr0_address = 0x01, porta_address = 0x05, portb_address = 0x06, adcon0_address = 0x08;
 constexpr uint8_t option_address = bank_1 | 0x01;

@@ -90,7 +90,7 @@ void Pic16c71::run_asleep(uint64_t end) {
 
 // --- Interrupts
 
-// Those that are enabled and asked for, by their flags in INTCON; the converter has the bit above them.
+// Interrupts that are enabled and requested, by their flags in INTCON; the converter has the bit above them.
 unsigned Pic16c71::due_interrupts() const {
     const bool converted = regs.intcon & converter_enable && regs.adcon0 & converter_done;
     return (regs.intcon >> 3 & regs.intcon & 7) | (converted ? 8 : 0);

@@ -19,20 +19,20 @@ class Pic16c71 {
 public:
     static constexpr uint16_t no_address = 0xFFFF;
 
-    // The number of words is a power of two; addresses wrap there. The words stay with the board.
+    // The number of words must be a power of two; addresses wrap there. The board owns the words.
     explicit Pic16c71(std::span<const uint16_t> program) : program_(program) {}
     Pic16c71(const Pic16c71&) = delete;
 
     // --- What the board drives and reads
     std::array<uint8_t, 4> analog_inputs{};  // AN0 to AN3
     void set_port_b(uint8_t levels) { regs.port_b_inputs = levels; }
-    uint8_t port_b() const {  // where a pin is an output, what the program puts out
+    uint8_t port_b() const {  // pins that are outputs have the program's level
         return static_cast<uint8_t>((regs.tris_b & regs.port_b_inputs) | (~regs.tris_b & regs.port_b));
     }
     uint16_t idle_address = no_address;
 
     // --- pic16c71.cpp
-    void reset();                                // the board goes on driving the pins
+    void reset();                                // the pins keep their levels
     void run_until(uint64_t time);               // the last instruction may end later
     uint64_t cycles() const { return cycles_; }  // since the last reset
 
@@ -52,7 +52,7 @@ public:
 
     void jump(unsigned address);
     void skip() { jump(regs.pc + 1u); }
-    bool skip_delay(uint16_t word, unsigned rounds);  // false when its rounds have to be run
+    bool skip_delay(uint16_t word, unsigned rounds);  // false if the rounds have to be run
     void push_pc();
     uint16_t pop_pc();
     void sleep();

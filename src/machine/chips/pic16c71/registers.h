@@ -31,9 +31,9 @@ struct Pic16c71Registers {
     uint8_t intcon = 0;
     uint8_t option = 0xFF;
     uint8_t tmr0 = 0;
-    uint8_t prescaler = 0;           // what it counted since TMR0 last moved
+    uint8_t prescaler = 0;           // cycles since TMR0 last counted
     uint8_t tmr0_held = 0;           // cycles in which TMR0 does not count, since it was written
-    uint8_t port_a = 0, port_b = 0;  // what is put out
+    uint8_t port_a = 0, port_b = 0;  // the output latches
     uint8_t tris_a = 0x1F, tris_b = 0xFF;
     uint8_t pcon = 0;
     uint8_t adcon0 = 0, adcon1 = 0;

@@ -57,7 +57,7 @@ TEST(Mie, BytesTakeTheirTime) {
 }
 
 TEST(Mie, AnswersComeByteByByte) {
-    // After the time that the devices tell and one byte's, or after two.
+    // The first byte arrives after the devices' delay and one byte's time, or after two bytes' time.
     for (const auto& [cycles, first] : {std::pair{0u, 2 * cycles_a_byte}, {5000u, 5000 + cycles_a_byte}}) {
         MieTestBoard board(waits);
         open_line(board);

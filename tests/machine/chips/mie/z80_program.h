@@ -16,7 +16,7 @@ inline bool has_z80_assembler() {
     return is_installed("z80-unknown-coff-as") && is_installed("z80-unknown-coff-ld");
 }
 
-// The program as it lies from address 0 on; nothing when it cannot be assembled.
+// The program's bytes from address 0 on. Empty if it cannot be assembled.
 inline std::vector<uint8_t> assemble_z80(const std::string& source) {
     const TemporaryFolder folder;
     folder.write("program.s", source + '\n');

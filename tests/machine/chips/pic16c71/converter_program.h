@@ -1,5 +1,5 @@
-// Reads its analog inputs in turn and puts them out on RB1, a bit for each pulse that it gets on RB4, as the
-// PIC16C71 of a cabinet does. A timer interrupt counts beside it.
+// A program that reads its analog inputs in turn and sends them over RB1, a bit for each pulse on RB4, as the
+// PIC16C71 of a cabinet does. Meanwhile a timer interrupt counts.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// The assembler as the witness: it reads the text of every word and gives the word back.
+// Disassembles every word, and checks that an assembler turns the text back into the word.
 #include "machine/chips/pic16c71/disassembler.h"
 
 #include <gtest/gtest.h>

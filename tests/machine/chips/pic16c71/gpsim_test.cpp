@@ -1,4 +1,4 @@
-// Another simulator as the witness: after every instruction the registers are the same.
+// Compares the registers with another simulator's after every instruction.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -11,7 +11,7 @@
 namespace ivra {
 namespace {
 
-// What it shows after an instruction.
+// What gpsim shows after an instruction.
 struct GpsimStep {
     std::array<unsigned, 256> file;
     unsigned w, pc;
@@ -58,7 +58,7 @@ void run_both(const std::string& source, int count) {
         const std::string text = pic16c71_disassemble(program.words[regs.pc]);
         const unsigned interrupts = regs.intcon & pic16c71::interrupts;
         pic.run_until(pic.cycles() + 1);
-        if (interrupts & ~regs.intcon) {  // for one gpsim needs a cycle less, and sometimes a step
+        if (interrupts & ~regs.intcon) {  // gpsim takes one a cycle faster, sometimes as an extra step
             --regs.tmr0;
             if (step->pc != regs.pc && ++step == steps.end()) break;
         }

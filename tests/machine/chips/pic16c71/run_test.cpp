@@ -15,7 +15,7 @@ TEST(Pic16c71Timer, CountsWhatThePrescalerLetsThrough) {
     struct Case {
         uint8_t option;
         uint64_t cycles;  // until TMR0 moves on from what was written
-        uint64_t each;    // and again
+        uint64_t each;    // until each further count
     };
     for (const Case& c : {Case{0x08, 4, 1}, {0x0F, 4, 1}, {0x00, 5, 2}, {0x03, 19, 16}, {0x06, 131, 128}}) {
         Pic16c71Machine machine{0x0081};  // movwf tmr0

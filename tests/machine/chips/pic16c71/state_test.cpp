@@ -34,7 +34,7 @@ TEST(Pic16c71State, HasAPlaceForEverything) {
     EXPECT_EQ(state_of(machine.core), bytes);
 }
 
-// Whatever a file holds, the core goes on within its program, its stack and its time.
+// Whatever a file holds, the core stays within its program, its stack and its time.
 TEST(Pic16c71State, NonsenseLeadsNowhere) {
     Pic16c71Machine machine{0x0008};  // return
     ASSERT_TRUE(restore_state(machine.core, std::vector<uint8_t>(128, 0xFF)));
