@@ -19,7 +19,7 @@ uint32_t M68000Core::find_operand(unsigned operand, unsigned size) {
     const uint32_t base = mode < PcDisplaced ? a : regs.pc - 2;
     switch (mode) {
         case Increment:
-            // Around a long the register moves last, so not at all when the access is refused.
+            // For a long, the register moves last, so it keeps its value if the access is refused.
             if (size != 4 || a % 2 == 0) a += stride(operand, size);
             return base;
         case Decrement: work(2); return a -= stride(operand, size);

@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// What the processor shows beside an address.
+// What an access is for. The processor signals this with each address.
 enum class M68000FunctionCode : uint8_t {
     UserData = 1,
     UserProgram = 2,
@@ -24,13 +24,13 @@ public:
     virtual void write16(uint32_t address, uint16_t value, M68000FunctionCode code) = 0;
     virtual void write8(uint32_t address, uint8_t value, M68000FunctionCode code) = 0;
 
-    // An interrupt is accepted: the vector's number, or none for the autovector of its level.
+    // Called when an interrupt is accepted. The vector's number, or empty for the autovector of its level.
     virtual std::optional<uint8_t> acknowledge(unsigned /*level*/) { return {}; }
 
     // The RESET instruction.
     virtual void reset() {}
 
-    // Whether the loop at the core's idle address waits, and nothing in it can end that.
+    // Whether the loop at the core's idle address only waits, and nothing in the loop itself can end that.
     virtual bool idle() { return false; }
 };
 

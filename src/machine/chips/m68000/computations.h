@@ -13,7 +13,7 @@ namespace ivra::m68000 {
 
 using namespace m68k;
 
-// --- Pieces of long numbers, Dy,Dx or -(Ay),-(Ax). In registers they are as all others.
+// --- Pieces of long numbers in memory, -(Ay),-(Ax). Pieces in registers are computed like any operand.
 
 template <class T>
 T read_before(M68000Core& cpu, unsigned reg) {
@@ -47,7 +47,7 @@ void memory_piece(M68000Core& cpu, uint16_t opcode) {
 
 // --- Comparing
 
-// Ay moves on with each word that is read, Ax with the whole.
+// Ay moves on after each word that is read, Ax after the whole operand.
 template <class T>
 void cmpm(M68000Core& cpu, uint16_t opcode) {
     const unsigned y_operand = operand_of(Increment, reg_y(opcode));
@@ -67,7 +67,7 @@ template <class T>
 constexpr Flagged<T> clear(T, uint8_t ccr) {
     return {0, logic_flags<T>(0, ccr)};
 }
-// What is cleared is read before.
+// CLR reads its operand before it clears it.
 template <class T>
 void clr(M68000Core& cpu, uint16_t opcode) {
     change<T, clear<T>>(cpu, opcode);
@@ -106,7 +106,7 @@ inline void refuse_quotient(M68000Core& cpu) {
     cpu.prefetch();
 }
 
-// The chip subtracts the divisor step by step, and a step takes as long as what it finds.
+// The chip subtracts the divisor step by step, and the time of a step depends on its result.
 constexpr unsigned divu_cycles(uint32_t dividend, uint16_t divisor) {
     const uint32_t subtracted = divisor << 16;
     unsigned cycles = 72;

@@ -13,7 +13,7 @@ using namespace m68k;
 
 // --- Branches
 
-// A byte in the opcode, or when that is 0 the word behind it.
+// The distance is a byte in the opcode or, if that is 0, the word after it.
 inline uint32_t branch_target(M68000Core& cpu, uint16_t opcode) {
     const uint32_t distance = static_cast<int8_t>(opcode);
     return cpu.regs.pc - 2 + (distance != 0 ? distance : extend(cpu.regs.irc));
@@ -124,7 +124,7 @@ inline void trapv(M68000Core& cpu, uint16_t) {
 
 using StatusWrite = void (*)(M68000Core&, uint16_t value);
 
-// What is already fetched may belong to the other mode, and is fetched again.
+// Words that are already fetched may belong to the other mode, and are fetched again.
 template <StatusWrite write>
 void move_to_status(M68000Core& cpu, uint16_t opcode) {
     const auto value = read_operand<uint16_t>(cpu, opcode);
@@ -156,7 +156,7 @@ inline void reset(M68000Core& cpu, uint16_t) {
     cpu.work(128);
     cpu.prefetch();
 }
-// The processor waits with nothing fetched; an interrupt returns behind the operand.
+// The processor waits with nothing fetched; an interrupt returns to the instruction after STOP.
 inline void stop(M68000Core& cpu, uint16_t) {
     cpu.set_sr(cpu.regs.irc);
     cpu.regs.pc += 4;

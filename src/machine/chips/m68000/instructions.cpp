@@ -10,7 +10,7 @@ using namespace m68000;
 
 namespace {
 
-// What the 68020 does otherwise. disassembly.h tells what the small letters of a name mean.
+// First the rows that the 68020 does not share. disassembly.h explains the small letters in names.
 constexpr M68000Instruction table[] = {
     {0xFFC0, 0x40C0, "MOVE SR,e", DataAlterable, {move_from_sr}},
     {0xFFF8, 0x4E50, "LINK.W Ay,#i", 0, {link}},

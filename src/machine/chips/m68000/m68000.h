@@ -1,6 +1,6 @@
-// Motorola MC68000. Time is counted by its accesses to the bus, which come in the order of the chip.
+// Motorola MC68000. Its accesses to the bus take their time, and come in the same order as on the chip.
 //
-// A board builds a core on its M68000Bus and runs it as m68k/processor.h tells.
+// A board builds a core on its M68000Bus and runs it as m68k/processor.h explains.
 #pragma once
 
 #include <concepts>
@@ -21,17 +21,17 @@ public:
 
     // --- m68000.cpp
     void reset();
-    uint32_t step();  // one instruction, or the entry into an interrupt; gives its cycles
-    bool execute();  // the next instruction, whatever waits or traces it. False: an address error came of it.
+    uint32_t step();  // one instruction, or the entry into an interrupt; returns its cycles
+    bool execute();   // the next instruction, without interrupts or tracing; false after an address error
     bool idle() { return bus_.idle(); }
 
     M68000Registers regs{};
 
-    // --- For instructions. An access at an odd address is refused, and every one after it; when the
-    // instruction has ended, what it did since is undone.
+    // --- For instructions. An access at an odd address is refused, and so are all later ones. When the
+    // instruction has ended, everything that it did since is undone.
     using Space = m68k::Space;
 
-    void work(unsigned count) { cycles += count; }  // leaving the bus alone
+    void work(unsigned count) { cycles += count; }  // without using the bus
 
     template <std::unsigned_integral T>
     T read(uint32_t address, Space space = Space::Data);
@@ -50,8 +50,8 @@ public:
         return read<uint32_t>(regs.sp() - 4);
     }
 
-    uint16_t fetch();                       // the word behind the opcode; the next one takes its place
-    uint16_t fetch_last();                  // the same before a jump, which has no use for the next one
+    uint16_t fetch();                       // the word after the opcode; the next word takes its place
+    uint16_t fetch_last();                  // the same before a jump, without fetching the next word
     void prefetch() { regs.ir = fetch(); }  // an instruction's last fetch
     void jump(uint32_t address) {
         regs.pc = address;
@@ -72,7 +72,7 @@ public:
     }
 
     // --- addresses.cpp
-    uint32_t address_of(unsigned operand, unsigned size);  // of an operand of some bytes
+    uint32_t address_of(unsigned operand, unsigned size);  // of an operand with `size` bytes
     uint32_t jump_target(unsigned operand);
 
 private:
@@ -87,7 +87,7 @@ private:
     M68000FunctionCode function_code(Space space) const {
         return static_cast<M68000FunctionCode>((supervisor() ? 4 : 0) | static_cast<unsigned>(space));
     }
-    bool handle_fault() {  // whether there was one
+    bool handle_fault() {  // true if there was one
         if (!fault_) [[likely]]
             return false;
         enter_address_error();

@@ -39,7 +39,7 @@ void move(M68000Core& cpu, uint16_t opcode) {
             break;
         }
         case LongAbsolute: {
-            // What was read from memory is written before the next word is fetched.
+            // A value from memory is written before the next word is fetched.
             const uint32_t high = cpu.fetch();
             const uint32_t address = high << 16 | cpu.regs.irc;
             if (!in_memory(opcode)) cpu.fetch();
@@ -55,7 +55,7 @@ void move(M68000Core& cpu, uint16_t opcode) {
     }
 }
 
-// --- The stack pointer of users, and frames on the stack in use
+// --- The user stack pointer, and stack frames
 
 inline void move_to_usp(M68000Core& cpu, uint16_t opcode) {
     cpu.regs.other_sp = cpu.regs.a(reg_y(opcode));

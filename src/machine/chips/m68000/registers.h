@@ -15,9 +15,9 @@ inline constexpr uint16_t sr_bits = 0xA71F;  // that exist: T, S, the interrupt 
 struct M68000Registers {
     std::array<uint32_t, 16> r;  // D0 to D7, A0 to A7
     uint32_t other_sp;           // the stack pointer of the mode that the processor is not in
-    uint32_t pc;                 // the next word to fetch; between instructions two words are already here
+    uint32_t pc;                 // the next word to fetch; between instructions two words are already fetched
     uint16_t sr;
-    uint16_t ir, irc;  // the next instruction's opcode and the word behind it
+    uint16_t ir, irc;  // the next instruction's opcode and the word after it
     uint8_t level;     // of the interrupt that the board asks for
     bool nmi_pending;  // the level has risen to 7: that is taken once, whatever the mask
     bool stopped;      // by STOP, until an interrupt

@@ -1,5 +1,5 @@
-// What the 68000 and the 68020 compute alike: pure functions of values and condition codes. An operand's size
-// is its type: uint8_t, uint16_t or uint32_t. `ccr` is the low byte of SR before the instruction.
+// Arithmetic that the 68000 and the 68020 share: pure functions of values and condition codes. An operand's
+// size is its type: uint8_t, uint16_t or uint32_t. `ccr` is the low byte of SR before the instruction.
 #pragma once
 
 #include <bit>
@@ -92,13 +92,14 @@ template <class T>
 constexpr Flagged<T> subtract(T x, T y, uint8_t) {
     return subtract_with_borrow<T>(x, y, false);
 }
-// CMP and its kin keep X.
+// Comparisons keep X.
 template <class T>
 constexpr uint8_t compare_flags(T x, T y, uint8_t ccr) {
     return (subtract_with_borrow<T>(x, y, false).ccr & ~flag_x) | (ccr & flag_x);
 }
 
-// ADDX, SUBX, NEGX and decimal numbers work on long numbers piece by piece: Z stays only while all are zero.
+// ADDX, SUBX, NEGX and decimal numbers work on long numbers piece by piece: Z stays set only if all pieces
+// are zero.
 template <class T>
 constexpr Flagged<T> piece(Flagged<T> result, uint8_t ccr) {
     if (result.value == 0) result.ccr = (result.ccr & ~flag_z) | (ccr & flag_z);
@@ -122,7 +123,8 @@ constexpr Flagged<T> negate_extended(T x, uint8_t ccr) {
     return subtract_extended<T>(0, x, ccr);
 }
 
-// --- Two decimal digits in a byte. V tells that the correction changed the sign one way.
+// --- Two decimal digits in a byte. V: the decimal correction set the sign of a sum, or cleared that of a
+// difference.
 
 constexpr Flagged<uint8_t> decimal_piece(unsigned result, bool overflow, bool carry, uint8_t ccr) {
     const auto value = static_cast<uint8_t>(result);
@@ -154,7 +156,7 @@ constexpr Flagged<T> lsl(T value, unsigned count, uint8_t ccr) {
     const uint64_t wide = uint64_t{value} << count;
     return shifted(static_cast<T>(wide), wide >> width<T> & 1, false, count, ccr);
 }
-// V: the sign changed on the way, so that shifting back does not give the value again.
+// V: the sign changed on the way, so that shifting back would not restore the value.
 template <class T>
 constexpr Flagged<T> asl(T value, unsigned count, uint8_t ccr) {
     using Signed = std::make_signed_t<T>;
@@ -187,7 +189,7 @@ constexpr Flagged<T> ror(T value, unsigned count, uint8_t ccr) {
     return {result, static_cast<uint8_t>(logic_flags(result, ccr) | carry)};
 }
 
-// X is one more bit in the circle.
+// X takes part in the rotation as one more bit.
 template <class T>
 constexpr Flagged<T> roxl(T value, unsigned count, uint8_t ccr) {
     constexpr unsigned circle = width<T> + 1;

@@ -1,4 +1,4 @@
-// Instructions that compute alike on the 68000 and the 68020. operands.h tells what `cpu` is.
+// Computations that are the same on the 68000 and the 68020. operands.h says what `cpu` is.
 #pragma once
 
 #include <bit>
@@ -47,7 +47,7 @@ void decimal_registers(auto& cpu, uint16_t opcode) {
     cpu.work(2);
 }
 
-// Address registers change as a whole, and no condition code with them.
+// Address registers change as a whole, and leave the condition codes alone.
 template <int sign>
 void quick_to_address(auto& cpu, uint16_t opcode) {
     cpu.prefetch();
@@ -118,7 +118,7 @@ void swap(auto& cpu, uint16_t opcode) {
     cpu.set_ccr(logic_flags(d, cpu.ccr()));
     cpu.prefetch();
 }
-// A 68000 keeps the bus between reading and writing, so the word behind is fetched last.
+// A 68000 keeps the bus between reading and writing, so the next word is fetched last.
 void tas(auto& cpu, uint16_t opcode) {
     if (!in_memory(opcode)) {
         uint32_t& d = cpu.regs.d(reg_y(opcode));
@@ -134,12 +134,12 @@ void tas(auto& cpu, uint16_t opcode) {
     cpu.prefetch();
 }
 
-// --- Shifts and rotations. Each processor has times of its own for those of registers.
+// --- Shifts and rotations. Each processor has its own times for those of registers.
 
 template <class T>
 using Shift = Flagged<T> (*)(T value, unsigned count, uint8_t ccr);
 
-// Gives the number of places.
+// Returns the number of places.
 template <class T, Shift<T> shift>
 unsigned shift_data_register(auto& cpu, uint16_t opcode) {
     const unsigned count = opcode & 0x20 ? cpu.regs.d(reg_x(opcode)) & 63 : quick(opcode);
@@ -154,7 +154,7 @@ void shift_memory(auto& cpu, uint16_t opcode) {
     change_operand<uint16_t>(cpu, opcode, [&](uint16_t value) { return shift(value, 1, cpu.ccr()); });
 }
 
-// --- Single bits: of 32 in a register, of 8 in memory. Z tells what the bit was.
+// --- Single bits: one of 32 in a register, or of 8 in memory. Z is set if the bit was 0.
 
 unsigned bit_number(auto& cpu, uint16_t opcode) {
     return opcode & 0x0100 ? cpu.regs.d(reg_x(opcode)) : immediate<uint8_t>(cpu);

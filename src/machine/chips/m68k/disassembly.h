@@ -1,10 +1,11 @@
-// Writes a row of the instruction tables with the operands of a program in it.
+// Writes an instruction as text: the name of its row, with the program's operands filled in.
 //
 // In a row's name the small letters are operands. z is the size of bits 6 and 7, e the effective address of
 // bits 0 to 5 and d that of MOVE's destination; x and y are the registers of bits 9 to 11 and 0 to 2, q is a
-// number from 1 to 8 and n that or a register, s a signed byte and v the last four bits of the opcode. cc is
-// a condition, b a branch's target, t one that is always in the next word. i, ib and iw are immediate
-// operands of the instruction's size, a byte and a word, p is a displacement, l a list of registers.
+// number from 1 to 8 and n such a number or a register, s a signed byte and v the last four bits of the
+// opcode. cc is a condition, b a branch's target, t a target that is always in the next word. i, ib and iw
+// are immediate operands of the instruction's size, a byte and a word, p is a displacement, l a list of
+// registers.
 #pragma once
 
 #include <algorithm>
@@ -41,7 +42,8 @@ public:
     }
 
 protected:
-    // Before anything is written. A word that tells of operands comes before what they need themselves.
+    // Called before anything is written. Reads the word that describes some operands, since it comes before
+    // the operands' own words.
     virtual void begin(std::string_view& name) {
         const size_t dot = name.find('.');
         const char size = dot != name.npos ? name[dot + 1] : 'W';
@@ -76,7 +78,7 @@ protected:
         const std::string distance = displacement(base, here, static_cast<int8_t>(extension));
         return "(" + distance + "," + base + "," + index_register(extension) + ")";
     }
-    // From PC it is shown as the address that it leads to.
+    // A displacement from PC is shown as the address that it leads to.
     static std::string displacement(std::string_view base, uint32_t here, int32_t distance) {
         return base == "pc" ? hex(here + distance) : std::to_string(distance);
     }

@@ -30,7 +30,7 @@ constexpr Mode mode_of(unsigned effective_address) {
     return reg < 5 ? static_cast<Mode>(7 + reg) : Mode::None;
 }
 
-// Of a mode that has a register.
+// The effective address of a mode that has a register.
 constexpr unsigned operand_of(Mode mode, unsigned reg) {
     return static_cast<unsigned>(mode) << 3 | reg;
 }
@@ -80,7 +80,7 @@ struct Instruction {
 
     bool has_sizes() const { return execute[1] != nullptr; }
 
-    // What carries the opcode out, or null when this isn't its row.
+    // The function that executes the opcode. Null if this isn't its row.
     Function function_of(uint16_t opcode) const {
         if ((opcode & mask) != value || !has(modes, opcode) ||
             !has(destination_modes, move_destination(opcode)))

@@ -1,4 +1,4 @@
-// Instructions that move alike on the 68000 and the 68020. operands.h tells what `cpu` is.
+// Moves that are the same on the 68000 and the 68020. operands.h says what `cpu` is.
 #pragma once
 
 #include <cstdint>

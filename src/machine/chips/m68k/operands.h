@@ -1,7 +1,7 @@
-// Where the operands of an instruction are, reading them and giving them a new value.
+// Finds, reads and changes the operands of an instruction.
 //
-// The 68000 and the 68020 share this code, and `cpu` is the core of either. It tells how long a 68000 works
-// and in which order it uses the bus; a 68020 takes no notice of that.
+// The 68000 and the 68020 share this code, and `cpu` is the core of either. Calls of work() and the order of
+// accesses are those of a 68000; a 68020 ignores them.
 #pragma once
 
 #include <concepts>
@@ -29,14 +29,14 @@ constexpr Space space_of(unsigned operand) {
     return mode_of(operand) >= PcDisplaced ? Space::Program : Space::Data;
 }
 
-// What (An)+ and -(An) move by: the stack stays even.
+// How far (An)+ and -(An) move the register: the stack pointer stays even.
 constexpr uint32_t stride(unsigned operand, unsigned size) {
     return size == 1 && (operand & 7) == 7 ? 2 : size;
 }
 
 // --- Operands
 
-// Bytes and words grow to longs by their sign.
+// Extends a byte or word to a long by its sign.
 template <std::unsigned_integral T>
 constexpr uint32_t extend(T value) {
     return static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value));
@@ -60,7 +60,7 @@ T read_operand(auto& cpu, unsigned operand) {
     return cpu.template read<T>(address, space_of(operand));
 }
 
-// Reads the operand and gives it the result of `operation`, and the condition codes with it.
+// Replaces the operand with the result of `operation`, and sets the condition codes.
 template <std::unsigned_integral T>
 void change_operand(auto& cpu, unsigned operand, auto operation) {
     if (!in_memory(operand)) {

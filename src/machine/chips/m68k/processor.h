@@ -2,7 +2,7 @@
 //
 // The board sets the interrupt level and calls run() or run_until(). From within an access it may end the run
 // early. A loop in which the program only waits can be skipped: the board names its first instruction, and
-// its bus tells when the program waits there.
+// its bus says whether the program waits there.
 #pragma once
 
 #include <algorithm>
@@ -21,11 +21,11 @@ public:
     void set_level(uint8_t level);  // of the interrupt that the board asks for, 0 to 7
 
     void run_until(uint64_t time);  // the last instruction may end later
-    uint64_t run(uint64_t count);   // the same for a number of cycles; gives those that passed
+    uint64_t run(uint64_t count);   // the same for a number of cycles; returns those that passed
     void end_run_at(uint64_t time) { run_end_ = std::min(run_end_, time); }
     void end_run() { end_run_at(cycles); }
 
-    uint64_t cycles = 0;  // since construction; the board may move them on
+    uint64_t cycles = 0;  // since construction; the board may add to them
     uint32_t idle_address = no_address;
 
     template <class Visitor>

@@ -1,4 +1,4 @@
-// A case or two of each operation, each with another flag. The public step tests hold thousands.
+// One or two cases for each operation, each with different flags. The public step tests have thousands.
 #include <gtest/gtest.h>
 
 #include "machine/chips/m68000/m68000_machine.h"

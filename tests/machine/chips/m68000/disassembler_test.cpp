@@ -1,4 +1,4 @@
-// Another disassembler as the witness for every opcode, and so for which of them the processor has.
+// Compares every opcode with another disassembler, and so checks which opcodes the processor has.
 #include "machine/chips/m68000/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -79,7 +79,7 @@ std::string plain_numbers(const std::string& text) {
     return result;
 }
 
-// "add.w d0,d1" and "addw d0,d1". Where an instruction has one size only, it needn't be told.
+// "add.w d0,d1" and "addw d0,d1" are the same. The size may be missing if an instruction has only one.
 bool same(const std::string& ours, const std::string& theirs) {
     const std::string name = ours.substr(0, ours.find(' ')), operands = ours.substr(name.size());
     std::string their_name = theirs.substr(0, theirs.find(' '));
@@ -114,7 +114,8 @@ TEST(M68000Disassembler, AgreesWithObjdump) {
         const auto ours = plain_numbers(
             m68000_disassemble(std::span(code).subspan(address, bytes_each), static_cast<uint32_t>(address))
                 .text);
-        // It knows coprocessors, a SUBQ.B of address registers, and an instruction of a later processor.
+        // Objdump also knows coprocessors, a SUBQ.B of address registers, and an instruction of a later
+        // processor.
         const size_t opcode = address / bytes_each;
         const bool beyond_68000 = opcode >= 0xF000 || (opcode & 0xF1F8) == 0x5108 || opcode == 0x4AFD;
         const bool unknown = ours == "illegal" || ours.starts_with("line ");

@@ -138,7 +138,7 @@ TEST(M68000Exceptions, AnAddressErrorUndoesWhatFollowedIt) {
     EXPECT_EQ(machine.accesses,
               "r1:3000 w5:7ffe w5:7ffa w5:7ffc w5:7ff8 w5:7ff6 w5:7ff2 w5:7ff4 r5:c r5:e r6:2030 r6:2032 ");
 
-    // MOVEM.L (A0),D0-D1/A0, with A0 odd, gives no register a value.
+    // MOVEM.L (A0),D0-D1/A0, with A0 odd, changes no register.
     M68000Machine movem{0x4CD0, 0x0103};
     movem.core.regs.a(0) = 0x3001;
     movem.core.regs.d(1) = 5;

@@ -17,7 +17,7 @@ class M68000Machine : public M68000Bus {
 public:
     static constexpr uint32_t start = 0x1000, stack = 0x8000;
 
-    // The handler of vector n stands at 0x2000 + 16 n, and is a STOP #0x2700.
+    // The handler of vector n is at 0x2000 + 16 n, and is a STOP #0x2700.
     explicit M68000Machine(std::initializer_list<uint16_t> program = {}) {
         put(0, {0, stack, 0, start});
         for (unsigned vector = 2; vector < 256; ++vector) {
