@@ -6,7 +6,7 @@ namespace ivra {
 
 using namespace m68k;
 
-// Behind a full extension word: nothing, a word or a long.
+// The displacement after a full extension word: none, a word or a long.
 uint32_t M68020Core::displacement(unsigned size) {
     if (size < 2) return 0;
     return size == 2 ? extend(fetch()) : immediate<uint32_t>(*this);

@@ -1,4 +1,4 @@
-// Bit fields: 1 to 32 bits in a row, anywhere in memory, or in a register, where they go on behind its end.
+// Bit fields: 1 to 32 bits in a row, anywhere in memory, or in a register, where they wrap round its end.
 #pragma once
 
 #include <bit>
@@ -16,13 +16,13 @@ struct BitField {
     uint32_t offset;   // of its first bit
     unsigned width;    // 1 to 32
     uint32_t address;  // in memory, of the byte with the first bit
-    uint64_t bytes;    // five from there on, or the register turned so that the field comes first
+    uint64_t bytes;    // five from there on, or the register rotated so that the field comes first
     unsigned shift;    // from the field's last bit to the last of these bytes
 
     uint32_t mask() const { return 0xFFFFFFFF >> (32 - width); }
     uint32_t value() const { return static_cast<uint32_t>(bytes >> shift) & mask(); }
     uint32_t at_top() const { return value() << (32 - width); }
-    unsigned reg() const { return extension >> 12 & 7; }  // for what is found, or put in
+    unsigned reg() const { return extension >> 12 & 7; }  // for the result or the new value
 };
 
 inline constexpr unsigned field_bytes = 5;
@@ -77,13 +77,13 @@ inline void bfextu(M68020Core& cpu, const BitField& field) {
 inline void bfexts(M68020Core& cpu, const BitField& field) {
     cpu.regs.d(field.reg()) = static_cast<int32_t>(field.at_top()) >> (32 - field.width);
 }
-// The place of the first bit that is set, or the one behind the field.
+// The offset of the first bit that is set, or of the bit after the field.
 inline void bfffo(M68020Core& cpu, const BitField& field) {
     const unsigned zeros = field.value() != 0 ? std::countl_zero(field.at_top()) : field.width;
     cpu.regs.d(field.reg()) = field.offset + zeros;
 }
 
-// --- Changing one
+// --- Changing a field
 
 template <uint32_t (*operation)(uint32_t value)>
 void change_bit_field(M68020Core& cpu, uint16_t opcode) {

@@ -11,7 +11,7 @@ public:
     virtual ~M68020Bus() = default;
 
     // Addresses have 24 bits. Those of words are even, those of longs divisible by 4: the processor splits
-    // what isn't.
+    // other accesses.
     virtual uint8_t read8(uint32_t address) = 0;
     virtual uint16_t read16(uint32_t address) = 0;
     virtual uint32_t read32(uint32_t address) = 0;
@@ -19,13 +19,13 @@ public:
     virtual void write16(uint32_t address, uint16_t value) = 0;
     virtual void write32(uint32_t address, uint32_t value) = 0;
 
-    // An interrupt is accepted: the vector's number, or none for the autovector of its level.
+    // Called when an interrupt is accepted. The vector's number, or empty for the autovector of its level.
     virtual std::optional<uint8_t> acknowledge(unsigned /*level*/) { return {}; }
 
     // The RESET instruction.
     virtual void reset() {}
 
-    // Whether the loop at the core's idle address waits, and nothing in it can end that.
+    // Whether the loop at the core's idle address only waits, and nothing in the loop itself can end that.
     virtual bool idle() { return false; }
 };
 

@@ -25,7 +25,7 @@ void cmpm(M68020Core& cpu, uint16_t opcode) {
     const T y = read_operand<T>(cpu, operand_of(Increment, reg_y(opcode)));
     compare(cpu, read_operand<T>(cpu, operand_of(Increment, reg_x(opcode))), y);
 }
-// CMP2 and CHK2: bounds that go round the end of the numbers serve signed and unsigned values alike.
+// CMP2 and CHK2: the range between the bounds may wrap round, so it works for signed and unsigned values.
 template <class T>
 void compare_with_bounds(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
@@ -126,7 +126,7 @@ template <class T>
 struct Quotient {
     T quotient, remainder;
 };
-// None when the quotient has no place. The remainder has the dividend's sign.
+// Empty if the quotient does not fit. The remainder has the dividend's sign.
 template <class T, class Wide>
 std::optional<Quotient<T>> divide(Wide dividend, T divisor, bool with_sign) {
     const bool minus = with_sign && negative(dividend), minus_divisor = with_sign && negative(divisor);

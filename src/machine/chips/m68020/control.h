@@ -15,7 +15,7 @@ template <unsigned vector>
 void refuse(M68020Core& cpu, uint16_t) {
     cpu.exception(vector, cpu.instruction_address());
 }
-// The instruction is done, and the handler returns behind it.
+// The instruction is done, and the handler returns to the next one.
 inline void trap_behind(M68020Core& cpu, unsigned vector) {
     cpu.exception(vector, cpu.regs.pc, M68020Core::Frame::WithInstruction);
 }
@@ -37,7 +37,7 @@ inline void trapv(M68020Core& cpu, uint16_t) {
 
 // --- Branches
 
-// The distance is a byte in the opcode, or in its place 0 or -1 for a word or a long behind it.
+// The distance is a byte in the opcode or, if that is 0 or -1, the word or long after it.
 inline uint32_t branch_target(M68020Core& cpu, uint16_t opcode) {
     const uint32_t base = cpu.regs.pc, distance = extend(static_cast<uint8_t>(opcode));
     if (distance == 0) return base + extend(cpu.fetch());
@@ -66,7 +66,7 @@ inline void dbcc(M68020Core& cpu, uint16_t opcode) {
 inline void scc(M68020Core& cpu, uint16_t opcode) {
     write_operand<uint8_t>(cpu, opcode, condition_holds(opcode, cpu.ccr()) ? 0xFF : 0);
 }
-// Its operand is for the handler.
+// The operand is for the handler.
 template <unsigned operand_words>
 void trapcc(M68020Core& cpu, uint16_t opcode) {
     cpu.regs.pc += 2 * operand_words;
@@ -100,7 +100,7 @@ inline void rtr(M68020Core& cpu, uint16_t) {
     cpu.regs.pc = cpu.pop();
 }
 
-// What frames of a format hold beyond SR, the return address and the format itself.
+// How many bytes frames of a format have beyond SR, the return address and the format itself.
 constexpr unsigned further_bytes(unsigned format) {
     switch (format) {
         case 0x2: return 4;
@@ -118,7 +118,7 @@ inline void rte(M68020Core& cpu, uint16_t) {
         const unsigned format = pop_word(cpu) >> 12;
         cpu.regs.sp() += further_bytes(format);
         cpu.set_sr(sr);
-        // A throwaway frame leads to the one that counts, on the stack of its SR.
+        // After a throwaway frame comes the real one, on the stack that the new SR selects.
         if (format == 1 && frame < frames_in_memory) continue;
         cpu.regs.pc = return_address;
         return;
@@ -154,7 +154,7 @@ inline void nop(M68020Core&, uint16_t) {}
 
 // --- Control registers
 
-// What MOVEC names, and the bits of it that exist. None for what the processor doesn't have.
+// A register that MOVEC can name, and the bits of it that exist.
 struct ControlRegister {
     uint16_t code;
     const char* name;
@@ -167,13 +167,14 @@ inline constexpr ControlRegister control_registers[] = {
     {0x801, "VBR", &M68020Registers::vbr},      {0x802, "CAAR", &M68020Registers::caar},
     {0x803, "MSP", &M68020Registers::msp},      {0x804, "ISP", &M68020Registers::isp},
 };
+// Null for a register that the processor does not have.
 constexpr const ControlRegister* control_register(uint16_t extension) {
     for (const ControlRegister& candidate : control_registers)
         if (candidate.code == (extension & 0x0FFF)) return &candidate;
     return nullptr;
 }
 
-// A7 goes to its own place first and comes back from there: it may be what is read or written.
+// A7 is saved in its own stack pointer first, and loaded again after a write: MOVEC may name that one.
 inline void movec(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
     const ControlRegister* control = control_register(extension);

@@ -8,10 +8,10 @@ namespace ivra {
 
 namespace {
 
-// Further operands in a row's name come from the word behind the opcode: r is a register, o one for data, m
-// those of a long product, a those of a long quotient and g the L of one without a long dividend, f a bit
-// field, k a control register, h and u are what CAS compares with and stores, j is all of CAS2. Of two names
-// with a bar between them that word's bit 11 chooses.
+// Further operands in a row's name come from the word after the opcode: r is a register, o a data register, m
+// the registers of a long product, a those of a long quotient and g the L in DIVUL and DIVSL, f a bit field,
+// k a control register, h and u are the registers that CAS compares with and stores, j is all of CAS2. If a
+// row has two names with a bar between them, bit 11 of that word chooses.
 class Disassembly68020 : public m68k::Disassembly {
 public:
     using Disassembly::Disassembly;

@@ -15,7 +15,7 @@ constexpr ModeSet PcRelative = modes({PcDisplaced, PcIndexed});
 constexpr ModeSet ControlOrData = Control | modes({DataRegister});
 constexpr ModeSet ControlAlterableOrData = ControlAlterable | modes({DataRegister});
 
-// What the 68000 lacks, or does otherwise. The disassemblers tell what the small letters of a name mean.
+// First the rows that the 68000 does not share. The disassemblers explain the small letters in names.
 constexpr M68020Instruction table[] = {
     {0xFF00, 0x0C00, "CMPI.z #i,e", PcRelative, {cmpi<uint8_t>, cmpi<uint16_t>, cmpi<uint32_t>}},
     {0xFFFF, 0x0CFC, "CAS2.W j", 0, {cas2<uint16_t>}},

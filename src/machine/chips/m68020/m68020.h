@@ -1,6 +1,6 @@
 // Motorola MC68020 without its caches.
 //
-// A board builds a core on its M68020Bus and runs it as m68k/processor.h tells.
+// A board builds a core on its M68020Bus and runs it as m68k/processor.h explains.
 #pragma once
 
 #include <concepts>
@@ -29,9 +29,9 @@ public:
     // --- For instructions
     void spend(unsigned count) { cycles += count; }
 
-    // An access takes as long at any address, in however many pieces it reaches the bus.
+    // An access takes the same time at any address, even if it reaches the bus in several pieces.
     template <std::unsigned_integral T>
-    T read(uint32_t address, m68k::Space = m68k::Space::Data) {  // all one to its boards
+    T read(uint32_t address, m68k::Space = m68k::Space::Data) {  // no 68020 board tells address spaces apart
         spend(3);
         return read_pieces<T>(address);
     }
@@ -57,18 +57,18 @@ public:
 
     enum class Frame : uint16_t {
         Short = 0x0000,
-        Throwaway = 0x1000,        // on the interrupt stack, when the whole frame is on the master stack
-        WithInstruction = 0x2000,  // whose address it adds
+        Throwaway = 0x1000,        // on the interrupt stack, if the real frame is on the master stack
+        WithInstruction = 0x2000,  // adds the instruction's address
     };
     void exception(unsigned vector, uint32_t return_address, Frame frame = Frame::Short);
     uint32_t instruction_address() const { return instruction_address_; }
     void reset_board() { bus_.reset(); }
 
     // --- addresses.cpp
-    uint32_t address_of(unsigned operand, unsigned size);  // of an operand of some bytes
+    uint32_t address_of(unsigned operand, unsigned size);  // of an operand with `size` bytes
 
-    // --- What only a 68000 does in the instructions that both share
-    void work(unsigned /*cycles*/) {}  // here the bus is busy meanwhile
+    // --- Only a 68000 needs these, in the instructions that both share
+    void work(unsigned /*cycles*/) {}  // a 68020 works while the bus is busy
     void prefetch() {}
     void read_one_more(uint32_t /*address*/, m68k::Space) {}
     template <std::unsigned_integral T>
@@ -94,7 +94,7 @@ private:
     uint32_t instruction_address_ = 0;
 };
 
-// The bus takes words and longs at their own addresses; others reach it in halves.
+// The bus takes only aligned words and longs; others are split into halves.
 template <std::unsigned_integral T>
 T M68020Core::read_pieces(uint32_t address) {
     address &= 0xFFFFFF;

@@ -27,7 +27,7 @@ void move(M68020Core& cpu, uint16_t opcode) {
     cpu.set_ccr(logic_flags(value, cpu.ccr()));
 }
 
-// The function codes of SFC and DFC name no other memory on these boards.
+// Ignores the function codes in SFC and DFC: these boards have only one address space.
 template <class T>
 void moves(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
@@ -41,7 +41,7 @@ void moves(M68020Core& cpu, uint16_t opcode) {
         set_low(r, cpu.read<T>(address));
 }
 
-// --- The stack pointer of users, and frames on the stack in use
+// --- The user stack pointer, and stack frames
 
 inline void move_to_usp(M68020Core& cpu, uint16_t opcode) {
     cpu.regs.usp = cpu.regs.a(reg_y(opcode));
@@ -60,7 +60,7 @@ void link(M68020Core& cpu, uint16_t opcode) {
     sp += size;
 }
 
-// --- Comparing and swapping. What is found elsewhere than expected goes to the register that expected it.
+// --- Comparing and swapping. If memory has another value than expected, that value goes to the register.
 
 template <class T>
 void cas(M68020Core& cpu, uint16_t opcode) {

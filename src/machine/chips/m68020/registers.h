@@ -14,7 +14,7 @@ inline constexpr uint16_t sr_bits = 0xF71F;  // that exist: T1, T0, S, M, the in
 
 struct M68020Registers {
     std::array<uint32_t, 16> r;  // D0 to D7, A0 to A7
-    uint32_t usp, isp, msp;      // the stack pointers; A7 stands for the one in use
+    uint32_t usp, isp, msp;      // the stack pointers; the one in use is in A7
     uint32_t pc;                 // the next word to fetch
     uint32_t vbr, sfc, dfc, cacr, caar;
     uint16_t sr;
@@ -26,7 +26,7 @@ struct M68020Registers {
     uint32_t& a(unsigned number) { return r[8 + number]; }
     uint32_t& sp() { return r[15]; }
     uint32_t instruction_address() const { return pc; }  // of the next one, between two instructions
-    // Where the stack pointer in use stands while another one is.
+    // Where the stack pointer in use is kept while another one is in A7.
     uint32_t& sp_slot() {
         if (!(sr & m68020::sr_supervisor)) return usp;
         return sr & m68020::sr_master ? msp : isp;

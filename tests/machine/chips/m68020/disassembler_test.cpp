@@ -1,4 +1,4 @@
-// An assembler as the witness: what is written for an instruction must become that instruction again.
+// Checks that an assembler turns the text of every instruction back into that instruction.
 #include "machine/chips/m68020/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ namespace {
 
 constexpr size_t bytes_each = 32;
 
-// Every opcode in a place of its own, with the same word behind it again and again.
+// Every opcode, each followed by copies of the same word.
 std::vector<uint8_t> every_instruction(uint16_t word) {
     std::vector<uint8_t> code(0x10000 * bytes_each);
     for (size_t at = 0; at < code.size(); at += 2) store_be<uint16_t>(&code[at], word);
@@ -31,7 +31,8 @@ std::string text_at(std::span<const uint8_t> code, size_t at) {
     return m68020_disassemble(code.subspan(at), static_cast<uint32_t>(at)).text;
 }
 
-// What the assembler has no text for, or only for some of the words that follow. ADD #1,D0 becomes ADDI.
+// False if the assembler has no text for the opcode, or only with some of the words that follow. ADD #1,D0
+// becomes ADDI.
 bool can_be_written(uint16_t opcode, const std::string& text) {
     const bool long_branch = (opcode & 0xF0FF) == 0x60FF, btst_immediate = (opcode & 0xF1FF) == 0x013C;
     const bool unknown_register = text.starts_with("movec") && text.find("0x") != text.npos;
@@ -40,7 +41,7 @@ bool can_be_written(uint16_t opcode, const std::string& text) {
     return !has_twin && !long_branch && !btst_immediate && !unknown_register && !no_instruction;
 }
 
-// Addresses are those of the section that is being assembled.
+// Makes addresses relative to the section that is being assembled.
 std::string source_of(std::string text) {
     const auto make_relative = [&](size_t end) { text.insert(text.rfind("0x", end), "start+"); };
     const size_t base = text.find(",pc"), operands = text.find(' ');
@@ -57,7 +58,7 @@ TEST(M68020Disassembler, AssemblesToTheSame) {
         "m68k-linux-gnu-as -m68020 --register-prefix-optional source.s -o object"
         " && m68k-linux-gnu-objcopy -O binary -j .text object code";
 
-    // As an index these are a short one and some that find their operand through a pointer.
+    // As index words, these are a short one and some that find their operand through a pointer.
     for (const uint16_t word : {0x1234, 0x2D36, 0x1D22, 0x9BA1, 0x0170, 0x0801}) {
         const std::vector<uint8_t> code = every_instruction(word);
         std::ofstream source(folder / "source.s");

@@ -1,4 +1,4 @@
-// What stands on which stack after exceptions and interrupts, and the way back.
+// What exceptions and interrupts leave on which stack, and how programs return from them.
 #include <gtest/gtest.h>
 
 #include "machine/chips/m68020/m68020_machine.h"

@@ -1,4 +1,4 @@
-// What the other emulator can't be asked about: it lacks some instructions, and errs in others.
+// Instructions that witness_test.cpp can't compare: the other emulator lacks some, and gets others wrong.
 #include <gtest/gtest.h>
 
 #include "machine/chips/m68020/m68020_machine.h"
@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t operands = M68020Machine::operands;
 
-// A0 is the address of the memory, A1 of the byte behind its first long.
+// A0 is the address of the memory, A1 that of the byte after its first long.
 TEST(M68020Instructions, Compute) {
     struct State {
         uint32_t d0, d1, memory;

@@ -42,7 +42,7 @@ public:
     uint16_t word(uint32_t address) { return load_be<uint16_t>(at(address)); }
     uint32_t longword(uint32_t address) { return load_be<uint32_t>(at(address)); }
 
-    // Gives the cycles that they took. An interrupt and its handler's first instruction are one step.
+    // Returns the cycles that the steps took. An interrupt and its handler's first instruction are one step.
     uint64_t steps(int count = 1) {
         const uint64_t start = core.cycles;
         while (count-- > 0) core.step();

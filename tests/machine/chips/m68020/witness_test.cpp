@@ -1,4 +1,4 @@
-// Another emulator as the witness for every instruction that a program may use.
+// Compares every instruction that a user program may use with another emulator, the witness.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -26,7 +26,7 @@ namespace {
 
 using namespace m68k;
 
-// As witness.s has them.
+// The same as in witness.s.
 constexpr uint32_t memory_start = 0x200000, memory_size = 0x1000;
 constexpr uint32_t slot = 0x202000, program_size = 24, slot_size = program_size + 64;
 constexpr uint16_t count_up = 0x528E;
@@ -43,12 +43,12 @@ struct Case {
     std::string text() const { return m68020_disassemble(program, slot).text; }
 };
 
-// Carries cases out as witness.s does.
+// Runs cases in the same way as witness.s.
 class Sandbox : public M68020Bus {
 public:
     explicit Sandbox(const Memory& first_memory) : first_memory_(first_memory) {}
 
-    // None when the program touches anything else, takes an exception or doesn't come back.
+    // Empty if the program touches any other memory, takes an exception or doesn't return.
     std::optional<Longs> run(const Case& test) {
         memory_ = first_memory_;
         std::ranges::copy(test.program, slot_.begin());
@@ -118,7 +118,7 @@ public:
         return test;
     }
 
-    // Whether an operand is two decimal digits. Only the simple places are looked at.
+    // Whether an operand is two decimal digits. Only simple addressing modes are checked.
     bool has_digits(const Case& test, unsigned operand) const {
         const Mode mode = mode_of(operand);
         const uint32_t at = test.start[8 + (operand & 7)] - memory_start - (mode == Mode::Decrement);
@@ -169,7 +169,7 @@ private:
     std::mt19937 random_{1};
 };
 
-// What the witness doesn't have, or dies of: the most negative number divided by -1.
+// Instructions that the witness doesn't have, or that crash it: the most negative number divided by -1.
 bool beyond_witness(const Case& test) {
     const std::string text = test.text();
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };
@@ -177,19 +177,19 @@ bool beyond_witness(const Case& test) {
            (is("divs") && std::ranges::count(test.start.begin(), test.start.begin() + 8, 0x80000000) != 0);
 }
 
-// Where the witness is wrong, or the manual leaves the result open.
+// True if the witness is wrong, or the manual leaves the result open.
 bool excused(const Cases& cases, const Case& test, const Longs& end, const Longs& witness_end) {
     const std::string text = test.text();
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };
     const auto has = [&](const char* part) { return text.find(part) != text.npos; };
 
-    // It moves A7 by one for these bytes.
+    // The witness moves A7 by one for these bytes.
     if (is("tas", "cas.b", "addx.b", "subx.b", "abcd", "sbcd") && (has("(a7)+") || has("-(a7)"))) return true;
-    // It gives words that are shifted in memory a sign where they have none, and none where they have one.
+    // For words that are shifted in memory, the witness gets the sign wrong.
     if (is("asr ") && !is("asr.") && (end[16] & flag_n)) return true;
     if (is("lsr ") && (witness_end[16] & flag_n)) return true;
     if (is("asl ") && (end[16] & flag_v)) return true;
-    // Two registers that are one.
+    // One register is used twice.
     if (is("link.w a7", "link.l a7", "unlk a7")) return true;
     if (is("cas2")) return (test.word(1) & 7) == (test.word(2) & 7);
     if (is("mulu.l", "muls.l")) return (test.word(1) & 0x0400) && (test.word(1) & 7) == test.word(1) >> 12;
@@ -289,7 +289,7 @@ TEST(M68020Witness, AgreesOnEveryInstruction) {
                                                      << lines_of(trial.test.start);
     }
 
-    // All but what users may not do, and what the witness doesn't have.
+    // All are compared, except privileged instructions and those that the witness doesn't have.
     const std::string left_out =
         "ANDI #iw,SR; EORI #iw,SR; ORI #iw,SR; MOVE SR,e; MOVE e,SR; MOVE Ay,USP; MOVE USP,Ay; MOVEC k,r; "
         "MOVEC r,k; MOVES.z e,r|MOVES.z r,e; RESET; RTE; STOP #iw; TRAP #v; LINE A; LINE F; ILLEGAL; "
