@@ -9,7 +9,7 @@
 
 namespace ivra::tlcs90 {
 
-// --- Flags. Those of words are those of their high byte, but for Z.
+// --- Flags. Those of a word come from its high byte, except Z.
 
 template <std::unsigned_integral T>
 constexpr unsigned high_byte = 8 * sizeof(T) - 8;
@@ -93,7 +93,7 @@ template <std::unsigned_integral T>
 void compare(Tlcs90Core& core, const Tlcs90Decoded& in) {
     difference<T>(core, core.load<T>(in.first), core.load<T>(in.second));
 }
-// A pair of registers is added without a change of S, Z and V.
+// Adding a pair of registers keeps S, Z and V.
 template <std::unsigned_integral T>
 void add(Tlcs90Core& core, const Tlcs90Decoded& in) {
     const unsigned pair_keeps = flag_s | flag_z | flag_v, old = kept(core, pair_keeps);
@@ -101,7 +101,7 @@ void add(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (in.second.kind == Tlcs90Operand::Kind::Pair) core.set_flags(kept(core, ~pair_keeps) | old);
 }
 
-// HL takes the product of L and a byte, or quotient and remainder of its division by one.
+// HL becomes the product of L and a byte, or the quotient and remainder of HL divided by a byte.
 inline void mul(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.regs.hl = (core.regs.hl & 0xFF) * core.load<uint8_t>(in.second);
 }
@@ -125,7 +125,7 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// The upper bytes of a long number: they count when the lower one has come round to 0.
+// For the upper bytes of a long number: counts only if the byte below has just become 0.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))
@@ -145,7 +145,7 @@ struct Shifted {
     unsigned value;
     bool carry;
 };
-// The second operand is what comes in at the other end.
+// The second operand is the bit that comes in at the other end.
 inline Shifted rl(uint8_t value, unsigned carry) {
     return {value << 1 | carry, (value & 0x80) != 0};
 }

@@ -54,7 +54,7 @@ private:
 
 // --- The tables
 
-// Where an operand is found. An instruction whose operand does not exist is none.
+// Where an operand is found. An opcode whose operand does not exist is no instruction.
 enum class Place : uint8_t {
     None,
     A,
@@ -70,10 +70,10 @@ enum class Place : uint8_t {
     GG,         // the pair that the prefix names
     M,          // the memory that the prefix names
     MA,         // its address
-    MDA,        // the same, where it has a displacement
+    MDA,        // the same, if it has a displacement
     N,          // a byte
     NN,         // a word
-    AtN,        // memory in the last page, at a byte
+    AtN,        // memory in the last page, at a byte's offset
     Bit,        // its number in the opcode
     Condition,  // its number in the opcode
     Target,     // of a jump, a word
@@ -89,7 +89,7 @@ struct Instruction {
     uint8_t states;
     Place first = None, second = None;
     uint8_t states_when_not = 0;
-    uint8_t only_behind = 0;  // a prefix
+    uint8_t only_behind = 0;  // the prefix that it needs; 0: any
 };
 
 constexpr Instruction base_table[] = {
@@ -165,7 +165,7 @@ constexpr Instruction register_table[] = {
     {0xF8, 0xB8, {"SET", set}, 4, Bit, G},           {0xF0, 0xD0, {"RET", ret}, 14, Condition, None, 6, 0xFE},
 };
 
-// Behind a prefix that names memory. States are those of (BC) to (SP); other addresses take more.
+// Instructions after a prefix that names memory. States are those of (BC) to (SP); other addresses take more.
 constexpr Instruction source_table[] = {
     {0xFF, 0x10, {"RLD", rotate_digits<true>}, 12, M},
     {0xFF, 0x11, {"RRD", rotate_digits<false>}, 12, M},

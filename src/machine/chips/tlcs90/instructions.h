@@ -1,5 +1,5 @@
-// One table of TLCS-90 instructions for each group of opcodes. The decoder reads its rows; execution and the
-// disassembler read what it made of them.
+// One table of TLCS-90 instructions for each group of opcodes. The decoder reads the rows; execution and the
+// disassembler use the decoded instructions.
 #pragma once
 
 #include <cstdint>
@@ -43,8 +43,8 @@ struct Tlcs90Decoded {
     uint8_t length = 0;
 };
 
-// `next` gives the bytes from `address` on, and is asked for no more than the instruction has. Nothing when
-// they are no instruction.
+// `next` returns the bytes from `address` on, one for each call, and is called for no more than the
+// instruction has. Empty if they are no instruction.
 std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
 
 }  // namespace ivra

@@ -17,7 +17,7 @@ inline void load_address(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, core.address_of(in.second));
 }
 
-// The first one may lie in memory, at an address that the second one gives.
+// The first operand is stored first, since its address may depend on the second.
 inline void ex(Tlcs90Core& core, const Tlcs90Decoded& in) {
     const auto first = core.load<uint16_t>(in.first);
     core.store(in.first, core.load<uint16_t>(in.second));
@@ -39,7 +39,7 @@ inline void pop(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, core.pop());
 }
 
-// --- Blocks: a byte, or until it is done
+// --- Blocks: one byte, or repeated until the block is done
 
 inline void repeat_if(Tlcs90Core& core, const Tlcs90Decoded& in, bool more) {
     if (more)

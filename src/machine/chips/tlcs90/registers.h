@@ -11,15 +11,15 @@ struct Tlcs90Registers {
     uint16_t other_bc, other_de, other_hl, other_af;  // BC' and so on
     uint16_t ix, iy, sp, pc;
     bool halted;
-    bool ei_pending;  // the instruction after EI has still to come, and then I is set
+    bool ei_pending;  // by EI: I will be set after the next instruction
 
     uint8_t& a() { return byte(6); }
     uint8_t& f() { return byte(7); }
 
-    // By the number that opcodes give it: B, C, D, E, H, L, A, F.
+    // The register with this number in opcodes: B, C, D, E, H, L, A, F.
     uint8_t& byte(unsigned number) { return reinterpret_cast<uint8_t*>(this)[number ^ 1]; }
 
-    // By the number that opcodes give it: BC, DE, HL, none, IX, IY, SP. AF has the free one.
+    // The pair with this number in opcodes: BC, DE, HL, none, IX, IY, SP. Here AF has the free number.
     uint16_t& pair(unsigned number) {
         using Regs = Tlcs90Registers;
         constexpr uint16_t Regs::*pairs[] = {&Regs::bc, &Regs::de, &Regs::hl, &Regs::af,

@@ -25,7 +25,7 @@ uint32_t Tlcs90Core::step() {
     regs.pc += instruction.length;
     states = instruction.states;
     instruction.operation->execute(*this, instruction);
-    // After DI nothing is pending any more, and another EI waits for its own successor.
+    // After DI nothing is pending any more, and another EI waits for the instruction after it.
     if (after_ei && regs.ei_pending && instruction.operation->execute != ei) {
         regs.f() |= flag_i;
         regs.ei_pending = false;

@@ -1,7 +1,7 @@
 // Toshiba TLCS-90, the processor inside the TMP90 microcontrollers.
 //
-// The chip around it builds a core on its Tlcs90Bus and calls step(), which runs one instruction and tells
-// how many states it took. The core keeps no time of its own. Interrupts are asked for over the bus.
+// The chip around it builds a core on its Tlcs90Bus and calls step(), which runs one instruction and returns
+// how many states it took. The core keeps no time of its own. It asks the bus for interrupts.
 #pragma once
 
 #include <concepts>
@@ -41,7 +41,7 @@ public:
     void push(uint16_t value);
     uint16_t pop();
 
-    uint16_t address_of(const Tlcs90Operand& operand);  // where it lies in memory, or a jump leads
+    uint16_t address_of(const Tlcs90Operand& operand);  // in memory, or a jump's target
     template <std::unsigned_integral T>
     T load(const Tlcs90Operand& operand);
     template <std::unsigned_integral T>
@@ -58,7 +58,7 @@ private:
     static constexpr unsigned rom_bytes = 0x4000;  // from address 0 on; no program can change them
 
     Tlcs90Bus& bus_;
-    std::vector<Tlcs90Decoded> decoded_rom_{rom_bytes};  // by address; a length of 0 where none was run yet
+    std::vector<Tlcs90Decoded> decoded_rom_{rom_bytes};  // by address; length 0: not decoded yet
     Tlcs90Decoded decoded_elsewhere_;                    // the last one
 };
 

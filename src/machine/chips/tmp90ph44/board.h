@@ -13,7 +13,8 @@ public:
     virtual uint8_t ext_read(uint16_t address) = 0;
     virtual void ext_write(uint16_t address, uint8_t value) = 0;
 
-    // The levels at a port's pins, and what the program puts out where the direction has a bit set.
+    // The levels at a port's pins, and the program's outputs: the bits of `latch` that are set in
+    // `direction`.
     virtual uint8_t port_in(unsigned port) = 0;
     virtual void port_out(unsigned port, uint8_t latch, uint8_t direction) = 0;
 

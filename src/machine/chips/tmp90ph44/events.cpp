@@ -1,4 +1,4 @@
-// Timers, watchdog and transmitter, counted in one go up to the next time at which one of them does
+// Timers, watchdog and transmitter. They are counted in one go up to the time at which one of them does
 // something.
 #include <algorithm>
 

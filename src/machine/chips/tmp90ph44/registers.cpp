@@ -88,7 +88,7 @@ void Tmp90ph44::write_register(uint16_t address, uint8_t value) {
     }
 }
 
-// A timer, and the prescaler, begins again from 0 once it was stopped.
+// Stopping a timer or the prescaler sets it to 0.
 void Tmp90ph44::run_timers(uint8_t control) {
     const uint8_t stopped = reg(TimerRun) & ~control;
     for (unsigned timer = 0; timer < timers_.size(); ++timer)

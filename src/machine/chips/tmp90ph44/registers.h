@@ -34,7 +34,7 @@ inline constexpr uint8_t prescaler_runs = 0x20;  // TimerRun
 inline constexpr uint8_t receiver_on = 0x20;     // SerialControl
 inline constexpr uint8_t overrun = 0x10;         // SerialStatus
 
-// In the order in which they are taken.
+// An interrupt source. `interrupts` lists them in the order in which they are taken.
 struct Interrupt {
     uint8_t request;  // bit
     uint16_t handler;

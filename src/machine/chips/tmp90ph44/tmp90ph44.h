@@ -2,7 +2,7 @@
 // serial port and an A/D converter.
 //
 // A board builds it on its program, runs it up to a time, counted in states, and hands it the bytes that
-// reach its serial port. Timers, watchdog and transmitter stand still until something could come of them.
+// reach its serial port. Timers, watchdog and transmitter are only counted when one of them may do something.
 #pragma once
 
 #include <array>
@@ -27,7 +27,7 @@ public:
     void reset();  // RAM keeps its bytes; the time starts again from 0
     void run_until(uint64_t time);
     uint64_t states() const { return states_; }
-    void set_states(uint64_t time);  // after a state was loaded, which has no time of its own
+    void set_states(uint64_t time);  // call this after loading a state, which has no time of its own
     void receive(uint8_t byte);
     void inputs_changed() { idle_loop_finder_.disturb(); }  // of ports or converter
     bool skips_idle_rounds = true;
@@ -74,7 +74,7 @@ private:
     std::array<uint8_t, 64> registers_{};
 
     uint64_t states_ = 0;
-    uint64_t caught_up_ = 0;  // up to where the timers and all else have been counted
+    uint64_t caught_up_ = 0;  // up to this time, timers and all else are counted
     uint64_t next_event_ = 0;
 
     uint64_t prescaler_ = 0;
@@ -86,7 +86,7 @@ private:
     bool receive_full_ = false;
     uint8_t receive_errors_ = 0;
     uint8_t sending_ = 0;
-    int32_t send_time_ = -1;  // states until it is out; -1: nothing is sent
+    int32_t send_time_ = -1;  // states until the byte is sent; -1: no byte is being sent
 
     IdleLoopFinder<Tlcs90Registers> idle_loop_finder_;
     uint64_t skipped_states_ = 0;

@@ -1,4 +1,4 @@
-// An assembler as the witness: what it makes of our text must read the same.
+// Checks that an assembler turns our text into code with the same text.
 #include "machine/chips/tlcs90/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -20,7 +20,7 @@ namespace {
 constexpr size_t bytes_each = 8;
 constexpr uint8_t gap = 0xEE;  // fills up the place of an instruction
 
-// Every opcode behind every prefix.
+// Every opcode after every prefix.
 std::vector<uint8_t> every_instruction() {
     std::vector<uint8_t> code;
     const auto add = [&](const std::vector<uint8_t>& bytes) {
@@ -60,7 +60,7 @@ std::string for_assembler(std::string text) {
     return text;
 }
 
-// It writes wrong bytes for these without a word.
+// The assembler silently writes wrong bytes for these.
 bool assembler_fails_at(const std::string& text) {
     const size_t blank = text.find(' '), parenthesis = text.find('(');
     const std::string name = text.substr(0, blank);
@@ -73,7 +73,7 @@ bool assembler_fails_at(const std::string& text) {
 
 class Assembler {
 public:
-    // An empty line for what the assembler does not know.
+    // Empties the lines that the assembler does not know.
     std::vector<uint8_t> assemble(std::vector<std::string>& lines) {
         for (const size_t refused : run(lines)) lines[refused] = "";
         EXPECT_EQ(run(lines), std::set<size_t>{});
@@ -87,7 +87,7 @@ public:
     }
 
 private:
-    // The numbers of the lines that it refuses.
+    // Returns the numbers of the lines that the assembler refuses.
     std::set<size_t> run(const std::vector<std::string>& lines) {
         std::ofstream source(folder_ / "code.s");
         source << ".area CODE (ABS)\nstart:\n";

@@ -16,8 +16,8 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Sets registers as a list at 4000 says and waits, as the byte behind the list's 0 says, in HALT or by
-// looking at port 0. The handler of every interrupt is noted at 5000.
+// A program that sets registers from a list at 4000 and then waits: in HALT, or by polling port 0 if the byte
+// after the list's 0 is set. Interrupts write their handler's address, or the received byte, to 5000.
 const Bytes& rom() {
     static const Bytes code = [] {
         const TemporaryFolder folder;
