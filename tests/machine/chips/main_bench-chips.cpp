@@ -1,4 +1,4 @@
-// Prints for every processor how many times faster than its board's it runs, on one core of this computer.
+// Prints how many times faster than the real chip every processor runs, on one core of this computer.
 #include <cstdio>
 
 #include "machine/chips/bench/adsp2115.cpp"

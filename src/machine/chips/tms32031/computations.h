@@ -1,5 +1,5 @@
-// The forms of instructions that compute. An operation of integers.h or floats.h tells by its type what it
-// works on and what it gives; one without a result only sets flags.
+// The forms of instructions that compute. The type of an operation in integers.h or floats.h says what its
+// operands and its result are. An operation without a result only sets flags.
 #pragma once
 
 #include <cstdint>
@@ -76,7 +76,7 @@ template <auto operation, bool a_in_memory, bool b_in_memory>
         a = from_memory<T>(dsp, addresses.first);
         b = from_memory<T>(dsp, addresses.second);
     } else {
-        // What happens to an address register comes before its use as an operand.
+        // An address register changes before it is used as an operand.
         if constexpr (a_in_memory) a = from_memory<T>(dsp, indirect(dsp.regs, a_field, 1));
         if constexpr (b_in_memory) b = from_memory<T>(dsp, indirect(dsp.regs, b_field, 1));
         if constexpr (!a_in_memory) a = from_register<T>(dsp.regs, a_field);
@@ -94,7 +94,7 @@ constexpr Tms32031Function three_operands(uint32_t word) {
 
 // --- Two instructions at once
 
-// What is stored is the register as it was.
+// Stores the value that the register had before the computation.
 template <auto operation>
 [[gnu::flatten]] void compute_and_store(Tms32031& dsp, uint32_t word) {
     using T = OperandOf<operation>;
@@ -130,7 +130,7 @@ template <auto multiply, auto add, unsigned number>
     const T product = multiply(status, operands[sharing.factors[0]], operands[sharing.factors[1]]);
     const uint32_t product_status = status;
     const T sum = add(status, operands[sharing.terms[0]], operands[sharing.terms[1]]);
-    if constexpr (std::is_same_v<T, uint32_t>)  // integers only tell whether one of them overflowed
+    if constexpr (std::is_same_v<T, uint32_t>)  // integers only set the overflow flags
         status = (old_status & ~result_flags) | ((status | product_status) & (flag_v | flag_lv));
     put_result(dsp, bits(word, 23, 1), product, status);
     put_result(dsp, 2 + bits(word, 22, 1), sum, status);

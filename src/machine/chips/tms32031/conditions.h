@@ -1,4 +1,4 @@
-// What conditional instructions ask of the status.
+// The conditions of instructions, and whether they hold with a status.
 #pragma once
 
 #include <array>

@@ -33,7 +33,7 @@ inline void call_address(Tms32031& dsp, uint32_t word) {
     call(dsp, word);
 }
 
-// From the instruction behind the branch, or from the last slot of a delayed one.
+// Counts from the instruction after the branch, or from the last slot of a delayed branch.
 constexpr uint32_t branch_distance(uint32_t word) {
     return static_cast<uint32_t>(sign_extend(word, 16)) + (bit(word, 21) ? 2 : 0);
 }

@@ -34,7 +34,7 @@ struct TmsFloat {
     bool operator==(const TmsFloat&) const = default;
 };
 
-// Between words of its memory and the numbers of this computer. Exact, but for the smallest numbers, below
+// Convert between words of the chip's memory and floats of this computer. Exact, except for numbers below
 // 2^-126; infinities and NaN become the largest number of their sign.
 float tms_to_ieee(uint32_t word);
 uint32_t ieee_to_tms(float value);

@@ -1,4 +1,4 @@
-// What instructions do with floating-point numbers, in the manner of integers.h.
+// Floating-point operations, with functions of the same form as in integers.h.
 #pragma once
 
 #include <algorithm>
@@ -17,7 +17,7 @@ inline TmsFloat with_flags(uint32_t& status, TmsFloat value, uint32_t others = 0
     return value;
 }
 
-// The number significand * 2^(exponent - 31), cut towards minus infinity.
+// The number significand * 2^(exponent - 31), rounded towards minus infinity.
 inline TmsFloat normalized(uint32_t& status, int64_t significand, int32_t exponent) {
     const int signs = std::countl_zero(static_cast<uint64_t>(significand ^ significand >> 63));
     exponent += 32 - signs;
@@ -42,7 +42,7 @@ inline TmsFloat absf(uint32_t& status, TmsFloat a) {
     return a.is_negative() ? negf(status, a) : with_flags(status, a);
 }
 
-// Both in the units of the larger one.
+// Two significands in the units of the larger number.
 struct Aligned {
     int64_t a, b;
     int32_t exponent;
@@ -61,7 +61,7 @@ inline TmsFloat addf(uint32_t& status, TmsFloat a, TmsFloat b) {
     const Aligned terms = align(a, b);
     return normalized(status, terms.a + terms.b, terms.exponent);
 }
-// Numbers below 2^-96 are taken from a zero as from any other number, so its mantissa counts.
+// Numbers below 2^-96 are subtracted from a zero as from any other number, so the zero's mantissa counts.
 inline TmsFloat subf(uint32_t& status, TmsFloat a, TmsFloat b) {
     if (b.is_zero() || vanishes_beside(b, a)) return with_flags(status, a);
     if (vanishes_beside(a, b)) return negf(status, b);
@@ -95,13 +95,13 @@ inline TmsFloat float_(uint32_t& status, uint32_t a) {
     return normalized(status, static_cast<int32_t>(a), 31);
 }
 
-// Takes the mantissa as a signed integer, in which no bit is left out.
+// Takes the mantissa as a signed integer, without a hidden bit.
 inline TmsFloat norm(uint32_t& status, TmsFloat a) {
     if (a.mantissa == 0) return with_flags(status, zero);
     return normalized(status, a.is_zero() ? 0 : static_cast<int32_t>(a.mantissa), a.exponent);
 }
 
-// To the mantissa that memory keeps. Z stays as it was.
+// Rounds to the mantissa that memory keeps. Z does not change.
 inline TmsFloat rnd(uint32_t& status, TmsFloat a) {
     const uint32_t z = status & flag_z;
     TmsFloat value = a.is_zero() ? with_flags(status, {a.mantissa + 0x80, a.exponent}, flag_uf | flag_luf)

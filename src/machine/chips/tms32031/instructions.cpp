@@ -26,7 +26,7 @@ constexpr Tms32031Function from_memory_only(uint32_t word) {
 
 // In a name, s, u and f are the source as signed, unsigned and floating-point number, d is the destination, a
 // and b are the sources of three operands, t and e a branch's target, l its counter, v a trap, w the word. In
-// a mnemonic, c and k are conditions and g stands for delayed. Of two instructions at once, x and y are the
+// a mnemonic, c and k are conditions and g stands for delayed. In two parallel instructions, x and y are the
 // indirect addresses, h, i and j registers at bits 16, 22 and 19, m and n the factors, o and p the terms, q
 // and r their results.
 constexpr Tms32031Instruction table[] = {
@@ -154,7 +154,7 @@ constexpr Tms32031Instruction table[] = {
     {0x00000000, 0x00000000, ".WORD w", only<nothing>},
 };
 
-// What rows have in lower bits makes no difference to the function.
+// Rows that differ only in lower bits have the same function.
 constexpr uint32_t number_bits = 0xFFE00000;
 
 constexpr auto functions = [] {

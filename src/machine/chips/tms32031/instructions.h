@@ -14,13 +14,13 @@ struct Tms32031Instruction {
     uint32_t mask;
     uint32_t value;
     const char* name;                                // "ADDI s,d": small letters are operands
-    Tms32031Function (*function_of)(uint32_t word);  // carries it out, for the form of its operands
+    Tms32031Function (*function_of)(uint32_t word);  // depends on the form of the operands
 };
 
 // The first row that matches a word. The last row matches what no other does.
 const Tms32031Instruction& tms32031_instruction(uint32_t word);
 
-// The same functions by the upper 11 bits of a word, which tell all of them apart.
+// The same functions by the upper 11 bits of a word. Lower bits make no difference to the function.
 extern const std::array<Tms32031Function, 2048> tms32031_functions;
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// What instructions do with integers: from the status and the operands to the result and the new status. Of
-// two operands the first one is also the destination, where an instruction names only two registers.
+// Integer operations. They take the status and the operands, return the result and update the status. If an
+// instruction names only two registers, the first operand is also the destination.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 
 namespace ivra::tms32031 {
 
-// What every result sets anew.
+// The flags that every result sets or clears.
 inline constexpr uint32_t result_flags = flag_v | flag_z | flag_n | flag_uf;
 
 inline uint32_t with_flags(uint32_t& status, uint32_t value, uint32_t others = 0) {
@@ -24,7 +24,7 @@ inline void set_carry(uint32_t& status, bool carry) {
 
 // --- Arithmetic
 
-// The flags tell of the value as it is before it is saturated towards the sign given.
+// The flags are those of the value before it is saturated. `negative`: the sign to saturate to.
 inline uint32_t arithmetic(uint32_t& status, uint32_t value, bool overflow, bool negative) {
     with_flags(status, value, overflow ? flag_v | flag_lv : 0);
     if (overflow && status & status_saturate) return 0x7FFFFFFFu + negative;
@@ -116,7 +116,7 @@ inline void tstb(uint32_t& status, uint32_t a, uint32_t b) {
 
 // --- Shifts and rotations
 
-// To the left, and by a negative count to the right. C is the last bit that leaves.
+// Shifts to the left, or to the right if the count is negative. C is the last bit shifted out.
 template <class Wide>  // int64_t for arithmetic shifts
 uint32_t shift(uint32_t& status, Wide value, uint32_t count_operand) {
     const int32_t count = sign_extend(count_operand, 7);

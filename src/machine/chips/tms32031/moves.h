@@ -23,7 +23,7 @@ T copy(uint32_t&, T value) {
 inline bool load_condition(Tms32031& dsp, uint32_t word) {
     return condition_holds(dsp.regs.status(), bits(word, 23, 5));
 }
-// An integer is read in any case; of a float that is not wanted only the address is looked up.
+// An integer is read even if the condition is false. A float is not, but its address register still changes.
 inline void ldi_if(Tms32031& dsp, uint32_t word, uint32_t value) {
     if (load_condition(dsp, word)) compute_with<copy<uint32_t>>(dsp, word, value);
 }

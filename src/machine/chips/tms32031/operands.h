@@ -20,7 +20,7 @@ constexpr uint32_t reversed(uint32_t value) {
     return swap_bytes(value);
 }
 
-// A buffer of BK words begins where the bits that number them are all 0.
+// A buffer of BK words begins at a multiple of the next power of two above BK.
 inline uint32_t circular(uint32_t address, uint32_t size, bool backward, uint32_t step) {
     const auto mask = static_cast<uint32_t>((uint64_t{1} << std::bit_width(size)) - 1);
     uint32_t place = address & mask;
@@ -63,8 +63,8 @@ inline uint32_t indirect(Tms32031Registers& regs, uint32_t field, uint32_t displ
     return found.address;
 }
 
-// Where one instruction has two of them, both start from the registers as they were. Of two changes to the
-// same register the first one's stays.
+// The two indirect addresses of one instruction. Both use the registers' old values. If both change the same
+// register, the first one's change stays.
 struct Addresses {
     uint32_t first, second;
 };
@@ -128,7 +128,7 @@ T source_operand(Tms32031& dsp, uint32_t word) {
 }
 
 // --- Functions for the four kinds of sources, or only for those in memory. These and the other forms are
-// flattened: with all that they call compiled into them they run a fourth faster.
+// flattened: inlining all that they call makes them a quarter faster.
 
 inline void nothing(Tms32031&, uint32_t) {}
 
@@ -156,7 +156,7 @@ constexpr Tms32031Function with_address(uint32_t word) {
     return forms[bits(word, 21, 2)];
 }
 
-// --- Results. Only those in R0 to R7 come with flags.
+// --- Results. Only those in R0 to R7 set flags.
 
 inline void put_register(Tms32031& dsp, uint32_t number, uint32_t value) {
     dsp.regs.r[number] = value;

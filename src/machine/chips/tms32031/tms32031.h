@@ -1,8 +1,8 @@
 // Texas Instruments TMS320C31 without its timers, serial port and DMA.
 //
 // A board builds a core on its Tms32031Bus with the image of the boot ROM, maps its data ROM into it, drives
-// its lines and runs it up to a point in time. Memory has words of 32 bits at addresses of 24; what an
-// address holds above those is ignored. An instruction takes one cycle, one that jumps takes four.
+// its lines and runs it up to a point in time. Memory has words of 32 bits at addresses of 24 bits; higher
+// bits of an address are ignored. An instruction takes one cycle, or four if it jumps.
 #pragma once
 
 #include <array>
@@ -48,7 +48,7 @@ public:
     void branch_delayed(bool taken, uint32_t target);
     void repeat_next(uint32_t count);
     void wait_for_interrupt();
-    void take_interrupt();  // when one is due; called whenever one may have become due
+    void take_interrupt();  // if one is due; called whenever one may have become due
 
 private:
     static constexpr uint32_t address_bits = 0xFFFFFF;
@@ -70,7 +70,7 @@ private:
     uint32_t bus_control_ = 0;
     uint16_t lines_ = 0;
     bool held_ = false;      // interrupts wait for the slots of a delayed branch, or for the end of RPTS
-    bool deferred_ = false;  // one does
+    bool deferred_ = false;  // an interrupt is waiting for that
     bool idle_ = false;
     bool low_power_ = false;
     bool halted_ = false;

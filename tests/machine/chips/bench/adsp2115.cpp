@@ -78,7 +78,7 @@ BenchResult bench_adsp2115() {
     for (unsigned tap = 0; tap < 16; ++tap) core.program[taps + tap] = tap * (15 - tap) << 16;
     for (unsigned voice = 0; voice < 8; ++voice) {
         const auto step = static_cast<uint16_t>(64 + 5 * voice);
-        const uint16_t state[] = {step, 0, 0x1000, 0x0800};  // its place in the ROM and two volumes
+        const uint16_t state[] = {step, 0, 0x1000, 0x0800};  // step and position in the ROM, and two volumes
         std::ranges::copy(state, &core.data[4 * voice]);
     }
 

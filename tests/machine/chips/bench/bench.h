@@ -1,8 +1,9 @@
-// How fast the processors run beside the boards they come from. Each has a file here with a function
+// How fast the emulated processors run, compared with the real ones on their boards. Each has a file here
+// with a function
 //
 //     BenchResult bench_NAME();
 //
-// that runs a program of its own, and a place in main_bench-chips.cpp.
+// that runs a program of its own, and a line in main_bench-chips.cpp.
 #pragma once
 
 #include <algorithm>
@@ -18,8 +19,8 @@ struct BenchResult {
     double clock;    // of the board's chip, in Hz
 };
 
-// `run` emulates some milliseconds and tells how many cycles they were. Only this thread's own time counts,
-// and of many runs the fastest: what else this computer does can only make one slower.
+// `run` emulates some milliseconds and returns how many cycles they were. Only this thread's own time counts,
+// and the fastest of many runs, since other programs can only slow a run down.
 template <class Run>
 double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {
     const auto seconds_of_thread = [] {

@@ -1,4 +1,4 @@
-// Arithmetic beside exact 128-bit integers, conversions beside the numbers of this computer.
+// Compares arithmetic with exact 128-bit integers, and conversions with the floats of this computer.
 #include "machine/chips/tms32031/floats.h"
 
 #include <gtest/gtest.h>
@@ -127,7 +127,7 @@ TEST(Tms32031Floats, OtherFormsOfANumber) {
     }
 }
 
-// Whatever the mantissa, and without a word about underflow where nothing was lost.
+// Zero may have any mantissa, and sets no underflow flags if nothing was lost.
 TEST(Tms32031Floats, Zero) {
     constexpr uint32_t quiet = others | flag_z, lost = quiet | flag_uf | flag_luf;
     constexpr TmsFloat one{0, 0}, odd_zero{0xC0000000, -128}, tiny{0, -127};

@@ -28,7 +28,7 @@ uint32_t some_word(std::mt19937& random) {
 
 // --- Integers
 
-// What an exact result says of the flags: for signed operands V, for unsigned ones C.
+// The flags follow from exact results: V from signed operands, C from unsigned ones.
 TEST(Tms32031Instructions, SumsAndDifferences) {
     struct Case {
         uint32_t word;
@@ -199,7 +199,7 @@ TEST(Tms32031Instructions, ConditionsAfterAComparison) {
         run_one(machine, 0x04800001);  // cmpi r1,r0
         for (uint32_t condition = 0; condition < std::size(holds); ++condition) {
             machine.r(2) = 0;
-            run_one(machine, 0x50620001 | condition << 23);  // ldiu 1,r2 and its like
+            run_one(machine, 0x50620001 | condition << 23);  // ldiu 1,r2 and so on
             ASSERT_EQ(machine.r(2), holds[condition]) << std::hex << condition << " " << a << " " << b;
         }
     }
@@ -308,7 +308,7 @@ TEST(Tms32031Instructions, OperandsInSeveralPlaces) {
              Case{0x27020001, false, {2, 3, -1, 7, 0, 1, 20, 30}},  // subi3 r1,r0,r2
              {0x27222000, false, {2, 3, 18, 7, 1, 1, 20, 30}},      // subi3 r0,*ar0++(1),r2
              {0x27420021, false, {2, 3, -28, 7, 0, 2, 20, 30}},     // subi3 *ar1++(1),r0,r2
-             // Two changes to one register: the first operand's stays.
+             // Two changes to one register: that of the first operand stays.
              {0x276220C1, false, {2, 3, -10, 7, 1, 1, 20, 30}},  // subi3 *ar1,*ar0++(1),r2
              {0x21622820, false, {2, 3, 40, 7, -1, 1, 20, 30}},  // addi3 *ar0++(1),*ar0--(1),r2
              {0x2162C020, false, {2, 3, 40, 7, 1, 1, 20, 30}},   // addi3 *ar0++(1),*ar0,r2
@@ -342,7 +342,7 @@ TEST(Tms32031Instructions, FlagsOfAProductAndASum) {
     run_one(machine, 0x8A1AC1C0);
     EXPECT_EQ(machine.r(reg_st), flag_c | flag_luf | flag_v | flag_lv);
 
-    // A product too large, and a sum that says nothing of it.
+    // A product that is too large, and a sum that is not.
     machine.core.write(Tms32031Machine::ram, ieee_to_tms(0x1p120f));
     machine.core.regs.set_real(2, {0, 1});
     machine.core.regs.set_real(3, {0, 0});

@@ -12,7 +12,7 @@ namespace {
 
 using namespace tms32031;
 
-// Every byte is different from its neighbours, and exponents are what they can be.
+// Every byte is different from its neighbours, and exponents are valid.
 std::vector<uint8_t> some_state() {
     std::vector<uint8_t> bytes(8472);
     for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<uint8_t>(i * 7 + i / 256);
@@ -50,7 +50,7 @@ TEST(Tms32031State, NothingChangesWhenItIsRefused) {
     EXPECT_EQ(state_of(machine.core), before);
 }
 
-// A program goes on as if nothing had been, in the middle of RPTS and with an interrupt waiting.
+// A program goes on unchanged, in the middle of RPTS and with an interrupt waiting.
 TEST(Tms32031State, GoesOnWhereItWasSaved) {
     const auto program = {0x13FB0009u,   // rpts 9
                           0x02600001u,   // addi 1,r0

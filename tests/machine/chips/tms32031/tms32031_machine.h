@@ -1,4 +1,4 @@
-// A TMS32031 on a small board: its program lies in the ROM, other memory notes what is done to it.
+// A TMS32031 on a small board: its program is in the ROM, and accesses to other memory are listed.
 #pragma once
 
 #include <cstdio>
@@ -28,7 +28,7 @@ public:
     void put(uint32_t address, std::initializer_list<uint32_t> words) {
         for (const uint32_t word : words) rom[address++ - program_address] = word;
     }
-    // Gives the cycles that passed.
+    // Returns the cycles that passed.
     uint64_t run(uint64_t cycles) {
         const uint64_t start = core.cycles();
         core.run_until(start + cycles);
