@@ -1,4 +1,4 @@
-// Motorola MC68000. Its accesses to the bus take their time, and come in the same order as on the chip.
+// Motorola MC68000. Time is counted by its accesses to the bus, which come in the same order as on the chip.
 //
 // A board builds a core on its M68000Bus and runs it as m68k/processor.h explains.
 #pragma once
