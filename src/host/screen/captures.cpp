@@ -23,7 +23,7 @@ Pixels read_pixels(Drawing& drawing, const PictureInfo& picture) {
     return pixels;
 }
 
-// As PPM. A file that cannot be written is left out.
+// Writes a PPM file, or nothing if that fails.
 void write_picture(const std::string& file, const Pixels& pixels, const WindowSize& size) {
     std::ofstream stream(file, std::ios::binary);
     stream << "P6\n" << size.width << ' ' << size.height << "\n255\n";

@@ -1,4 +1,4 @@
-// Pictures written to files and told as fingerprints, so that what is shown can be compared by a program.
+// Writes pictures to files and prints their fingerprints, so that a program can compare what is shown.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ public:
     explicit Captures(const ScreenSwitches& switches) : switches_(switches) {}
 
     void take_picture(Drawing& drawing, const PictureInfo& picture, uint32_t frame) const;
-    // Before the window is presented. The name tells what it shows.
+    // Call this before the window is presented. `name` says what it shows.
     void take_window(HostGraphics& graphics, const WindowSize& size, const char* name, uint32_t frame) const;
 
 private:

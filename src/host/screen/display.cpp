@@ -26,7 +26,7 @@ uint64_t now() {
     return SDL_GetTicksNS();
 }
 
-// Adds the time that it lives.
+// Adds its own lifetime to a total.
 class Stopwatch {
 public:
     explicit Stopwatch(uint64_t& total) : total_(total) {}
@@ -39,7 +39,7 @@ private:
     const uint64_t start_ = now();
 };
 
-// Empty, after one error line for a name without a preset, when there is no filter.
+// Empty if there is no filter, after one error line if the name has no preset.
 std::string filter_preset_path(const std::string& name) {
     if (name.empty()) return {};
     std::string path = find_data("filters/" + name + ".glslp");
@@ -55,7 +55,7 @@ std::string filter_preset_path(const std::string& name) {
     return {};
 }
 
-// No graphics interface has a window without it.
+// Every graphics interface needs it for a window.
 bool start_video() {
     if (SDL_WasInit(SDL_INIT_VIDEO) || SDL_InitSubSystem(SDL_INIT_VIDEO)) return true;
     std::fprintf(stderr,
@@ -91,7 +91,7 @@ std::unique_ptr<Display> make_display(std::span<const GraphicsInterface> interfa
         if (i > 0)
             std::fprintf(stderr, "ERROR: %s does not work on this computer: using %s\n",
                          interfaces[i - 1].name, interfaces[i].name);
-        // A window is made for one interface and takes no other.
+        // A window works only with the interface that it was made for.
         std::unique_ptr<Window> window = Window::open(interfaces[i]);
         std::unique_ptr<HostGraphics> graphics = window ? interfaces[i].make(window->sdl()) : nullptr;
         if (graphics)
@@ -216,7 +216,7 @@ uint32_t Display::widening_here() const {
     return display ? widening(board_.wide_columns, static_cast<double>(display->width) / display->height) : 0;
 }
 
-// The main thread keeps the window alive meanwhile, and tells the drawing thread how large it is.
+// Meanwhile the main thread handles the window's events, and passes the window's size to the drawing thread.
 void Display::prepare_programs() {
     using namespace std::chrono_literals;
     constexpr uint64_t between_pictures = 16'666'666;
@@ -241,7 +241,7 @@ void Display::prepare_programs() {
         is_closed = SDL_HasEvent(SDL_EVENT_QUIT) || end_asked();
     }
     worker_->wait_idle();
-    prepared.get();  // which throws what the task has thrown
+    prepared.get();  // throws what the task has thrown
 }
 
 // --- Its frames
@@ -276,7 +276,7 @@ void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool
     else
         worker_->post(std::move(job));
     if (is_traced) wait_drawn();
-    if (!paused_) count_frame();  // a state that is loaded in a pause is none
+    if (!paused_) count_frame();  // in a pause, this is a loaded state's picture
 }
 
 void Display::show_again() {

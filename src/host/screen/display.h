@@ -8,18 +8,18 @@
 //     }
 //     display->detach();
 //
-// The menu's pictures come from host/menu_kit. What stands over a game goes into its next frames:
+// The menu's pictures come from host/menu_kit. An overlay is drawn over the game's next frames:
 //
 //     display->set_overlay(kit.end_frame());
 //
-// A menu that has the window for itself is shown at once, and the game stands behind it:
+// A menu that fills the window is shown at once, with the game behind it:
 //
 //     display->begin_menu();
 //     display->show_menu(kit.end_frame());  // as often as it changes
 //     display->end_menu();
 //
-// All calls come from the main thread, at any time. A frame is drawn while the next one is emulated; what its
-// job needs besides the scene is copied into it.
+// All calls come from the main thread, at any time. A frame is drawn while the next one is emulated, so its
+// job gets a copy of everything that it needs besides the scene.
 #pragma once
 
 #include <SDL3/SDL_video.h>
@@ -50,7 +50,7 @@ namespace ivra {
 struct AttachedBoard {
     std::string title;  // of the game
     std::unique_ptr<BoardPicture> picture;
-    uint32_t wide_columns = 0;  // of the board's own picture, where the game may be widened
+    uint32_t wide_columns = 0;  // of the board's own picture; 0: the game stays as it is
 };
 
 class Display {
@@ -63,7 +63,7 @@ public:
 
     // --- A game
     void show_loading(const std::string& title);  // the loading picture, before there is a board
-    void attach(AttachedBoard board);             // prepares its programs under the same picture
+    void attach(AttachedBoard board);             // prepares its programs behind the same picture
     void detach();                                // leaves a black window
 
     // --- Its frames
@@ -71,7 +71,7 @@ public:
     // `late`: the frame was due more than a frame ago.
     void show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late);
     void show_again();  // the last picture, after the window was uncovered or changed its size
-    std::unique_ptr<ScreenPictures> pictures();  // of a state; none where the board needs none
+    std::unique_ptr<ScreenPictures> pictures();  // for a saved state; null if the board needs none
     void restore(const ScreenPictures* pictures);
 
     // --- What stands around the picture, until the game is detached
@@ -82,11 +82,12 @@ public:
     void set_overlay(std::shared_ptr<const MenuPicture> picture) { overlay_ = std::move(picture); }
     // What the window shows now, be it a game or the library, stays behind the menu's pictures.
     void begin_menu();
-    void show_menu(
-        std::shared_ptr<const MenuPicture> picture);  // outside of a menu: on black, as the library
+    // Without begin_menu(), the background is black, as for the library.
+    void show_menu(std::shared_ptr<const MenuPicture> picture);
     void end_menu();
 
-    // --- What the player chose. Takes what can change while a game runs; the window is the player's own.
+    // --- What the player chose. Takes all that can change while a game runs, except the window's size and
+    // full screen.
     void set_options(const RunOptions& options);
 
     // --- The window
@@ -94,14 +95,14 @@ public:
     void toggle_full_screen();
     bool is_maximised() const { return window_->is_maximised(); }
     WindowSize windowed_size() { return window_->windowed_size(); }  // also while it is full screen
-    WindowSize wanted_size() { return window_->wanted_size(); }      // the same before the display fitted it
+    WindowSize wanted_size() { return window_->wanted_size(); }      // before it was fitted to the display
     void set_windowed_size(const WindowSize& size);
-    void follow_window();                             // it has moved, perhaps to another display
-    void set_paused(bool paused);                     // told in the title
+    void follow_window();          // call this when it has moved, perhaps to another display
+    void set_paused(bool paused);  // shown in the title
     double frame_rate() const { return last_rate_; }  // of the game, in the last second; 0: unknown yet
     const std::string& card_name() const { return graphics_->card_name(); }
     std::string_view api_name() const { return graphics_->api_name(); }
-    // Of the screen that the window lies on. Nothing when the system does not tell.
+    // Of the screen that the window is on. Empty if the system does not say.
     std::optional<WindowSize> screen_size() const { return window_->display_size(); }
     std::optional<float> refresh_rate() const { return window_->refresh_rate(); }
     WindowSize window_pixels() const { return window_->pixels(); }
@@ -120,17 +121,17 @@ private:
     void prepare_programs();
     WindowFrame next_frame() const;
     uint32_t widening_here() const;
-    void wait_for_display();  // or not, as the player chose
+    void wait_for_display();  // if the player chose so
     void show_title();
     void count_frame();
 
     const ScreenSwitches switches_;
     DisplayOptions options_;
     std::string filter_;               // the path of its preset
-    SDL_DisplayID vsync_display_ = 0;  // whose rate it was chosen by
-    bool unthrottled_;                 // a game that runs so goes on so
+    SDL_DisplayID vsync_display_ = 0;  // the display whose rate decided about vsync
+    bool unthrottled_;                 // does not change while a game runs
 
-    // What draws goes before what it draws into.
+    // Members that draw must come after what they draw into, so that they are destroyed first.
     const std::unique_ptr<Window> window_;
     const std::unique_ptr<HostGraphics> graphics_;
     std::unique_ptr<WindowPainter> painter_;  // of the drawing thread
@@ -139,10 +140,10 @@ private:
     AttachedBoard board_;
     uint32_t frame_ = 0;
     uint32_t largest_texture_ = 0;
-    std::function<void()> held_back_;  // the frame's job, where frames are drawn late
+    std::function<void()> held_back_;  // the frame's job, if frames are drawn late
 
     Placement placement_;
-    uint32_t drawn_widen_ = 0;  // that of the last picture; another comes with the next
+    uint32_t drawn_widen_ = 0;  // of the last picture; a change comes with the next one
     bool glow_ = false;
     SindenBorder border_;
     Bezel bezel_ = Bezel::Off;
@@ -151,7 +152,7 @@ private:
     bool in_menu_ = false;
 
     std::string title_ = "Ivra";  // without the rate
-    std::string note_;            // of the board's picture, behind the rate
+    std::string note_;            // about the board's picture, after the rate
     bool paused_ = false;
     FrameRate rate_;
     double last_rate_ = 0;
@@ -159,13 +160,13 @@ private:
     Times times_;
 };
 
-// What the settings or the command line say. Where they say nothing, as large as the desktop shows all else.
+// The size in the settings or on the command line. By default, 640 by 480 times the desktop's scale.
 WindowSize chosen_window_size(const DisplayOptions& options);
 
-// None, after error lines, when there is no screen to show anything on.
+// Null, after error lines, if no window can be opened.
 std::unique_ptr<Display> make_display(const RunOptions& options,
                                       const ScreenSwitches& switches = screen_switches());
-// Through the first of these interfaces that works on this computer.
+// Uses the first of these interfaces that works on this computer.
 std::unique_ptr<Display> make_display(std::span<const GraphicsInterface> interfaces,
                                       const RunOptions& options, const ScreenSwitches& switches);
 

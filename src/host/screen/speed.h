@@ -6,11 +6,10 @@
 
 namespace ivra {
 
-// Frames a second, anew each second.
+// Measures the frames a second, once a second.
 class FrameRate {
 public:
-    // Called once a frame. The rate when it was just measured; a second in which the game stood still gives
-    // none.
+    // Call this once a frame. Returns the rate once a second, unless the game stood still.
     std::optional<double> count(uint64_t now);
     void restart() { *this = {}; }
 
@@ -19,7 +18,7 @@ private:
     uint32_t frames_ = 0;
 };
 
-// The same over 60 frames, with the longest of them.
+// The same over 60 frames, with the longest frame.
 class SpeedLines {
 public:
     void count(uint32_t frame, uint64_t now);  // prints a line every 60 frames

@@ -1,4 +1,4 @@
-// What the environment asks of the screen: captures, for tests and comparisons, and times.
+// Environment variables for the screen: captures, for tests and comparisons, and times.
 #pragma once
 
 #include <cstdint>
@@ -7,16 +7,16 @@
 namespace ivra {
 
 struct ScreenSwitches {
-    std::string screenshots;         // the files of the games' pictures begin so; empty: none
-    std::string window_screenshots;  // those of the whole window
+    std::string screenshots;         // the files' prefix, for the games' pictures; empty: none
+    std::string window_screenshots;  // the same for the whole window
     uint32_t screenshot_every = 60;  // frames
     bool picture_fingerprints = false;
     bool window_fingerprints = false;
     bool speed_lines = false;
     bool late_draw = false;  // a frame is drawn while the main thread waits, not while it emulates
-    bool times = false;      // how long drawing and waiting took, told at the end
+    bool times = false;      // prints at the end how long drawing and waiting took
 };
 
-ScreenSwitches screen_switches();  // as the environment has them
+ScreenSwitches screen_switches();  // from the environment
 
 }  // namespace ivra

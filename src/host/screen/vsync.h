@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// A display that shows fewer frames than the games have would slow them down, so then only the adaptive
-// choice waits: a late frame does not. Nothing is known of some displays.
+// A display that shows fewer frames than the games have would slow them down, so then only Vsync::Adaptive
+// waits, and only with frames that are on time. An unknown rate counts as fast enough.
 DisplayWait display_wait(Vsync vsync, std::optional<float> refresh_rate);
 
 }  // namespace ivra

@@ -30,7 +30,7 @@ void set_icon(SDL_Window* window) {
     SDL_DestroySurface(icon);
 }
 
-// What the display leaves for a window's contents: without panels and the window's borders.
+// The part of the display that a window's contents can have: without panels and the window's borders.
 std::optional<SDL_Rect> free_area(SDL_Window* window) {
     SDL_Rect free{};
     if (!SDL_GetDisplayUsableBounds(SDL_GetDisplayForWindow(window), &free)) return {};
@@ -39,7 +39,7 @@ std::optional<SDL_Rect> free_area(SDL_Window* window) {
     return SDL_Rect{free.x + left, free.y + top, free.w - left - right, free.h - top - bottom};
 }
 
-// SDL alone would have the title bar of a high window end above the display.
+// If SDL centres a high window, its title bar is above the display.
 void centre(SDL_Window* window, const WindowSize& size) {
     const std::optional<SDL_Rect> free = free_area(window);
     if (!free) return;
@@ -47,7 +47,8 @@ void centre(SDL_Window* window, const WindowSize& size) {
                           free->y + (free->h - static_cast<int>(size.height)) / 2);
 }
 
-// A window manager may take its time, and whoever does its work meanwhile is in its way.
+// True if the window manager will fill the display with the window, perhaps a little later: Ivra must not do
+// that, too.
 bool is_filled_by_manager(SDL_Window* window) {
     const SDL_PropertiesID properties = SDL_GetWindowProperties(window);
     return window_manager_fills_displays(
@@ -142,7 +143,7 @@ void Window::set_windowed_size(const WindowSize& wanted) {
     wanted_ = wanted;
     windowed_ = given_ = room ? fitted_size(wanted, *room) : wanted;
     if (is_full_screen()) return;
-    if (is_maximised()) restore();  // before that it takes no size
+    if (is_maximised()) restore();  // a maximised window takes no size
     set_size(windowed_);
     centre(window_, windowed_);
     SDL_SyncWindow(window_);
@@ -162,7 +163,7 @@ bool Window::covers_display() const {
 }
 
 bool Window::is_full_screen() const {
-    // A window manager may fill the screen without telling so.
+    // A window manager may fill the screen without saying so.
     return SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN || (made_full_screen_ && covers_display());
 }
 

@@ -1,4 +1,4 @@
-// The window itself: its size, its place on the desktop and what display it lies on.
+// The window itself: its size, its place on the desktop, and the display that it is on.
 #pragma once
 
 #include <SDL3/SDL_video.h>
@@ -14,12 +14,12 @@
 
 namespace ivra {
 
-// The wanted size, or one of the same shape that the free area of the display has room for.
+// The wanted size, or the largest one of the same shape that fits into the display's free area.
 WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area);
 
 class Window {
 public:
-    // Of 640 by 480, in the middle of the display. None, after one error line, when there can be no window.
+    // Opens a window of 640 by 480 in the middle of the display. Null, after one error line, if that fails.
     static std::unique_ptr<Window> open(const GraphicsInterface& graphics);
     ~Window();
     Window(const Window&) = delete;
@@ -34,12 +34,13 @@ public:
     bool is_maximised() const;
     void toggle_full_screen();
     WindowSize windowed_size();  // as it is, or was before the window filled the screen
-    // At once, or when it no longer fills the screen.
+    // Takes effect at once, or when the window leaves full screen.
     void set_windowed_size(const WindowSize& wanted);
-    // What was asked for last, also where the display had no room for it, until somebody drags the window.
+    // The size that was last asked for, even if it did not fit the display, until the player drags the
+    // window.
     WindowSize wanted_size();
 
-    // --- Its display. Nothing when the system does not tell.
+    // --- Its display. Empty if the system does not say.
     std::optional<WindowSize> display_size() const;
     SDL_DisplayID display() const;  // that it is on
     std::optional<float> refresh_rate() const;
@@ -53,9 +54,9 @@ private:
 
     SDL_Window* const window_;
     WindowSize windowed_{screen_width, screen_height};
-    WindowSize wanted_ = windowed_, given_ = windowed_;  // given: what the display made of it
+    WindowSize wanted_ = windowed_, given_ = windowed_;  // given: as it was fitted to the display
     bool made_full_screen_ = false;
-    std::optional<SDL_Point> place_before_;  // that, where no window manager fills the screen
+    std::optional<SDL_Point> place_before_;  // set if Ivra itself had to fill the screen
 };
 
 }  // namespace ivra

@@ -19,7 +19,7 @@ bool is_inside(double across, double down) {
     return false;
 }
 
-// From 0 to 64 samples of a pixel.
+// How many of a pixel's 64 samples are inside the mark.
 int covered(int x, int y) {
     constexpr double margin = 3.328, pixels_a_unit = 2.944;
     int samples = 0;

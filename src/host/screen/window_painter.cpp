@@ -10,7 +10,7 @@
 
 namespace ivra {
 
-// Programs that are made from now on are kept.
+// Makes a drawing that caches its programs on the disk.
 static std::unique_ptr<Drawing> make_drawing(HostGraphics& graphics) {
     std::unique_ptr<Drawing> drawing = graphics.make_drawing();
     drawing->set_program_cache(path_join(cache_dir(), "programs"));
@@ -111,7 +111,7 @@ void WindowPainter::set_backdrop_to_menu() {
     set_backdrop(menu_ ? menu_->draw_apart().info() : PictureInfo{});
 }
 
-// --- Without one
+// --- Without a picture
 
 void WindowPainter::clear(const WindowFrame& frame) {
     drawing_->begin_window_pass(frame.window.width, frame.window.height, LoadOp::Clear);

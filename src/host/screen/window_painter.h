@@ -1,4 +1,4 @@
-// Fills the window: the game's picture, what stands around it, and the loading picture. It lives on the
+// Fills the window: the game's picture, what stands around it, and the loading picture. Used only on the
 // drawing thread.
 #pragma once
 
@@ -22,7 +22,8 @@
 
 namespace ivra {
 
-// What a frame is painted with. Each has a copy, so the main thread changes its own whenever it likes.
+// What a frame is painted with. Each frame has a copy, so the main thread can change the original at any
+// time.
 struct WindowFrame {
     uint32_t number = 0;  // the board's
     bool late = false;
@@ -32,7 +33,7 @@ struct WindowFrame {
     std::string filter;  // the path of its preset, for pictures that are not widened; empty: none
     bool glow = false;   // beside the picture
     SindenBorder border;
-    std::shared_ptr<const MenuPicture> menu;  // over all that; none: nothing
+    std::shared_ptr<const MenuPicture> menu;  // over all that; null: no menu
 };
 
 class WindowPainter {
@@ -47,16 +48,16 @@ public:
     void paint_black(const WindowFrame& frame);
     void paint_loading(const WindowFrame& frame, const std::string& title, uint32_t done, uint32_t total);
 
-    // The menu alone. The name is for pictures of the window.
+    // Paints only the menu. The name is for screenshots of the window.
     void paint_menu(const WindowFrame& frame, const char* name);
 
-    // What stands behind it: the game's last picture, the menu that was painted last, or nothing.
+    // What stands behind the menu: the game's last picture, the menu that was painted last, or nothing.
     void set_backdrop_to_game();
     void set_backdrop_to_menu();
     void clear_backdrop() { set_backdrop({}); }
 
     void forget_picture() { picture_ = {}; }                   // its board is gone
-    void set_bezel(const std::optional<BezelPicture>& bezel);  // nothing: takes it away
+    void set_bezel(const std::optional<BezelPicture>& bezel);  // empty: removes it
     bool set_wait(const DisplayWait& wait);  // false, after one error line, when the driver refuses
 
 private:

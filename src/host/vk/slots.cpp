@@ -166,8 +166,7 @@ void VkDrawing::bind_textures(const Program& program) {
     each_bit(program.slots.textures, [&](uint32_t slot) {
         const BoundTexture& bound = bound_textures_[program.filter ? program.filter->slots[slot] : slot];
         if (pass_.textures[slot] == bound || bound.first == HostTexture::None) return;
-        if (std::ranges::count(pass_.pictures, bound.first))
-            return;  // the shaders never read what they draw into
+        if (std::ranges::count(pass_.pictures, bound.first)) return;  // a pass never reads its own pictures
         pass_.textures[slot] = bound;
         other_set = true;
     });

@@ -38,9 +38,9 @@ protected:
     void show(uint32_t frame, uint8_t number = 0, bool late = false) {
         display_->show(std::make_shared<TestScene>(number), frame, late);
     }
-    // Of a frame that was just shown.
+    // The window with a frame that was just shown.
     Screenshot window(uint32_t frame, const char* name = "game") {
-        display_->pictures();  // the drawing thread has done its work after that
+        display_->pictures();  // waits for the drawing thread
         char file[64];
         std::snprintf(file, sizeof file, "window-%s-%06u.ppm", name, frame);
         return Screenshot(folder_ / file);
@@ -312,7 +312,7 @@ TEST_F(DisplayTest, ClosingTheWindowEndsThePreparations) {
     SDL_Event closed{.type = SDL_EVENT_QUIT};
     SDL_PushEvent(&closed);
     display_->attach({"Test Card", std::make_unique<Endless>(calls_), 0});
-    EXPECT_TRUE(SDL_HasEvent(SDL_EVENT_QUIT));  // for whoever runs the game
+    EXPECT_TRUE(SDL_HasEvent(SDL_EVENT_QUIT));  // the run loop needs it, too
     SDL_FlushEvent(SDL_EVENT_QUIT);
 }
 
@@ -386,8 +386,7 @@ TEST_F(DisplayTest, MenuStandsOverTheGameOrHasTheWindowForItself) {
     display_->end_menu();
 }
 
-// The window stays as it is: its size and whether it fills the screen are changed by the player, not by a
-// file.
+// The window keeps its size and full screen: the player changes these, not a file.
 TEST_F(DisplayTest, TakesChangedOptionsWhileAGameRuns) {
     open(640);
     show(1);

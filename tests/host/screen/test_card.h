@@ -1,5 +1,4 @@
-// A board for tests of the screen: its pictures are test cards, with a coloured edge so that one sees where
-// they end.
+// A board for tests of the screen: its pictures are test cards, with coloured edges that show where they end.
 #pragma once
 
 #include <cstdint>

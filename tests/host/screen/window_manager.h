@@ -1,5 +1,5 @@
-// A window manager for the tests' display: without one no window becomes full screen. Where the display has
-// one already, that one serves.
+// A window manager for the tests' display, unless it has one already. Without a window manager, no window
+// becomes full screen.
 #pragma once
 
 #include <cstdio>
@@ -12,7 +12,7 @@ namespace ivra {
 
 class WindowManager {
 public:
-    // False where there is neither a manager nor jwm.
+    // False if there is neither a window manager nor jwm.
     static bool is_there() {
         static const WindowManager manager;
         return manager.found_;
@@ -41,7 +41,7 @@ private:
         return false;
     }
 
-    std::FILE* jwm_ = nullptr;  // open to the end: it goes when its display does
+    std::FILE* jwm_ = nullptr;  // stays open: jwm ends with its display
     bool found_ = false;
 };
 
