@@ -13,14 +13,14 @@ namespace ivra::hikaru {
 
 using MieEeprom = std::span<uint8_t, 2 * settings_page_bytes>;
 
-// For a cabinet that was never switched on: writes the settings from the games list.
+// Writes the settings from the games list. Call this for a cabinet that was never switched on.
 void set_up_new_cabinet(MieEeprom eeprom, const Game& game);
 
 // Writes the cabinet's role in the link: none, master or slave.
 void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link);
 
-// For games that also keep a seat of their own in the link. A game that was never switched on must first
-// write its settings and be switched on again, so they must be kept.
+// Writes the cabinet's seat in the link, for games that keep one. A game that was never switched on must
+// first write its settings and be switched on again, so they must be kept.
 void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings);
 
 }  // namespace ivra::hikaru

@@ -13,7 +13,8 @@ namespace ivra {
 // NotStarted comes after error lines that say why.
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name);
 
-// The last of these steps. The board's picture must be attached to the display before it.
+// Runs a complete board until the game ends: the last step of run_game(). The board's picture must already be
+// attached to the display.
 RunEnd run_board(const GameStart& start, Board& board, KeptMemories& kept);
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// Loads a game's chips on a thread of their own. The player can leave before it is done, and sees the loading
-// picture if it takes longer.
+// Loads a game's chips on a thread of their own. If that takes longer than a moment, the player sees the
+// loading picture, and can leave.
 #pragma once
 
 #include <string>

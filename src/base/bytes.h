@@ -76,7 +76,7 @@ constexpr int32_t sign_extend(uint32_t value, unsigned width) {
     return static_cast<int32_t>(value << (32 - width)) >> (32 - width);
 }
 
-// The nearest number that 16 bits hold, as for a sample that is too loud.
+// The nearest value that fits into 16 bits. Clips samples that are too loud, for example.
 template <class Number>
 constexpr int16_t limit_16(Number value) {
     return static_cast<int16_t>(std::clamp<Number>(value, -32768, 32767));

@@ -32,8 +32,8 @@ bool write_file_replacing(const std::string& path, std::span<const uint8_t> byte
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
 void tell_not_written(const std::string& path);  // call it right after the failure: it prints errno's reason
 
-// For a file that is read, changed and written again: other Ivras that want to do the same wait until the
-// lock is gone.
+// Call this before reading a file that is then changed and written again. Other Ivras that want to do the
+// same wait until the lock is gone, five seconds at most.
 [[nodiscard]] FolderLock lock_for_change(const std::string& path);
 
 }  // namespace ivra

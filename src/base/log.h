@@ -18,8 +18,8 @@ bool log_start(const std::string& path);
 // The same test for a text that the caller prints itself. A format is known by its address.
 bool log_once_check(const char* format, std::string_view text);
 
-// For a caller that knows that its text was printed before: whether to print it again. If not, it counts as
-// left out, and the caller need not even format it.
+// True if a text that was printed before is to be printed again. If not, it counts as left out, and the
+// caller need not even format it.
 bool log_tells_again();
 
 // Forgets what was printed. With `tell_all` every line is printed from now on.

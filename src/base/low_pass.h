@@ -1,4 +1,4 @@
-// A Butterworth low-pass filter of the second order, as the amplifier of a woofer has it.
+// A Butterworth low-pass filter of the second order, as in the amplifier of a woofer.
 #pragma once
 
 #include <cstdint>

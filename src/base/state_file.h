@@ -82,7 +82,7 @@ public:
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 
-    // For parts that not every machine has.
+    // The next item, for parts that not every machine has.
     uint32_t peek_item_size() const;  // 0 at the end, and when writing
     [[nodiscard]] bool skip_item();   // without an error line
 

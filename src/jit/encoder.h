@@ -36,7 +36,7 @@ protected:
         if (bits == 16) opcode.prefix = 0x66;
         return bits == 64 ? wide(opcode) : opcode;
     }
-    // For instructions that also work on bytes: the lowest bit is 0 for those.
+    // The opcode of an instruction that also works on bytes: its lowest bit is 0 for bytes.
     static constexpr Opcode any_size(int bits, Opcode opcode) {
         opcode.last |= bits != 8;
         return sized(bits, opcode);
@@ -71,7 +71,7 @@ protected:
     }
 
     void encode(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant = {0, 0});
-    // For opcodes with a short form for constants that fit a byte: bit 1 selects it.
+    // Uses the short form of an opcode if the constant fits a byte: bit 1 selects it.
     void encode_shortest(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant);
     void encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand);
     void encode_in_opcode(Opcode opcode, Field low_bits, Constant constant = {0, 0});

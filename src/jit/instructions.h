@@ -102,7 +102,7 @@ public:
         encode_shortest(sized(to.bits, 0x69), to, GpOrMem(from), constant(to.bits, by));
     }
 
-    // By a constant or by CL.
+    // Shifts by a constant or by CL.
     void shift(Shift op, auto to, std::integral auto count) {
         encode(any_size(to.bits, 0xC0), static_cast<int>(op), GpOrMem(to), imm8(count));
     }

@@ -12,7 +12,7 @@ struct KeptFlags {
     static constexpr uint32_t n = 0x8000, z = 0x4000, c = 0x0100, v = 0x0001;  // all other bits mean nothing
     static constexpr int c_bit = 8;
 
-    // After a sum or a logic operation. EAX is lost.
+    // Keeps the host's flags after a sum or a logic operation. EAX is lost.
     static void keep(X64Instructions& e, Gp32 in) {
         e.lahf();
         e.setcc(Cond::Overflow, al);

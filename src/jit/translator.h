@@ -74,7 +74,8 @@ protected:
 
 private:
     static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
-    // A limit for programs that change all the time, and so come to new places for ever.
+    // If more places are known, everything is dropped. A program that changes all the time would add places
+    // for ever.
     static constexpr size_t most_places = 1 << 16;
 
     struct Block {

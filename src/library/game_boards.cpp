@@ -11,7 +11,8 @@ constexpr std::array sound_place_names = {"",          "front_left", "front_righ
 constexpr std::array seat_store_names = {"", "mie", "backup", "flash", "nand", "eeprom"};
 constexpr const char* card_reader_name = "CRP-1231BR-10";
 
-// In a game with a woofer board a channel drives the part, in others one of the sound boards.
+// Reads what drives a part: a channel of the woofer board, or one of the sound boards in games without a
+// woofer board.
 bool read_source(const json_t* entry, const Game& game, SoundPart& part, std::string& fault) {
     const json_t* board = json_object_get(entry, "board");
     const json_t* channel = json_object_get(entry, "channel");

@@ -105,7 +105,7 @@ std::string complete_clones(const json_t* games) {
     return {};
 }
 
-// The whole file, checked and completed. Null, with the reason in `fault`, if it is not right.
+// The whole file, checked and completed. Null, with the reason in `fault`, if it is not valid.
 JsonOwner read_list(const std::string& path, std::string& fault) {
     const auto text = read_text(path);
     if (!text) {

@@ -16,12 +16,12 @@ namespace ivra {
 class GameList {
 public:
     // Replaces what the list held with the player's list. False, after one error line and with an empty list,
-    // if the file is not right.
+    // if the file is not valid.
     bool load(const std::string& path);
     bool has_players_list() const { return has_players_list_; }
 
     // Adds the games of another list, except those that this one already has. False, after one error line, if
-    // the file is not right.
+    // the file is not valid.
     bool add(const std::string& path);
 
     // Why the last file was refused: all that was printed after "ERROR: ".

@@ -19,7 +19,7 @@ struct JsonRelease {
 };
 using JsonOwner = std::unique_ptr<json_t, JsonRelease>;
 
-// The elements of a JSON list, to loop over. A missing value and one that is no list have none.
+// The elements of a JSON list, to loop over. Empty for a missing value, and for one that is not a list.
 class JsonElements {
 public:
     explicit JsonElements(const json_t* list) : list_(list) {}
@@ -50,7 +50,7 @@ std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 // The value of a hexadecimal string of exactly that many bytes (1 to 4), the highest first.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
 
-// What is not right about a member, and what it can be: "\"size\" is \"4 MB\"; it can be a number of bytes".
+// What is wrong with a member, and what it can be: "\"size\" is \"4 MB\"; it can be a number of bytes".
 std::string json_fault(const json_t* object, const char* key, std::string_view right);
 
 // Names to choose from, without the empty one: "left, right or up".

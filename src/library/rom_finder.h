@@ -34,8 +34,8 @@ public:
     // An empty folder is not searched. `opened_dir`: where the player has opened this game's archive.
     RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
-    // Looks by name in the game's folder and archives, then in the chip's sets, and last by content in their
-    // folders.
+    // Looks for the chip's name in the game's folder and archives, then in the chip's sets, and last for its
+    // content in all of these folders.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
     // Lines that say why chips were not found: files with a chip's name but another size or CRC, the places
@@ -49,7 +49,7 @@ public:
     // still finds the chips in other archives, but cannot read them any more.
     void end_search();
 
-    // For any thread: no more files are read, and nothing more is found.
+    // Can be called on any thread. After this, no more files are read, and nothing more is found.
     void stop() { stops_ = true; }
     bool stops() const { return stops_; }
 

@@ -10,11 +10,11 @@ namespace ivra {
 constexpr size_t settings_page_bytes = 64;
 constexpr size_t settings_page_data_bytes = 62;
 
-// The check word of settings, there and in the board's backup memory.
+// The check word of settings, in this EEPROM and in the board's backup memory.
 uint16_t settings_crc(std::span<const uint8_t> data);
 
-// Sets `count` bits from bit `shift` on of a byte, in both pages. False, and nothing is changed, for a field
-// that does not lie in one data byte.
+// Sets `count` bits of a byte, from bit `shift` on, in both pages. False, and nothing is changed, if they do
+// not all lie in one data byte.
 bool set_backup_bits(std::span<uint8_t, 2 * settings_page_bytes> block, unsigned byte, unsigned shift,
                      unsigned count, uint32_t value);
 

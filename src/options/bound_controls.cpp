@@ -65,8 +65,8 @@ GameControl cabinet_switch(ControlRole role) {
     return control;
 }
 
-// The key of a list in the section. Empty for a list that the control does not have, and for the keys of a
-// pedal, which share the pedal's line.
+// The name of the setting that holds a list. Empty for a list that the control does not have, and for a
+// pedal's keyboard keys, which share the pedal's line.
 std::string list_key(const GameControl& control, size_t list) {
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
@@ -148,7 +148,7 @@ LoadedControls read_controls(const std::vector<GameControl>& game_controls, cons
 
 constexpr std::array<std::string_view, 4> binding_devices = {"key:", "pad:", "mouse:", "joy:"};
 
-// Why a line is not right.
+// What is wrong with a line of the section.
 std::string fault_of_line(BindingTable& table, const Game& game, const std::string& key,
                           const std::string& value) {
     if (!find_list(table, key).first) {

@@ -27,7 +27,7 @@ public:
     // `file`: if empty, changes last until the program ends.
     Choices(Settings& settings, std::string file, RunOptions command_line);
 
-    // --- As the next start of a game will have them. Records of a game are read from the settings.
+    // --- What the next start of a game will use. Options of a single game are read from settings().
     const Settings& settings() const { return settings_; }
     const RunOptions& run() const { return run_; }
     const LibrarySettings& library() const { return library_; }

@@ -18,7 +18,7 @@ using Outcome = CommandLine::Outcome;
 struct Option {
     char letter;
     bool takes_value;
-    bool (*take)(RunOptions&, std::string_view value);  // false: the value is not right
+    bool (*take)(RunOptions&, std::string_view value);  // false: the value is not valid
 };
 
 // Whatever number a text begins with, or 0.

@@ -15,7 +15,7 @@ struct CommandLine {
     RunOptions options;
 };
 
-// `arguments` begins with the program's own path, as main has them. Prints an error line for what is wrong.
+// `arguments` begins with the program's own path, as in main(). Prints an error line for what is wrong.
 CommandLine parse_command_line(std::span<char* const> arguments);
 
 std::string usage_text(std::string_view program);

@@ -20,7 +20,7 @@ struct RoleDefaults {
     std::array<std::string_view, 2> keys = {};
     std::string_view pad = {};
     std::string_view joystick = {};
-    std::string_view mouse = {};  // if the player has a gun
+    std::string_view mouse = {};  // only for a player with a gun
     std::array<std::string_view, 2> first_keys = {};
     std::array<std::string_view, 2> second_keys = {};
 };

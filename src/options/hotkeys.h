@@ -1,4 +1,4 @@
-// The player's shortcuts to Ivra itself, and the cabinet's test and service buttons.
+// The keys and pad buttons for Ivra itself, and for the cabinet's test and service buttons.
 #pragma once
 
 #include <array>
@@ -68,7 +68,7 @@ public:
 
     static Hotkeys defaults(uint8_t pad_button);
 
-    // The section "hotkeys" over the defaults. A line that is not right changes nothing.
+    // The section "hotkeys" over the defaults. A line that is not valid changes nothing.
     static Hotkeys load(const Settings& settings);
     static bool accept(std::string_view key, std::string_view value);
 
@@ -83,8 +83,8 @@ public:
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
     // The same with the pad's button.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
-    // For when another hotkey has taken the menu's pad button: gives the menu the wished one, or else the
-    // first that is free, so that pads can still open it.
+    // Call this when another hotkey has taken the menu's pad button. Gives the menu the button `wished` if
+    // that is free, or else the first free one, so that pads can still open the menu.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
     // Removes the hotkeys that play the game: keys without a modifier, and pad buttons that the game uses
@@ -103,9 +103,9 @@ std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"
 std::string first_key_text(const HotkeySlot& slot);   // the slot's first key; empty if it has none
 std::string hotkey_pad_text(const HotkeySlot& slot);  // the whole slot as the settings write it
 
-// The section "hotkeys" as it stands by default for a hotkey pad button.
+// The default lines of the section "hotkeys". `pad_button`: the button that pad hotkeys are held with.
 SettingPairs hotkey_defaults(uint8_t pad_button);
-// The changes that make the settings load as these hotkeys.
+// The changes that write these hotkeys into the settings.
 std::vector<SettingChange> hotkey_changes(const Hotkeys& hotkeys);
 
 }  // namespace ivra

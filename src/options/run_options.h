@@ -20,7 +20,7 @@ enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 struct DisplayOptions {
     int32_t scale = 1;  // how many times finer than 640 by 480 the 3D is drawn
     int32_t anisotropy = 1;
-    int32_t window_scale = 0;    // used when the window has no size of its own; 0: as the desktop has it
+    int32_t window_scale = 0;    // used when the window has no size of its own; 0: the desktop's scale
     uint32_t window_width = 0;   // pixels; 0: by the scale
     uint32_t window_height = 0;  // pixels; 0: by the scale
     bool fullscreen = false;
@@ -45,7 +45,7 @@ struct RunOptions {
     std::string rom_dir;
     std::string bios_dir;
     std::string opened_dir;  // where the player has opened the game's archive
-    std::string saves_dir;   // this and the next as the settings have them; empty: the usual place
+    std::string saves_dir;   // this and the next as written in the settings; empty: the usual place
     std::string states_dir;
     std::string artwork_dir;
     std::string log_dir;

@@ -99,12 +99,12 @@ SettingValue some_text(std::string told, std::string Record::*field) {
     });
 }
 
-// For settings that other code reads.
+// A setting that other code reads.
 SettingValue elsewhere(std::string told, std::string standard) {
     return {std::move(told), std::move(standard), {}};
 }
 
-// For settings whose default is not what their field starts with.
+// A setting whose default is not what its field starts with.
 SettingValue by_default(std::string standard, SettingValue value) {
     value.standard = std::move(standard);
     return value;
@@ -234,7 +234,7 @@ KnownSection hotkeys_section(uint8_t hotkey_button) {
     return section;
 }
 
-// A list of bindings that is not right leaves the one before.
+// A list of bindings that is not valid leaves the previous one.
 SettingValue menu_step(MenuStep step, const char* standard) {
     const auto read = [step](SettingRecords& records, std::string_view text) {
         auto bindings = parse_binding_list(text, works_in_menu);

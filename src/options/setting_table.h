@@ -44,13 +44,13 @@ struct NumberRange {
 
 // What a setting accepts, and the field that it is read into.
 struct SettingValue {
-    std::string told;                                             // as OPTIONS.md has it
-    std::string standard;                                         // by default
-    std::function<bool(SettingRecords&, std::string_view)> read;  // false: not right, and nothing is changed
+    std::string told;      // the accepted values, for OPTIONS.md and the log
+    std::string standard;  // the default
+    std::function<bool(SettingRecords&, std::string_view)> read;  // false: not valid, and nothing is changed
     std::function<std::string(SettingRecords&)> write = {};  // the text that reads back as the field's value
     std::vector<std::string> choices = {};                   // all texts, in the order a menu shows
     std::optional<NumberRange> range = {};                   // of a number
-    bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is right
+    bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is valid
 
     // The command-line option that overrides the settings, and whether it was given.
     char option = 0;
@@ -85,10 +85,10 @@ KnownSection game_sound_section(const Game& game);
 KnownSection game_players_section(const Game& game);
 KnownSection game_outputs_section(const Game& game);
 
-// Reads a line into the records. False if the section does not have it or its value is not right.
+// Reads a line into the records. False if the section does not have it or its value is not valid.
 bool read_line(const KnownSection& section, const SettingPairs::value_type& line, SettingRecords& records);
 
-// Reads all lines of the section, and returns those that are not right.
+// Reads all lines of the section, and returns those that are not valid.
 SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records);
 
 inline constexpr std::string_view own_pad_section = "gamepad.";  // of one pad: its GUID text follows

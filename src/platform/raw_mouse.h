@@ -28,7 +28,7 @@ public:
     // The current positions and buttons. Events alone do not show them at the start, or after some were lost.
     struct Status {
         struct Axis {
-            int32_t place = 0, low = 0, high = 0;  // no range: the device only reports moves
+            int32_t place = 0, low = 0, high = 0;  // low = high: the device only reports moves
         };
         std::array<Axis, 2> axes;
         std::array<bool, button_count> buttons{};

@@ -17,7 +17,7 @@ volatile std::sig_atomic_t end_was_asked = 0;
 void take_signals() {
     std::signal(SIGPIPE, SIG_IGN);
     const auto before = std::signal(SIGHUP, [](int) { end_was_asked = 1; });
-    if (before == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // started to outlive its terminal, as with nohup
+    if (before == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // nohup: the program must outlive its terminal
 }
 
 bool end_asked() {

@@ -11,7 +11,7 @@ void take_signals();
 bool end_asked();
 
 // From here on the program ends at once when it is asked to, and so does every child that it starts later.
-// For when it has nothing left to do but wait for the player.
+// Call this when the program has nothing left to do but wait for the player.
 void end_when_asked();
 
 }  // namespace ivra

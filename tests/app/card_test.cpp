@@ -1,4 +1,4 @@
-// The player's cards, from a game's card reader into the hand and back.
+// A game ejects a card, and the player takes it out and puts it back in.
 #include <gmock/gmock.h>
 
 #include "app/installed_game.h"

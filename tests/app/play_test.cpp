@@ -76,7 +76,7 @@ TEST_F(Play, VulkanShowsWhatOpenGlShows) {
         std::filesystem::create_directories(here_ / "ivra");
         here_.write("ivra/ivra.ini",
                     "[display]\nfilter = three\nwindow = 800x600\napi = " + interface + "\n");
-        // What Vulkan's drivers keep to the end is no leak of Ivra's.
+        // Vulkan drivers keep some memory until the program ends, which would be reported as a leak.
         Program program(
             here_, "-u -r lantern -n 31",
             "HOME='" + here_.path() + "' IVRA_MENU_TEST=30 IVRA_MENU_PAGE=2 IVRA_WINDOW_SHOT=" + interface +

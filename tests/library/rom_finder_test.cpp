@@ -5,8 +5,7 @@
 namespace ivra {
 namespace {
 
-// Fills the places one after the other, the last first: each new file must be found instead of the one
-// before.
+// Fills the places in reverse order: each new file must be found instead of the previous one.
 TEST(RomFinder, PlacesInTheirOrder) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

@@ -93,7 +93,7 @@ TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::LoadState]), "none");
     EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
 
-    // The held button itself is no hotkey.
+    // The held button itself cannot be a hotkey.
     const Hotkeys held =
         load({{"button", "back"}, {"pause", "P, pad:guide+back"}, {"menu", "F1, pad:guide"}});
     EXPECT_EQ(hotkey_pad_text(held[Hotkey::Pause]), "P");
@@ -143,7 +143,7 @@ TEST(Hotkeys, KeyWithTheMostModifiersIsMeant) {
         {{SDLK_C, 0}, {}},
         {{SDLK_F4, 0}, Hotkey::LoadState},
         {{SDLK_F4, SDL_KMOD_LALT}, {}},
-        {{SDLK_0, 0}, {}},  // the cabinet's
+        {{SDLK_0, 0}, {}},  // the cabinet's test button
         {{0, 0}, {}},
     };
     for (const auto& [pressed, expected] : cases) {

@@ -352,7 +352,7 @@ TEST(SettingsReaders, SettleTheSoundOfAGame) {
         const Game& game;
         SettingPairs settings;
         GameSound sound;
-        const char* told;  // the key that is not right
+        const char* told;  // the key whose value is not valid
     } cases[] = {
         {"plain", plain, {}, {Mode::Main, 0, 0, 75}, ""},
         {"plain, set", plain, {{"mode", "quad"}, {"option_level", "-1.5"}}, {Mode::Quad, -1.5, 0, 75}, ""},

@@ -196,7 +196,7 @@ public:
         return make_texture(format, {&level, 1});
     }
     virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
-    // For a player's filter, which is dropped if the card has no room: the result is None then.
+    // Makes a picture for a player's filter. None if the card has no room: the filter is dropped then.
     virtual HostTexture make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
     virtual void write_texture(HostTexture texture, const void* texels) = 0;  // all of the first level
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
@@ -275,7 +275,7 @@ public:
     virtual void flush() = 0;
 
     virtual void check_errors(const char* step) = 0;  // ends the program on an error of the card
-    // Whether the card refused anything since the last check. For a player's filter, which is dropped then.
+    // True if the card has refused anything since the last check. A player's filter is dropped then.
     virtual bool take_errors() = 0;
 };
 

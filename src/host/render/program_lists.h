@@ -22,10 +22,10 @@ struct ProgramLists {
     std::string user;     // the player's own, which grows while the game runs
 };
 
-// Makes the folder of the player's list.
+// The paths of a game's lists. Creates the folder of the player's own list.
 ProgramLists program_lists(const std::string& game);
 
-// The lists of one kind of programs.
+// Builds the listed programs of one kind, and adds new ones to the player's list.
 class ListedPrograms {
 public:
     // The header is "ivra KIND programs 1". `is_key`: whether the card can have a program with this key.

@@ -1,4 +1,4 @@
-// A display list's picture mixed with a kept one, in the board's whole numbers.
+// Mixes a display list's picture with a kept one, in whole numbers as the board does.
 TEXTURE(0) sampler2D u_drawn;
 TEXTURE(1) sampler2D u_kept;
 BLOCK(0) Merge { int u_rate; };  // 0 to 255: how much of the kept one

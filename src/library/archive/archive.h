@@ -28,7 +28,7 @@ class Archive {
 public:
     using Bytes = std::vector<uint8_t>;
 
-    // Null if there is no such file, or if it is no sound archive: then `trouble` says why.
+    // Null if there is no such file, or if it is not a sound archive: then `trouble` says why.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
 
@@ -50,7 +50,7 @@ protected:
     std::vector<ArchiveEntry> entries_;
 };
 
-// Opens each path once, and remembers those that are no archive.
+// Opens each path once, and remembers those that are not archives.
 class ArchiveCache {
 public:
     Archive* get(const std::string& path);

@@ -43,7 +43,7 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     if (seat_waits_) look_for_seat();
 }
 
-// Writes the seat once the game has made its settings.
+// Once the game has written its settings, writes the seat into them. The board then has to restart.
 void Hikaru::look_for_seat() {
     if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
     seat_waits_ = false;

@@ -68,7 +68,7 @@ public:
     int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's, as the game set it
     bool wants_restart() const override { return wants_restart_; }
 
-    // Writes the cabinet's seat into the game's settings. False if the game has not made them yet: after
+    // Writes the cabinet's seat into the game's settings. False if the game has not written them yet: after
     // wait_for_seat() the board writes the seat once they exist, and then wants a restart.
     bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
@@ -148,7 +148,7 @@ private:
     bool list_state(StateFile& file, std::unique_ptr<hikaru::SavedPictures>& pictures);
 
     // --- report.cpp: what is printed about the board while it runs
-    static constexpr uint32_t times_frames = 60;  // between two reports of the parts' times
+    static constexpr uint32_t times_frames = 60;  // frames between two reports of part_times_
     std::string core_state_text(Side side) const;
     std::string board_state_text() const;
     // Print an error once, with the state of the running SH-4 or of the whole board.

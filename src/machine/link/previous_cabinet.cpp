@@ -83,7 +83,7 @@ bool PreviousCabinet::is_welcome(const Hello& hello) {
     return false;
 }
 
-// The newest connection replaces the one before, unless it comes from this cabinet itself.
+// The newest connection replaces the older one, unless it comes from this cabinet itself.
 void PreviousCabinet::link(Connection caller) {
     if (next_.is_other_end_of(caller.socket)) {
         std::printf("network board: the next cabinet is this one: the cable is looped back\n");

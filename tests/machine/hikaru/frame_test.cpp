@@ -69,8 +69,8 @@ TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
 // The MIE holds the slave in reset for a while: it starts again and writes once more.
 TEST(HikaruFrame, MieRestartsTheSlave) {
     const std::vector<uint8_t> mie = {0x06, 0x00, 0x10, 0xFE,   // LD B,0; DJNZ to itself
-                                      0x3E, 0xFB, 0xD3, 0x03,   // port D: the slave is held
-                                      0x3E, 0xF7, 0xD3, 0x08,   // and an output
+                                      0x3E, 0xFB, 0xD3, 0x03,   // port D holds the slave in reset
+                                      0x3E, 0xF7, 0xD3, 0x08,   // port D is an output
                                       0x10, 0xFE,               //
                                       0x3E, 0xFF, 0xD3, 0x03};  // released
     ScriptedBoard test = board_with_mie(mie,

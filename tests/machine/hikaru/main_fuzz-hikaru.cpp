@@ -55,15 +55,15 @@ constexpr Place places[] = {
     {0xBB000000, 0x800000},     // framebuffer
     {0xA0820000, 0x20000},      // MIE
     {0xA1000000, 0x200, 4, 2},  //
-    {0xBA800020, 0xE0},         // its ports as the slave sees them
+    {0xBA800020, 0xE0},         // the MIE's ports as the slave sees them
     {0xA0C00000, 0x10000},      // backup RAM
     {0xA2000000, 0x2000000},    // banks
     {0xB6000000, 0x2000000},    //
-    {0xB4000000, 0x28, 4, 4},   // box
+    {0xB4000000, 0x28, 4, 4},   // communication box
     {0xB4000030, 0xFFFFD0},     // command RAM
-    {0xB0000100, 0xFFFF00},     // and as the slave sees it
+    {0xB0000100, 0xFFFF00},     // command RAM as the slave sees it
     {0xAC000000, 0x2000000},    // RAM
-    {0xA5000000, 0xF000000},    // and where almost nothing answers
+    {0xA5000000, 0xF000000},    // where almost nothing answers
     {0xFFD80008, 8, 4, 4},      // timers
 };
 

@@ -149,7 +149,7 @@ TEST_F(Cable, CabinetThatStallsHoldsUpNobody) {
     EXPECT_EQ(frames[0].start, 7u);
     EXPECT_EQ(frames[0].end, 12u);
 
-    Caller newest(port);  // connects while the one before is in the middle of a frame
+    Caller newest(port);  // connects while `other` is in the middle of a frame
     EXPECT_TRUE(other.say(frame_header(100)));
     EXPECT_TRUE(newest.say(hello("race")));
     inbox.wait_for_connections(3);
@@ -374,7 +374,7 @@ TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
 
     Caller caller(settings.port);
     Bytes words = joined(joined(hello("race", 2, 1), frame_header(12 + 10'001)), Bytes(10'001));
-    words[words.size() - 5] = 1;  // the last word but one; the odd byte is no word
+    words[words.size() - 5] = 1;  // the last word but one; the odd byte at the end does not count
     EXPECT_TRUE(caller.say(words));
     wait_until([&] { return (word = link->take_word()).has_value(); });
     int count = 1, last = 0;

@@ -16,7 +16,7 @@ namespace ivra {
 
 namespace {
 
-// --- Values. A malformed value is no error: a word instead of a number, for example, is 0.
+// --- Values. A malformed value is not an error: a word instead of a number, for example, is 0.
 
 // The text without leading blanks and a plus sign, which from_chars does not accept.
 std::string_view digits_of(std::string_view text) {

@@ -17,13 +17,13 @@ constexpr double board_pixels(double pixels) {
     return pixels * 9 / 10;
 }
 
-// A corner of a piece with all of its polygon's terms.
+// A corner of a piece. Everything except its position is the same for the whole piece.
 struct Vertex {
     // Flags in `look`, above the palette's bank.
     static constexpr uint32_t whole_pixels = 0x100;  // the piece covers whole pixels of the board
     static constexpr uint32_t empty = 0x200;         // black, behind everything
 
-    float x, y;  // pixels of the board from its picture's top left
+    float x, y;  // in board pixels, from the top left of the board's picture
     float z;
     Slope u, w, v;
     uint32_t texel;

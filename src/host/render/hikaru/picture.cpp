@@ -113,7 +113,7 @@ void Picture::next_frame(const Scene& scene) {
     if (next_shown_) shown_ = *std::exchange(next_shown_, {});
     if (scene.list) draw_list(scene);
 
-    // By now the card has had time to count the fragments of the list before.
+    // By now the card has had time to count the previous list's fragments.
     card_->times.mark(Stage::ListBefore);
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);

@@ -18,7 +18,7 @@
 namespace ivra::hikaru {
 
 enum class Stage : uint32_t {
-    ListBefore,  // counted and kept; every frame begins with it
+    ListBefore,  // the previous list, counted and kept; every frame begins with this stage
     Buffers,     // vertices, state and cleared depth
     Background,
     PunchThrough,
@@ -26,8 +26,8 @@ enum class Stage : uint32_t {
     Shadows,
     TranslucentCollected,
     TranslucentSorted,
-    Textures,     // each one that is decoded
-    ListPicture,  // the scene becomes one of the list pictures
+    Textures,     // decoding, with a mark for each texture
+    ListPicture,  // mixing the scene with a kept picture
     Layers,
     Composed,
     ToWindow,    // brought to the window's size

@@ -9,7 +9,7 @@
 
 namespace ivra::rollext {
 
-// A corner with all of its piece's terms.
+// A corner of a piece. Everything except its position is the same for the whole piece.
 struct Vertex {
     // Bits in `look`, above the palette's row.
     static constexpr uint32_t opacity_bit = 10, table_bit = 14;

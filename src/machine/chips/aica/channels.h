@@ -24,7 +24,7 @@ void for_each(uint64_t set, Function function) {
     for (; set != 0; set &= set - 1) function(static_cast<uint32_t>(std::countr_zero(set)));
 }
 
-// ADPCM: four bits say how a sample differs from the one before.
+// ADPCM: four bits say how a sample differs from the previous one.
 struct Adpcm {
     static constexpr int32_t least_step = 0x7F, most_step = 0x6000;
 

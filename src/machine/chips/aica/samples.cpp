@@ -108,7 +108,8 @@ void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     }
 }
 
-// At the loop's start, a stream keeps the decoder's state. Other sounds restore that of the first time.
+// At the loop's start, a stream keeps the decoder's current state. Other sounds restore the state that it had
+// there the first time.
 void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

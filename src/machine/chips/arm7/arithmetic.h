@@ -198,7 +198,7 @@ constexpr Arm7Function test(uint32_t word) {
 
 // --- Multiplications
 
-// The processor multiplies by one byte of Rs after the other, and stops when the rest is all zeros or ones.
+// The processor multiplies by one byte of Rs at a time, and stops when the rest is all zeros or ones.
 inline uint32_t multiplier_cycles(uint32_t s) {
     const uint32_t magnitude = static_cast<int32_t>(s) < 0 ? ~s : s;
     return std::max(1u, (static_cast<uint32_t>(std::bit_width(magnitude)) + 7) / 8);

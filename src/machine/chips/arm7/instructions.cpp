@@ -69,7 +69,8 @@ constexpr Arm7Instruction table[] = {
     {0x00000000, 0x00000000, "UDF u", only<udf>},
 };
 
-// For the few instructions that differ only in bits outside the function number.
+// Finds the function by the whole word, for the few instructions that differ only in bits outside the
+// function number.
 uint32_t search(Arm7Core& arm, uint32_t word) {
     return arm7_instruction(word).function_of(word)(arm, word);
 }

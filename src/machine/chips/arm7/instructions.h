@@ -18,7 +18,7 @@ struct Arm7Instruction {
     Arm7Function (*function_of)(uint32_t word);  // the function for the word's form of operands
 };
 
-// For instructions that need only one function.
+// The `function_of` of instructions that need only one function.
 template <Arm7Function function>
 constexpr Arm7Function only(uint32_t) {
     return function;

@@ -62,7 +62,7 @@ struct Arm7Registers {
         const uint8_t number = arm7::bank(mode()).spsr;
         return number == arm7::no_spsr ? nullptr : &spsrs[number];
     }
-    // A register as user mode has it.
+    // A register of user mode, whatever the current mode is.
     uint32_t& of_user(unsigned number) {
         const unsigned place = place_of(number, arm7::user);
         return number < 8 || number == 15 || place == place_of(number, mode()) ? r[number] : banked[place];

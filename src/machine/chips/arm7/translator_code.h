@@ -23,7 +23,7 @@ struct Arm7Frame {
     static constexpr uint32_t no_block = 1;  // no address of an instruction
 
     int32_t cycles_left = 0;
-    uint32_t flags = 0;                 // as the host has them
+    uint32_t flags = 0;                 // in the host's format
     uint32_t instructions = 0;          // carried out
     uint32_t changed_block = no_block;  // one whose code in RAM has changed
     Arm7Core* arm = nullptr;

@@ -52,7 +52,7 @@ class Sh4Core {
 public:
     struct Config {
         bool master = true;           // starts running; any other core is held until its board releases it
-        bool slave_bcr1_bit = false;  // BCR1 bit 31 after reset on a core that is no master
+        bool slave_bcr1_bit = false;  // BCR1 bit 31 after reset on a core that is not the master
         uint8_t clock_mode = 5;       // 0 to 5
     };
     enum class RunState : uint32_t { Running, Held, Sleeping };
@@ -83,8 +83,8 @@ public:
 
     // --- idle/: skips idle loops. These switches never change what a program does.
     void set_idle_skip(bool on);
-    void set_timer_idle_skip(bool on) { timer_idle_skip_ = on; }  // also those that wait for a timer
-    void skip_cycles(int32_t cycles);  // for a board that skips rounds of a loop itself, at the hook
+    void set_timer_idle_skip(bool on) { timer_idle_skip_ = on; }  // also skips loops that wait for a timer
+    void skip_cycles(int32_t cycles);  // for a board that skips rounds of a loop itself, in at_hook()
 
     // --- memory.cpp: the board's memory map, in pages of 4 KiB. Areas 0 to 6 all show the same physical
     // memory.
@@ -99,7 +99,7 @@ public:
     // device. So loops that wait for such a device can be skipped.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
-    // For memory that others write code to without calling memory_changed(): the code is compared in every
+    // Marks memory that others write code to without calling memory_changed(): the code is compared in every
     // slice.
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);
     // Call this when others wrote there, or anywhere: the code there is then compared before it runs again.

@@ -1,4 +1,4 @@
-// The µPD71054 counter of the I/O board 837-13741, as far as the board has it wired: counter 2 divides what
+// The µPD71054 counter of the I/O board 837-13741, as far as the board uses it: counter 2 divides what
 // counter 0 lets through, and its output interrupts the board's MIE.
 #pragma once
 

@@ -42,7 +42,7 @@ public:
     int wheel_force() const;  // -63 to 63
 
     template <class Visitor>
-    void visit_state(Visitor& v);  // state_bytes
+    void visit_state(Visitor& v);  // `state_bytes` long
 
 private:
     struct TimerChannel {

@@ -15,7 +15,7 @@ namespace ivra::hikaru {
 
 class CommandProcessor;
 
-// A command with its address. The words beyond its size are those that follow it.
+// A command with its address. Words beyond its size belong to the next commands.
 struct Command {
     uint32_t address = 0;
     std::array<uint32_t, 8> words{};

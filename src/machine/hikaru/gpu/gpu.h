@@ -124,7 +124,7 @@ private:
     // last of them has ended.
     bool list_begun_ = false;        // there is something in the command processor's display list
     bool started_in_frame_ = false;  // a command list was started in this frame
-    Picture finished_;               // the picture before that display list, not shown yet
+    Picture finished_;               // the finished picture before that display list, not shown yet
     Picture shown_;                  // the newest picture in a scene
 
     std::array<Layer, 4> layers_{};  // as they were at the end of the frame

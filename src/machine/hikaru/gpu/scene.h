@@ -1,6 +1,6 @@
 // What the Hikaru hands to the renderer after each frame: a display list if one was finished, how pictures
-// are put together, the two layers of plain pixels, and what has changed in texture memory since the scene
-// before.
+// are put together, the two layers of plain pixels, and what has changed in texture memory since the previous
+// scene.
 #pragma once
 
 #include <array>
@@ -54,7 +54,7 @@ struct Scene : BoardScene {
 
     std::array<Layer, 4> layers;  // the first two are shown
     bool keyed_3d = false;        // the 3D picture covers only where something was drawn
-    // Of those two layers; the same pointers as in the last scene if nothing has changed.
+    // The words of the first two layers; the same pointers as in the last scene if nothing has changed.
     std::array<std::shared_ptr<const LayerWords>, 2> layer_words;
 
     Texels texels;

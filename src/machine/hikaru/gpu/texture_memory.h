@@ -18,7 +18,8 @@ public:
     // Writes a value from an SH-4. If not `linear`, texels are in Morton order: in squares of 2 by 2, 4 by 4
     // and so on.
     void write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear);
-    // Writes a texture whose texels are in pairs, as in an SH-4's words. The area must lie within the bank.
+    // Writes a texture from the SH-4s' memory: words of 32 bits with two texels each, the left one in the
+    // upper half. The area must lie within the bank.
     void write(const TexelArea& area, std::span<const uint8_t> texels);
     void replace_all();  // call this after overwriting the banks
 

@@ -33,7 +33,7 @@ public:
         uint32_t words = 0;         // of 32 bits
     };
     Transfer transfer() const;
-    void end_transfer(uint32_t from, uint32_t to);  // the addresses that it reached
+    void end_transfer(uint32_t from, uint32_t to);  // with the addresses after the last copied word
     bool interrupt() const;                         // a transfer has ended
 
     template <class Visitor>

@@ -15,7 +15,8 @@ Scene scene_of(const std::vector<TestPolygon>& polygons) {
     return scene;
 }
 
-// Pieces that touch the rim of the picture cover it, even if the rim lies between two of the board's pixels.
+// Pieces that reach the outermost pixels cover the picture up to its rim, even if that lies between two of
+// the board's pixels.
 TEST(Gaelco3dPieces, ReachTheRim) {
     const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
     const TestPolygon wider = {.corners = {{-384, 215}, {383, 215}, {383, -216}, {-384, -216}}};

@@ -29,7 +29,7 @@ struct ScenePicture {
     bool operator==(const ScenePicture&) const = default;
 };
 
-// Draws one scene after the other on a graphics card.
+// Draws one scene after another on a graphics card.
 class ScenePainter {
 public:
     explicit ScenePainter(Drawing& drawing) : drawing_(drawing) { set_size({}); }

@@ -44,7 +44,7 @@ uint32_t distance(uint32_t a, uint32_t b) {
 
 // The eight modes of a texture, with the surface's alpha bit clear and set.
 TEST_P(SceneTest, MixesTexturesWithTheSurface) {
-    const TextureSlot slot = {.format = 1};  // of 4 bits a part
+    const TextureSlot slot = {.format = 1};  // ABGR4444
     machine.load_texture(slot, std::vector<uint16_t>(16 * 16, 0x9C63));
     const Colour t = {0x33, 0x66, 0xCC, 0x99}, first = {200, 100, 40}, second = {20, 240, 90};
     const double alpha = 0.8;

@@ -19,8 +19,8 @@ struct PlainPicture {
     std::vector<uint8_t> doubtful;
 };
 
-// `drawn` comes from Drawing::read_picture(). The parts of a colour may differ by `tolerance`, and by more in
-// at most `few` pixels.
+// `drawn` comes from Drawing::read_picture(). The components of a colour may differ by `tolerance`, and by
+// more in at most `few` pixels.
 inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance,
                         size_t few = 0) {
     ASSERT_EQ(drawn.size(), 4 * plain.pixels.size());

@@ -74,7 +74,7 @@ TEST_P(PmxPicture, ImagesStayUntilTheyAreDeletedOrReplaced) {
     EXPECT_EQ(drawn({.scale = 2}), 0xFF000032) << "drawn again";
 }
 
-// There is room for four layers at first, and Mesa's software cards take 21 at the most.
+// There is room for four layers at first, and for 21 at most with Mesa's software renderers.
 TEST_P(PmxPicture, NoSortedFragmentIsLost) {
     for (const uint8_t layers : {6, 30}) {
         const auto scene = std::make_shared<PmxScene>();

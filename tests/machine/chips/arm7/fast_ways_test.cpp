@@ -78,7 +78,7 @@ TEST(Arm7FastWays, RandomProgramsRunAsStepByStep) {
     }
 }
 
-// Waits for a device and a byte in RAM, with a stack that changes on the way, and counts interrupts.
+// Polls a device and a byte in RAM for changes, through functions that use the stack, and counts interrupts.
 constexpr std::initializer_list<uint32_t> waiting_program = {
     0xEA000009,                                   //       b start
     0,          0,          0,          0, 0, 0,  //

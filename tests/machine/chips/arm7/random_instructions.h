@@ -24,9 +24,9 @@ inline std::vector<Arm7Pattern> arm7_patterns() {
         {0x008AC090, 0x00710707},  // umull, umlal, smull, smlal
         {0x01080090, 0x00407007},  // swp
         {0x04080000, 0x00F07FFC},  // ldr, str and the like: number added after the access
-        {0x05080000, 0x00F07FFC},  // before it
+        {0x05080000, 0x00F07FFC},  // number added before the access
         {0x06080089, 0x00F07160},  // shifted register added after the access
-        {0x07080089, 0x00F07160},  // before it
+        {0x07080089, 0x00F07160},  // shifted register added before the access
         {0x004800B0, 0x00907F0E},  // ldrh, strh
         {0x014800B0, 0x00B07F0E},  //
         {0x000800B9, 0x00907000},  //
@@ -40,8 +40,8 @@ inline std::vector<Arm7Pattern> arm7_patterns() {
         const uint32_t word = operation << 21 | (tests ? 1 << 20 : 0);
         const uint32_t registers = (tests ? 0 : 0x00107000) | (moves ? 0 : 0x000F0000);
         patterns.push_back({word, registers | 0xFEF});                        // shifted by a constant
-        patterns.push_back({word | 0x10, (registers & 0x00177000) | 0x767});  // by a register
-        patterns.push_back({word | 0x02000081, registers | 0xF7E});           // number with a single encoding
+        patterns.push_back({word | 0x10, (registers & 0x00177000) | 0x767});  // shifted by a register
+        patterns.push_back({word | 0x02000081, registers | 0xF7E});  // constant with only one encoding
     }
     return patterns;
 }

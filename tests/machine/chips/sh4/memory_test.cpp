@@ -138,7 +138,7 @@ TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     EXPECT_EQ(machine.accesses.back().kind, 'w');
 }
 
-// Stores to the store queues soon go to memory directly, until the queues lead elsewhere.
+// Once both store queues lead to RAM, stores to them go there directly, until one of them leads elsewhere.
 TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
     constexpr uint32_t qacr0 = 0xFF000038, qacr1 = 0xFF00003C, queues = 0xE0000100;
     constexpr uint32_t area_3 = 3 << 2, area_4 = 4 << 2;

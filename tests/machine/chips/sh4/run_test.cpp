@@ -127,7 +127,7 @@ TEST(Sh4Run, EndsAfterTheStepThatWantsIt) {
     EXPECT_EQ(core.regs.r[1], 2u);
 }
 
-// Interpreted or translated, and also when a look for an idle loop is due.
+// Interpreted or translated, and even if translated code stops early to look for an idle loop.
 TEST(Sh4Run, DevicesSeeTheExactCyclesLeft) {
     for (const bool translation : {false, true}) {
         Sh4Machine machine;

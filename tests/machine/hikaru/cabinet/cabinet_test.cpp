@@ -199,7 +199,7 @@ TEST(Cabinet, DriveBoardHearsTheOutputsAndIsSeenInTheSwitches) {
     Machine machine(
         {.io_board = "837-13741", .drive_board = {.first_output = 2, .wheel = wheel, .rom = rom}});
     CabinetInputs inputs;
-    inputs.switches = {0x8050, 0x0130};  // the lower bytes' upper halves are the drive board's
+    inputs.switches = {0x8050, 0x0130};  // the drive board's status replaces bits 4 to 7
     inputs.analog[wheel] = 0x7FFF;
     machine.cabinet.set_inputs(inputs);
     machine.send(0xFF, {0xF1, 1});

@@ -29,7 +29,7 @@ using Point = std::array<float, 3>;
 enum class Triangle : uint32_t {
     None = 0,
     Strip = 7 << 9,         // of this vertex and the two before
-    Fan = 7 << 9 | 1 << 1,  // of this vertex, the one before and the oldest, which stays the oldest
+    Fan = 7 << 9 | 1 << 1,  // of this vertex, the previous one and the oldest, which stays the oldest
     Flipped = 7 << 9 | 1,   // as in a strip, but with its corners in reverse order
 };
 

@@ -58,7 +58,7 @@ TEST(Scene, ListsOfAFrameMakeOnePicture) {
     EXPECT_EQ(marks(*machine.end_frame()), Marks());
     machine.run();
 
-    // The next frame's lists make the next picture. While that is not finished, the one before is shown.
+    // The next frame's lists make the next picture. While that is not finished, the previous one is shown.
     machine.start(marked_list(3, 100));
     machine.gpu.run_commands(50);
     EXPECT_EQ(marks(*machine.end_frame()), (Marks{1, 1, 2, 2}));

@@ -37,7 +37,7 @@ struct DrawnScene {
         std::vector<Batch> batches;       // in the order they are drawn
         bool families = false;            // meshes hide each other only within their depth family
         Area translucent;                 // where its translucent polygons can be
-        std::vector<uint32_t> fragments;  // readbacks of their number, one for each band
+        std::vector<uint32_t> fragments;  // for each band, the readback of how many fragments it had
     };
 
     std::shared_ptr<const DisplayList> list;  // null: not drawn yet, or finished

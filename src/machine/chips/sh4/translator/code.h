@@ -52,7 +52,7 @@ struct Sh4RowCall {
 struct Sh4Exit {
     uint32_t pc;
     int32_t paid = 0;       // cycles taken off already and not used
-    bool can_link = false;  // the jump may lead to the translation of PC instead
+    bool can_link = false;  // the jump may be redirected to the translation of `pc`
     Sh4TNow t = {};
     jit::JumpSite jump = {};
 };

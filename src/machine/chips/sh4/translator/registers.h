@@ -64,7 +64,7 @@ public:
     GuestAddress at(unsigned n, int32_t displacement = 0) { return {value(n, jit::ecx), displacement}; }
     GuestAddress at_sum(unsigned n, unsigned m);
 
-    // For operands that may both be in memory; then RAX or XMM0 is used.
+    // Both operands may be in memory; then RAX or XMM0 is used.
     void move(jit::GpOrMem<32> to, jit::GpOrMem<32> from);
     void move_float(jit::XmmOrMem<32> to, jit::XmmOrMem<32> from);
     void combine(jit::Alu op, jit::GpOrMem<32> to, jit::GpOrMem<32> from);

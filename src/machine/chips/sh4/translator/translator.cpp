@@ -99,7 +99,7 @@ Sh4Translator::Translation& Sh4Translator::at(uint32_t pc) {
 Sh4Translator::Translation* Sh4Translator::find_or_translate(uint32_t pc) {
     Translation& known = at(pc);
     if (is_valid(known)) return &known;
-    const bool slice_begins = core_.budget_ == core_.slice_;  // at any PC, so this is no visit
+    const bool slice_begins = core_.budget_ == core_.slice_;  // at any PC, so it does not count as a visit
     if (slice_begins) return nullptr;
     const uint32_t enough = visits_before_translation << std::min(known.changes, most_doublings);
     if (++known.visits < enough) return nullptr;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint8_t frame_start = 0x02, frame_end = 0x03;
 constexpr uint8_t enquiry = 0x05, acknowledged = 0x06, not_acknowledged = 0x15;
-constexpr size_t shortest_length = 6;  // of what the length byte counts
+constexpr size_t shortest_length = 6;  // the smallest valid length byte
 constexpr size_t command_at = 2, data_at = 6, bytes_after_data = 2;
 
 // The check byte for a frame that lacks only that.

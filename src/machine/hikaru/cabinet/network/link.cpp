@@ -47,8 +47,7 @@ void NetworkLink::join_ring(const NetworkLinkSetup& setup, const HostPort& next)
     std::printf("network board: 837-13404, linked to other cabinets\n");
 }
 
-// Stops the board before the cable is destroyed. The cable is the last member, so that it goes before the
-// rest.
+// Stops the board before the cable is destroyed. The cable is the last member, so it is destroyed first.
 NetworkLink::~NetworkLink() {
     if (runner_) runner_->stop();
 }

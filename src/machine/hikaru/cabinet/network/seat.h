@@ -15,7 +15,7 @@ struct SeatMemories {
     std::span<uint8_t> backup_ram;
 };
 
-// From 1 on. 0: the cabinet keeps the seat that it had.
+// The cabinet's seat, from 1 on. 0: the cabinet keeps the seat that it had.
 unsigned seat_number(const NetLinkSettings& link);
 
 // Writes the seat, 1 for the first cabinet, and logs it. False, with nothing changed, if the game has not

@@ -254,7 +254,7 @@ private:
 
     struct Place {
         uint32_t pixel;
-        double depth, eye;  // as the depth buffer has it, and in the game's own unit
+        double depth, eye;  // as in the depth buffer, and in the game's own unit
         double hair;        // a smaller difference in depth is a matter of rounding
     };
 
