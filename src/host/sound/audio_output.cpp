@@ -19,7 +19,7 @@ struct Device {
     std::string name;
 };
 
-// SDL may crash when it is asked for a device's name while it forgets the device, so it is asked only once.
+// SDL may crash if it is asked for a device's name while it removes the device, so it is asked only once.
 std::vector<Device> playback_devices() {
     static std::map<SDL_AudioDeviceID, std::string> names;  // no other device ever gets the same number
     int count = 0;
@@ -37,7 +37,7 @@ std::vector<Device> playback_devices() {
     return devices;
 }
 
-// A device that went away stays in SDL's list while somebody plays on it, but nobody can open it.
+// False for a removed device. SDL still lists it while a stream plays on it, but cannot open it.
 bool is_there(SDL_AudioDeviceID device) {
     const SDL_AudioDeviceID opened = SDL_OpenAudioDevice(device, nullptr);
     SDL_CloseAudioDevice(opened);
@@ -82,7 +82,7 @@ std::unique_ptr<AudioOutput> AudioOutput::open(const Choice& choice) {
     if (!output->open_device()) {
         print_error();
         output->wait_for_device();
-        // SDL is about to tell of the devices that were just tried.
+        // SDL is about to report the devices that were just tried.
         SDL_PumpEvents();
         SDL_FlushEvent(SDL_EVENT_AUDIO_DEVICE_ADDED);
     }
@@ -112,7 +112,7 @@ bool AudioOutput::open_default_device() {
     return true;
 }
 
-// The stream before goes on when there is no other.
+// The old stream goes on if the new one cannot be opened.
 bool AudioOutput::open_stream(SDL_AudioDeviceID device) {
     const SDL_AudioSpec samples = format();
     return take_stream(SDL_OpenAudioDeviceStream(device, &samples, nullptr, nullptr), device);
@@ -141,7 +141,7 @@ void AudioOutput::play(std::span<const int16_t> main, std::span<const int16_t> o
     if (const auto mixed = mixer_.mix(main, optional); !mixed.empty()) stream_->play(mixed);
 }
 
-// --- Devices that come and go
+// --- Devices that are added and removed
 
 void AudioOutput::look_at_devices() {
     played_since_look_ = 0;
@@ -151,15 +151,15 @@ void AudioOutput::look_at_devices() {
     if (!coming_.valid() && !stream_ && server_ && server_->is_answered()) restart_system();
 }
 
-// SDL follows the system's choice, but leaves a stream silent whose device, chosen by name, went away, even
-// when that is back.
+// SDL follows the system's default. But the stream of a device that was chosen by name stays silent once the
+// device is removed, even after it is back.
 void AudioOutput::follow_choice() {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     if (choice_.device.empty() || (!on_default && is_there(playing_on_))) return;
     if (!open_chosen_device() && !on_default) open_default_device();
 }
 
-// SDL lists a device that went away only while no other took its place.
+// SDL lists a removed device only until another one replaces it.
 bool AudioOutput::is_silenced() const {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     return std::ranges::any_of(gone_, [&](SDL_AudioDeviceID device) {
@@ -173,14 +173,14 @@ void AudioOutput::wait_for_device() {
     std::fprintf(stderr, "sound: no device, waiting for one\n");
 }
 
-// SDL does not find a server again that went away. A server that just came may open nothing for some seconds,
-// so a thread waits for it; the player's choice follows.
+// SDL does not find a server that was restarted. A new server may open nothing for some seconds, so a thread
+// waits for its default device; the player's choice follows.
 void AudioOutput::restart_system() {
     server_.reset();
     gone_.clear();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
     if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) {
-        server_.emplace();  // it went away again
+        server_.emplace();  // the server has stopped again
         return;
     }
     coming_ = std::async(std::launch::async, [samples = format()] {
@@ -188,7 +188,8 @@ void AudioOutput::restart_system() {
     });
 }
 
-// What the thread opened, if it is ready. If that is nothing, a device may have come meanwhile.
+// Takes the stream that the thread has opened, if it is ready. If that failed, a device may have been added
+// since.
 void AudioOutput::take_opened() {
     if (!coming_.valid() || coming_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     if (take_stream(coming_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK) || open_device()) print_found();
@@ -197,14 +198,14 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_came(SDL_AudioDeviceID device) {
     take_opened();
     if (coming_.valid() || stream_) return;
-    // Where no server names another, SDL's default stays the device that went away.
+    // Unless a server names another one, SDL's default stays the removed device.
     const bool has_default = std::ranges::none_of(gone_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }
 
 void AudioOutput::device_went(SDL_AudioDeviceID device) {
     gone_.push_back(device);
-    played_since_look_ = 0;  // the system has a moment to choose another
+    played_since_look_ = 0;  // gives the system a moment to choose another
 }
 
 // --- What the player chooses

@@ -3,8 +3,8 @@
 //     const auto sound = AudioOutput::open({.mode = SoundMode::Mix, .device = "Headphones"});
 //     if (sound) sound->play(board.sound_samples(0), board.sound_samples(1));  // once a frame
 //
-// It opens the device by its name. While that is away, the system's choice plays. While there is no device at
-// all, it waits for one.
+// It opens the device by its name. While that is unplugged, the system's default plays. While there is no
+// device at all, it waits for one.
 #pragma once
 
 #include <SDL3/SDL_audio.h>
@@ -23,7 +23,7 @@
 
 namespace ivra {
 
-// SDL's sound, for who looks at its devices while nothing plays.
+// Starts SDL's sound, to list the devices while nothing plays.
 class SoundSystem {
 public:
     SoundSystem();
@@ -46,24 +46,24 @@ public:
         std::string device = {};    // empty: the system's choice
         uint32_t rate = 44100;      // pairs a second
     };
-    // Nothing, after an error line, when this computer has no sound system.
+    // Null, after an error line, if this computer has no sound system.
     static std::unique_ptr<AudioOutput> open(const Choice& choice);
     AudioOutput(const AudioOutput&) = delete;
     ~AudioOutput();
 
     bool has_device() const { return stream_.has_value(); }
-    // Of SDL's events. Without a device, the one that came plays.
+    // Call these on SDL's events. Without a device, the new one plays.
     void device_came(SDL_AudioDeviceID device);
     void device_went(SDL_AudioDeviceID device);
 
-    // What a frame gave on the main and on the optional board, interleaved stereo.
+    // Plays a frame's samples of the main and the optional board, in interleaved stereo.
     void play(std::span<const int16_t> main, std::span<const int16_t> optional);
 
     void set_volume(int32_t percent);
-    void set_audible(bool audible);  // silent, the sound goes on
-    void set_paused(bool paused);    // it waits, and goes on where it was
+    void set_audible(bool audible);  // false: silent, but the sound goes on
+    void set_paused(bool paused);    // the sound stops, and goes on from there
     void set_device(const std::string& name);
-    // False, with the mode before, when it has another number of channels: that takes a new output.
+    // False, and nothing changes, if the mode has another number of channels: that takes a new AudioOutput.
     bool set_mode(SoundMode mode, double optional_level);
     SoundMode mode() const { return choice_.mode; }
     void set_woofer(double cutoff);  // Hz: the optional board drives one
@@ -85,14 +85,14 @@ private:
     float gain() const { return audible_ ? volume_ : 0; }
 
     Choice choice_;
-    std::optional<double> woofer_cutoff_;  // none: there is no woofer
+    std::optional<double> woofer_cutoff_;  // empty: there is no woofer
     SoundMixer mixer_;
-    std::optional<SoundStream> stream_;  // none: there is no device
+    std::optional<SoundStream> stream_;  // empty: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
-    std::vector<SDL_AudioDeviceID> gone_;     // devices that went away
-    std::optional<SoundServerProbe> server_;  // while a server may come, and bring devices
-    std::future<SDL_AudioStream*> coming_;    // while it is being opened
-    size_t played_since_look_ = 0;            // pairs, since the devices were looked through
+    std::vector<SDL_AudioDeviceID> gone_;     // devices that were removed
+    std::optional<SoundServerProbe> server_;  // while a server may start, and bring devices
+    std::future<SDL_AudioStream*> coming_;    // a stream that is being opened
+    size_t played_since_look_ = 0;            // pairs, since the last look at the devices
     float volume_ = 1;
     bool audible_ = true;
     bool paused_ = false;

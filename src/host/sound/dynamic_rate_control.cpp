@@ -33,7 +33,7 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
     return step;
 }
 
-// Some devices take a tenth of a second at once, whatever they tell. More has to wait for them.
+// Some devices take a tenth of a second at once, whatever they report. They need a longer queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     constexpr double usual = 16, longest = 250;  // ms
     constexpr double forgotten = 0.9995;         // from frame to frame
@@ -41,7 +41,8 @@ void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
 
-// When a frame came is known at once; how fast the device plays shows only in what it took over some time.
+// The game's speed is known at once, from its frames. The device's speed only shows in what it takes over
+// some time.
 void DynamicRateControl::count(double added, double waiting, double since) {
     counted_ += added - since * speed_;
     counted_ += (waiting - counted_) / (8 + more_taken_);
@@ -55,9 +56,10 @@ double DynamicRateControl::newest_pace(double frame) const {
     return frame * (frame_times_.size() - 1) / std::max(time, frame);
 }
 
-// What lasts, as another clock does, becomes part of the pace, so that the usual delay comes back.
+// A lasting difference, such as that of two clocks, becomes part of the pace, so that the usual delay comes
+// back.
 void DynamicRateControl::set_speed(double newest_pace) {
-    constexpr double shortest = 55, longest = 100;  // ms, as far as clocks alone lead
+    constexpr double shortest = 55, longest = 100;  // ms, the range that different clocks alone cause
     constexpr double slowest = 0.4, fastest = 1.1;
     constexpr double too_slow = 0.9;  // no clock is so far off: this computer does not keep up
 

@@ -1,4 +1,4 @@
-// What the player's speakers get of a machine's two sound outputs.
+// Mixes a board's two sound outputs for the player's speakers.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,8 @@ public:
     // The optional output drives a woofer: it is mono, and the mix has only its low notes.
     void set_woofer(LowPass low_pass) { woofer_ = low_pass; }
 
-    // Interleaved stereo of both in, the channels of the mode out. It stands until the next call.
+    // Takes interleaved stereo from both outputs. Returns the channels of the mode, valid until the next
+    // call.
     std::span<const int16_t> mix(std::span<const int16_t> main, std::span<const int16_t> optional);
 
 private:

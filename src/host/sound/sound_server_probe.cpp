@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-// Empty where the server is another computer's.
+// Empty if the server is on another computer.
 std::string server_path() {
     constexpr std::string_view local = "unix:";
     const std::string server = env_text("PULSE_SERVER"), folder = env_text("XDG_RUNTIME_DIR");

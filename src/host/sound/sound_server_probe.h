@@ -1,18 +1,18 @@
-// Tells when this player's sound server serves again. SDL would have the whole program wait for that.
+// Finds out when the player's sound server is running again. SDL would block the whole program until then.
 #pragma once
 
 #include "platform/descriptor.h"
 
 namespace ivra {
 
-// PulseAudio, or PipeWire in its place, where it listens on this computer.
+// Asks PulseAudio, or PipeWire in its place, on this computer.
 class SoundServerProbe {
 public:
-    // To be asked now and then, as an answer takes the server a moment. Never waits.
+    // Call this now and then: the server takes a moment to answer. Never blocks.
     bool is_answered();
 
 private:
-    Descriptor probe_;  // none: nobody was there
+    Descriptor probe_;  // empty: no server was there
 };
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// A machine's sound in a WAV file.
+// Writes a board's sound to a WAV file.
 #pragma once
 
 #include <cstdint>
@@ -13,11 +13,11 @@ namespace ivra {
 
 class WavFile {
 public:
-    // 16-bit stereo, so many pairs a second. An error line tells when the file cannot be written.
+    // 16-bit stereo, with `rate` pairs a second. Prints an error line if the file cannot be written.
     WavFile(const std::string& path, uint32_t rate, uint32_t most_bytes = longest);
 
-    // After each call the header tells of all that was written. Where the file cannot grow it ends, with one
-    // error line.
+    // After each call, the header covers all that was written. If the file cannot grow, it ends there, with
+    // one error line.
     void write(std::span<const int16_t> samples);
 
 private:
@@ -33,7 +33,7 @@ private:
     CPointer<std::FILE, std::fclose> file_;  // null once it has ended
 };
 
-// The file that IVRA_WAV names, if it names one.
+// The file that IVRA_WAV names; null if it names none.
 std::unique_ptr<WavFile> sound_capture(uint32_t rate);
 
 }  // namespace ivra

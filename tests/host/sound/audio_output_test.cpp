@@ -13,7 +13,7 @@
 #include "base/temporary_folder.h"
 #include "host/sound/sound_server.h"
 
-// SDL leaves something of its own behind on PulseAudio's thread, and the desktop's library, too.
+// SDL leaks some memory on PulseAudio's thread, and so does the D-Bus library.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:SDL_realloc_REAL\nleak:libdbus\n";
 }
@@ -25,7 +25,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::UnorderedElementsAre;
 
-// Whatever SDL_AUDIO_DRIVER says.
+// Overrides SDL_AUDIO_DRIVER.
 void use_driver(const char* name) {
     SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, name, SDL_HINT_OVERRIDE);
 }
@@ -42,10 +42,10 @@ public:
         reader_ = std::async(std::launch::async, [this] { read(); });
     }
     ~DiskDevice() {
-        std::fclose(std::fopen(path_.c_str(), "r+"));  // nothing more comes
+        std::fclose(std::fopen(path_.c_str(), "r+"));  // ends the pipe
         reader_.wait();
     }
-    // Soon after the silence at the start.
+    // The samples soon after the silence at the start.
     Four sound() { return sound_.get_future().get(); }
 
 private:
@@ -70,7 +70,7 @@ std::vector<int16_t> frame(int16_t left, int16_t right) {
 
 struct AudioOutputTest : testing::Test {
     void SetUp() override { SDL_SetMainReady(); }  // without video, nothing else tells SDL its main thread
-    void TearDown() override { SDL_Quit(); }       // and forget the hints
+    void TearDown() override { SDL_Quit(); }       // clears the hints, too
 };
 
 TEST_F(AudioOutputTest, PlaysOnFourChannelsAtTheChosenVolume) {
@@ -241,7 +241,7 @@ TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
     }));
 }
 
-// As when another player logs in.
+// This happens when another user logs in to the desktop.
 TEST_F(AudioOutputTest, EndsWhileItsServerAsksForNoSound) {
     SoundServer server;
     if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";

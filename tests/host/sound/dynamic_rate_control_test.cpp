@@ -8,7 +8,7 @@
 namespace ivra {
 namespace {
 
-// A game and a device, each with a clock of its own, for so many seconds.
+// A game that plays on a device with another clock.
 struct Play {
     double frames_a_second;
     double device_rate = 44100;  // pairs that it really plays a second
@@ -17,7 +17,7 @@ struct Play {
     double settled_after = 1;    // seconds
     double slow_frames = 0;      // a second, for five seconds of every fifteen
 
-    // What came of it, the beginning apart.
+    // The results, without the beginning.
     uint32_t holes = 0, dropped = 0;
     double longest_delay = 0, shortest_delay = 1e9;  // ms, as a frame is queued
     double fastest_change = 0;                       // of the speed, from frame to frame

@@ -31,7 +31,7 @@ TEST(SoundMixer, EachModePlaysItsSpeakers) {
     }
 }
 
-// The height of a tone behind the woofer's filter.
+// The amplitude of a tone after the woofer's filter.
 double height_of(double frequency, double cutoff, SoundMode mode) {
     std::vector<int16_t> tone;
     for (int i = 0; i < 44100; ++i) {

@@ -1,4 +1,4 @@
-// A PulseAudio of the test's own, on which devices come and go. Each is known by one name.
+// The test's own PulseAudio server, to which devices can be added. A device's name is also its description.
 #pragma once
 
 #include <cstdio>
@@ -15,7 +15,7 @@ public:
     SoundServer() {
         const std::string folder = "'" + folder_.path() + "'";
         setenv("PULSE_SERVER", ("unix:" + (folder_ / "native")).c_str(), 1);
-        // A microphone is there, as SDL must not take its number for an output's.
+        // There is also a microphone: SDL must not take its number for an output's.
         server_ = popen(("env XDG_RUNTIME_DIR=" + folder + " HOME=" + folder +
                          " pulseaudio -n --exit-idle-time=60 --use-pid-file=no --log-level=info" +
                          " -L 'module-native-protocol-unix auth-anonymous=1 socket=" + (folder_ / "native") +
@@ -31,7 +31,7 @@ public:
     }
     bool is_there() const { return is_there_; }
 
-    // Gives the number by which it is taken away.
+    // Returns the number for remove().
     std::string add(const std::string& name) {
         return ask("pactl load-module module-null-sink sink_name=" + name +
                    " sink_properties=device.description=" + name);
@@ -53,7 +53,7 @@ public:
         return names;
     }
 
-    // Those that the channels of what is played are meant for.
+    // The speakers that the played channels are meant for.
     std::string speakers() { return ask("pactl list sink-inputs | sed -n 's/.*Channel Map: //p'"); }
 
 private:

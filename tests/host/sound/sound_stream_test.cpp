@@ -33,7 +33,7 @@ public:
             SDL_GetAudioStreamData(stream_, &*heard_.end() - 2 * block, 2 * block * sizeof(int16_t));
         }
     }
-    // After the first second.
+    // The samples of one side after the first second.
     std::vector<double> heard(size_t side) const {
         std::vector<double> samples;
         for (size_t i = 2 * rate + side; i < heard_.size(); i += 2) samples.push_back(heard_[i]);
@@ -61,7 +61,7 @@ TEST(SoundStream, ToneHasNoHoleAndNoStepInTenMinutes) {
                                {static_cast<int16_t>(std::lround(20000 * std::sin(angle))), 0});
             stream.play(samples);
         }
-        // Between its neighbours, each sample of a sine lies by the same part of its height outside.
+        // In a sine, the sum of a sample's two neighbours is the sample times a constant.
         const double bend = std::pow(2 * std::numbers::pi * 440 / Device::rate, 2);
         const std::vector<double> heard = device.heard(0);
         double worst = 0;
@@ -79,7 +79,7 @@ double frequency(const std::vector<double>& samples, double rate) {
     return rate * static_cast<double>(rises.size() - 1) / static_cast<double>(rises.back() - rises[0]);
 }
 
-// In dB, of all or of one frequency.
+// In dB, of the whole sound or of one frequency.
 double level(const std::vector<double>& samples) {
     double sum = 0;
     for (const double sample : samples) sum += sample * sample;

@@ -16,7 +16,7 @@ using testing::HasSubstr;
 
 class WavFileTest : public testing::Test {
 protected:
-    // Its header tells of this many bytes of sound.
+    // Expects that the header gives this many bytes of sound.
     void expect_sound(uint32_t bytes) {
         const auto file = read_file(path_);
         ASSERT_TRUE(file && file->size() >= 44 + bytes);
