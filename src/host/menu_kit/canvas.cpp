@@ -200,7 +200,7 @@ bool Canvas::take(const Path& points) {
     for (const ImVec2& point : points) {
         const ImVec2 seen = on_screen(point);
         if (taken_.empty() || !is_same(seen, taken_.back()))
-            taken_.push_back(seen);  // ImGui draws spikes there
+            taken_.push_back(seen);  // ImGui draws spikes at repeated points
     }
     return true;
 }
@@ -212,7 +212,7 @@ void Canvas::close_taken() {
 void Canvas::fill_taken(Colour colour) {
     close_taken();
     if (taken_.size() < 3 || !is_visible(colour)) return;
-    if (area(taken_) < 0) std::ranges::reverse(taken_);  // ImGui fills what runs clockwise
+    if (area(taken_) < 0) std::ranges::reverse(taken_);  // ImGui fills only clockwise paths
     list_.AddConcavePolyFilled(taken_.data(), static_cast<int>(taken_.size()), colour);
 }
 
@@ -283,7 +283,7 @@ void Canvas::stroke(const Path& points, bool is_closed, Colour colour, float thi
 // --- Texts
 
 float Canvas::letter_size(const LabelStyle& style) const {
-    constexpr float least = 0.68f;  // that can be read well
+    constexpr float least = 0.68f;  // the smallest that can be read well
     const float menu_size = ImGui::GetFontSize(), factor = style.size * zoom_ / menu_size;
     if (style.is_painted) return factor * menu_size;
     return std::round((factor < 1 ? std::max(factor, least) : std::floor(factor)) * menu_size);
@@ -319,7 +319,7 @@ void Canvas::label(const ImVec2& place, std::string_view text, const LabelStyle&
         draw_text(list_, start, colour, text, {size});
         return;
     }
-    list_.PushClipRectFullScreen();  // letters that would be cut before they are turned
+    list_.PushClipRectFullScreen();  // or letters would be clipped before they are turned
     const int first = list_.VtxBuffer.Size;
     draw_text(list_, start, colour, text, {size});
     const ImVec2 along = place_.x_axis * (1 / length(place_.x_axis));

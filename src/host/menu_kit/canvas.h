@@ -1,6 +1,6 @@
-// Pictures made of outlines, such as a cabinet's panel or a player's pad: sharp in any size, and in the
-// theme's colours. Who draws one works in units of its own, and does it twice. The first time is only
-// measured, so that the second one fits:
+// Draws pictures made of outlines, such as a cabinet's panel or a player's pad: sharp in any size, and in the
+// theme's colours. The caller chooses the units and draws each picture twice. The first pass only measures
+// it, so that the second one fits:
 //
 //     Canvas canvas(widgets);
 //     for (int pass = 0; pass < 2; ++pass) {
@@ -35,14 +35,14 @@ Path rounded_box(const ImVec2& corner, const ImVec2& size, float radius);
 Path arc(const ImVec2& middle, float radius, float from, float to);
 Path rounded(std::span<const ImVec2> polygon, float radius);  // no corner takes more than half an edge
 Path thick(std::span<const ImVec2> line, float half_width);   // a bar along a line
-// Closed with its own reflection at a vertical line, where the half begins and ends.
+// Completes a half with its mirror image. The half begins and ends on the vertical axis at `middle`.
 Path mirrored(Path half, float middle = 0);
-Path reflected(Path path, float middle = 0);  // on the other side of that line
-// Goes on from the path's last point, towards `a`, and comes from `b`.
+Path reflected(Path path, float middle = 0);  // only the mirror image
+// Adds a Bézier curve from the path's last point to `end`, with the control points `a` and `b`.
 void curve_to(Path& path, ImVec2 a, ImVec2 b, ImVec2 end, int steps = 12);
 Path curve(const ImVec2& start, const ImVec2& a, const ImVec2& b, const ImVec2& end);
 
-// Towards another colour; the alpha stays.
+// Mixes in an amount of another colour, from 0 to 1. The alpha stays.
 Colour blended(Colour colour, Colour towards, float amount);
 
 class Canvas {
@@ -51,7 +51,7 @@ public:
     enum Style : uint8_t { Body, Part, Outline, Guide, Faint, Ink, Lit };
     enum Align : uint8_t { Left, Centre, Right };
 
-    // What is drawn next is pressed, or is the one that the player chose: both have the theme's accent.
+    // Whether what is drawn next is pressed, or chosen by the player: both have the theme's accent.
     struct Look {
         bool is_lit = false, is_highlighted = false;
         bool operator==(const Look&) const = default;
@@ -59,7 +59,7 @@ public:
 
     explicit Canvas(const WidgetContext& widgets) : widgets_(widgets), list_(window_list()) {}
 
-    // --- Where it goes. Until then everything is only measured.
+    // --- Where the picture goes. Before fit() or place(), everything is only measured.
     const Box& bounds() const { return bounds_; }  // of what was measured
     void fit(const Box& room, float margin = 0);   // in the middle, as large as it can be
     void place(const ImVec2& origin, float zoom);  // of the point 0, 0, in pixels
@@ -67,7 +67,7 @@ public:
     float zoom() const { return zoom_; }
     ImVec2 on_screen(const ImVec2& point) const;
 
-    // --- What follows is moved, turned or stretched, until the end of the block that keeps the place:
+    // --- Move, turn or stretch what is drawn next, until the end of the block that keeps the place:
     //     const Canvas::Kept place = canvas.keep_place();
     //     canvas.turn(30, hub);
     class Kept;
@@ -80,23 +80,23 @@ public:
     void set_look(const Look& look) { look_ = look; }
     void tint(Colour colour, float amount);  // of fills; an amount of 0 ends it
 
-    // --- Shapes may be bent in any way, and run either way round. An opacity is that of the fill. A width of
-    // 0 is the style's own, which stays the same however large the picture is.
+    // --- Shapes may be concave, and their points may run either way round. The opacity is only the fill's. A
+    // width of 0 is the style's own, which grows with the picture only for Ink.
     void shape(const Path& outline, Style style, float opacity = 1);
     void line(const Path& points, Style style, float width = 0);
     void dashed_line(const ImVec2& from, const ImVec2& to);
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
-    void dot(const ImVec2& middle, float radius);  // as labels are coloured
+    void dot(const ImVec2& middle, float radius);  // in the colour of labels
 
-    // --- Texts stand on their place. They have whole multiples of the menu's size, or a smaller one where
-    // the picture is so small that they would run into each other.
+    // --- Texts stand on their place. Their size is a whole multiple of the menu's, or smaller if the picture
+    // is so small that they would overlap.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;
         bool is_bright = false;
-        bool is_painted = false;  // on what is drawn, so it is as small as that
-        bool turns = false;       // with the place
-        bool hangs = false;       // from what is above it, which larger letters do not reach
+        bool is_painted = false;  // on the drawn device, and scaled with it
+        bool turns = false;       // with turn()
+        bool hangs = false;       // larger letters only reach further down
     };
     void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
     void label(const ImVec2& place, std::string_view text, Align align = Centre);
@@ -114,7 +114,7 @@ private:
     };
 
     void include(const ImVec2& placed);
-    // Measures them, or puts them on the screen. False: there is nothing to draw.
+    // Measures the points, or takes them to be drawn. False: they were only measured.
     bool take(const Path& points);
     float letter_size(const LabelStyle& style) const;  // in pixels
     void close_taken();

@@ -10,7 +10,7 @@ namespace {
 constexpr float greyed = 0.4f;
 constexpr std::string_view arrow = "▾";
 
-// Letters of tags in frames stand apart.
+// Tags in frames have more space between their letters.
 TextStyle tag_style() {
     return {.spacing = 0.12f * ImGui::GetFontSize()};
 }
@@ -19,7 +19,7 @@ bool is_chosen(std::span<const ListItem> items, int32_t index) {
     return index >= 0 && static_cast<size_t>(index) < items.size();
 }
 
-// A name keeps the number that tells it apart (with_number): "Wireless Con... (2)".
+// Shortens a name, but keeps the number that with_number() gave it: "Wireless Con... (2)".
 std::string fitted_label(std::string_view label, float width) {
     const size_t number = label.rfind(" (");
     const bool has_number =
@@ -154,7 +154,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
     for (const ListItem& item : items) {
         const float icon = item.icon == Icon::None ? 0 : size + scaled(6);
         const float tag = item.tag.empty() ? 0 : tag_width(item) + scaled(12);
-        const float beside_detail = item.tag_pill ? 0 : tag;  // a frame stands beside the label alone
+        const float beside_detail = item.tag_pill ? 0 : tag;  // a framed tag is only beside the label
         const float text = std::max(text_width(item.detail) + beside_detail, text_width(item.label) + tag);
         width = std::max(width, 2 * (border + scaled(7)) + icon + swatches_width(item) + text);
         height += item_height(item) + gap;
@@ -162,7 +162,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
     width = std::min(std::ceil(width), display.x - scaled(16));
     if (!footnote.empty()) height += scaled(6) + wrapped_height(footnote, width - 2 * border - scaled(14));
 
-    // Above the control where there is no room below it.
+    // Above the control if there is no room below it.
     const float x = std::max(std::min(display.x - scaled(8) - width, place.x), scaled(8));
     const bool fits = place.y + height <= display.y - scaled(8);
     const float y = fits ? place.y : std::max(flip_bottom - height, scaled(8));
@@ -187,7 +187,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
         for (size_t i = 0; i < items.size(); ++i) {
             const ListItem& item = items[i];
             const bool is_current = static_cast<int32_t>(i) == index;
-            push_id(item.label);  // others may come or go while the list is open
+            push_id(item.label);  // the other items may change while the list is open
             if (ImGui::Selectable("##item", is_current,
                                   item.disabled ? ImGuiSelectableFlags_Disabled : ImGuiSelectableFlags_None,
                                   {0, item_height(item)}))

@@ -46,7 +46,7 @@ public:
         if (start + 12 + size_t{16} * count_ > file.size()) count_ = 0;
     }
 
-    // Empty without it, and where it reaches beyond the file.
+    // Empty if the font lacks the table, or if the table reaches beyond the file.
     Bytes operator[](std::string_view name) const {
         for (size_t i = 0; i < count_; ++i) {
             const size_t row = start_ + 12 + 16 * i;

@@ -1,5 +1,5 @@
-// The menu's letters: its own font, which the build puts into the program, and this computer's for alphabets
-// that it lacks.
+// The menu's fonts: its own, which is built into the program, and this computer's for alphabets that it
+// lacks.
 #pragma once
 
 #include <cstdint>
@@ -14,15 +14,15 @@ std::span<const uint8_t> menu_font();
 
 struct FontFile {
     MappedFile file;
-    uint32_t number;  // of the font in it
+    uint32_t number;  // of the font in the file
 };
-// Looked for at the first call, which tells in a line which ones there are.
+// The first call looks for the fonts, and prints a line with those that it finds.
 const std::vector<FontFile>& other_alphabets();
 
-// Whether a TrueType or OpenType file has all that drawing its letters needs. A file that was cut off lacks
-// it.
+// True if a TrueType or OpenType file has all that drawing its letters needs. A truncated file lacks some of
+// that.
 bool is_whole_font(std::span<const uint8_t> file, uint32_t number);
-// How high a line of a whole font is, measured in its letters.
+// The height of a line, in font sizes. The font must be whole.
 float line_height(std::span<const uint8_t> file, uint32_t number);
 
 }  // namespace ivra

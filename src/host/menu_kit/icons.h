@@ -37,7 +37,7 @@ enum class Icon : uint8_t {
     Cabinets
 };
 
-// In a square of `size` pixels.
+// Draws an icon in a square of `size` pixels.
 void draw_icon(ImDrawList& list, Icon icon, const ImVec2& top_left, float size, Colour colour);
 
 }  // namespace ivra

@@ -16,7 +16,7 @@
 #include "host/menu_kit/fonts.h"
 #include "host/menu_kit/menu_pointer.h"
 
-// Where ImGui finds itself misused. A menu that looks odd is better than a game that ends.
+// ImGui calls this if it is misused. A menu that looks odd is better than a game that ends.
 void menu_complaint(const char* condition) {
     static std::set<std::string> told;
     if (told.insert(condition).second) std::fprintf(stderr, "ERROR: menu: not so: %s\n", condition);
@@ -37,7 +37,8 @@ Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window
     return {left, top, right - left, bottom - top};
 }
 
-// ImGui frees the fonts that it is given; those that it may not free it copies, and some are huge.
+// ImGui copies a font unless it may free the font's memory, and some fonts are huge. So ImGui is allowed to
+// free them all, but that does nothing here.
 void release(void* memory, void*) {
     const auto is_font = [&](const FontFile& font) { return font.file.bytes().data() == memory; };
     if (memory != menu_font().data() && std::ranges::none_of(other_alphabets(), is_font)) std::free(memory);
@@ -106,7 +107,7 @@ MenuKit::MenuKit(SDL_Window* window) : window_(window), context_(make_context())
     io.ConfigErrorRecoveryEnableTooltip = io.ConfigErrorRecoveryEnableDebugLog = false;
     io.ConfigDebugHighlightIdConflicts = false;
     ImGui::GetPlatformIO().Renderer_TextureMaxWidth = ImGui::GetPlatformIO().Renderer_TextureMaxHeight = 4096;
-    const MenuPointer pointer(window);  // which ImGui's back end takes for good
+    const MenuPointer pointer(window);  // restores the hints that ImGui's back end sets
     ImGui_ImplSDL3_InitForOther(window);
     ImGui_ImplSDL3_SetGamepadMode(ImGui_ImplSDL3_GamepadMode_Manual);
     add_font(menu_font(), 0);
@@ -131,8 +132,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
     ImFontAtlas& fonts = *ImGui::GetIO().Fonts;
     ImFontConfig config;
     config.FontNo = number;
-    config.MergeMode = !fonts.Fonts.empty();  // the first one has the last word
-    // ImGui measures lines; all alphabets have letters of one size.
+    config.MergeMode = !fonts.Fonts.empty();  // letters come from the first font that has them
+    // ImGui takes the height of a line. With this one, the letters of all alphabets have the same size.
     const float size = letter_height * line_height(file, number) / line_height(menu_font(), 0);
     fonts.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data()), static_cast<int>(file.size()), size,
                                &config);
@@ -140,7 +141,7 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// ImGui may take a click as late as in the third frame. A step that follows at once must not hide it.
+// ImGui may take a click as late as in the third frame. A step that follows at once must not hide the click.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::take_event(const SDL_Event& event) {
@@ -157,7 +158,7 @@ void MenuKit::rest_pointer() {
     rests_at_ = mouse_on_screen();
 }
 
-// Events of motion don't tell: a window that moves below the mouse makes them, too.
+// Motion events do not prove that the mouse moved: a window that moves below it causes them, too.
 bool MenuKit::pointer_rests() {
     if (rests_at_ && *rests_at_ != mouse_on_screen()) rests_at_.reset();
     if (frames_of_use_ == 0) return rests_at_.has_value();
@@ -207,12 +208,12 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
     focus_ = frame.focus;
     images_.clear();
     ImGuiIO& io = ImGui::GetIO();
-    // ImGui's own way of moving about is for lists, menus and dialogs; all others have their MenuFocus.
+    // ImGui's own navigation is only for lists, menus and dialogs. Everything else has a MenuFocus.
     const bool steers_popup = has_popup();
     io.ConfigFlags = (steers_popup ? ImGuiConfigFlags_NavEnableKeyboard : ImGuiConfigFlags_None) |
                      (pointer_rests() ? ImGuiConfigFlags_NoMouse : ImGuiConfigFlags_None);
     if (steers_popup) steer_popup(frame.steps);
-    if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // a pad leaves the field
+    if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // a pad's step leaves the text field
     if (focus_) focus_->begin_frame(steers_popup ? MenuSteps{} : frame.steps);
 
     if (frame.shows_only) {
@@ -227,7 +228,7 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
         io.DeltaTime = 1.0f / 60;
     } else {
         ImGui_ImplSDL3_NewFrame();
-        // It counts from where SDL believes the window to be, which can be wrong after full screen.
+        // ImGui counts from the window's position in SDL, which can be wrong after full screen.
         if (ImVec2 mouse; SDL_GetMouseFocus() == window_) {
             SDL_GetMouseState(&mouse.x, &mouse.y);
             io.AddMousePosEvent(mouse.x, mouse.y);
@@ -252,8 +253,8 @@ std::shared_ptr<const MenuPicture> MenuKit::end_frame() {
     return picture;
 }
 
-// ImGui goes on writing into its textures, so a changed one is copied. Draws name the frame's images by their
-// place, from 1 on.
+// ImGui goes on writing into its textures, so a changed one is copied. Texture IDs are the indices of the
+// frame's images, plus 1.
 void MenuKit::take_letters(const ImDrawData& drawn) {
     for (ImTextureData* texture : *drawn.Textures) {
         if (texture->Status == ImTextureStatus_WantDestroy) {

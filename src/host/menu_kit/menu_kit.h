@@ -9,9 +9,9 @@
 //     ... ImGui::Begin("Ivra"), a page, ImGui::End() ...
 //     display.show_menu(kit.end_frame());
 //
-// A change that a widget makes is seen in the next frame, and a list that opens takes two; so whoever shows
-// the menu draws it three times after each event, and holds a MenuPointer while it has the mouse. There is
-// one kit at a time. It lives on the main thread and needs no graphics interface.
+// A change that a widget makes is seen in the next frame, and a list takes two frames to open. So draw the
+// menu three times after each event, and hold a MenuPointer while the menu has the mouse. There is one kit at
+// a time. It belongs to the main thread and needs no graphics interface.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -32,7 +32,7 @@
 
 namespace ivra {
 
-// The menu's window is as large as this, in the middle of the program's; all lengths are scaled to fit it.
+// The size of the menu's window, in the middle of the program's, and the factor for all lengths in it.
 struct MenuSize {
     float width, height, scale;
 };
@@ -40,7 +40,7 @@ MenuSize menu_size(float window_width, float window_height);
 
 struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
-    MenuFocus* focus = nullptr;  // of what is drawn; none: keys and pads only act on lists that are open
+    MenuFocus* focus = nullptr;  // of what is drawn; null: keys and pads only act on open lists
     MenuSteps steps = {};
     bool shows_only = false;  // a message over the game: keys and pointer stay the game's
 };
@@ -52,21 +52,22 @@ public:
     MenuKit(const MenuKit&) = delete;
     MenuKit& operator=(const MenuKit&) = delete;
 
-    // Of keyboard, mouse and window; pads reach the menu as MenuSteps only.
+    // Takes events of the keyboard, the mouse and the window. Pads reach the menu only as MenuSteps.
     void take_event(const SDL_Event& event);
-    // Keys or a pad choose now: the pointer is on nothing, until the mouse moves, clicks or turns its wheel.
+    // Call this when keys or a pad are used: the pointer is ignored until the mouse moves, clicks or turns
+    // its wheel.
     void rest_pointer();
 
     WidgetContext begin_frame(const MenuFrame& frame);
     std::shared_ptr<const MenuPicture> end_frame();
 
     // --- What the last frame left open
-    // A list, a menu of the bar or a dialog. It hears keys as events and pads as steps: steps that keys have
-    // made are not for it.
+    // True if a list, a menu of the bar or a dialog is open. These take keys as events and pads as steps:
+    // don't pass them steps that come from keys.
     bool has_popup() const;
     bool takes_text() const;   // a field is being typed in, so keys mean letters
     bool wants_mouse() const;  // the pointer is over something of the menu's
-    void close_popups();       // but for dialogs
+    void close_popups();       // except dialogs
 
 private:
     void use() const;  // ImGui works on one context at a time
@@ -80,8 +81,8 @@ private:
     ImGuiContext* const context_;
     MenuFocus* focus_ = nullptr;  // of the frame that is being made
     bool close_popups_ = false;
-    std::optional<std::pair<float, float>> rests_at_;  // the pointer, on the screen
-    int32_t frames_of_use_ = 0;                        // that a click or a turn of the wheel still has
+    std::optional<std::pair<float, float>> rests_at_;  // where the ignored pointer is on the screen
+    int32_t frames_of_use_ = 0;                        // left to take a click or a turn of the wheel
     std::vector<std::shared_ptr<const MenuImage>> images_;
     std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's number of their texture
 };

@@ -1,4 +1,4 @@
-// Whose the mouse is. While this lives it is the menu's; then the game has it back as it was.
+// Gives the mouse to the menu while this object exists, and then back to the game as it was.
 #pragma once
 
 #include <SDL3/SDL_video.h>

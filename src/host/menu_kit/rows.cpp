@@ -79,7 +79,7 @@ public:
         }
     }
 
-    bool is_beside;  // its control; otherwise it stands above that
+    bool is_beside;  // the control; otherwise the label is above it
     float height = 0;
 
 private:
@@ -178,7 +178,7 @@ WidgetContext::ValueRow WidgetContext::begin_value_row(const RowText& text, std:
     const float available = ImGui::GetContentRegionAvail().x;
     const float wanted = std::ceil(text_width(value)) + 1;
     float column = std::min(available / 2 - side.x, wanted);
-    // Where the label would have to stand above it anyway, it gets all the room.
+    // If the label has to be above the value anyway, the value gets all the room.
     if (available - column - side.x - scaled(30) < scaled(120))
         column = std::min(available - scaled(16) - side.x, wanted);
     column = std::max(column, scaled(20));

@@ -23,7 +23,7 @@ constexpr Shape shapes[] = {{"▲", 0.75f}, {"▼", 0.75f}, {"◀", 0.7f},  {"�
                             {"✕", 0.85f}, {"○", 0.85f}, {"□", 0.85f}, {"△", 0.85f}, {"‹", 0.5f}, {"›", 0.5f},
                             {"−", 0.6f},  {"⌫", 1},     {"①", 1},     {"②", 1},     {"③", 1},    {"④", 1},
                             {"⑤", 1},     {"⑥", 1},     {"⑦", 1},     {"⑧", 1},     {"⑨", 1}};
-constexpr size_t shape_bytes = 3;  // each of them takes
+constexpr size_t shape_bytes = 3;  // that each of these letters takes
 
 const Shape* shape_at(std::string_view text) {
     if (text.empty() || text[0] != '\xE2') return nullptr;
@@ -32,7 +32,7 @@ const Shape* shape_at(std::string_view text) {
     return nullptr;
 }
 
-// Draws one in its cell. All lengths but the line's are in font sizes.
+// Draws a shape in its cell. All lengths are in font sizes, except the line's width.
 class ShapePen {
 public:
     ShapePen(ImDrawList& list, const Shape& shape, const ImVec2& cell, float size, Colour colour)
@@ -91,7 +91,7 @@ private:
         for (const ImVec2& point : points) list_.PathLineTo(at(point));
         list_.PathStroke(colour_, closed ? ImDrawFlags_Closed : ImDrawFlags_None, line_);
     }
-    // At the tip, pointing along a unit vector.
+    // Draws an arrow's head at `tip`, pointing along a unit vector.
     void head(const ImVec2& tip, const ImVec2& along) {
         constexpr float h = 0.2f;
         const ImVec2 back = {tip.x - h * along.x, tip.y - h * along.y};
@@ -132,7 +132,7 @@ float font_size(const TextStyle& style) {
     return style.size > 0 ? style.size : ImGui::GetFontSize();
 }
 
-// Draws where there is a list, and always measures.
+// Draws the text unless the list is null, and returns its width.
 float set_text(ImDrawList* list, const ImVec2& place, Colour colour, std::string_view text,
                const TextStyle& style) {
     const float size = font_size(style);
@@ -161,7 +161,7 @@ float set_text(ImDrawList* list, const ImVec2& place, Colour colour, std::string
 }
 
 bool fits(std::string_view text, float width) {
-    constexpr float rounding = 0.1f;  // of widths that were added up to make this one
+    constexpr float rounding = 0.1f;  // of widths that were added up
     return text_width(text) <= width + rounding;
 }
 
@@ -178,7 +178,7 @@ size_t fitting_start(std::string_view text, float width) {
     return end;
 }
 
-// Dear ImGui also ends lines behind full stops and commas; where there are blanks, they are the better
+// Splits a text into lines. Dear ImGui also ends them after full stops and commas, but blanks are better
 // places.
 std::vector<std::string_view> lines_of(std::string_view text, float width) {
     std::vector<std::string_view> lines;
@@ -299,7 +299,7 @@ void draw_dashed_path(ImDrawList& list, std::span<const ImVec2> points, bool clo
                       float thickness, float dash, float gap) {
     if (!is_visible(colour) || points.size() < 2 || dash <= 0 || gap <= 0) return;
     bool drawing = true;
-    float left = dash;  // of the dash or the gap under way
+    float left = dash;  // of the current dash or gap
     for (size_t i = 1; i < points.size() + closed; ++i) {
         const ImVec2 from = points[i - 1], to = points[i % points.size()];
         const float length = std::hypot(to.x - from.x, to.y - from.y);

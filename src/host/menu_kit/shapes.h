@@ -1,5 +1,5 @@
-// Texts and shapes that the menu is drawn with. Places are pixels, and each call draws at once. Colours that
-// cannot be seen draw nothing.
+// Texts and shapes that the menu is drawn with. Places are pixels, and each call draws at once. Invisible
+// colours draw nothing.
 #pragma once
 
 #include <imgui.h>
@@ -12,7 +12,7 @@
 
 namespace ivra {
 
-// Of the Dear ImGui window that is open.
+// The draw list of the Dear ImGui window that is open.
 inline ImDrawList& window_list() {
     return *ImGui::GetWindowDrawList();
 }
@@ -24,7 +24,7 @@ struct TextStyle {
     float spacing = 0;  // between letters
 };
 float text_width(std::string_view text, const TextStyle& style = {});
-// From its top left corner. Returns its width.
+// Draws a text from its top left corner. Returns the text's width.
 float draw_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                 const TextStyle& style = {});
 
@@ -32,7 +32,7 @@ float draw_text(ImDrawList& list, const ImVec2& place, Colour colour, std::strin
 float wrapped_height(std::string_view text, float width);
 void draw_wrapped_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                        float width);
-// The same with each line in the middle.
+// The same with each line centred.
 void draw_centred_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                        float width);
 
@@ -50,11 +50,11 @@ struct Box {
 };
 void fill_box(ImDrawList& list, const Box& box, float cut, Colour colour);
 void outline_box(ImDrawList& list, const Box& box, float cut, Colour colour, float thickness);
-// With cut corners on one side, on both or on none.
+// Fills a box with cut corners on one side, on both or on none.
 void fill_segment(ImDrawList& list, const Box& box, float cut, bool cut_left, bool cut_right, Colour colour);
 
 // --- Lines
-// Its ends fade over a fraction of its length.
+// Draws a bar whose ends fade, each over a fraction of the bar's length.
 void draw_faded_bar(ImDrawList& list, const Box& bar, Colour colour, float fraction);
 void draw_dashed_path(ImDrawList& list, std::span<const ImVec2> points, bool closed, Colour colour,
                       float thickness, float dash, float gap);

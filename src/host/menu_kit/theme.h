@@ -10,7 +10,7 @@ namespace ivra {
 // Red in the lowest byte, then green, blue and alpha, as Dear ImGui has them.
 using Colour = uint32_t;
 
-// With its alpha multiplied by a factor from 0 to 1.
+// The colour with its alpha multiplied by a factor from 0 to 1.
 Colour faded(Colour colour, float factor);
 
 constexpr bool is_visible(Colour colour) {
@@ -38,7 +38,7 @@ struct ThemeColours {
     Colour title;
     Colour stroke;  // of drawn panels
     Colour thin_stroke;
-    Colour screen;  // a drawn one that is dark
+    Colour screen;  // of a drawn device, while it is dark
 };
 
 struct MenuTheme {
@@ -50,7 +50,7 @@ struct MenuTheme {
 };
 
 std::span<const MenuTheme> menu_themes();
-// The first one for a key that none has.
+// The theme with this key, or the first one if no theme has the key.
 const MenuTheme& menu_theme(std::string_view key);
 
 }  // namespace ivra

@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace {
 
-// As high as a line of text between margins, and at least as wide as that.
+// The size of a text with margins. It is never narrower than high.
 ImVec2 label_size(std::string_view text, float margins, float least_margins) {
     const float height = ImGui::GetFontSize() + least_margins;
     return {std::max(text_width(text) + margins, height), height};
@@ -73,7 +73,7 @@ bool WidgetContext::focus_item(std::string_view name, const Box& box, float outs
 }
 
 void WidgetContext::draw_ring(const Box& box) {
-    // Also beside the window, where an item stands at its edge.
+    // The ring may reach beyond the window's sides if the item is at the edge.
     ImDrawList& list = window_list();
     const ImVec2 min = list.GetClipRectMin(), max = list.GetClipRectMax();
     list.PushClipRect({std::min(min.x, box.min.x), min.y}, {std::max(max.x, box.max.x), max.y});
@@ -93,7 +93,7 @@ void WidgetContext::end_scrolling() {
     if (first == end && focus && focus->down) {
         ImGui::SetScrollY(now + 3 * ImGui::GetFontSize() * static_cast<float>(focus->down));
     } else if (first != end && focus->moved && focus->is_drawn() && focus->place >= first) {
-        // All places between these two show the item.
+        // All scroll positions between these two show the item.
         const float least = now + focused_.max.y - top - ImGui::GetWindowHeight();
         const float most = now + focused_.min.y - top;
         if (focus->place == first)

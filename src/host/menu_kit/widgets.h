@@ -46,7 +46,7 @@ private:
     std::vector<std::string_view> texts_;
 };
 
-// What a row says beside its control. All but the label may be left out.
+// What a row says beside its control. Only the label is needed.
 struct RowText {
     std::string_view label;
     std::string_view help = {};           // a sentence or two, behind "(?)"; the page's footer shows it, too
@@ -63,7 +63,7 @@ struct ListItem {
     std::string tag = {};     // at the right end
     bool tag_pill = false;    // the tag stands in a frame
     Icon icon = Icon::None;
-    std::array<Colour, 4> swatches{};  // small squares before the label, where they can be seen
+    std::array<Colour, 4> swatches{};  // small squares before the label; 0: none
     bool disabled = false;
 };
 std::vector<ListItem> list_items(const Labels& labels);
@@ -82,7 +82,7 @@ struct ButtonLook {
     Icon icon = Icon::None;
     bool highlighted = false;
     ButtonKind kind = ButtonKind::Normal;
-    std::string_view id = {};  // keeps the focus on it where its label changes
+    std::string_view id = {};  // keeps the focus on the button if its label changes
 };
 
 struct ComboLook {
@@ -95,13 +95,13 @@ struct ComboLook {
 class WidgetContext {
 public:
     const ThemeColours& colours;
-    MenuFocus* const focus;  // none: keys and pads act on nothing here
+    MenuFocus* const focus;  // null: keys and pads act on nothing here
 
     WidgetContext(const ThemeColours& theme, float scale, MenuFocus* its_focus,
                   std::vector<std::shared_ptr<const MenuImage>>& images)
         : colours(theme), focus(its_focus), scale_(scale), images_(images) {}
 
-    // In whole pixels, so that lines are sharp.
+    // Scales a length to whole pixels, so that lines are sharp.
     float scaled(float length) const { return std::round(length * scale_); }
     float hairline() const { return scaled(1); }  // as thin as a line can be, and thicker in large windows
 
@@ -111,15 +111,17 @@ public:
     void end_panel();
     void titled_text(std::string_view title, std::string_view text);  // a paragraph instead of rows
 
-    // --- Rows of a panel. They tell whether their value was changed just now. An index is -1, or beyond the
-    // choices, while none of them is chosen.
+    // --- Rows of a panel. They return true if their value was just changed. An index of -1, or beyond the
+    // choices, means that none of them is chosen.
     bool row_choice(const RowText& text, const Labels& labels, int32_t& index);  // side by side
     bool row_choice(const RowText& text, const Labels& labels, bool& second);    // of two
-    // In a list that opens. For long texts: only the present one is seen, with "Change...".
+    // Choices in a list that opens. row_long_list is for long texts: it shows only the current one, with
+    // "Change...".
     bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);
     bool row_long_list(const RowText& text, std::string_view now, const Labels& choices, int32_t& index);
     bool row_slider(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);
-    // A text with a button, and whether that was pressed. Or only the text, with a tag behind it or without.
+    // A text with a button: true if that was pressed. row_value shows only the text, with or without a tag
+    // after it.
     bool row_button(const RowText& text, std::string_view value, std::string_view button);
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
     // Whether the row just drawn is under the pointer or has the focus, for pages that explain it.
@@ -140,16 +142,16 @@ public:
     Row begin_row(const RowText& text, const ImVec2& control_size, bool takes_focus = true);
     void end_row(const Row& row);
 
-    // --- Focus. An item that keys and pads can reach registers its name and its box, and gets its ring
-    // `outset` pixels around it. True while it has the focus: then focus->press and focus->right tell what it
-    // is asked for. Names are told apart as ImGui does it, so a page can have each one once.
+    // --- Focus. Registers an item that keys and pads can reach, and draws its ring `outset` pixels around
+    // its box. True while the item has the focus: focus->press and focus->right then say what the player
+    // wants. Names become ImGui's IDs, so a page can use each name only once.
     bool focus_item(std::string_view name, const Box& box, float outset, std::string_view help = {});
-    bool focus_item(std::string_view name, std::string_view help = {});  // one that shows it by itself
+    bool focus_item(std::string_view name, std::string_view help = {});  // draws no ring
     // Whether the pointer is on something drawn in this frame that can be clicked.
     bool is_mouse_on_item() const;
 
-    // --- Parts that scroll. The item that has the focus is brought into view; with the first one also what
-    // stands above it, and with the last one what stands below. Without any, each step scrolls.
+    // --- Parts that scroll. They scroll to the item with the focus: to the first one with all that is above
+    // it, to the last one with all that is below. A part without items scrolls with each step.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
 
@@ -176,24 +178,24 @@ public:
     void draw_pill(const ImVec2& place, std::string_view text, Pill look);
 
     // --- The rest
-    // Fills the width with tabs in the middle and up to two key caps beside them. True when the page changed.
+    // Fills the width with tabs in the middle and up to two key caps beside them. True if the page changed.
     bool tabs(std::span<const Tab> tabs, int32_t& page, bool only_current_label, const Labels& keycaps);
-    void tooltip(std::string_view text) const;  // by the mouse
+    void tooltip(std::string_view text) const;  // beside the mouse
     void draw_image(const Box& box, const std::shared_ptr<const MenuImage>& image, float opacity = 1);
-    // Filled and outlined, with cut corners.
+    // Draws a filled and outlined box with cut corners.
     void draw_box(const Box& box, float cut, Colour fill, Colour outline);
 
 private:
     class RowLabel;
     struct ValueRow {
         Row row;
-        float middle;  // height of its text's
+        float middle;  // y of its text's middle
     };
 
     void push_id(std::string_view label);
     void pop_id();
     void draw_ring(const Box& box);
-    // With its text left of what stands at its right end.
+    // Begins a row with the value left of something else: `side` is the size of that.
     ValueRow begin_value_row(const RowText& text, std::string_view value, const ImVec2& side,
                              bool takes_focus);
     float combo_width(std::span<const ListItem> items) const;
@@ -207,9 +209,9 @@ private:
     std::vector<std::shared_ptr<const MenuImage>>& images_;  // that this frame shows
     std::vector<ImGuiID> ids_;                               // of labels, in use in this frame
     std::vector<size_t> scrolling_;                          // the first items of the parts that are open
-    Box focused_;                                            // the item
+    Box focused_;                                            // the item with the focus
     ImVec2 panel_origin_;
-    Box button_box_;  // of the row with a button drawn last
+    Box button_box_;  // of the last row with a button
     bool first_row_ = true;
     bool row_has_focus_ = false, row_is_pointed_at_ = false;
 };

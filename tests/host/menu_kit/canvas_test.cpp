@@ -19,7 +19,7 @@ float area_drawn(const ImDrawList& list, int first_index) {
     return area;
 }
 
-// A fill that took them for convex would cover more than there is.
+// If they were filled as convex shapes, they would cover a larger area.
 TEST_F(CanvasTest, FillsBentShapesEitherWayRound) {
     const Path corner = {{0, 0}, {100, 0}, {100, 20}, {20, 20}, {20, 100}, {0, 100}};
     const Path bow = thick(curve({0, 0}, {40, 80}, {160, 80}, {200, 0}), 5);
@@ -80,7 +80,7 @@ TEST_F(CanvasTest, IsMeasuredFirstAndThenFits) {
     });
 }
 
-// Nothing, a point, a room without any space: no crash, and nothing that is not a number.
+// Empty paths, single points and rooms without any space cause no crash and no NaN.
 TEST_F(CanvasTest, TakesWhatHasNoSize) {
     frame([&](WidgetContext& widgets) {
         const Box rooms[] = {{{0, 0}, {0, 0}}, {{50, 50}, {20, 20}}, {{0, 0}, {100, 100}}};

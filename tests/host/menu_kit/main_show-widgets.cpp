@@ -1,6 +1,6 @@
 // Draws every widget in every theme and in small, middle and large windows, for people to look at:
 //     build/tests/show-widgets FOLDER
-// It also tells what a frame costs the main thread.
+// It also prints how long a frame takes the main thread.
 #include <SDL3/SDL.h>
 
 #include <algorithm>

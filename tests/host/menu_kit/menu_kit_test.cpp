@@ -45,7 +45,7 @@ TEST_F(MenuKitTest, PicturesAreWhole) {
     for (const uint32_t index : picture->indices) ASSERT_LT(index, picture->vertices.size());
 }
 
-// The letters on the card are written anew only when there are others.
+// The letters are only sent to the card again if there are new ones.
 TEST_F(MenuKitTest, LettersStayUntilNewOnesAreShown) {
     const auto say = [&](const char* text) {
         return frame([&](WidgetContext&) { draw_text(window_list(), {10, 10}, 0xFFFFFFFF, text); })->images;
@@ -65,7 +65,7 @@ TEST_F(MenuKitTest, PointerOverATextIsTheGamesAsBefore) {
     EXPECT_EQ(SDL_GetCursor(), SDL_GetDefaultCursor());
 }
 
-// In full screen it always lies over something, which is not what keys and pads choose.
+// In full screen the pointer is always over something, but not over what keys and pads choose.
 TEST_F(MenuKitTest, PointerRestsUntilTheMouseIsUsedAgain) {
     int32_t index = 0, volume = 50;
     bool is_pointed_at = false;

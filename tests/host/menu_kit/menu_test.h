@@ -45,12 +45,12 @@ protected:
         ImGui::End();
         return kit_->end_frame();
     }
-    // Gives the page time to show what it was asked for.
+    // Draws as many frames as a change needs to be seen.
     void settle(const std::function<void(WidgetContext&)>& draw) {
         for (int i = 0; i < 3; ++i) frame(draw);
     }
 
-    // As after the steps that lead there.
+    // Moves the focus to an item, as steps would.
     void focus_on(size_t place, const std::function<void(WidgetContext&)>& draw) {
         focus_.start_at(place);
         frame(draw);

@@ -1,4 +1,4 @@
-// A page with every widget of the kit, for those who look at them and for those who press them.
+// A page with every widget of the kit, for show-widgets and for tests.
 #pragma once
 
 #include <imgui.h>
@@ -134,7 +134,7 @@ inline void draw_sample_controls(WidgetContext& widgets, SampleValues& values) {
     ImGui::Dummy({0, 0});
 }
 
-// As the menu's own window is laid out.
+// Laid out like the menu's own window.
 inline void draw_sample_window(WidgetContext& widgets, SampleValues& values) {
     const ImVec2 display = ImGui::GetIO().DisplaySize;
     const MenuSize size = menu_size(display.x, display.y);
