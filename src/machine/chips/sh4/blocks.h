@@ -15,7 +15,7 @@ namespace ivra {
 struct Sh4Block {
     uint32_t start = 1;       // PC of the first instruction; odd only if there is no block
     uint32_t count = 0;       // instructions, without the delay slot of the last
-    uint64_t generation = 0;  // the core's, when the code was last compared with memory
+    uint64_t generation = 0;  // the core's generation when the code was last compared with memory
     const Sh4Op* ops = nullptr;
     std::span<const uint8_t> code;     // in the board's memory, delay slot included
     const uint8_t* decoded = nullptr;  // a copy of these bytes, as they were decoded

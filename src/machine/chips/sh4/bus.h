@@ -11,16 +11,18 @@ class Sh4Bus {
 public:
     virtual ~Sh4Bus() = default;
 
-    // Devices, and all else that the board did not map into the core: 1, 2, 4 or 8 bytes, little-endian.
-    // Empty, or false, if nothing answers there.
+    // Accesses to devices, and to all else that the board did not map into the core: 1, 2, 4 or 8 bytes,
+    // little-endian. Empty, or false, if nothing answers at the address.
     virtual std::optional<uint64_t> read(uint32_t address, uint32_t size) = 0;
     virtual bool write(uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // An access that nothing answered, with the address as the program gave it. The board logs it once.
+    // Called for an access that nothing answered, with the address as the program gave it. The board logs it
+    // once.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Host memory from an address on, for the DMA controller; empty if there is none. After a write it calls
-    // written(): the board then calls Sh4Core::memory_changed() for cores that may run code there.
+    // Host memory from an address on, for the DMA controller; empty if there is none. After a write, the
+    // controller calls written(), and the board calls Sh4Core::memory_changed() for cores that may run this
+    // memory.
     virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
     virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
     virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}
@@ -29,7 +31,7 @@ public:
     virtual uint16_t port_read() { return 0; }
     virtual void port_write(uint16_t) {}
 
-    // The program has come to the address that the board set with set_hook.
+    // Called when the program comes to the address that the board set with set_hook.
     virtual void at_hook() {}
 };
 

@@ -9,7 +9,8 @@ namespace ivra {
 
 namespace {
 
-// A name writes its operands in lower case: "n", "m", "imm", "disp", "label".
+// The text of an operand. In the table's names, the words in lower case are operands: "n", "m", "imm",
+// "disp", "label".
 std::string operand(std::string_view word, const Sh4Op& op, Sh4Form form, bool banked) {
     if (word == "label") return hex(op.imm);
     if (word == "imm") return std::to_string(static_cast<int32_t>(op.imm));
@@ -21,7 +22,7 @@ std::string operand(std::string_view word, const Sh4Op& op, Sh4Form form, bool b
         case Sh4Form::MDisp1:
         case Sh4Form::MDisp2: return std::to_string(op.m);
         case Sh4Form::NBank: return std::to_string(banked ? op.m : op.n);
-        default: return std::to_string(op.n);  // the only register goes by either letter
+        default: return std::to_string(op.n);  // a single register may be called n or m
     }
 }
 

@@ -27,7 +27,7 @@ bool Sh4OnChip::is_dma_register_of_board(uint32_t address) const {
     return address - sar.address < sar.stride && get(dmaor) & dmaor_ddt;
 }
 
-// A running channel only writes to DMA registers by mistake.
+// Ends the program if a transfer writes to the DMA registers of a running channel.
 void Sh4OnChip::check_dma_stands(uint32_t address, unsigned channel) const {
     if (dma_running_[channel])
         core_.fatal("DMAC register written while the channel runs", 0xFF000000 | address);

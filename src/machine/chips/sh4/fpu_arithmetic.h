@@ -19,7 +19,7 @@ struct ProductSums {
 extern const ProductSums fused_sums;  // only for a host with FMA
 extern const ProductSums exact_sums;
 
-extern const bool use_fma;  // the host has it, and IVRA_SH4_NO_FMA is not on
+extern const bool use_fma;  // true if the host has FMA and IVRA_SH4_NO_FMA is not on
 inline const ProductSums& product_sums() {
     return use_fma ? fused_sums : exact_sums;
 }

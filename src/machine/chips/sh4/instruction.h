@@ -23,8 +23,8 @@ enum class Sh4Form : uint8_t {
     GbrDisp1,   // displacement from GBR
     GbrDisp2,
     GbrDisp4,
-    NPcDisp2,  // n, the address of a word behind PC
-    NPcDisp4,  // n, the address of a long behind PC
+    NPcDisp2,  // n, the address of a word after PC
+    NPcDisp4,  // n, the address of a long after PC
     PcDisp4,   // the same for MOVA
     Target8,   // the branch's target
     Target12,

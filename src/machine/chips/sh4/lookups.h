@@ -1,4 +1,4 @@
-// What running code looks up at every step. In one struct, so that translated code reaches all of it from one
+// What running code looks up at every step, in one struct, so that translated code reaches all of it from one
 // register.
 #pragma once
 
@@ -10,15 +10,15 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
-    // 0 for pages of main memory (the one with most of the program's data) that take stores directly. 7 for
-    // all others and behind the last page, so that one test also finds unaligned addresses.
+    // 0 for pages that take stores directly and are in main memory, which has most of the program's data. 7
+    // for all other pages and after the last one, so that one test also finds unaligned addresses.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;
 
-    // A page's entry is its host address minus its own, so that entry + address is the host address. 0: no
-    // direct access.
+    // A page's entry is its host address minus its address in the program, so that entry + address is the
+    // host address. 0: no direct access.
     std::array<uintptr_t, pages> read;
-    std::array<uintptr_t, pages> write;  // without pages that hold decoded code
+    std::array<uintptr_t, pages> write;  // also 0 for pages that hold decoded code
 
     void set_write(size_t page, uintptr_t entry) {
         write[page] = entry;
@@ -37,7 +37,7 @@ struct Sh4Lookups {
     };
     static constexpr uint32_t doors_in_reach = 4096, most_doors = 1 << 16;
     std::array<std::array<Door, doors_in_reach>, 4> doors;  // by FPSCR.SZ and PR, and by PC
-    std::array<uint64_t, most_doors> door_generations;      // the core's, when a door was last opened
+    std::array<uint64_t, most_doors> door_generations;  // the core's generation when a door was last opened
 };
 
 }  // namespace ivra

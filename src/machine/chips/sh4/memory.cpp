@@ -36,7 +36,8 @@ void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     }
 }
 
-// Calls a function for the words of Frame::code that stand for some halfwords, with their bits in each word.
+// Calls a function for the words of Frame::code that stand for a range of halfwords, with their bits in each
+// word.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);
@@ -115,7 +116,8 @@ void Sh4Core::update_write_table(const Frame& frame) {
     }
 }
 
-// The next stores to a page of the store queues' area go to memory directly, if both queues lead there.
+// From now on, stores to a page of the store queues' area go to memory directly, if both queues lead to the
+// same page.
 void Sh4Core::open_store_queues(uint32_t address, uint32_t target) {
     constexpr uint32_t other_queue = 1 << 5;
     if (lookups_->write[address / page_size] != 0) return;  // open already

@@ -58,7 +58,7 @@ void Sh4OnChip::reset() {
 
 struct Sh4OnChip::Row {
     Sh4OnChipPlace place;
-    uint8_t read_sizes;  // sums of 1, 2, 4 and 8
+    uint8_t read_sizes;  // the sizes allowed, in bytes, as a sum
     uint8_t write_sizes;
     uint32_t refused = 0;  // writing one of these bits ends the program
     void (Sh4OnChip::*write)(unsigned channel, uint32_t value) = nullptr;

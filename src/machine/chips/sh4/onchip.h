@@ -35,7 +35,7 @@ public:
     void set_irl_pin(unsigned pin, bool low);        // pins 0 to 3, each an interrupt of its own
     void update_interrupts();                        // after a source, SR.BL or SR.IMASK changed
     std::optional<unsigned> next_interrupt() const;  // the source chosen, 0 to 44, whatever SR.IMASK says
-    bool interrupt_due() const;                      // there is one, and its priority exceeds SR.IMASK
+    bool interrupt_due() const;                      // true if there is one and its priority exceeds SR.IMASK
     // Call this before SR changes. Sets INTEVT and returns the vector's offset from VBR.
     uint32_t take_interrupt();
 
@@ -48,7 +48,7 @@ public:
     bool timer_counts(unsigned channel) const { return timer_on_[channel]; }
 
     // --- dma.cpp
-    bool dma_request() const;  // channel 0 waits for data that the board moves itself
+    bool dma_request() const;  // true if channel 0 waits for data that the board moves itself
 
     template <class Visitor>
     void visit_state(Visitor& v);

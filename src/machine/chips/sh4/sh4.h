@@ -1,13 +1,13 @@
 // Hitachi SH-4 (SH7750): processor, FPU and on-chip modules, without MMU and caches.
 //
 // A board builds a core on its Sh4Bus, maps its memory into it page by page, says what it can promise about
-// its devices, and runs the core for a number of cycles. It calls memory_changed() when others wrote to the
-// core's memory, and set_time() after loading a state.
+// its devices, and runs the core for a number of cycles. It calls memory_changed() when others (another
+// processor, for example) have written to the core's memory, and set_time() after loading a state.
 //
 // Every instruction costs one cycle. A program does the same however it is run (interpreted, translated, with
 // idle loops skipped or not), because all ways follow the same rules. A delayed branch and its slot are one
 // step:
-//   - a slice ends after the step that uses up its cycles; what it took beyond is taken off the next slice;
+//   - a slice ends after the step that uses up its cycles; any beyond that come off the next slice;
 //   - after an access that went to the bus or to an on-chip register, interrupts are checked before the next
 //     step;
 //   - changed code is noticed before the next step, except for code that others write on pages not marked as
@@ -69,7 +69,8 @@ public:
     void end_run();                // after the step being run
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
-    void set_hook(std::optional<uint32_t> address);  // physical; Sh4Bus::at_hook is called before it runs
+    // Sh4Bus::at_hook is called before the instruction at this physical address runs.
+    void set_hook(std::optional<uint32_t> address);
     // Whether to translate the program into host code. Off at first, and if the system gives no executable
     // memory.
     void set_translation(bool on);
@@ -92,17 +93,18 @@ public:
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
 
-    // Promises about the board's devices, which map() and unmap() forget. Quiet: an access never changes
+    // Promises about the board's devices, which map() and unmap() reset. Quiet: an access never changes
     // memory that this core runs code from, unless the board calls memory_changed().
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
     // Repeatable: a read has no effect, and returns the same until run() returns or the program writes to a
     // device. So loops that wait for such a device can be skipped.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
-    // Marks memory that others write code to without calling memory_changed(): the code is compared in every
-    // slice.
+    // Marks memory that others write code to without calling memory_changed(): its code is checked for
+    // changes in every slice.
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);
-    // Call this when others wrote there, or anywhere: the code there is then compared before it runs again.
+    // Call this when others have written to this memory, or to any memory: its code is then checked for
+    // changes before it runs again.
     void memory_changed(uint32_t address, uint32_t bytes);
     void memory_changed();
 
@@ -168,7 +170,7 @@ private:
     void begin_slice(int32_t cycles);
     uint32_t finish_slice();
     void run_code();
-    bool ready();           // false when no more instructions run in this slice
+    bool ready();           // false if no more instructions run in this slice
     bool handle_pending();  // checks what only changes when attention_ is set
     bool call_hook();
     void take_interrupt();

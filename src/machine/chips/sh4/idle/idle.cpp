@@ -10,8 +10,9 @@ using namespace sh4;
 namespace {
 
 constexpr uint64_t never = std::numeric_limits<int64_t>::max();
-constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;  // cycles between two looks
-constexpr int32_t worthwhile = 320;                                    // cycles to skip
+// Cycles between two looks for an idle loop.
+constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;
+constexpr int32_t worthwhile = 320;  // the fewest cycles to skip
 constexpr unsigned most_doubts = 8;  // rounds that change something, until the program counts as busy
 
 std::optional<unsigned> timer_at(uint32_t address) {
@@ -95,7 +96,7 @@ bool Sh4Core::skip_what_waits() {
             enter_idle_loop(length);
             return true;
         } else if (const int32_t alike = count_alike(length); alike * length > worthwhile) {
-            round_.count_on(regs, alike - 1);  // the last round runs
+            round_.count_on(regs, alike - 1);  // the last round is run, not skipped
             skip_rounds(length, alike - 1);
             return true;
         } else if (alike == 0) {

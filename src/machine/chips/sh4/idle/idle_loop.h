@@ -18,9 +18,9 @@ struct Sh4IdleLoop {
         auto operator<=>(const Place&) const = default;
     };
     int32_t round = 0;          // cycles; 0: not in a known idle loop
-    uint64_t generation = 0;    // the core's; another one means that code may have changed
+    uint64_t generation = 0;    // the core's; if it has changed, code may have changed, too
     Sh4Registers regs{};        // when the slice ended
-    std::vector<Place> places;  // that a round reads or writes
+    std::vector<Place> places;  // all that a round reads or writes
 };
 
 }  // namespace ivra

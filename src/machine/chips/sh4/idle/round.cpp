@@ -125,8 +125,8 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     astray_ = false;
 }
 
-// True if a later round goes the same way, and all rounds before it. That is certain if every value that
-// differs has moved in one direction.
+// True if a later round and all rounds before it go the same way. That is certain if every value that differs
+// has moved in one direction.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
@@ -148,8 +148,8 @@ bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (astray_ || moved > 1) return false;
         if (moved == 0) continue;
-        // The result must be a single register, and all of it. DT also sets T, but that follows from its
-        // register.
+        // The instruction may only change one register, and only as a whole. DT also sets T, but T follows
+        // from that register.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;

@@ -47,12 +47,12 @@ public:
 
     // True if the next round starts from the same values as this one, except for registers that count.
     bool closes(const Sh4Registers& now) const;
-    // True if all rounds after one that closes are the same, as long as others don't change memory.
+    // True if all rounds after one that closes are the same, as long as nothing else changes memory.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
     // How many of the next rounds, at most `most`, go the same way and change nothing except counters and
-    // what the last of them writes again. Runs instructions on the core, whose registers must be those at the
-    // round's end.
+    // values that the last of them writes again. Runs instructions on the core, whose registers must be those
+    // at the round's end.
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
@@ -86,7 +86,7 @@ private:
     // --- The later round
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
-    unsigned moved_loads_ = 0;  // with another value than in the recorded round
+    unsigned moved_loads_ = 0;  // loads whose value is not that of the recorded round
     bool astray_ = false;       // nothing can be said about the rounds in between
 };
 

@@ -198,8 +198,8 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// The host address in main memory. If `other` holds, the access is to other memory or not aligned, and takes
-// a slow path.
+// The host address for an access to main memory. If the condition `other` holds, the access is to other
+// memory or not aligned, and takes a slow path.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
@@ -208,7 +208,8 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
 }
 
 // Sums beyond 4 GiB must not count as main memory: the host address would be wrong. If main memory starts
-// below 2 GiB, a test of 64 bits finds them. Otherwise 32 bits do: sums that wrap end far below it.
+// below 2 GiB, a 64-bit test finds them. Otherwise a 32-bit test is enough: sums that wrap around end up far
+// below main memory.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
@@ -234,7 +235,7 @@ Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t 
     else if (address.displacement < 0)
         lea(eax, Gp64(address.base) + address.displacement);
     else
-        lea(rax, Gp64(address.base) + address.displacement);  // may lie behind the last page
+        lea(rax, Gp64(address.base) + address.displacement);  // may be beyond the last page
     shr(rax, 12);
     if (bytes == 1) {
         cmp(byte[rax + lookups], 0);

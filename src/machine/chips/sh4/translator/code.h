@@ -1,10 +1,10 @@
 // Writes the x86-64 code of a region.
 //
 // Before a run of instructions begins, its cycles are taken off the cycles left; if there are too few,
-// translated code is left. T is in memory, except between a comparison and its branch: there the host's flags
-// hold it. If other instructions would change these flags, the comparison waits until just before its branch.
-// Memory is accessed directly. Accesses to devices, and instructions without an inline form, are left to the
-// functions of the instruction table.
+// the program leaves translated code. T is in memory, except between a comparison and its branch: there the
+// host's flags hold it. If other instructions would change these flags, the comparison waits until just
+// before its branch. Memory is accessed directly. Accesses to devices, and instructions without an inline
+// form, are left to the functions of the instruction table.
 //
 // A run that jumps back to itself is written twice. The second copy is for all rounds except the first: their
 // T is known, so it is only stored on exits that need it in memory.
@@ -38,12 +38,12 @@ private:
 
 // An instruction that is left to its row's function.
 struct Sh4RowCall {
-    static constexpr uint32_t computed = 1;  // as `next`: the target of a jump to a register
+    static constexpr uint32_t computed = 1;  // value of `next` if the step jumps to an address in a register
 
     Sh4Op op;
     uint32_t pc;
     uint32_t next;  // PC after the step; for a delay slot the jump's target
-    int32_t paid;   // cycles taken off already for it and the rest of its run
+    int32_t paid;   // cycles already taken off for the instruction and the rest of its run
     uint32_t region;
     const uint8_t* resume;
 };
@@ -93,7 +93,7 @@ class Sh4CodeWriter : public Sh4Emitter {
 public:
     struct Run {
         const uint8_t* code;
-        const uint8_t* door;  // null: none
+        const uint8_t* door;  // null if there is none
     };
     // Memory that the code was made from: instructions, and constants that they load.
     struct Source {
@@ -122,10 +122,10 @@ public:
     void pop(const Sh4Op& op, jit::Mem<32> to);     // from @Rn+
 
     template <class T>
-    std::optional<uint32_t> literal(uint32_t address);  // empty if there is no memory
+    std::optional<uint32_t> literal(uint32_t address);  // empty if no memory is mapped there
     std::optional<uint32_t> constant_in(unsigned n);    // empty unless the run has loaded one
 
-    void set_t(jit::Cond cond);  // to a condition of the host's flags
+    void set_t(jit::Cond cond);  // T is 1 if the host's flags meet the condition
     bool t_in_flags() const { return t_now_.in_flags().has_value(); }
 
     bool double_precision() const { return mode_ & sh4_mode(sh4::fpscr_pr); }
@@ -205,7 +205,7 @@ private:
 struct Sh4InlineForm {
     Sh4Flow (*row)(Sh4Core&, const Sh4Op&);
     void (*write)(Sh4CodeWriter& w, const Sh4Op& op);
-    bool keeps_flags = false;  // and T
+    bool keeps_flags = false;  // neither T nor the host's flags change
 };
 std::span<const Sh4InlineForm> sh4_integer_forms();
 std::span<const Sh4InlineForm> sh4_memory_forms();

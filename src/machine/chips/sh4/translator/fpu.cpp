@@ -114,7 +114,7 @@ void fmov_store_r0(W& w, const Sh4Op& op) {
 
 // --- One register
 
-// The code after it is written for the other setting of SZ.
+// The code after FSCHG is written for the other setting of SZ.
 void fschg(W& w, const Sh4Op& op) {
     if (w.double_precision()) return w.call_row(op);
     w.xor_(w.control(&Regs::fpscr), sh4::fpscr_sz);

@@ -21,7 +21,7 @@ struct Sh4Region {
     };
 
     std::vector<Sh4Op> ops;
-    std::vector<Run> runs;  // by their addresses
+    std::vector<Run> runs;  // sorted by address
 
     const Run* run_at(uint32_t pc) const;
 };

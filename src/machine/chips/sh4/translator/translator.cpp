@@ -99,7 +99,8 @@ Sh4Translator::Translation& Sh4Translator::at(uint32_t pc) {
 Sh4Translator::Translation* Sh4Translator::find_or_translate(uint32_t pc) {
     Translation& known = at(pc);
     if (is_valid(known)) return &known;
-    const bool slice_begins = core_.budget_ == core_.slice_;  // at any PC, so it does not count as a visit
+    // A slice may begin at any PC, so its beginning does not count as a visit.
+    const bool slice_begins = core_.budget_ == core_.slice_;
     if (slice_begins) return nullptr;
     const uint32_t enough = visits_before_translation << std::min(known.changes, most_doublings);
     if (++known.visits < enough) return nullptr;
@@ -131,8 +132,8 @@ bool Sh4Translator::is_unchanged(Region& region) {
 
 // --- Translating
 
-// Main memory is the one with the stack, once the stack has been there for a while. At first it may also be
-// the one with the code.
+// Main memory is the memory that holds the stack, once the stack has been there for a while. Before the
+// program has a stack, it is the memory that holds the code.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
     const bool none_yet = shared_.main_memory.bytes == 0;
@@ -216,8 +217,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Links the jump by which translated code was left to the translation of PC, if it can. False if there is no
-// more room.
+// From now on, the jump by which the program last left translated code leads to the translation of PC, if it
+// can be linked. False if there is no more room.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
@@ -283,7 +284,8 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
     return translator.after_step(call, next);
 }
 
-// Checks what the run loop checks after such a step. If the program just goes on, so does its translation.
+// Makes the run loop's checks after a row's function that did not return Next. If the program simply goes on,
+// so does translated code.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;

@@ -36,14 +36,14 @@ private:
         std::vector<Sh4CodeWriter::Source> sources;
         std::vector<uint8_t> copy;  // of all sources, as they were translated
         std::vector<Key> entries;
-        uint64_t generation;  // the core's, when the sources last matched their copy
+        uint64_t generation;  // the core's generation when the sources last matched their copy
     };
     struct Translation {
-        const uint8_t* code = nullptr;  // null: none
+        const uint8_t* code = nullptr;  // null if there is no translation
         int32_t cycles = 0;             // the least that it takes
         uint32_t region = 0;
-        const uint8_t* door = nullptr;  // null: none
-        uint32_t visits = 0;            // without a translation
+        const uint8_t* door = nullptr;  // null if there is none
+        uint32_t visits = 0;            // counted while there is no translation
         uint32_t changes = 0;           // of the code after it was translated
     };
     struct Recent {
@@ -86,7 +86,7 @@ private:
     std::unordered_map<Key, Translation> translations_;
     std::array<Recent, 4096> recent_;  // by PC
     uint32_t last_exit_ = 0;
-    Key last_exit_key_;  // where it led, if it can be linked
+    Key last_exit_key_;  // where the last exit led, if it can be linked
     uint32_t runs_with_other_stack_ = 0;
 };
 
