@@ -61,7 +61,7 @@ private:
     void set(uint32_t offset, uint16_t value);
     void follow(uint32_t offset);
     void set_channel(uint32_t offset, uint16_t value);
-    uint32_t monitored() const { return bits(regs_[aica::monitor_selection], 8, 6); }  // a channel
+    uint32_t monitored() const { return bits(regs_[aica::monitor_selection], 8, 6); }  // the channel's number
     void report(char kind, uint32_t offset, uint32_t bytes, uint32_t value);
     void raise(uint16_t interrupts);
     void update_arm_interrupt();

@@ -93,7 +93,7 @@ uint16_t AicaChannels::monitor(uint32_t number, bool filter_envelope) const {
 // --- One sample
 
 void AicaChannels::play(StereoSum& output, AicaDsp::Sends& sends) {
-    constexpr int many = 28;  // a few are faster one after the other
+    constexpr int many = 28;  // fewer channels are faster one by one
     read_registers();
     if (at_once && std::popcount(sounding_) >= many && std::popcount(sounding_ & noisy_) < 2)
         play_at_once(output, sends);
@@ -117,7 +117,7 @@ void AicaChannels::play_in_turn(StereoSum& output, AicaDsp::Sends& sends) {
     });
 }
 
-// Does the same, but each step for all channels at once.
+// Does the same as play_in_turn(), but takes each step for all channels at once.
 void AicaChannels::play_at_once(StereoSum& output, AicaDsp::Sends& sends) {
     if (sounding_ == 0) return;
     for_each(sounding_ & trembling_, [&](uint32_t n) { path_.volume[n] = volume(n); });

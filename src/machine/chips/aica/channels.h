@@ -74,7 +74,7 @@ public:
     void reset();
     void register_written(uint32_t offset) { changed_ |= uint64_t{1} << offset / aica::channel_size; }
     void all_changed() { changed_ = ~uint64_t{0}; }
-    void key();  // on or off, as every channel's register says
+    void key();  // switches channels on and off as their registers say
 
     // Adds up one sample of all channels.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
@@ -113,7 +113,7 @@ private:
     uint32_t bent_pitch(uint32_t n);
 
     // --- samples.cpp
-    void next_samples();  // as many as the phases have passed
+    void next_samples();  // moves channels on to their next samples, as far as their phases say
     void next_samples(uint32_t n);
     void next_sample(uint32_t n);
     void follow_loop(uint32_t n);
@@ -135,8 +135,8 @@ private:
     uint64_t changed_ = ~uint64_t{0};  // registers written since they were last read
     uint64_t sounding_ = 0;
     uint64_t noisy_ = 0;
-    uint64_t trembling_ = 0;  // whose level the slow oscillator moves
-    uint64_t bending_ = 0;    // whose pitch it moves
+    uint64_t trembling_ = 0;  // channels whose level the slow oscillator moves
+    uint64_t bending_ = 0;    // channels whose pitch it moves
 };
 
 }  // namespace ivra

@@ -130,7 +130,7 @@ private:
 
     // --- The wave RAM
 
-    void write_address(const AicaDspStep& step) {  // the host's, into RAX
+    void write_address(const AicaDspStep& step) {  // loads the host address into RAX
         movzx(eax, reg(memory_offsets + step.masa * 4u));
         if (step.adreb) add(eax, field(offsetof(AicaDspState, adrs)));
         if (step.nxadr) add(eax, 1);

@@ -19,7 +19,7 @@ public:
     void translate(std::span<const AicaDspStep> steps);
 
     void forget() { code_ = nullptr; }
-    bool ready() const { return code_ != nullptr; }  // never, if the host gives no memory for code
+    bool ready() const { return code_ != nullptr; }  // always false if the host gives no memory for code
     void run(AicaDspState& state) const { code_(&state); }
 
 private:

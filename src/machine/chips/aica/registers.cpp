@@ -136,7 +136,7 @@ void Aica::raise(uint16_t interrupts) {
 void Aica::update_arm_interrupt() {
     const uint32_t pending = regs_[scieb] & regs_[scipd] & all_interrupts;
     if (pending == 0) return;
-    // The level registers have eight bits; the last one serves interrupt 7 and all above.
+    // The level registers have eight bits. The last bit serves interrupt 7 and all above it.
     const auto source = std::min(std::countr_zero(pending), 7);
     const auto level_bit = [&](uint32_t offset) { return regs_[offset] >> source & 1; };
     regs_[interrupt_level] =
@@ -171,7 +171,7 @@ void Aica::run_dma() {
     uint32_t address = (uint32_t{regs_[dma_memory_high]} << 7 & 0x7F0000) | (regs_[dma_memory_low] & 0xFFFC);
     uint32_t offset = regs_[dma_register] & 0x7FFC;
 
-    dma_runs_ = true;  // so that a write to its own control register doesn't start it again
+    dma_runs_ = true;  // so that a transfer that writes to dma_control doesn't start itself again
     for (uint32_t count = (control & 0x7FFC) / 2; count != 0; --count, address += 4, offset += 4) {
         if (to_memory)
             memory_.write16(address, static_cast<uint16_t>(fills ? 0 : read(offset, 2)));

@@ -108,8 +108,8 @@ void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     }
 }
 
-// At the loop's start, a stream keeps the decoder's current state. Other sounds restore the state that it had
-// there the first time.
+// At the loop's start, a stream keeps the decoder's current state. Other sounds go back to the state that the
+// decoder had when they first reached the loop.
 void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

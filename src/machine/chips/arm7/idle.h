@@ -51,7 +51,7 @@ private:
 
     Arm7Registers before_{};  // the registers before the round, or at the end of the last run
     std::vector<Place> places_;
-    bool does_more_ = false;  // than to wait
+    bool does_more_ = false;  // true if the program does more than wait
 
     uint32_t pause_ = 0, next_pause_ = 0;  // runs without a look, after looks that found nothing
 };

@@ -13,7 +13,8 @@ namespace {
 
 // In a name, d, n, m and r are the registers at bits 12, 16, 0 and 8, o the second operand, a and h
 // addresses, l a list of registers, e a branch's target, p a status register, c a comment, u the word. In a
-// mnemonic, s stands for S, t for T, i for the order of a block, and w behind a base for its update.
+// mnemonic, s stands for S, t for T, i for the order of a block transfer, and w after a base register for its
+// update.
 constexpr Arm7Instruction table[] = {
     {0x0FFFFFF0, 0x012FFF10, "BX m", only<bx>},
     {0x0FBF0FFF, 0x010F0000, "MRS d, p", only<mrs>},

@@ -104,12 +104,12 @@ void Arm7CodeWriter::write_instruction() {
 }
 
 void Arm7CodeWriter::write_condition(Label& fails) {
-    // Each condition stands beside its opposite.
+    // Each condition is next to its opposite.
     using Test = KeptFlags::Test;
     constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
                               Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    const bool is_opposite = pair >= 5;  // greater or equal comes before less
+    const bool is_opposite = pair >= 5;  // "greater or equal" comes before "less"
     const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
 }

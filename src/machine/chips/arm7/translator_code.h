@@ -20,12 +20,12 @@ namespace ivra {
 
 // What translated code works on, apart from the registers.
 struct Arm7Frame {
-    static constexpr uint32_t no_block = 1;  // no address of an instruction
+    static constexpr uint32_t no_block = 1;  // never the address of an instruction
 
     int32_t cycles_left = 0;
     uint32_t flags = 0;                 // in the host's format
     uint32_t instructions = 0;          // carried out
-    uint32_t changed_block = no_block;  // one whose code in RAM has changed
+    uint32_t changed_block = no_block;  // a block whose code in RAM has changed
     Arm7Core* arm = nullptr;
     jit::BlockLookupCache<uint32_t, no_block, 4, 1024> lookup_cache;
 };
@@ -78,7 +78,7 @@ private:
         jit::Label label;
         uint32_t next;
         uint32_t counted;
-        bool changed = false;  // because that instruction's word has changed
+        bool changed = false;  // true if that instruction's word has changed
     };
     struct SlowCall {
         jit::Label begin, back;
@@ -118,7 +118,7 @@ private:
 
     uint32_t start_ = 0, pc_ = 0, word_ = 0;
     uint32_t counted_ = 0;  // instructions up to here that always run
-    bool ends_ = false;     // nothing follows the instruction
+    bool ends_ = false;     // the block ends with this instruction
     jit::Label begin_;
     std::deque<Exit> exits_;
     std::deque<SlowCall> slow_calls_;
