@@ -1,4 +1,4 @@
-// Logs a connection with another cabinet, and its end, only if it lasted two seconds: many fail at once.
+// Logs the start and end of a connection to another cabinet if it lasts two seconds; many fail sooner.
 #pragma once
 
 #include <chrono>

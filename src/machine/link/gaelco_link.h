@@ -61,7 +61,7 @@ public:
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // Words from before a cabinet's restart would go round and round if its number has changed since.
+    // Drops words from before a cabinet's restart: if its number has changed, they would go round and round.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 

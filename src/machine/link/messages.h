@@ -34,7 +34,7 @@ class IncomingMessages {
 public:
     void add(std::span<const uint8_t> bytes);
 
-    // Empty until the message is complete, and for good after a wrong one.
+    // Empty until the message is complete, and always after an invalid one.
     std::optional<Hello> take_hello();
     std::optional<NetFrame> take_frame();
     bool are_wrong() const { return wrong_; }

@@ -21,7 +21,7 @@ namespace ivra {
 struct CableSetup {
     std::string game;                    // all cabinets run the same
     uint32_t cabinets = 0;               // in the whole ring
-    uint8_t cabinet = 0;                 // this one's number; 0: none
+    uint8_t cabinet = 0;                 // this cabinet's number; 0: none
     uint16_t port = standard_link_port;  // where the previous cabinet connects
     HostPort next{};
     LinkClock clock = std::chrono::steady_clock::now;

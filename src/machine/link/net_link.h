@@ -25,7 +25,7 @@ public:
 class NetArrivals {
 public:
     virtual ~NetArrivals() = default;
-    virtual void begin_connection() {}  // what follows comes from a cabinet that has just been linked
+    virtual void begin_connection() {}  // the next frames come from another connection
     virtual void arrive(NetFrame frame) = 0;
 };
 

@@ -14,7 +14,8 @@ using namespace std::chrono_literals;
 
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
-constexpr unsigned visits_of_two = 2;  // so many short visits in a row: two cabinets replace each other
+// After so many short connections in a row, two cabinets must be replacing each other.
+constexpr unsigned visits_of_two = 2;
 constexpr size_t received_at_once = 0x10000;
 
 // A stranger's text must not control the terminal that it is printed on.
@@ -124,7 +125,7 @@ void PreviousCabinet::take_frames() {
     loops_back_ = itself_.has_value();
 }
 
-// False if the connection is closed or has sent something wrong.
+// False if the connection is closed or has sent something invalid.
 bool PreviousCabinet::take_frames(Connection& from, bool is_heard) {
     const bool is_there = receive(from);
     while (auto frame = from.messages.take_frame()) {

@@ -51,7 +51,7 @@ private:
     const Descriptor listener_;
     const NextCabinet& next_;
     const LinkClock clock_;
-    std::vector<Connection> callers_;  // those that have not said hello yet
+    std::vector<Connection> callers_;  // connections that have not said hello yet
     std::optional<Connection> cabinet_;
     std::optional<Connection> itself_;  // this cabinet, if looped back; heard while no other is connected
     unsigned short_visits_ = 0;         // short connections in a row, each replaced by the next

@@ -195,7 +195,7 @@ TEST(CableMessages, HelloEndsItsNameWithTheCabinetsNumber) {
     EXPECT_EQ(hello_message({.game = std::string(40, 'r'), .cabinet = 3}), message);
 }
 
-// Such a cabinet stays linked. Older versions send no number.
+// A previous cabinet with the same number stays linked. Older versions send no number.
 TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     wait_until([&] { return !cable->status().open; });
     EXPECT_EQ(cable->status().shared_number, 0) << "it is this cabinet itself";
@@ -217,7 +217,7 @@ TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     EXPECT_EQ(count(told, "the previous cabinet is linked\n"), 2);
 }
 
-// The status reports them until one of them stays.
+// The status reports two such cabinets until one stays connected.
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
     wait_for_link();
     testing::internal::CaptureStdout();
@@ -301,7 +301,7 @@ TEST(Ring, CabinetComesBack) {
     EXPECT_EQ(count(told, "the previous cabinet is gone"), 2);
 }
 
-// It notices this whichever of its own addresses it was given, and still lets a real neighbour connect.
+// The cabinet notices this with any of its own addresses, and a real neighbour can still connect.
 TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     for (const char* address : {"127.0.0.1", "localhost", "127.0.1.1"}) {
         SCOPED_TRACE(address);
@@ -327,7 +327,7 @@ TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     }
 }
 
-// A cabinet hangs up if it runs another game, or if a third cabinet keeps replacing this one.
+// The next cabinet hangs up if it runs another game, or if a third cabinet keeps replacing this one.
 TEST(Ring, NextCabinetThatHangsUpIsWaitedFor) {
     Inbox inbox;
     const uint16_t port = free_port();
@@ -347,7 +347,7 @@ TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
     const std::tuple<HostPort, uint32_t, ReachableFrom> cases[] = {
         {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // a cabinet alone
         {{"localhost", 13405}, 2, ReachableFrom::ThisComputer},
-        {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // what some computers' own names stand for
+        {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // some computers' own names resolve to it
         {{"127.0.0.1", 13405}, 3, ReachableFrom::Network},
         {{"192.168.0.127", 13404}, 2, ReachableFrom::Network},
     };
