@@ -1,7 +1,7 @@
 // A picture of the PMX1 graphics chip before it is drawn: triangles on a screen of 640 by 480 pixels, in
-// batches that share all settings except those of a vertex.
+// batches. All triangles of a batch share its settings.
 //
-// Depth is 1/W, so what is larger is nearer. Textures stay on the graphics card from scene to scene, each
+// Depth is 1/W, so larger values are nearer. Textures stay on the graphics card from scene to scene, each
 // under its key, until a scene deletes it.
 #pragma once
 
@@ -29,7 +29,7 @@ static_assert(sizeof(Vertex) == 28);
 
 // --- How a batch is drawn. The numbers are the chip's own codes.
 
-// A pixel is drawn if its 1/W is ... that of the pixel drawn before.
+// How a pixel's 1/W must compare to that of the pixel already there, so that it is drawn.
 enum class DepthCompare : uint8_t {
     Never,
     Less,
@@ -41,8 +41,8 @@ enum class DepthCompare : uint8_t {
     Always
 };
 
-// OtherColour is the colour below for the source's factor, and the source's colour for the target's. The
-// picture's own alpha is always 1.
+// The source is the new pixel, the target the one below it. OtherColour is the target's colour in the
+// source's factor, and the source's colour in the target's factor. The target's alpha is always 1.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
@@ -64,9 +64,9 @@ enum class Shading : uint8_t {
 
 enum class Fog : uint8_t {
     Table,   // by 1/W
-    Vertex,  // by the offset colour's alpha, with a fog colour of its own
+    Vertex,  // by the offset colour's alpha, towards vertex_fog_colour
     None,
-    TableAlone  // nothing but the fog's colour, with the table's fog as its alpha
+    TableAlone  // only the fog's colour, with the table's fog as its alpha
 };
 
 enum class TextureWrap : uint8_t { Repeat, MirroredRepeat, Clamp };
@@ -82,13 +82,13 @@ struct Batch {
     Shading shading = Shading::Texel;
     Fog fog = Fog::None;
     TextureWrap wrap_u = TextureWrap::Repeat, wrap_v = TextureWrap::Repeat;
-    bool use_alpha = false;             // that of the vertices; false: 1
+    bool use_alpha = false;             // the vertices' alpha; false: 1
     bool ignore_texture_alpha = false;  // texels count as opaque
     bool add_offset = false;
     bool is_bilinear = false, is_mipmapped = false;
-    bool is_native_2d = false;  // covers whole pixels of the chip at any size; needs geometry shaders
-    // Fragments are blended from far to near, together with those of adjacent sorted batches, and always by
-    // the factors, even without is_blended. Cards that cannot sort draw the batch as any other.
+    bool is_native_2d = false;  // covers whole pixels of the chip at any scale; needs geometry shaders
+    // Fragments are blended from far to near, together with those of adjacent sorted batches, and always with
+    // the blend factors, even without is_blended. Cards that cannot sort draw the batch like any other.
     bool is_sorted = false;
 };
 
@@ -97,7 +97,7 @@ struct Batch {
 struct PmxImage {
     uint32_t key = 0;  // never 0
     uint32_t width = 0, height = 0;
-    // Red, green, blue, alpha, top row first. Each level has half the last one's width and height, at
+    // Red, green, blue, alpha, top row first. Each level has half the previous one's width and height, at
     // least 1.
     std::vector<std::vector<uint8_t>> levels;
 };
@@ -109,7 +109,7 @@ struct FogStep {
 
     bool operator==(const FogStep&) const = default;
 };
-// 16 steps for each octave of 1/W times the density, from 1 to 256.
+// The fog by 1/W times the density, from 1 to 256: 16 steps for each power of two.
 using FogTable = std::array<FogStep, 128>;
 
 struct PmxScene : BoardScene {
@@ -121,7 +121,7 @@ struct PmxScene : BoardScene {
     float fog_density = 1;
     Colour fog_colour{}, vertex_fog_colour{};
 
-    std::vector<uint32_t> deleted_images;  // before the new ones are added
+    std::vector<uint32_t> deleted_images;  // keys; deleted before the new images are added
     std::vector<std::shared_ptr<const PmxImage>> new_images;
 };
 
