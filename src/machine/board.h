@@ -22,12 +22,13 @@ class StateFile;
 // The state of a cabinet's link to other cabinets.
 struct LinkStatus {
     bool wanted = false;
-    bool open = false;  // to other cabinets: else its cable is looped back
+    bool open = false;  // false: this cabinet's cable is looped back
     bool failed = false;
     bool previous_connected = false;
-    bool previous_runs_another_game = false;  // or did in the last two seconds
-    bool previous_are_two = false;            // two connect here and keep replacing each other
-    uint8_t shared_number = 0;  // of this and the previous cabinet, so both play alone; 0: they differ
+    bool previous_runs_another_game = false;  // now or in the last two seconds
+    bool previous_are_two = false;            // two cabinets connect here and keep replacing each other
+    // Not 0 if the previous cabinet has the same number as this one: both then play alone.
+    uint8_t shared_number = 0;
     bool next_connected = false;
 };
 
@@ -36,13 +37,13 @@ struct BoardScene {
     virtual ~BoardScene() = default;
 };
 
-// Pictures that the screen keeps from frame to frame, which belong in the board's states. Each kind of board
-// that needs them has its own type.
+// Pictures that the screen keeps from frame to frame, and that are saved in the board's states. Each kind of
+// board that needs them has its own type.
 struct ScreenPictures {
     virtual ~ScreenPictures() = default;
 };
 
-// A memory that outlives a run: the cabinet's batteries and EEPROMs.
+// A memory that is kept between runs: an EEPROM or battery-backed RAM.
 struct KeptMemory {
     std::string_view name;
     std::span<const uint8_t> bytes;  // valid until the board's next frame; empty: nothing to keep yet
@@ -68,13 +69,13 @@ public:
     virtual std::span<const uint8_t> outputs() const { return {}; }  // a bit each, the first output in bit 7
     virtual std::span<const uint8_t> output_levels() const { return {}; }  // 0 to 255 each
     virtual std::optional<int> wheel_force() const { return {}; }          // -63 to 63
-    // The force that the game asks of its drive board, -63 to 63. Pads jolt with it, even if that board's own
-    // program turns the wheel.
+    // The force that the game asks of its drive board, -63 to 63. Pads jolt with this force even if the drive
+    // board's own program turns the wheel.
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }
-    // The settings that the board was started with; empty if it links no cabinets. Cabinet 0: the game does
-    // not know its number before its next start, or keeps the one that it had.
+    // The settings that the board was started with; empty if it links no cabinets. `cabinet` is 0 if the game
+    // keeps its old number, or gets the new one only at its next start.
     virtual std::optional<NetLinkSettings> link_settings() const { return {}; }
     virtual CardReader* card_reader() { return nullptr; }
 
@@ -85,11 +86,11 @@ public:
     // files must then keep what they held at the start of the run.
     virtual bool should_revert_memories() const { return false; }
 
-    // The board's state, with the pictures that the screen keeps, if any. False, after one error line that
-    // says why, if that fails; a refused state leaves the board unchanged.
+    // Saves or loads the board's state, with the pictures that the screen keeps, if any. False, after one
+    // error line, if that fails; the board is then unchanged.
     virtual bool save_state(StateFile& file, const ScreenPictures* pictures) = 0;
     virtual bool load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) = 0;
-    virtual size_t state_size() const { return 1 << 20; }  // about; that much memory is reserved for a state
+    virtual size_t state_size() const { return 1 << 20; }  // bytes to reserve for a state, roughly
 };
 
 // Outputs are counted from 1. Those that a board does not report are off, and at full level.

@@ -22,15 +22,16 @@ struct CabinetInputs {
     std::array<uint16_t, 2> switches{};  // of both players, in JVS order: start is bit 15
     std::array<uint16_t, 8> analog = {analog_rest, analog_rest, analog_rest, analog_rest,
                                       analog_rest, analog_rest, analog_rest, analog_rest};
-    std::array<bool, 2> coins{};  // inserted since the frame before
+    std::array<bool, 2> coins{};  // inserted since the previous frame
 };
 
-// How the screen will show the frame's picture; some boards draw more of it, or finer.
+// How the screen will show the frame's picture. Some boards then draw it wider, or at a higher resolution.
 struct PictureInputs {
     uint32_t scale = 1;               // times the screen's size
     uint32_t widen = 0;               // columns added on each side, at scale 1
     uint32_t largest_texture = 4096;  // texels per side, the graphics card's limit
-    bool both_fields = true;  // of an interlaced picture; false: the older one only where nothing moved
+    // Shows both fields of an interlaced picture; if false, the older field only where nothing moved.
+    bool both_fields = true;
 };
 
 struct FrameInputs {

@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// `list` reads the parts of the board's state that follow the game's name. False, after one error line, if
-// the state is refused; the board is then unchanged.
+// Restores a state. `list` reads the parts of the board that follow the game's name. False, after one error
+// line, if the state is refused; the board is then unchanged.
 template <class List>
 [[nodiscard]] bool restore_state_of(const std::string& game, StateFile& file, List list) {
     return file.restore([&] {

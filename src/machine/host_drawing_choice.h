@@ -1,4 +1,5 @@
-// Some boards draw their picture themselves, but leave it to the graphics card if it is shown finer or wider.
+// Some boards draw their picture themselves, but leave that to the graphics card if the picture is shown
+// wider or at a higher resolution.
 #pragma once
 
 #include <cstdint>
@@ -9,21 +10,21 @@ namespace ivra {
 
 class HostDrawingChoice {
 public:
-    // The log says once if the card cannot take textures with so many rows, and `whose` they are.
+    // If the card cannot take textures with that many rows, one log line says so and names `whose` they are.
     HostDrawingChoice(const char* whose, uint32_t texture_rows)
         : whose_(whose), texture_rows_(texture_rows) {}
 
     void begin_frame(const PictureInputs& picture);
 
     bool card_draws() const { return card_draws_; }
-    uint32_t widen() const { return widen_; }  // columns added on each side of a picture with 640
+    uint32_t widen() const { return widen_; }  // columns added on each side, at scale 1
 
 private:
     const char* const whose_;
     const uint32_t texture_rows_;
     bool card_draws_ = false;
     uint32_t widen_ = 0;
-    bool is_told_ = false;  // whether the log says that the card cannot
+    bool is_told_ = false;  // whether the log line was printed
 };
 
 }  // namespace ivra
