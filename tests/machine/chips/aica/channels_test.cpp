@@ -68,7 +68,7 @@ TEST(AicaChannels, PitchLoopsAndEnds) {
         aica.set(0x18, c.pitch);
         aica.play(SoundingAica::pcm16, 4, c.loop_start);
         EXPECT_EQ(aica.next_left(static_cast<uint32_t>(c.samples.size())), c.samples) << c.pitch;
-        aica.chip.read(aica::monitor, 1);  // the lower byte: leaves the flag set
+        aica.chip.read(aica::monitor, 1);  // reading the lower byte leaves the flag set
         EXPECT_EQ(aica.get(aica::monitor) >> 15, c.end_reached);
         EXPECT_EQ(aica.get(aica::monitor) >> 15, 0u);
     }

@@ -38,7 +38,7 @@ TEST(AicaEffects, ProgramHalvesWhatTheChannelsSend) {
     for (const bool fast : {true, false}) {
         Effects aica({input(channels_send) + by_coefficient + nothing_added, to_output});
         aica.chip.set_fast(fast);
-        aica.next_left(100);  // by now it would be translated
+        aica.next_left(100);  // enough for the program to be translated
         aica.put(0, {1000, -2000, 30000, 0});
         aica.play(SoundingAica::pcm16, 4, 0);
         EXPECT_EQ(aica.next_left(4), (std::vector{500, -1000, 15000, 0}));
@@ -72,7 +72,7 @@ TEST(AicaEffects, FullAccumulatorStaysPositive) {
         }
         aica.set(aica::program + 127 * 16 + 8, 0x1010);
         aica.chip.set_fast(fast);
-        aica.next_left(100);  // by now it would be translated
+        aica.next_left(100);  // enough for the program to be translated
         aica.put(0, std::vector<int16_t>(10, 32767));
         aica.play(SoundingAica::pcm16, 10);
         EXPECT_EQ(aica.next_left(1).front(), 32767);

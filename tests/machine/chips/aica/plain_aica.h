@@ -1,4 +1,4 @@
-// A second, simple and slow AICA, which the tests compare the real one's sound with. It has no timers,
+// A second, simple and slow AICA. The tests compare the real one's sound with its own. It has no timers,
 // interrupts or DMA.
 #pragma once
 
@@ -203,7 +203,7 @@ private:
     }
 
     // --- Envelopes
-    uint32_t rate_of(uint32_t n, uint32_t rate) {  // 0 when the envelope does not move at this sample
+    uint32_t rate_of(uint32_t n, uint32_t rate) {  // 0 if the envelope does not move at this sample
         if ((rate & 31) == 0) return 0;
         const uint32_t scaling = reg(n * 0x80 + 0x14) >> 10 & 15, pitch = reg(n * 0x80 + 0x18);
         uint32_t result = (rate & 31) * 2;

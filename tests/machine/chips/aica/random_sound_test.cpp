@@ -33,7 +33,7 @@ public:
         set(0, plain_.reg(0) | 0x8000u);
     }
 
-    // Plays on while registers change. False if the two differ, or were too quiet to tell.
+    // Plays on while registers change. False if Aica and PlainAica differ, or were too quiet to tell.
     bool plays_equally(uint32_t samples) {
         for (uint32_t i = 0; i < samples; ++i) {
             const auto left = static_cast<int16_t>(below(0x10000)),

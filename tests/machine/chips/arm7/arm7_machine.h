@@ -1,5 +1,5 @@
 // A small machine for tests of the ARM7: 64 KiB of RAM that repeats below 0x100000, and a list of the
-// accesses above, which reach the bus.
+// accesses above that address, which reach the bus.
 #pragma once
 
 #include <cstdio>

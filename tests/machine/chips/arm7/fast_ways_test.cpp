@@ -59,7 +59,7 @@ TEST(Arm7FastWays, RandomProgramsRunAsStepByStep) {
         Arm7Machine fast, plain;
         plain.core.decoded = false;
         fast.core.set_translation(true);
-        const bool skips = seed % 2;  // idle loops, and thus some of the program's reads
+        const bool skips = seed % 2;  // skipping idle loops also skips some of the program's reads
         fast.core.set_idle_skip(skips);
         for (Arm7Machine* machine : {&fast, &plain}) start(*machine, program, seed);
         for (uint32_t run = 0; run < 200; ++run) {

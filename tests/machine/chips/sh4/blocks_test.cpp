@@ -20,7 +20,7 @@ TEST(Sh4Blocks, ChangedCodeIsNoticedBeforeTheNextInstruction) {
     EXPECT_EQ(regs.r[1], 2u);
     EXPECT_EQ(regs.r[2], 1u);
 
-    // Code that others change is noticed from the slice after memory_changed().
+    // If others change code, that is noticed from the next slice after memory_changed().
     regs.pc = ram + 2;
     machine.put(ram + 2, {add_1_to_r1});
     machine.core.run(2);

@@ -12,7 +12,8 @@ constexpr uint32_t ram = Sh4Machine::ram, device = Sh4Machine::device;
 constexpr uint32_t dmaor = 0xFFA00040;
 enum Step : uint32_t { Still, Up, Down };
 
-// RAM filled with its own offsets, and memory on the board that only spans reach.
+// RAM filled with its own offsets, and memory on the board that the core only reaches through the bus's
+// spans.
 struct Machine : Sh4Machine {
     static constexpr uint32_t banked = 0x02000000;
 
@@ -155,7 +156,7 @@ TEST(Sh4Dma, BoardAsksWhetherChannel0Waits) {
     machine.core.write(0xFFA0000C, 4, 0x1201);  // units of 8 bytes
     EXPECT_FALSE(machine.core.onchip.dma_request());
     machine.core.write(0xFFA0000C, 4, 0x1231);
-    machine.core.write(dmaor, 4, 0x8001);  // from now on the channel is the board's
+    machine.core.write(dmaor, 4, 0x8001);  // from now on, the channel belongs to the board
     for (const uint32_t ignored : {0u, 0xFFFFFFFFu}) machine.core.write(0xFFA0000C, 4, ignored);
     EXPECT_TRUE(machine.core.onchip.dma_request());
 }

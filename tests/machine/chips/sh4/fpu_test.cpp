@@ -1,4 +1,4 @@
-// The FPU bit for bit.
+// Checks the FPU's results bit for bit.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -113,7 +113,7 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
     EXPECT_EQ(table[0].cosine, 1.0f);
     EXPECT_EQ(table[0x4000].sine, 1.0f);
 
-    // Where the table does not have the nearest float: the index of its float, and whether that is larger.
+    // Floats in the table that are not the nearest ones: 2 * (index of the float) + (1 if it is larger).
     std::vector<uint32_t> differences;
     unsigned sines = 0, larger = 0;
     for (uint32_t i = 1; i < table.size(); ++i) {
@@ -142,7 +142,7 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
 TEST(Sh4Fpu, SinglePrecision) {
     struct {
         const char* name;
-        uint16_t word;  // FR2 and FR5, FPUL
+        uint16_t word;  // uses FR2, FR5 and FPUL
         uint32_t fr2, fr5, fpul;
         uint32_t expected_fr2, expected_fpul;
     } const cases[] = {
@@ -232,7 +232,7 @@ TEST(Sh4Fpu, DoublePrecisionTakesPairs) {
 
 TEST(Sh4Fpu, Comparisons) {
     struct {
-        uint16_t word;  // with FR1 and FR2
+        uint16_t word;  // compares FR1 with FR2
         float n, m;
         uint32_t t;
     } constexpr cases[] = {

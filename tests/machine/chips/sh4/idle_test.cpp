@@ -1,4 +1,4 @@
-// Skipping idle loops must make no difference: programs run beside a core that runs every round.
+// Skipping idle loops must make no difference: each program also runs on a core that runs every round.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -37,7 +37,7 @@ struct Loop {
     uint32_t timer_top;
     uint32_t limit;  // in R12, and as a float in FR2
     bool skipped;
-    std::string program;  // continues behind its end when the loop is over
+    std::string program;  // the loop ends where the program ends
 };
 const Loop loops[] = {
     {"an interrupt", 0, 0, true, "bra loop; nop"},
@@ -81,7 +81,8 @@ const Loop loops[] = {
 TEST(Sh4Idle, WaitingEndsWhenItShould) {
     for (const Loop& loop : loops) {
         SCOPED_TRACE(loop.name);
-        // Behind the loop: counts it in R11, clears the loops' counters, reads the timer, and begins again.
+        // The code after the loop counts it in R11, clears the loops' counters, reads the timer, and begins
+        // again.
         const std::string program =
             loop.program + "; add #1,r11; mov #0,r7; mov.l r7,@r14; mov.l @r9,r13; bra loop; nop";
         Sh4Machine waiting, plain;
@@ -151,8 +152,8 @@ TEST(Sh4Idle, HookInALoopIsCalledEveryRoundThatTheBoardDoesNotTake) {
     EXPECT_EQ(machine.core.statistics().instructions_run, 2000u);
 }
 
-// Programs of random loops: most wait for a flag or a timer, some for nothing that ever comes.
-// R0 to R7 and the FPU's registers are for computing, R12 and R13 hold limits.
+// Programs of random loops: most wait for a flag or a timer, some for something that never happens. R0 to R7
+// and the FPU's registers are for computing, R12 and R13 hold limits.
 class WaitingProgram {
 public:
     static constexpr uint32_t handler = ram + 0x8600;
@@ -251,7 +252,7 @@ private:
         put(nop);
     }
 
-    // The interrupt handler. Counts its calls behind the flags and clears timer 1's request.
+    // The interrupt handler. Counts its calls in memory after the flags, and clears timer 1's request.
     void write_handler() {
         at_ = handler;
         for (const uint16_t word :

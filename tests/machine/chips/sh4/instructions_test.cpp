@@ -137,7 +137,7 @@ TEST(Sh4Instructions, StatusRegister) {
     machine.core.run(2);
     EXPECT_EQ(regs.r[10], sh4::sr_kept | 1);
     EXPECT_EQ(regs.r[1], 2u);
-    machine.core.run(1);  // the same banks again
+    machine.core.run(1);  // selects the same banks again
     EXPECT_EQ(regs.r[1], 2u);
     EXPECT_EQ(regs.bank[1], 1u);
 }
@@ -182,7 +182,7 @@ TEST(Sh4Instructions, WhatEndsAProgram) {
             EXPECT_TRUE(text.starts_with("sh4 M pc ") && text.ends_with(c.text)) << text;
         }
     }
-    // A branch is allowed behind one that is not taken.
+    // A branch is allowed after a delayed branch that is not taken.
     Sh4Machine machine;
     machine.put(ram, {bt_s, bra, nop, nop});
     machine.core.run(3);

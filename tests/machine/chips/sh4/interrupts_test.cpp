@@ -10,7 +10,7 @@ constexpr uint32_t ram = Sh4Machine::ram;
 constexpr uint32_t icr = 0xFFD00000, ipra = 0xFFD00004, intevt = 0xFF000028, dmaor = 0xFFA00040;
 constexpr uint16_t sleep = 0x001B;
 
-// Its program only waits, and its IRL pins are interrupts of their own.
+// A machine whose program only waits. Each of its IRL pins is an interrupt of its own.
 struct Machine : Sh4Machine {
     Machine() {
         put(ram, {0xAFFE, 0x0009});
@@ -94,7 +94,7 @@ TEST(Sh4Interrupts, ModulesAreMaskedUntilTheirPriorityIsSet) {
     Machine machine;
     machine.underflow_timer(1);
     EXPECT_EQ(machine.taken(), 0u);
-    machine.core.write(ipra, 2, 0xF000);  // of timer 0
+    machine.core.write(ipra, 2, 0xF000);  // only sets timer 0's priority
     EXPECT_EQ(machine.taken(), 0u);
     machine.core.write(ipra, 2, 0xF100);
     EXPECT_EQ(machine.taken(), 0x420u);

@@ -79,7 +79,8 @@ struct Comparison {
     bool same_output() const { return host.output == qemu.output && host.output == translated.output; }
 };
 
-// The fastest run of each, measured in turns: other work on this computer can only make a run slower.
+// The fastest run of each kind. The kinds take turns, since other work on this computer can only make a run
+// slower.
 Comparison compare(const Program& program) {
     Comparison best;
     const auto keep_faster = [](Run& run, Run next) {

@@ -78,7 +78,7 @@ TEST(Sh4Memory, CodeIsGuardedAtEveryAddressOfItsMemory) {
     machine.core.map(0, std::span(machine.memory).first(0x1000));
     machine.put(ram, {add_1_to_r1, 0xAFFD, nop});
     machine.core.run(3);
-    machine.core.store<uint32_t>(0x100, 5);  // beside the code
+    machine.core.store<uint32_t>(0x100, 5);  // next to the code
     machine.core.store<uint16_t>(0, add_2_to_r1);
     machine.core.run(1);
     EXPECT_EQ(machine.core.regs.r[1], 3u);
@@ -138,7 +138,8 @@ TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     EXPECT_EQ(machine.accesses.back().kind, 'w');
 }
 
-// Once both store queues lead to RAM, stores to them go there directly, until one of them leads elsewhere.
+// Once both store queues lead to RAM, stores to the queues go to RAM directly, until one queue leads
+// elsewhere.
 TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
     constexpr uint32_t qacr0 = 0xFF000038, qacr1 = 0xFF00003C, queues = 0xE0000100;
     constexpr uint32_t area_3 = 3 << 2, area_4 = 4 << 2;

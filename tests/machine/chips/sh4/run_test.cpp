@@ -14,11 +14,11 @@ TEST(Sh4Run, SliceEndsAtTheFirstBoundary) {
     machine.put(ram, {add_1_to_r1, 0xAFFD, add_1_to_r1});  // three cycles a round, two of them one step
     auto& core = machine.core;
     EXPECT_EQ(core.run(0), 0u);
-    EXPECT_EQ(core.run(2), 2u);  // the slot is run beyond the end
+    EXPECT_EQ(core.run(2), 2u);  // the delay slot runs after the slice's last cycle
     EXPECT_EQ(core.regs.r[1], 2u);
     EXPECT_EQ(core.regs.pc, ram);
     EXPECT_EQ(core.time(), 2u);
-    EXPECT_EQ(core.run(1), 1u);  // and is taken off here
+    EXPECT_EQ(core.run(1), 1u);  // the slot's cycle is taken off this slice
     EXPECT_EQ(core.regs.r[1], 2u);
     EXPECT_EQ(core.run(1), 1u);
     EXPECT_EQ(core.regs.r[1], 3u);
@@ -127,7 +127,8 @@ TEST(Sh4Run, EndsAfterTheStepThatWantsIt) {
     EXPECT_EQ(core.regs.r[1], 2u);
 }
 
-// Interpreted or translated, and even if translated code stops early to look for an idle loop.
+// A device must see the exact cycles left if the program is interpreted, if it is translated, and even if
+// translated code stops early to look for an idle loop.
 TEST(Sh4Run, DevicesSeeTheExactCyclesLeft) {
     for (const bool translation : {false, true}) {
         Sh4Machine machine;

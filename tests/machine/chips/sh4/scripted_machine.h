@@ -46,7 +46,7 @@ private:
     uint32_t replaceable_;
 };
 
-// Runs random programs in two ways, which must not differ after any slice.
+// Runs random programs in two ways, and compares the machines after every slice.
 class Sh4Lockstep {
 public:
     using Run = std::function<void(Sh4Core& core, int32_t cycles)>;

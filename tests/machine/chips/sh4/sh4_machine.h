@@ -21,7 +21,7 @@ public:
     static constexpr uint32_t nothing = 0x14000000;
 
     struct Access {
-        char kind;  // 'r', 'w', or '?' when nothing answered
+        char kind;  // 'r', 'w', or '?' if nothing answered
         uint32_t address;
         uint32_t size;
         uint64_t value;

@@ -1,4 +1,4 @@
-// Translated code against the interpreter.
+// Compares translated code with the interpreter.
 #include <gtest/gtest.h>
 #include <linux/filter.h>
 #include <linux/seccomp.h>
