@@ -1,10 +1,10 @@
 // What compilers leave to functions of their library on small processors: divisions, 64-bit numbers and
-// floats. Beside it, signed and narrow numbers in memory, recursion and calls through pointers.
+// floats. Also signed and narrow numbers in memory, recursion and calls through pointers.
 #include "guest.h"
 
 static uint32_t state = 1;
 
-// Of all sizes.
+// A random number of any size.
 static uint32_t any_number(void) {
     const uint32_t high = next_random(&state) << 16;
     const uint32_t number = high ^ next_random(&state);

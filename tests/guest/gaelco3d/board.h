@@ -11,7 +11,7 @@
 #define SOUND_STATUS (*(volatile uint8_t*)0x510043)
 #define WHEEL_MOTOR (*(volatile int16_t*)0x510044)
 #define STATUS \
-    (*(volatile uint16_t*)0x510100)  // bit 0: no byte from a cabinet waits. Bit 2: not the EEPROM's
+    (*(volatile uint16_t*)0x510100)  // bit 0: no byte from a cabinet waits. Bit 2: the EEPROM's, inverted
 #define VBLANK_SEEN (*(volatile uint8_t*)0x510101)
 #define LINK_BYTE (*(volatile uint8_t*)0x510103)
 #define LINK_SEND (*(volatile uint8_t*)0x510105)
@@ -20,4 +20,4 @@
 #define LATCH(bit) (*(volatile uint8_t*)(0x510103 + 8 * (bit)))
 #define OUTPUT(bit) (*(volatile uint8_t*)(0x510107 + 16 * (bit)))
 enum { EepromData = 2, EepromClock, EepromSelect, GeometryRuns, GeometryLine };
-enum { ControlsClock = 5, ControlsStart };  // outputs that no lamp hangs on
+enum { ControlsClock = 5, ControlsStart };  // outputs without a lamp

@@ -113,7 +113,7 @@ static void write_textures(void) {
 #define PIECE(colours, texture, ...)                 \
     Piece, colours, FirstTextureRow + TextureMargin, \
         TextureMargin + (texture) * (TextureSide + 2 * TextureMargin), TextureSide, TextureSide, __VA_ARGS__
-// A box without its bottom, by its middle below, and half its width and length.
+// A box without a bottom, given by the middle of its foot, its height, and half its width and length.
 #define BOX(colours, texture, x, y, z, side, height, length)                                              \
     PIECE(colours, texture, (x) - (side), (y) + (height), (z) - (length), 2 * (side), 0, 0, 0, -(height), \
           0),                                                                                             \
@@ -125,7 +125,7 @@ static void write_textures(void) {
               -(height), 0),                                                                              \
         PIECE(colours, texture, (x) - (side), (y) + (height), (z) + (length), 2 * (side), 0, 0, 0, 0,     \
               -2 * (length))
-// With its shadow.
+// A car with its shadow.
 #define CAR(colours)                                                                                   \
     {                                                                                                  \
         PIECE(SeeThrough | InFront, Plain, -90, 4, 150, 180, 0, 0, 0, 0, -300),                        \

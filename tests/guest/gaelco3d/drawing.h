@@ -1,10 +1,10 @@
 // What the geometry processor is asked to draw: a list of 16-bit words, in the shared RAM or in its own ROM.
 //
 //     View    a row of the view for each direction in the picture (right, up, away from the eye), in units of
-//             2^-14, and where the world's origin lies from the eye
+//             2^-14, and the world's origin as seen from the eye
 //     Piece   a parallelogram: its colours, the row and column of its first texel, how many texels it has
 //             across and down, where it begins, and the sides that these go along
-//     Model   a list of the ROM, by the word where it begins, which comes in between
+//     Model   a list in the ROM, by the word where it begins: it is drawn in between
 //     End
 //
 // A pixel is as large as a unit at a distance of 400.
@@ -16,7 +16,7 @@
 
 enum { End, View, Piece, Model };
 enum { One = 1 << 14, PictureDistance = 400 };
-enum { InFront = 0x100 };  // with the colours: before everything that was drawn earlier
+enum { InFront = 0x100 };  // added to the colours: in front of everything that was drawn earlier
 
 // Banks of the palette. All textures have shades from 0 to 255.
 typedef enum {
@@ -45,14 +45,14 @@ typedef struct {
 void begin_list(void);
 void end_list(void);  // hands it to the geometry processor, once that has drawn the last one
 
-void flat_view(int16_t distance);                 // what follows lies in the picture, or as far behind it
+void flat_view(int16_t distance);                 // what follows is flat, at this distance from the eye
 void turned_view(uint16_t angle, Vector origin);  // about the vertical, 0x10000 to a turn
 void piece(uint16_t colours, Texture texture, Vector corner, Vector across, Vector down);
 void model(ModelNumber number);
 
 // Both return where the next letter would stand. The middle of the picture is at (0, 0).
 int16_t write_text(int16_t x, int16_t y, const char* text);
-int16_t write_number(int16_t x, int16_t y, uint16_t value, uint16_t base);  // with 4 digits where base is 16
+int16_t write_number(int16_t x, int16_t y, uint16_t value, uint16_t base);  // with 4 digits if the base is 16
 
 int16_t sine(uint16_t angle);  // in units of 2^-14
 #endif

@@ -1,7 +1,7 @@
 ; The TMS32031: draws the list that the main processor left in the shared RAM, whenever INT0 calls it.
-; What the words of a list mean stands in drawing.h.
+; drawing.h explains the words of a list.
 
-        .set    in_front, 0x100         ; with the colours: of everything drawn before
+        .set    in_front, 0x100         ; added to the colours: in front of everything drawn before
 
 ; --- Variables, from AR7 on
         .set    turn, 0                 ; the view: 3 rows, and where the world's origin lies
@@ -180,7 +180,7 @@ invert: ldf     r0, r3
         pushf   r0
         pop     r1
         ash     -24, r1
-        not     r1, r1                  ; its exponent turned round, less 1
+        not     r1, r1                  ; its exponent negated, less 1
         ash     24, r1
         push    r1
         popf    r1
@@ -237,7 +237,7 @@ hidden: ldf     *+ar3(5), r1
         br      meet
 cut:    ldf     r0, r0
         blt     next
-meet:   ldf     r0, r4                  ; the part of the side that lies before the meeting
+meet:   ldf     r0, r4                  ; the part of the side that lies before the cut
         subf    r1, r0
         call    invert
         mpyf    r4, r0

@@ -1,5 +1,5 @@
-; Both PIC16C71s: measures three sensors again and again. When the main processor's clock falls, it tells them,
-; the highest bit first, a bit at each fall.
+; The program of both PIC16C71s: measures three sensors again and again. When the main processor's clock falls, it
+; sends the values, the highest bit first, a bit at each fall.
         list    p=16c71, r=dec
         #include <p16c71.inc>
 
@@ -57,7 +57,7 @@ rises   btfsc   PORTB, Clock
         goto    rose
         decfsz  Patience, F
         goto    rises
-        goto    quiet                   ; nobody listens any more
+        goto    quiet                   ; the main processor has stopped reading
 rose    clrf    Patience
 falls   btfss   PORTB, Clock
         goto    fell

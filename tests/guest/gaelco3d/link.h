@@ -1,8 +1,8 @@
-// The other cabinet: each tells where its car is, in every frame.
+// The cable to the other cabinet: each sends the place of its car in every frame.
 #pragma once
 
 #include <stdbool.h>
 #include <stdint.h>
 
 void tell_place(uint8_t place);      // 0 to 127
-bool other_cabinet(uint8_t* place);  // false while none is heard
+bool other_cabinet(uint8_t* place);  // false: there is none

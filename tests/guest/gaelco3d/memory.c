@@ -41,8 +41,8 @@ void write_word(uint16_t place, uint16_t value) {
     finish();
 }
 
-// --- Cabinets are told their seats by somebody who knows where the games of each kind of board keep theirs,
-// and who changes it only where the settings around it add up.
+// --- Ivra writes a cabinet's seat to where the games of each kind of board keep it, but only if the checksum
+// of the settings around it is right.
 
 enum { Single = 232, Seat = 233 };                                           // of a board with surf controls
 enum { Sum = 83, SumTurned = 84, SeatWord = 8 };                             // words 0 to 82, with a woofer

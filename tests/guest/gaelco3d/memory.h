@@ -3,12 +3,12 @@
 
 #include <stdint.h>
 
-// What the game keeps there. The places of the others are chosen by who reads them.
+// The game's own words. All others are where Ivra looks for a cabinet's settings.
 enum { StartsPlace = 100, ReportPlace = 110 };
 
 uint16_t read_word(uint16_t place);
 void write_word(uint16_t place, uint16_t value);
 
-// Writes what a new cabinet starts with, if nobody has.
+// Writes the first settings of a new cabinet, unless that was done before.
 void prepare_memory(void);
 uint16_t seat(void);  // of this cabinet among linked ones, from 1 on; 0: it is alone

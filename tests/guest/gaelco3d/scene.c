@@ -6,8 +6,8 @@ enum { SegmentLength = 512, SegmentsSeen = 22 };
 enum { RoadHalf = 500, GrassWidth = 4500, EyeHeight = 230, CarAhead = 560 };
 enum { BackdropDistance = 15000 };
 
-static uint32_t way;   // of the eye along the road
-static int16_t aside;  // of the middle of the road
+static uint32_t way;   // the eye's distance along the road
+static int16_t aside;  // and from the road's middle
 
 void drive(int16_t steer, int16_t speed) {
     way += (uint16_t)speed;
@@ -66,7 +66,7 @@ static void put_model(ModelNumber number, Vector from_eye, uint16_t angle) {
     model(number);
 }
 
-// A point of the road: so far ahead of the eye, and so far from its middle.
+// A point of the road, by its distances from the eye and from the road's middle.
 static Vector on_road(int16_t ahead, int16_t from_middle) {
     int16_t i = 0;
     while (i + 1 < SegmentsSeen && ends[i + 1].z < ahead) ++i;

@@ -23,7 +23,7 @@ clear:  clr.l   (%a0)+
         jsr     main
 stop:   bra.s   stop
 
-| What the compiler calls to multiply longs.
+| The compiler calls this to multiply longs.
         .globl  __mulsi3
 __mulsi3:
         move.w  (4,%sp), %d0

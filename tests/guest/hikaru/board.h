@@ -16,12 +16,12 @@
 
 // --- Memories
 #define RAM 0x0C000000u                // 32 MB, each SH-4 its own
-#define BACKUP_RAM 0x00C00000u         // 64 KB that keep what they hold when the power goes off
+#define BACKUP_RAM 0x00C00000u         // 64 KB that keep their contents while the power is off
 #define FRAMEBUFFER 0x1B000000u        // 8 MB
 #define COMMAND_RAM 0x14000000u        // 4 MB, the first 4 KB of it in part hidden by the box
 #define SLAVE_COMMAND_RAM 0x10000000u  // the same for the slave
 
-// --- The memory controller. The first word tells which SH-4 is asking: 0 the master, all ones the slave.
+// --- The memory controller. The first word says which SH-4 is asking: 0 the master, all ones the slave.
 #define WHO_AM_I 0x04000000u
 #define BANK_OF_AREA_02 0x0400001Au  // a byte: what the master sees in the 16 MB from 02000000 on
 #define BANK_OF_AREA_03 0x0400001Bu

@@ -29,7 +29,7 @@ static void wait_a_little(void) {
     while (TIMER > until) continue;
 }
 
-// Looks again and again for a little more than a second.
+// True if the condition becomes true within a little more than a second.
 #define COMES(condition)                                                                \
     ({                                                                                  \
         bool came_;                                                                     \

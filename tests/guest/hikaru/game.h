@@ -17,7 +17,7 @@ typedef struct {
     float praise;  // for how long a gate's bonus still shows
     Thing things[MostThings];
     float planned_to, next_gate;  // down the river
-    float row_ended;              // the last row of lanterns, from the river's middle
+    float row_ended;              // where the last row of lanterns ended, from the river's middle
     Scene scene;
 } Game;
 

@@ -21,7 +21,7 @@ enum {
     SetFocus = 0x021,             // focal lengths across and down, the nearest distance
     SetPicture = 0x221,           // its centre, upper left and lower right corner
     SetDepth = 0x421,             // two limits, and the group in the highest bits
-    SetFog = 0x621,               // its colour, and two numbers that tell where it is
+    SetFog = 0x621,               // its colour, and two numbers that say where it is
     SetViewAmbient = 0x811,       // red in the upper half, green and blue
     KeepView = 0x004,             // as number ...
     UseView = 0x003,              // number ...

@@ -47,7 +47,7 @@ typedef struct {
     uint8_t ambient[3];  // light that comes from everywhere
 } View;
 void use_view(const View* view);
-void place_camera(const Matrix* world);  // where the world's axes lie before the eye, which looks along -z
+void place_camera(const Matrix* world);  // the world's axes as seen from the eye, which looks along -z
 void place(const Matrix* shape);         // in the world
 
 // --- What polygons look like. Opaque ones are drawn first, then those with holes, then the translucent.
@@ -70,15 +70,15 @@ void make_textures(void);  // once, before the first picture
 // --- Lights, as the eye sees them. Four shine at a time.
 enum { Lights = 4 };
 typedef struct {
-    Point place;  // or, without a reach, where it comes from
+    Point place;  // without a reach: the direction that the light comes from
     float reach;
     float red, green, blue;  // 0 to 4
 } Light;
 void use_lights(const Light lights[Lights]);
 
-// --- Vertices, which go on in a strip: every one makes a triangle with the two before it. Its first two are
-// the far, or upper, corner and the near one on the left.
+// --- Vertices form a strip: each one makes a triangle with the two before it. A strip begins on the left,
+// with its far or upper corner, then the near or lower one.
 void begin_strip(bool mirrored);  // mirrored ones are seen from the other side
-// The last two are the place in the texture, in parts of it.
+// u and v are the place in the texture, as fractions of its size.
 void vertex(Point place, Point normal, float u, float v);
 void faint_vertex(Point place, Point normal, float u, float v, uint8_t opacity);

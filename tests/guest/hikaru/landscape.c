@@ -2,14 +2,14 @@
 
 #include "numbers.h"
 
-// Everything stands in rows across the river, which lie where they lie while the boat passes them.
+// Everything stands in rows across the river, which stay in place while the boat passes them.
 enum { RowLength = 5, Rows = 34, RowsBehind = 3 };
 
 static int first_row(const RiverView* view) {
     return (int)(view->way / RowLength) - RowsBehind;
 }
 
-// The same for the same row and question, from 0 to 1.
+// A number from 0 to 1, always the same for the same row and question.
 static float chance(int row, int question) {
     uint32_t hash = (uint32_t)row * 374761393u + (uint32_t)question * 668265263u;
     hash = (hash ^ hash >> 13) * 1274126177u;
@@ -38,7 +38,7 @@ typedef struct {
     Point banks[2][Steps];  // left and right, without their way down the river
 } Row;
 
-// Near the river the ground is rough; the hills roll gently, as they are seen against the sky.
+// Near the river the ground is rough; the hills roll gently, because they are seen against the sky.
 static Point survey(int row, int side, int step) {
     static const float away[Steps] = {-0.6f, 0.4f, 3, 9, 22, 60};
     static const float high[Steps] = {-0.8f, 0.2f, 0.9f, 2.6f, 7, 17};

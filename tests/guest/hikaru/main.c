@@ -39,7 +39,7 @@ static uint32_t pictures;
 // Shows the picture that was drawn, waits for the next one, and reads the controls for it.
 static void go_on(void) {
     show_list();
-    // However long it was drawn: two lists that begin in one picture would be drawn as one.
+    // Even if drawing took long: two lists that begin in one picture would be drawn as one.
     sleep_until(PictureEnds, count_of(PictureEnds) + 1);
     pictures = count_of(PictureEnds);
     const Controls before = controls;
@@ -48,8 +48,8 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// From a second of its round on. Each round begins another trip. The paddle starts the game, too, as that
-// button is found at once.
+// Begins at this second of the title's round. Each round begins another trip. The paddle starts the game,
+// too, because players find that button at once.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);
@@ -96,7 +96,7 @@ static void drift_on(float seconds) {
     draw_scene(&game.scene);
 }
 
-// Whoever presses START here, and has no name to enter, plays again at once.
+// A player who presses START here, and has no name to enter, plays again at once.
 static void end_game(void) {
     play_music(CalmMusic);
     play_effect(EndEffect, 0);
@@ -107,7 +107,7 @@ static void end_game(void) {
     }
 }
 
-// False when the score is none of the best.
+// False if the score is none of the best.
 static bool enter_record(void) {
     const int place = place_for(game.score);
     if (place == Records) return false;

@@ -1,4 +1,4 @@
-// What the compiler calls by itself.
+// Functions that the compiler calls by itself.
 #include <stddef.h>
 #include <stdint.h>
 

@@ -5,11 +5,11 @@
 
 typedef struct {
     Record made;
-    int letter;  // that is being chosen; NameLength: all are
+    int letter;  // the one being chosen; NameLength: all are chosen
     int shown;   // for how many pictures
     int pushed;  // the wheel: -1 to the left, 1 to the right, 0 not at all
     int held;    // for how many pictures it has been pushed
-    float turn;  // the farthest that the wheel was pushed; after that, the least since it came back
+    float turn;  // in a push, the farthest turn of the wheel; otherwise the smallest since the last push
 } NameEntry;
 
 NameEntry begin_name(uint32_t score);

@@ -1,6 +1,6 @@
 #include "numbers.h"
 
-// To about 0.001, for angles of any size.
+// With an error of about 0.001, for angles of any size.
 float sine(float angle) {
     const float turns = angle * (1 / (2 * PI));
     float part = turns - (float)(int)turns;  // of a turn, -1 to 1

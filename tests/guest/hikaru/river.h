@@ -1,4 +1,4 @@
-// The river and its banks. The slave writes them anew for every picture, while the master does all the rest.
+// The river and its banks. The slave writes them again for every picture, while the master does all the rest.
 #pragma once
 
 #include "gpu.h"

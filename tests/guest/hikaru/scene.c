@@ -17,7 +17,7 @@ static float dot(Point a, Point b) {
     return a.x * b.x + a.y * b.y + a.z * b.z;
 }
 
-// The world as somebody sees it who stands at a point, looks a little to the side and up or down.
+// The world as seen from a point, looking a little to the side and up or down.
 static Matrix seen_from(Point eye, float aside, float up) {
     const Point back = {-sine(aside) * cosine(up), -sine(up), cosine(aside) * cosine(up)};
     const Point right = {cosine(aside), 0, sine(aside)};
@@ -52,7 +52,7 @@ static void glow(Point middle, float size, int red, int green, int blue) {
     draw_card(middle, size, false);
 }
 
-// A light over the river: what would lie under water falls on it, where the eye sees it.
+// A light over the river. The part that would be under water is drawn on the surface, where the eye sees it.
 static void draw_light_over_water(Point middle, float size, Point eye) {
     static const float water = 0.06f;
     const float top = middle.y + size / 2, bottom = middle.y - size / 2;
@@ -104,7 +104,7 @@ static void light_thing(const Thing* thing, const Scene* s, Point eye) {
     glow((Point){at.x, -at.y - 0.7f, at.z}, 2.6f, in_water * 2 / 3, in_water * 2 / 5, in_water / 6);
 }
 
-// The moon, the lantern at the bow, and the two nearest that float.
+// The moon, the lantern at the bow, and the two nearest floating lanterns.
 static void light_scene(const Scene* s, const Matrix* camera) {
     Light lights[Lights] = {0};
     lights[0] = (Light){turned(camera, (Point){0.45f, 0.6f, -0.35f}), 0, 0.42f, 0.46f, 0.8f};
@@ -120,7 +120,7 @@ static void light_scene(const Scene* s, const Matrix* camera) {
     use_lights(lights);
 }
 
-// What is far away moves along with the eye, and stands on its head in the water.
+// What is far away moves along with the eye, and is upside down in the water.
 static void draw_far_away(Point eye) {
     Matrix at = unmoved;
     at.origin = (Point){eye.x, 0, eye.z};
@@ -138,7 +138,7 @@ static Matrix boat_place(const Scene* s) {
     return standing(s->aside, bob, 0, -s->heading, -s->lean * 0.22f + s->rock);
 }
 
-// It turns on the boat's edge: back through the water, and forth through the air.
+// The oar turns on the boat's edge: back through the water, and forth through the air.
 static void draw_oar(const Matrix* boat, float stroke) {
     const float way = stroke * 2 * PI;
     const Matrix oar = standing(0.55f, 0.62f, 0.2f, 0.6f * cosine(way), -0.25f - 0.25f * sine(way));

@@ -4,7 +4,7 @@
 #include "game.h"
 #include "name_entry.h"
 
-// The title alone, with the rules and with the records, in seconds of a round.
+// A round of the title, in seconds: first the title alone, then with the rules, then with the records.
 enum { RulesBegin = 8, RecordsBegin = 16, TitleRound = 24 };
 void write_title(float time);
 void write_play(const Game* game);

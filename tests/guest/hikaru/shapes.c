@@ -28,7 +28,7 @@ static void write_any_lantern(uint8_t r, uint8_t g, uint8_t b) {
     turn_on_lathe(lid, 2, 10, (Point){0, 0, 0}, 0);
 }
 
-// Of the boat, from bow to stern.
+// Cross-sections of the boat, from bow to stern.
 static const struct {
     float z, width, edge, keel;
 } stations[] = {{-2.0f, 0, 1.05f, 0.75f},   {-1.5f, 0.34f, 0.72f, 0.1f}, {-0.6f, 0.6f, 0.52f, -0.18f},
@@ -36,7 +36,7 @@ static const struct {
                 {1.9f, 0, 0.9f, 0.8f}};
 enum { Stations = sizeof stations / sizeof *stations };
 
-// At each station it goes from one edge over the keel to the other.
+// At each station, the hull goes from one edge over the keel to the other.
 static void write_hull(bool inside, float thickness, float floor) {
     enum { Across = 6 };
     const float outwards = inside ? -1 : 1;
@@ -81,7 +81,7 @@ static void write_boat(void) {
     colour(150, 96, 60);
     write_hull(true, 0.1f, 0.3f);  // dry feet
     write_rim(0.1f);
-    // Who steers it, with a straw hat.
+    // The boatman, with a straw hat.
     static const Ring robe[] = {{0.1f, 1.22f, 60, 66, 120},
                                 {0.24f, 1.05f, 60, 66, 120},
                                 {0.3f, 0.6f, 52, 56, 108},
@@ -127,7 +127,7 @@ static void write_rock(void) {
     turn_on_lathe(rings, 4, 9, (Point){0, 0, 0}, 0.35f);
 }
 
-// A red gate over the river, as they stand before shrines.
+// A red gate over the river, like those in front of shrines.
 static void write_gate(void) {
     static const Surface lacquer = {
         .lit = true, .textured = true, .foggy = true, .shine = {120, 100, 90}, .sharpness = 24};

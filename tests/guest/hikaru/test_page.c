@@ -7,7 +7,7 @@
 #include "interrupts.h"
 #include "numbers.h"
 
-// What came out stays in the backup RAM: how many chips were tested, and a bit for each that failed.
+// The results stay in the backup RAM: how many chips were tested, and a bit for each that failed.
 #define REPORT (BACKUP_RAM + 0x2000)
 
 static const Pixel ground = 0x8000 | 3 | 3 << 5 | 8 << 10, pale = 0x8000 | 26 | 26 << 5 | 31 << 10,

@@ -1,5 +1,5 @@
-// What the cabinet's test switch leads to. It uses nothing but the framebuffer, so that it also shows when
-// the graphics chips draw nothing.
+// The page that the cabinet's test switch opens. It only uses the framebuffer, so that it is seen even if the
+// graphics chips draw nothing.
 #pragma once
 
 void show_test_page(void);  // until start or the switch is pressed

@@ -4,7 +4,7 @@
 
 #include "numbers.h"
 
-// --- Noise that goes on where it began, after so many steps across and down
+// --- Noise that repeats after a number of steps across and down
 
 typedef struct {
     int across, down;

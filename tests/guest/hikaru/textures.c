@@ -83,7 +83,7 @@ static void draw_letters(volatile uint16_t* texels) {
 
 // --- The way into texture memory: the graphics chips fetch them, one in each video line
 
-// Half as wide and high.
+// Makes a copy that is half as wide and high.
 static void shrink(const volatile uint16_t* from, int width, int height, volatile uint16_t* to) {
     for (int y = 0; y < height / 2; ++y) {
         for (int x = 0; x < width / 2; ++x) {

@@ -3,14 +3,14 @@
 
 #include "gpu.h"
 
-// Of the texture that was last chosen, in texels.
+// The size of the texture that was last chosen, in texels.
 typedef struct {
     float width, height;
 } TextureSize;
 extern TextureSize texture_size;
 
-// Where a letter lies in its texture, in parts of it. It is drawn `LetterUnit` texels for each of its units.
-// The margin keeps its neighbours out when it is smoothed.
+// Where a letter lies in the texture, as fractions of the texture's size. Each unit of a letter is
+// `LetterUnit` texels. The margin keeps its neighbours out when the texture is smoothed.
 enum {
     LetterTextureSide = 512,
     LetterCellWidth = 40,

@@ -1,5 +1,5 @@
-// Code that is written while the program runs: a function made anew each round, and instructions that replace
-// the next one, one of a loop that they stand in, and a delay slot.
+// Code that changes while the program runs: a function that is written again each round, and instructions
+// that replace the next one, one in their own loop, and one in a delay slot.
 #include "guest.h"
 
 enum { mov_to_r0 = 0xE000, rts = 0x000B, nop = 0x0009 };

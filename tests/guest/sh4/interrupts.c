@@ -55,7 +55,7 @@ int main(void) {
     for (int i = 0; i < 50; ++i) __asm__ volatile("sleep" : : : "memory");
     if (ticks - slept_from != 50) return 2;
 
-    // Blocked by its priority it stays requested, and comes when it may.
+    // An interrupt that is blocked by its priority stays requested, and comes when it is allowed.
     set_status(privileged | mask);
     const uint32_t blocked_from = ticks;
     while (!(TCR0 & 0x0100)) continue;

@@ -1,4 +1,4 @@
-// Output of a program that runs alone on its processor, by the two addresses of run-guest.
+// Output of a program that runs alone on its processor, through the two output addresses of run-guest.
 #include "guest.h"
 
 void put_char(char c) {

@@ -1,4 +1,4 @@
-// What a guest program finds around it, in a processor's flat memory as well as under Linux.
+// Functions for all guest programs, in a processor's flat memory as well as under Linux.
 #pragma once
 
 #include <stdint.h>
@@ -8,14 +8,14 @@ void put_text(const char* text);
 void put_line(const char* name, uint32_t value);  // "name 0123ABCD"
 void put_line64(const char* name, uint64_t value);
 
-// The program's first argument.
+// The program's first argument, or `otherwise` if it has none.
 uint32_t number_of_rounds(int count, char** arguments, uint32_t otherwise);
 
 // Numbers that look random and are the same everywhere.
 uint32_t next_random(uint32_t* state);
 
-// A word that was computed just before it is compared with 0. GCC 12.2 for the SH-4 leaves the comparison out
-// otherwise.
+// Put this around a word that is compared with 0 right after it was computed: GCC 12.2 for the SH-4 may drop
+// the comparison otherwise.
 #define TESTED(word)                       \
     ({                                     \
         __typeof__((word) + 0) w = (word); \

@@ -1,4 +1,4 @@
-| The count of the arguments lies on the stack; behind it, in flat memory their address, under Linux themselves.
+| The stack holds the count of the arguments, then the address of their list in flat memory, or under Linux the list.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS

@@ -5,7 +5,7 @@
 enum {
     SharedPlace = 0xF000,
 
-    // The SH-4 asks by writing another number, and finds it in the answer when all below is new.
+    // The SH-4 asks by writing another number. Once the answer has that number, too, all below is new.
     Asked = 0,
     Answered,
     Lamps,  // for the SH-4 to set: the first output is bit 7

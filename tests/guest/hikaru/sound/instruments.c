@@ -11,7 +11,7 @@ static int32_t times(int32_t a, int32_t b) {
     return (int32_t)((int64_t)a * b >> 30);
 }
 
-// By turning a pointer a little for each entry.
+// Turns a pointer a little for each entry.
 static void make_circle(void) {
     const int32_t step_x = 1073721611, step_y = 6588356;
     int32_t x = 1 << 30, y = 0;
@@ -56,7 +56,7 @@ void make_instruments(void) {
                                 {81, 24, HALVED_AFTER(24)},  {97, 16, HALVED_AFTER(15)},
                                 {130, 14, HALVED_AFTER(7)},  {0, 0, 0}};
     make(Koto, 24000, koto);
-    // One period, which goes round: these tones do not fade.
+    // One period, which is repeated: these tones do not fade.
     static const Tone flute[] = {{16, 110, Lasting}, {32, 26, Lasting}, {48, 14, Lasting}, {0, 0, 0}};
     make(Flute, Period, flute);
     static const Tone bass[] = {

@@ -29,7 +29,7 @@ static int read_note(const char* text) {
     return semitones[text[0] - 'A'] + (text[1] - '0') * 12;
 }
 
-// The one with that number among notes and dots. 0: a dot.
+// The note with that number among notes and dots; 0 for a dot.
 static int find_note(const char* text, int number) {
     for (;; ++text) {
         if (*text == ' ') continue;
