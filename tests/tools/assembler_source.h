@@ -1,7 +1,7 @@
 // The source of a program for one of our small assemblers, line by line:
 //
 //     .set    tones, 0x0004           ; a name for a number
-//     next:   ar = ax0 + ay0          ; and for an address, which the assembler tells
+//     next:   ar = ax0 + ay0          ; and for an address, which the assembler finds
 #pragma once
 
 #include <cstdio>
@@ -55,8 +55,8 @@ struct AssemblerSource {
     }
 };
 
-// All that an assembler does: assemble-NAME SOURCE OUTPUT. `assemble` gives the bytes, or throws what is
-// wrong.
+// The main function of an assembler: assemble-NAME SOURCE OUTPUT. `assemble` returns the bytes, or throws an
+// exception that says what is wrong.
 template <class Assemble>
 int run_assembler(int count, char** arguments, Assemble assemble) try {
     if (count != 3) throw std::runtime_error("usage: " + std::string(arguments[0]) + " SOURCE OUTPUT");

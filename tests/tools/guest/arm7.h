@@ -41,7 +41,7 @@ public:
     uint64_t peek(uint32_t, uint32_t) override { return ~uint64_t{0}; }
 
 private:
-    // The program ends: one that got lost would go on for ever.
+    // Ends the program, which would otherwise go on for ever.
     uint32_t nothing(const char* access, uint32_t address) {
         std::fprintf(stderr, "%s at %08X, where nothing answers (pc %08X)\n", access, address,
                      core_.regs.pc() - 4);

@@ -1,4 +1,4 @@
-// Compiled programs as a test of a whole processor: they must say the same as under another emulator.
+// Compiled programs as a test of a whole processor: they must print the same as under another emulator.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -11,7 +11,7 @@
 
 namespace ivra {
 
-// `run` runs a loaded program to its end. Needs both tools, and skips the test where one is missing.
+// `run` runs a loaded program to its end. Skips the test if the emulator or the compiler is missing.
 template <class Run>
 void expect_guests_run_as_on_qemu(const GuestMap& map, const std::string& processor, const std::string& qemu,
                                   std::initializer_list<const char*> programs, Run run) {

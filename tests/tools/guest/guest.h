@@ -1,5 +1,4 @@
-// A program for an emulated processor, alone in flat memory. What the runners of all processors have in
-// common.
+// A program for an emulated processor, alone in flat memory. The runners of all processors share this code.
 #pragma once
 
 #include <elf.h>
@@ -21,17 +20,17 @@
 
 namespace ivra {
 
-// What a processor's guest programs find around them.
+// The address space of a processor's guest programs.
 struct GuestMap {
     uint16_t processor;     // as ELF files name it
     uint32_t memory_bytes;  // from address 0
     uint32_t output;        // a 32-bit store here writes a character, one 4 bytes on ends the program
-    uint32_t address_mask = 0xFFFFFFFF;  // of the bits that reach memory
+    uint32_t address_mask = 0xFFFFFFFF;  // the bits that reach memory
 };
 
 class Guest {
 public:
-    // Nothing, after one error line, when the file is no static program that fits the processor.
+    // Empty, after one error line, if the file is no static program for this processor.
     static std::optional<Guest> load(const GuestMap& map, const std::string& path,
                                      std::span<char* const> arguments) {
         const auto file = read_file(path);
@@ -47,7 +46,7 @@ public:
     uint32_t argument_count() const { return argument_count_; }
     uint32_t argument_pointers() const { return argument_pointers_; }
 
-    // A 32-bit store outside memory. False: it is none of the output addresses.
+    // A 32-bit store outside memory. False if it is none of the output addresses.
     bool store(uint32_t address, uint32_t value) {
         if (address == map_.output)
             print(static_cast<char>(value));
@@ -103,7 +102,8 @@ private:
         return true;
     }
 
-    // Halfway between the program and the top of memory, where neither its heap nor its stack comes soon.
+    // Puts them halfway between the program and the top of memory, which neither its heap nor its stack
+    // reaches soon.
     bool put_arguments(const std::string& name, std::span<char* const> arguments) {
         std::vector<std::string> texts{name};
         texts.insert(texts.end(), arguments.begin(), arguments.end());
@@ -131,13 +131,13 @@ private:
     std::optional<int> status_;
 };
 
-// The fast ways of a processor. They change nothing but the time that a program takes.
+// The fast paths of a processor. They only change the time that a program takes.
 struct GuestOptions {
     bool translate = true;
     bool skip_idle = true;
 };
 
-// Those that stand before the program's arguments: [--interpret] [--no-idle-skip]
+// Takes the options before the program's arguments: [--interpret] [--no-idle-skip]
 inline GuestOptions take_guest_options(std::span<char* const>& arguments) {
     GuestOptions options;
     for (; !arguments.empty(); arguments = arguments.subspan(1)) {

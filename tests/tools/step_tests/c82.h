@@ -81,7 +81,7 @@ inline std::vector<Case> read_cases(const std::filesystem::path& path) {
     return cases;
 }
 
-// --- The board: SDRAM, and nothing that a case reaches
+// --- The board: SDRAM, and nothing else that a case reaches
 
 class Board : public C82BareBoard {
 public:
@@ -94,10 +94,10 @@ private:
 
 using Values = std::map<std::string, uint64_t>;
 
-// The first difference, or nothing. A Processor has these functions:
+// The first difference; empty if there is none. A Processor has these functions:
 //     static void each(C82&, auto visit);        // visit(name, value) for all that a state can list
 //     static void usual(C82&);                   // sets what a state doesn't list
-//     static uint64_t run(C82&, const Case&);    // gives the time at the end
+//     static uint64_t run(C82&, const Case&);    // returns the time at the end
 template <class Processor>
 std::string difference(const Case& c, Board& board) {
     board.begin_anew();
@@ -137,7 +137,7 @@ std::string difference(const Case& c, Board& board) {
     return text;
 }
 
-// Those that hold a value.
+// Visits the control registers that hold a value.
 void each_control(const auto& table, auto& regs, auto visit) {
     for (const auto& control : table) {
         for (unsigned number = control.first; number < control.first + control.count; ++number)

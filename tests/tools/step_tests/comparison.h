@@ -7,13 +7,13 @@
 
 namespace ivra {
 
-// They are no part of Ivra, and lie beside its checkout on computers that have them. Their formats are told
-// by the header of each processor in this folder.
+// The vectors are no part of Ivra, and lie beside its checkout on computers that have them. Each processor's
+// header in this folder shows their format.
 inline std::filesystem::path step_test_folder(std::string_view processor) {
     return std::filesystem::path(IVRA_SOURCE_DIR "/../shared/step-tests") / processor;
 }
 
-// Skips the test where the vectors are not there.
+// Skips the test if the vectors are missing.
 inline void expect_steps_agree(const StepTests& tests, unsigned least_passed) {
     const auto folder = step_test_folder(tests.processor);
     if (!std::filesystem::exists(folder)) GTEST_SKIP() << folder << " is not there";

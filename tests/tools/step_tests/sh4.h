@@ -16,7 +16,7 @@ namespace ivra {
 
 namespace sh4_steps {
 
-// As it lies in a file.
+// A case as it lies in a file.
 struct Case {
     struct State {
         std::array<uint32_t, 2> length_and_tag;
@@ -65,7 +65,7 @@ struct Case {
     std::array<uint32_t, 2> opcodes_head;
     std::array<uint32_t, 5> opcodes;
 
-    // The instruction that the file is about stands second.
+    // The instruction that the file is about comes second.
     uint32_t opcode() const { return opcodes[1]; }
     bool is(uint32_t mask, uint32_t value) const { return (opcode() & mask) == value; }
     unsigned n() const { return opcode() >> 8 & 15; }
@@ -88,7 +88,7 @@ struct Result {
 
 class Machine : public Sh4Bus {
 public:
-    // Nothing when the core stops by its own rules.
+    // Empty if the core stops with a fatal error.
     std::optional<Result> run(const Case& c) {
         case_ = &c;
         fetched_ = 0;
@@ -104,7 +104,7 @@ public:
     }
 
 private:
-    // Between two fetches comes the value that the instruction reads, if it does.
+    // Between two fetches comes the value that the instruction reads, if any.
     std::optional<uint64_t> read(uint32_t, uint32_t size) override {
         if (std::exchange(value_due_, false))
             return load_le_value(case_->steps[fetched_ - 1].read.data(), size);

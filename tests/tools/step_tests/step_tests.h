@@ -1,5 +1,5 @@
-// Public single-step vectors: folders with a file an instruction, each full of cases with a processor's state
-// before and after it.
+// Public single-step vectors: folders with a file for each instruction, full of cases with a processor's
+// state before and after it.
 #pragma once
 
 #include <algorithm>
@@ -22,7 +22,7 @@ struct StepSummary {
     std::string first_difference = {};
 };
 
-// False when the processor ended the program, by its own rules. What it said then is not printed.
+// False if the processor ended the program with a fatal error, whose message is not printed.
 template <class Function>
 bool runs_to_its_end(Function run) {
     struct Ended {};

@@ -138,7 +138,7 @@ inline Result run(const Json& c) {
     if (c.members.contains("ports")) machine.port_value = static_cast<uint8_t>(c["ports"][0][1].number);
     const uint32_t cycles = machine.core.step();
     regs.q &= regs.f();
-    regs.previous_q = 0;  // the vectors don't tell this
+    regs.previous_q = 0;  // the vectors don't have this
     regs.halted = false;  // nor this
     return {regs, cycles, machine.accesses};
 }
@@ -174,7 +174,7 @@ inline std::string text_of(const Result& result) {
 
 }  // namespace z80_steps
 
-// Skipped are the cases that a rule above explains in full.
+// Skips the cases that a rule above explains in full.
 inline StepSummary run_z80_steps(const std::filesystem::path& path) {
     using namespace z80_steps;
     const auto file = read_file(path);
