@@ -54,7 +54,7 @@ add_library(ivra_dep::glslang INTERFACE IMPORTED)
 target_link_libraries(ivra_dep::glslang INTERFACE
   glslang::glslang glslang::SPIRV glslang::glslang-default-resource-limits)
 
-# Not the system's: Ivra may freeze with that when a sound device goes away.
+# Not the system's SDL: with that, Ivra may freeze when a sound device is removed.
 set(SDL3_DIR ${IVRA_DEPS}/sdl3/lib/cmake/SDL3)
 find_package(SDL3 QUIET CONFIG NO_DEFAULT_PATH)
 if(NOT SDL3_FOUND)
@@ -68,7 +68,7 @@ target_include_directories(ivra_dep::sdl3 SYSTEM INTERFACE
 ivra_built(imgui)
 set_target_properties(ivra_dep::imgui PROPERTIES INTERFACE_LINK_LIBRARIES ivra_dep::sdl3)
 
-# The menu's letters; fonts have no folder that all systems share.
+# The menu's font. Its folder differs from system to system.
 file(GLOB_RECURSE IVRA_MENU_FONT /usr/share/fonts/*/DejaVuSans.ttf)
 if(NOT IVRA_MENU_FONT)
   ivra_missing("The font DejaVu Sans")

@@ -1,9 +1,9 @@
-# Enters Ivra into the desktop's menu. Only the install knows the whole paths, and it needs them: a desktop looks for
-# programs in other folders than a terminal, and for new icons not at once.
+# Adds Ivra to the desktop's menu. The entry needs full paths, which only the install knows: a desktop looks for
+# programs in other folders than a terminal, and does not find new icons at once.
 set(PREFIX "${CMAKE_INSTALL_PREFIX}/")
 cmake_path(ABSOLUTE_PATH PREFIX NORMALIZE)
 
-# An argument in quotes has escapes of its own, and then every value has those of the file.
+# An argument in quotes has its own escapes. On top of these, every value has those of the file.
 string(REGEX REPLACE "([\\\"`$])" "\\\\\\1" PROGRAM "${PREFIX}bin/ivra")
 string(REPLACE "%" "%%" PROGRAM "\"${PROGRAM}\"")
 if(PROGRAM MATCHES "%")
