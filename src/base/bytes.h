@@ -1,4 +1,4 @@
-// Numbers as they lie in emulated memory, and the bit operations that every chip needs.
+// Numbers as emulated memory stores them, and the bit operations that every chip needs.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// CRC-32C, the checksum that the processor has an instruction for: "123456789" gives 0xE3069283.
+// CRC-32C, the checksum for which x86 processors have an instruction: "123456789" gives 0xE3069283.
 #pragma once
 
 #include <cstdint>

@@ -1,11 +1,11 @@
-// The variables of the environment that Ivra looks at.
+// Reads environment variables.
 #pragma once
 
 #include <string>
 
 namespace ivra {
 
-// Empty also for a variable that is not set.
+// Also empty if the variable is not set.
 std::string env_text(const char* variable);
 
 // "TRUE" in any case or "1" is on.

@@ -12,7 +12,7 @@ namespace ivra {
 
 namespace {
 
-// Far above anything that Ivra reads whole.
+// Much more than any file that Ivra reads at once.
 constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
 // The final target of a link, whether it exists or not.
@@ -85,7 +85,7 @@ bool write_file_replacing(const std::string& path, std::span<const uint8_t> byte
 }
 
 FolderLock lock_for_change(const std::string& path) {
-    constexpr std::chrono::seconds patience(5);  // another program may keep the folder for itself
+    constexpr std::chrono::seconds patience(5);  // another program may not release the folder
     make_folder_of(path);
     const std::string folder = std::filesystem::path(follow_links(path)).parent_path().string();
     return FolderLock(folder.empty() ? "." : folder, patience);

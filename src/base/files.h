@@ -14,10 +14,10 @@ namespace ivra {
 // Empty, without a message, if the file cannot be read.
 std::optional<std::vector<uint8_t>> read_file(const std::string& path);
 
-// The same into `bytes`, whose memory is used again. False if the file cannot be read.
+// Reads the file into `bytes`, whose memory is used again. False if the file cannot be read.
 bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes);
 
-// The same as a text, without the mark that some editors put before it.
+// Reads a file as text, without the UTF-8 mark that some editors put at its beginning.
 std::optional<std::string> read_text(const std::string& path);
 
 // Whether the path is a link whose target is missing, as on a disk that is not mounted.
@@ -32,8 +32,8 @@ bool write_file_replacing(const std::string& path, std::span<const uint8_t> byte
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
 void tell_not_written(const std::string& path);  // call it right after the failure: it prints errno's reason
 
-// Call this before reading a file that is then changed and written again. Other Ivras that want to do the
-// same wait until the lock is gone, five seconds at most.
+// Call this before reading a file that is then changed and written again. Other Ivras that call it wait until
+// the lock is released, five seconds at most.
 [[nodiscard]] FolderLock lock_for_change(const std::string& path);
 
 }  // namespace ivra

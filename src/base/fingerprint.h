@@ -10,7 +10,7 @@ namespace ivra {
 
 class Fingerprint {
 public:
-    // Numbers and records, as they lie in memory.
+    // Numbers and records, with the bytes that they have in memory.
     template <class... Values>
     explicit Fingerprint(const Values&... values) {
         add(values...);

@@ -1,4 +1,4 @@
-// Where Ivra's own files lie, and the environment variables that move them.
+// Where Ivra's own files are, and the environment variables that move them.
 #pragma once
 
 #include <string>
@@ -8,8 +8,8 @@
 namespace ivra {
 
 std::string exe_dir();                 // the folder of the program file
-std::string app_dir();                 // the same, or the folder of the packaged program's own file
-std::vector<std::string> data_dirs();  // where the player's games list and other data may lie
+std::string app_dir();                 // the folder of the AppImage file if there is one, else exe_dir()
+std::vector<std::string> data_dirs();  // where the player's games list and other data may be
 std::string portable_dir();            // the program's folder if it keeps its files there, else empty
 std::string config_dir();              // the portable folder, else the player's own settings folder
 
@@ -32,7 +32,7 @@ std::string written_path(std::string_view path);
 // The variable's path ("none": no file), else the given path, else the name in the settings folder.
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 
-// A file or folder of the player's kept memories, states and cards.
+// The path of a file or folder with the player's kept memories, states or cards.
 std::string saves_path(std::string_view name, const std::string& saves_setting);
 
 }  // namespace ivra

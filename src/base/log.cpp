@@ -98,7 +98,8 @@ bool Log::start(const std::string& path) {
         return false;
     }
     for (Stream& stream : streams_) attach(stream);
-    std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);  // a line is one write, so that no other comes between
+    // Each line is written at once, so that no other line gets in between.
+    std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
     running_ = true;
     for (const auto at_end : {std::atexit, std::at_quick_exit}) at_end([] { the_log().stop(); });
     for (const int signal : {SIGABRT, SIGSEGV, SIGFPE, SIGILL}) std::signal(signal, log_fatal_signal);

@@ -14,7 +14,7 @@ public:
 
 private:
     double b0_ = 1, b1_ = 0, b2_ = 0, a1_ = 0, a2_ = 0;
-    double x1_ = 0, x2_ = 0, y1_ = 0, y2_ = 0;  // what went in and came out before
+    double x1_ = 0, x2_ = 0, y1_ = 0, y2_ = 0;  // the last two inputs and outputs
 };
 
 }  // namespace ivra

@@ -12,9 +12,9 @@ namespace ivra {
 
 namespace {
 
-// "controls.GAME" and its like: the sections that a clone shares with its parent.
+// "controls.GAME" and the like: the sections that a clone shares with its parent.
 struct GameSection {
-    std::string_view kind;  // with its dot
+    std::string_view kind;  // including the dot
     std::string_view game;
 };
 

@@ -23,7 +23,7 @@ struct SettingDefault {
 struct SettingChange {
     std::string section;
     std::string key;
-    std::optional<std::string> value;  // no value: back to the default
+    std::optional<std::string> value;  // empty: back to the default
 };
 
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
@@ -63,7 +63,7 @@ public:
 private:
     std::optional<std::string> resolve_section(std::string_view name) const;
     std::vector<std::string> clone_sections(std::string_view name) const;
-    std::string edited(std::string text) const;  // with all that is not written yet
+    std::string edited(std::string text) const;  // with all changes that are not written yet
 
     std::vector<SettingChange> unwritten_;
 };

@@ -25,7 +25,7 @@ constexpr std::array<std::string_view, 3> header = {
 struct Line {
     enum class Kind { Blank, Comment, Section, Setting, ShownDefault, Other };
     Kind kind = Kind::Other;
-    std::string_view name;  // of the section, or the key
+    std::string_view name;  // the section's name, or the key
     std::string_view value;
 };
 
@@ -41,7 +41,7 @@ Line read_line(std::string_view text) {
 
     const size_t equals = text.find('=');
     const std::string_view key = trim_blanks(text.substr(0, equals));
-    // Prose that happens to hold "=" shows no default.
+    // A sentence in a comment may contain "=", but shows no default.
     const auto is_between_words = [](char c) { return c == '\t' || c == ' ' || c == '#'; };
     const bool is_prose = is_comment && std::ranges::any_of(key, is_between_words);
     if (equals == text.npos || key.empty() || is_prose) {

@@ -14,8 +14,8 @@ namespace ivra {
 // An empty text if there is no such file; no text, after one error line, if it cannot be read.
 std::optional<std::string> settings_read_text(const std::string& path);
 
-// The last value of a setting that is not empty. Prints no errors: this is for settings that are needed
-// before the log starts.
+// The last non-empty value of a setting. Prints no errors: this is for settings that are needed before the
+// log starts.
 std::string peek_setting(const std::string& path, std::string_view section, std::string_view key);
 
 // Adds the settings of the text. The path only names the file in messages.

@@ -45,7 +45,7 @@ inline constexpr bool is_vector = false;
 template <class T>
 inline constexpr bool is_vector<std::vector<T>> = true;
 
-// Numbers in a row lie in a state as they lie in memory. Bools do not, since a file may hold any byte.
+// Numbers in a row have the same bytes in a state as in memory. Bools do not, since a file may hold any byte.
 template <class T>
 concept Memory = std::ranges::contiguous_range<T> && std::is_arithmetic_v<std::ranges::range_value_t<T>> &&
     !std::is_same_v<std::ranges::range_value_t<T>, bool>;
@@ -135,7 +135,7 @@ public:
 
     bool keeps() const { return keep_; }
     bool sound() const { return sound_; }                       // no value was refused
-    bool fits() const { return !too_short_ && rest_.empty(); }  // the state was as long as the part's
+    bool fits() const { return !too_short_ && rest_.empty(); }  // the state was exactly as long as the part's
 
     template <state_detail::Number T>
     void number(T& value) {
@@ -213,7 +213,7 @@ StateReader check_state(T& part, std::span<const uint8_t> bytes) {
     return check;
 }
 
-// False, with the part as it was, if the bytes are not a whole and sound state of it.
+// False, with the part unchanged, if the bytes are not a complete and valid state of the part.
 template <class T>
 [[nodiscard]] bool restore_state(T& part, std::span<const uint8_t> bytes) {
     const StateReader check = check_state(part, bytes);
@@ -222,8 +222,8 @@ template <class T>
     return true;
 }
 
-// Calls a function while the part holds another state, which was found sound, and returns its result. Then
-// the part gets its own state back.
+// Calls a function while the part holds another state, which must be valid, and returns its result. Then the
+// part gets its own state back.
 template <class T, class Function>
 auto with_state(T& part, std::span<const uint8_t> bytes, Function function) {
     const std::vector<uint8_t> own = state_of(part);

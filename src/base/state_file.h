@@ -33,7 +33,7 @@
 
 namespace ivra {
 
-// Built whole in memory, and read the same way, so that a file is never half written.
+// A state is always complete in memory before it is written, so that a file is never half written.
 class StateFile {
 public:
     // Memory for a state of about that many bytes, which the system provides now, so that saving need not
@@ -50,7 +50,7 @@ public:
     // say why, if that fails.
     [[nodiscard]] bool save(const std::string& path);
 
-    // False, with the machine as it was, if the list of its parts finds one that it cannot take over.
+    // False, with the machine unchanged, if one of the listed parts cannot be loaded.
     template <class List>
     [[nodiscard]] bool restore(List list) {
         if (is_damaged_) return refuse_damaged();
@@ -66,12 +66,12 @@ public:
     bool keeps() const { return pass_ == Pass::Keep; }
 
     // --- Each call writes, checks or takes over the next item. False, after one error line, if the state
-    // does not have it or it is refused.
+    // lacks the item or the item is refused.
 
     // A number, a vector or span of numbers whose size never changes, or whatever has a visit_state.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // Calls `sound` while the part holds the file's state, even if that is only checked: so parts are
+    // Calls `sound` while the part holds the file's state, even if that is only checked, so that parts can be
     // compared before anything is kept. `sound` itself prints why it refuses. It must accept a machine that
     // is being saved, too.
     template <class T, class Sound>

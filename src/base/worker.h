@@ -18,8 +18,8 @@ public:
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
 
-    // Both first wait for the previous job, and throw what it has thrown. Only the owner may call them, never
-    // a job.
+    // post() and wait_idle() first wait for the previous job, and throw its exception if there was one. Only
+    // the owner may call them, never a job.
     void post(std::function<void()> job);
     void wait_idle();
 

@@ -14,8 +14,8 @@ constexpr int standard_error = 2;
 class Descriptor {
 public:
     Descriptor() = default;
-    // Takes over a newly opened descriptor. If the program was started without a terminal, its number may be
-    // 0 to 2, which other code prints to: it then gets a higher one.
+    // Takes over a newly opened descriptor. If the program was started without a terminal, the number may be
+    // 0 to 2, to which other code prints: the descriptor then gets a higher number.
     explicit Descriptor(int number);
     Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept {

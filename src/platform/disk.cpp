@@ -14,7 +14,7 @@ namespace ivra {
 namespace {
 
 bool may_be_replaced(const std::string& path, const struct stat& old) {
-    // root may write to any file, but a write-protected file is meant to stay.
+    // root may write to any file, but a write-protected file is meant to stay as it is.
     const bool is_protected = (old.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0;
     return S_ISREG(old.st_mode) && !is_protected && ::access(path.c_str(), W_OK) == 0;
 }
@@ -31,7 +31,8 @@ void take_owner_and_permissions(const Descriptor& file, const struct stat& old) 
 class NewFile {
 public:
     NewFile(const std::string& path, mode_t permissions) : path_(path) {
-        // Without a name if the file system can do that: then nothing is left of it if the program is killed.
+        // The file has no name yet, if the file system can do that: then nothing is left behind if the
+        // program is killed.
         const std::string folder = path.substr(0, path.rfind('/') + 1) + ".";
         file_ = Descriptor(::open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, permissions));
         if (file_) return;

@@ -6,8 +6,8 @@ namespace ivra {
 
 namespace {
 
-// 64 MiB and a bit. Processors predict jumps by the lower bits of their addresses: when two memories had the
-// same ones, switching between code in both took twice as long.
+// 64 MiB and a bit. Processors predict jumps by the lower bits of their addresses: when two pieces of memory
+// had the same lower bits, switching between their code took twice as long.
 constexpr intptr_t step = 0x4053000;
 constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB: the program and the memory itself need room, too
 

@@ -17,7 +17,7 @@ namespace ivra {
 struct MouseEvent {
     enum class Kind : uint8_t { Moved, Placed, Button };
     Kind kind = Kind::Button;
-    uint8_t number = 0;  // 0 across, 1 down; or the button: left, middle, right, side, extra
+    uint8_t number = 0;  // of an axis: 0 across, 1 down; of a button: left, middle, right, side, extra
     double value = 0;    // steps moved; position, 0 to 1; or 1 for a button that is pressed
 };
 
@@ -57,7 +57,7 @@ private:
     const System system_;
     Status status_;
     bool is_known_ = false;  // `status_` has been read
-    bool has_lost_ = false;  // events: the rest is ignored up to the next full report
+    bool has_lost_ = false;  // events were lost: ignore all up to the next full report
 };
 
 }  // namespace ivra

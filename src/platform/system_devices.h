@@ -15,7 +15,7 @@ struct PluggedMouse {
     std::string port;  // where it is plugged in, by the same name at every start; may be empty
     std::string name;
     uint16_t vendor = 0, product = 0;  // USB ids; 0: unknown
-    bool is_absolute = false;          // it points at a place, as light guns do
+    bool is_absolute = false;          // reports where it points, as light guns do
     bool is_readable = true;           // by this user
 };
 
@@ -31,7 +31,7 @@ public:
     virtual bool have_changed() = 0;  // since the last call
     virtual std::vector<PluggedMouse> mice() const = 0;
     virtual std::vector<PluggedSerialPort> serial_ports() const = 0;
-    virtual std::unique_ptr<RawMouse> open(const PluggedMouse& mouse) const = 0;  // or null
+    virtual std::unique_ptr<RawMouse> open(const PluggedMouse& mouse) const = 0;  // null on failure
 };
 
 std::unique_ptr<SystemDevices> system_devices();

@@ -5,11 +5,11 @@
 
 namespace ivra {
 
-// From here on the program survives requests for windows that are gone, such as SDL's for the window
+// From here on the program survives requests for windows that no longer exist, such as SDL's for the window
 // manager's frames. If the server is lost, the program ends, and no driver's clean-up can hold it up.
 void take_x_errors();
 
-// Calls the function before the program ends because the X server is gone, as may happen whenever the
+// Calls the function before the program ends because the X server is lost, as may happen whenever the
 // computer is switched off: once, on any thread, in the middle of anything. The function must not call X.
 class BeforeServerLoss {
 public:
