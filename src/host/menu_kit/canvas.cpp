@@ -137,7 +137,7 @@ Colour blended(Colour colour, Colour towards, float amount) {
     return result;
 }
 
-// --- Where it goes
+// --- Where the picture goes
 
 ImVec2 Canvas::Place::operator()(const ImVec2& point) const {
     return x_axis * point.x + y_axis * point.y + origin;

@@ -102,7 +102,7 @@ public:
     double frame_rate() const { return last_rate_; }  // of the game, in the last second; 0: unknown yet
     const std::string& card_name() const { return graphics_->card_name(); }
     std::string_view api_name() const { return graphics_->api_name(); }
-    // Of the screen that the window is on. Empty if the system does not say.
+    // About the screen that the window is on. Empty if the system does not say.
     std::optional<WindowSize> screen_size() const { return window_->display_size(); }
     std::optional<float> refresh_rate() const { return window_->refresh_rate(); }
     WindowSize window_pixels() const { return window_->pixels(); }

@@ -56,9 +56,9 @@ public:
     void set_backdrop_to_menu();
     void clear_backdrop() { set_backdrop({}); }
 
-    void forget_picture() { picture_ = {}; }                   // its board is gone
+    void forget_picture() { picture_ = {}; }                   // call this when its board is detached
     void set_bezel(const std::optional<BezelPicture>& bezel);  // empty: removes it
-    bool set_wait(const DisplayWait& wait);  // false, after one error line, when the driver refuses
+    bool set_wait(const DisplayWait& wait);  // false, after one error line, if the driver refuses
 
 private:
     void place_picture(const WindowFrame& frame);

@@ -23,7 +23,7 @@ static void write_chip(const char* name, const void* bytes, size_t size) {
     }
 }
 
-// --- Textures: shades, of which 0 is transparent where the mask says so
+// --- Textures: shades, and a mask of the transparent texels
 
 enum { Columns = 1024, Rows = 2 * FirstTextureRow + TextureSide };
 static uint8_t sheet[Rows][Columns];

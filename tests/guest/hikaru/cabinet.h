@@ -11,7 +11,7 @@ typedef struct {
 } Controls;
 
 void start_cabinet(void);
-// As they were when the last picture ended. The lamp is that of the start button.
+// The controls as they were when the last picture ended. `lamp`: that of the start button.
 Controls read_controls(bool lamp);
 bool mie_has_answered(void);  // since the controls were last read
 

@@ -143,8 +143,8 @@ inline bool leaves_flat_memory(const Case& c) {
     });
 }
 
-// The vectors' core rounds as FPSCR says, Ivra always to the nearest number. The rest must be equal, so the
-// host rounds the vectors' way meanwhile.
+// The vectors' core rounds as FPSCR says, Ivra always to the nearest number. The rest must be equal, so this
+// computer rounds the vectors' way while a case runs.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {

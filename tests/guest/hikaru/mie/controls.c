@@ -1,5 +1,5 @@
-// The program that the SH-4 puts into the MIE: asks the cabinet's I/O board for the controls whenever it is
-// told to.
+// The program that the SH-4 puts into the MIE: asks the cabinet's I/O board for the controls whenever the
+// SH-4 asks for them.
 #include <stdint.h>
 
 #include "shared.h"
