@@ -96,7 +96,7 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
     if (const std::string why = colour_objection(name, fragment); !why.empty()) return refuse(why);
 
-    // Filters are given no blocks, and would read them from nowhere.
+    // Nothing fills a filter's blocks, so it would read undefined values.
     GLint blocks = 0, storages = 0, uniforms = 0;
     glGetProgramiv(name, GL_ACTIVE_UNIFORM_BLOCKS, &blocks);
     if (card_.fragment_lists)

@@ -63,7 +63,7 @@ GlState::GlState() {
     glDisable(GL_DITHER);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    // Both are the window's size in a new context, but empty in this class.
+    // A new context has the window's size for both, but this class begins with empty areas.
     glViewport(0, 0, 0, 0);
     glScissor(0, 0, 0, 0);
 }

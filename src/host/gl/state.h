@@ -59,7 +59,8 @@ private:
     std::array<GLuint, Drawing::storage_slots> storages_{};
     std::array<GLuint, Drawing::image_slots> images_{};
 
-    // The last pipeline, or empty if a part of it has changed since; then each part as the context has it.
+    // The last pipeline, or empty if a part of it has changed since. Below it, each part as the context has
+    // it.
     std::optional<Pipeline> pipeline_;
     GLuint program_ = 0;
     Blending blending_;

@@ -107,7 +107,7 @@ private:
             return {};
         }
         result = with_new_words(result, languages[stage] == EShLangVertex);
-        // With Vulkan's rules, some mistakes crash the compiler. With OpenGL's, none does.
+        // Checks with OpenGL's rules first: with Vulkan's, some mistakes crash the compiler.
         glslang::TShader checked(languages[stage]);
         start = result.c_str();
         checked.setStrings(&start, 1);
@@ -116,7 +116,7 @@ private:
         return {};
     }
 
-    // Keeps only the first error of a filter, but all of Ivra's own shaders, to help in mending them.
+    // Keeps only the first error in a filter, but all errors in Ivra's own shaders, to help in fixing them.
     void object(const std::string& what, const std::string& log) {
         objection_ = what + (source_ == Source::Filter ? filter_first_error(log) : log);
     }
